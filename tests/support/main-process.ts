@@ -1,16 +1,22 @@
 /** The built application in a process of its own, which can be killed, over a browser without a screen that tests look into. */
-import { spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, vi } from 'vitest';
 import { installHeadless } from '../../tools/headless-application.mjs';
+import type { ToolAnswer } from './built-tool.ts';
 
 export interface MainProcess {
   /** The editor, with its project on screen. */
   readonly page: Page;
+  /** Every open window of the application. */
+  pages(): Page[];
+  /** Ends the application as a person does. Fails with what it asks when it stays. */
+  quit(): Promise<void>;
   /** Settles when the process has ended. */
   signal(name: NodeJS.Signals): Promise<void>;
   /** Throws what nothing catches, inside the main process. */
@@ -26,13 +32,19 @@ const FAULTS = `process.on('SIGUSR2', () => {
   setTimeout(() => { throw new Error('thrown'); });
 })`;
 
-export function builtApplication() {
+export interface ApplicationOptions {
+  /** What the system tells of the person's language, as "en". */
+  language?: string;
+}
+
+export function builtApplication({ language }: ApplicationOptions = {}) {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'main-')));
   let installed: ReturnType<typeof installHeadless>;
   const running = new Set<() => Promise<void>>();
 
   beforeAll(() => {
     installed = installHeadless(folder);
+    if (language) Object.assign(installed.env, { LANGUAGE: language });
   });
   afterEach(() => Promise.all([...running].map((kill) => kill())));
   afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }));
@@ -58,22 +70,30 @@ export function builtApplication() {
     running.add(kill);
 
     const port = await vi.waitFor(() => readFileSync(portFile, 'utf8').split('\n')[0], PATIENCE);
-    const recent = join(folder, 'user/recent.json');
-    const opened = Date.now();
-    await vi.waitFor(() => {
-      const [{ openedAt }] = JSON.parse(readFileSync(recent, 'utf8'));
-      if (openedAt < opened) throw new Error('The project has not opened yet');
-    }, PATIENCE);
     const connected = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     browser = connected;
-    const page = connected
-      .contexts()[0]!
-      .pages()
-      .find((other) => other.url().includes('/edit/'))!;
+    const pages = () => connected.contexts()[0]!.pages();
+    const page = await vi
+      .waitUntil(() => openedEditor(pages()), PATIENCE)
+      .catch(async (error) => {
+        await kill();
+        throw error;
+      });
     // The application answers them.
     page.on('dialog', () => {});
     return {
       page,
+      pages,
+      async quit() {
+        await page.keyboard.press('Control+q');
+        if (await Promise.race([exited, wait(PATIENCE.timeout, null, { ref: false })])) {
+          running.delete(kill);
+          return;
+        }
+        const asked = pages().filter((other) => other !== page);
+        const words = await Promise.all(asked.map((other) => other.innerText('body').catch(() => '')));
+        throw new Error(`The application does not end: ${words.join(' ')}`);
+      },
       signal,
       fail: () => void child.kill('SIGUSR2'),
       async killPages() {
@@ -84,5 +104,30 @@ export function builtApplication() {
     };
   }
 
-  return { folder, start };
+  /** Runs the tool as an agent does, and gives what it prints, failures too. */
+  const tool = (...args: string[]) =>
+    new Promise<ToolAnswer>((resolve, reject) => {
+      const { env, tool: program } = installed;
+      const options = { env, cwd: folder, maxBuffer: 2 ** 28 };
+      execFile(process.execPath, [program, ...args], options, (_error, printed) => {
+        try {
+          resolve(JSON.parse(printed));
+        } catch (error) {
+          reject(new Error(`vimbrel ${args.join(' ')} printed: ${printed.slice(0, 200)}`, { cause: error }));
+        }
+      });
+    });
+
+  return { folder, start, tool };
+}
+
+/** The editor once its project is on screen. Fails with what the loading window says. */
+async function openedEditor(pages: readonly Page[]): Promise<Page | undefined> {
+  const loading = pages.find((page) => page.url().includes('/loading/'));
+  const failure = await loading
+    ?.evaluate(() => document.body?.matches('.failed') && document.getElementById('status')?.textContent)
+    // It closes once the project is open.
+    .catch(() => null);
+  if (failure) throw new Error(`The project does not open: ${failure}`);
+  return loading ? undefined : pages.find((page) => page.url().includes('/edit/'));
 }

@@ -1,12 +1,12 @@
 /** A person and an agent at work on one project, as it goes to the disk and comes back. */
 import { expect, test } from 'vitest';
 import { applyPatch } from '#core/agent/patch.ts';
+import { someOperations } from '#core/agent/testing-operations.ts';
 import { clone } from '#core/base/clone.ts';
-import { isGroup } from '#core/document/group-model.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { assertScenes } from '#core/document/scene-model.ts';
-import { type RandomSource, randomSource, savable, testProject } from '#core/document/testing.ts';
+import { randomSource, savable, testProject } from '#core/document/testing.ts';
 import { edits } from '#core/edits/testing-edits.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import type { Layer, Project } from '#core/records/project.ts';
@@ -25,49 +25,6 @@ function countRanges({ layers = [], tracks = [], fps = 30 }: StoredProject): num
   );
 }
 
-function anyOperation(
-  { layers, tracks = [], scenes = [], durationInFrames, fps }: Project,
-  random: RandomSource,
-): object {
-  const time = () => Math.round((random.next() * 1.5 * durationInFrames) / fps);
-  const start = time();
-  const timing = { start, end: start + 1 + random.integer(8) };
-  const clip = random.pick(layers)?.id;
-  const other = random.pick(layers)?.id;
-  const effects = [
-    { at: random.integer(3), duration: 1, effect: { preset: random.pick(['shake', 'fade', 'enter']) } },
-  ];
-  const text = { content: 'word '.repeat(1 + random.integer(99)), fontSize: 12 + random.integer(200) };
-  const size = { width: 64 + random.integer(2000), height: 64 + random.integer(2000) };
-  const id = random.id('agent');
-  const groupId = random.pick(layers.filter(isGroup))?.id;
-  return random.pick<object>([
-    { op: 'add', clip: { id, src: random.pick(['a.png', 'a.mp4', 'a.wav']), timing, effects } },
-    { op: 'add', clip: { id, text, timing, effects } },
-    { op: 'add', clip: { id, text, timing, trackId: random.pick(tracks)?.id } },
-    { op: 'add', scene: { id, name: id, ...timing } },
-    { op: 'add', marker: { time: start } },
-    { op: 'add', clip: { id, src: random.pick(['a.png', 'a.mp4', 'a.wav']), timing, effects, groupId } },
-    { op: 'set', clip, value: { timing } },
-    { op: 'set', clip: groupId, value: { timing, groupSpeed: random.pick([0.5, 1, 2]) } },
-    { op: 'set', clip, value: { groupId: random.pick([groupId, null]) } },
-    { op: 'set', clip, value: { text: 'Other words' } },
-    { op: 'set', clip, value: { placement: { x: random.integer(900) } } },
-    { op: 'set', project: true, value: random.chance(0.5) ? size : { fps: random.pick([24, 25, 60]) } },
-    { op: 'effects', clip, effects },
-    { op: 'move', clip, by: random.integer(9) - 4 },
-    { op: 'move', clip, to: start, track: random.pick(tracks)?.id },
-    { op: 'remove', clip, cascade: true, ripple: random.chance(0.3) },
-    { op: 'remove', track: random.pick(tracks)?.id, cascade: true },
-    { op: 'transition', from: clip, to: other, type: 'dissolve' },
-    { op: 'freeze', clip, at: start, duration: 1 },
-    { op: 'close-gap', track: random.pick(tracks)?.id },
-    { op: 'reframe', ...size },
-    { op: 'shift', clips: [clip], x: 50 },
-    { op: random.pick(['store', 'remove', 'register']), scene: random.pick(scenes)?.id },
-  ]);
-}
-
 function workAtRandom(seed: number, steps: number): number {
   const random = randomSource(seed);
   const names = Object.keys(edits);
@@ -76,7 +33,7 @@ function workAtRandom(seed: number, steps: number): number {
   for (let step = 0; step < steps; step++) {
     const byAgent = random.chance(0.5);
     const name = project.layers.length > MAX_CLIPS ? 'removeClip' : random.pick(names);
-    const operation = anyOperation(project, random);
+    const operation = random.pick(someOperations(project, random, ['a.png', 'a.mp4', 'a.wav']));
     const told = `seed ${seed}, step ${step}: ${byAgent ? JSON.stringify(operation) : name}`;
     let document: StoredProject;
     try {

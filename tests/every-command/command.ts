@@ -1,0 +1,39 @@
+/** What is done to a project, in steps that can be told, counted and repeated. */
+
+export type Way =
+  | 'click'
+  | 'double-click'
+  | 'right-click'
+  | 'control-click'
+  /** Dragged from the library to the end of a track. */
+  | 'drop'
+  /** The next entry of a list. */
+  | 'choose'
+  /** A number, by one step. */
+  | 'raise'
+  | 'fill'
+  /** An agent runs the tool. */
+  | 'tell';
+
+export interface Step {
+  way: Way;
+  /** What is pressed: a thing with its kind of media, as "clip video", or the part of the page that a control is in. */
+  on: string;
+  /** How the page calls it. */
+  name: string;
+  /** The same for every clip, track and number that it may name. */
+  general: string;
+  /** Gives an agent's operation its random arguments again. */
+  seed?: number;
+}
+
+export type Command = readonly Step[];
+
+/** Steps of one kind count as one command. */
+export const kindOf = ({ way, on, general }: Step) => `${way} ${on}${general && ': '}${general}`;
+
+export const inWords = (command: Command): string =>
+  command
+    .filter(({ on }) => on !== 'tab')
+    .map(({ way, on, name }) => `${way} ${on} “${name}”`)
+    .join(' → ');

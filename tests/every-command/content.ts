@@ -1,0 +1,82 @@
+/** What has to be the same after a project was closed and opened again. */
+import { execFileSync } from 'node:child_process';
+import { resolve } from 'node:path';
+import { vi } from 'vitest';
+import type { StoredProject } from '#core/files/package.ts';
+import type { ToolAnswer } from '../support/built-tool.ts';
+
+type Tool = (...args: string[]) => Promise<ToolAnswer>;
+
+export interface Content {
+  /** As it lies in the package. */
+  document: StoredProject;
+  /** Clips, tracks, scenes and output range as the editor tells them. */
+  editor: object;
+  /** The pixels of some moments. */
+  pictures: Buffer[];
+}
+
+const MOMENTS = ['0.2', '0.9', '1.7'];
+
+/** Saves, and reads the document out of the package on the disk. */
+export async function savedDocument(tool: Tool, file: string): Promise<StoredProject> {
+  await vi.waitUntil(async () => (await tool('save')).saved, { timeout: 120_000, interval: 200 });
+  const text = execFileSync('unzip', ['-p', file, 'project.vimbrel'], {
+    maxBuffer: 2 ** 28,
+    encoding: 'utf8',
+  });
+  return JSON.parse(text);
+}
+
+async function pictureAt(tool: Tool, moment: string): Promise<Buffer> {
+  const { path, workdir, error } = await tool('frame', moment, '--width', '320');
+  if (error) throw new Error(`vimbrel frame ${moment}: ${error}`);
+  const pixels = ['-f', 'rawvideo', '-pix_fmt', 'rgba', '-'];
+  return execFileSync('ffmpeg', ['-v', 'error', '-i', resolve(workdir, path), ...pixels], {
+    maxBuffer: 2 ** 26,
+  });
+}
+
+export async function contentOf(tool: Tool, file: string): Promise<Content> {
+  const document = await savedDocument(tool, file);
+  const { clips, tracks, scenes, output } = await tool('state');
+  const pictures: Buffer[] = [];
+  for (const moment of MOMENTS) pictures.push(await pictureAt(tool, moment));
+  return { document, editor: { clips, tracks, scenes, output }, pictures };
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null;
+
+function differences(one: unknown, other: unknown, path: string[] = []): string[] {
+  if (isRecord(one) && isRecord(other)) {
+    return Object.keys({ ...one, ...other })
+      .filter((key) => !/^(savedAt|selected)/.test(key))
+      .flatMap((key) => differences(one[key], other[key], [...path, key]));
+  }
+  if (one === other) return [];
+  const [before, after] = [one, other].map((value) => String(JSON.stringify(value)).slice(0, 50));
+  return [`${path.join('.')}: ${before} → ${after}`];
+}
+
+export function demandSame(what: string, one: unknown, other: unknown): void {
+  const found = differences(one, other);
+  if (!found.length) return;
+  throw new Error(`${what}, in ${found.length} places: ${found.slice(0, 3).join(', ')}`);
+}
+
+/** Of 255, on average: films may be decoded a little differently. */
+const MOST_CHANGE = 0.5;
+
+export function demandSamePictures(before: readonly Buffer[], after: readonly Buffer[]): void {
+  for (const [index, picture] of after.entries()) {
+    const earlier = before[index]!;
+    const sum = picture.reduce((total, value, at) => total + Math.abs(value - earlier[at]!), 0);
+    const change = picture.length === earlier.length ? sum / picture.length : 255;
+    if (change > MOST_CHANGE) {
+      throw new Error(
+        `opened again, the picture at ${MOMENTS[index]} s differs by ${change.toFixed(1)} of 255`,
+      );
+    }
+  }
+}

@@ -1,0 +1,176 @@
+/** Finds what a person can press in the editor. The page gets the text of this function, so it uses nothing from outside. */
+import type { Step, Way } from './command.ts';
+
+/** What the next step may be: anything, a tab, a clip to work on, another clip to select, or what the open menu or dialog offers. */
+export type Choice = 'any' | 'tab' | 'clip' | 'more clips' | 'menu' | 'dialog';
+
+export interface PageCommands {
+  list(choice: Choice): Step[];
+  /** Where the step of the last list is to be pressed; null when it is out of reach. */
+  place(index: number): { x: number; y: number } | null;
+  /** What lies over the editor and waits for an answer. */
+  open(): 'menu' | 'dialog' | null;
+  /** Presses the main button of a dialog, unless that has not helped, and tells what is still to do. */
+  answer(hasTried: boolean): 'type' | 'leave' | 'look again' | null;
+}
+
+declare global {
+  interface Window {
+    commands: PageCommands;
+  }
+}
+
+export function findCommands(): void {
+  const things = {
+    clip: '.layer-range',
+    effect: '.timeline-bar:not(.layer-range)',
+    row: '.timeline-track[data-track-id]',
+    scene: '.scene-bar',
+    marker: '[data-marker-id]',
+    asset: '[data-asset-key]',
+    library: '#assets',
+    stage: '#canvas',
+  };
+  const areas = {
+    menubar: '.menubar',
+    library: '#assetPane',
+    settings: '#inspector',
+    timeline: '.timeline-card',
+    stage: 'main',
+  };
+  const choices = {
+    tab: '.asset-tab, .group-tab, .tab',
+    clip: '.layer-range',
+    'more clips': '.layer-range',
+    menu: '[role=menu] button',
+    dialog: 'dialog:modal :is(button, select, input:not([type=file], [type=search]), textarea)',
+  };
+  // Things have their own ways, and layers their own choice. The rest leads away from the project or is used by the test.
+  const otherwise =
+    '[role=tab], .timeline-bar, .scene-bar, [data-asset-key], [data-menu=help], dialog *, [role=menu] *, ' +
+    '#render, #save, #saveOptions, #undo, #redo, #openHistory, #themeToggle, #aiButton, #exportStart';
+  const leadsAway = new RegExp(
+    '^(Open\\b(?! the group)|Start window|Settings|Undo|Redo|Export( used.*)?$|Save (VBRV|a copy)|Convert|Copy for AI|' +
+      'AI search|Auto|Edit by script|Restore|Cancel|Close$|Full ?screen|Play\\b|Pause)|window$|new project',
+    'i',
+  );
+
+  type Found = [Way, on: string, HTMLElement];
+  let found: Found[] = [];
+  const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
+  const isShown = (element: Element) =>
+    element.checkVisibility({ visibilityProperty: true }) &&
+    !element.matches(':disabled, [aria-disabled=true]');
+  /** What it is called, without the keys and the explanation below. */
+  function nameOf(element: HTMLElement): string {
+    const { rangeName, name } = element.dataset;
+    // biome-ignore lint/performance/useDomNodeTextContent: the shown lines are what tells them apart.
+    const shown = element.innerText;
+    const words = rangeName || name || element.ariaLabel || shown || element.title || element.id;
+    return words.trim().split('\n')[0]!.slice(0, 50);
+  }
+
+  /** Without the names that people and films have given, and without numbers. */
+  function generalName(element: HTMLElement): string {
+    if (Object.values(things).some((selector) => element.matches(selector))) return '';
+    const given = all(`${things.clip}, ${things.asset}`).map((thing) => thing.dataset.name ?? nameOf(thing));
+    const names = given.filter((name) => name.length > 2).sort((a, b) => b.length - a.length);
+    const name = names.reduce((text, one) => text.replaceAll(one, '…'), nameOf(element));
+    return name.replace(/[\d.]+/g, '#').replace(/[“"].*[”"]/, '“…”');
+  }
+
+  function wayOf(element: Element): Way {
+    if (element.localName === 'select') return 'choose';
+    if (element.matches('[type=number], [type=range]')) return 'raise';
+    return element.matches('textarea, [type=text]') ? 'fill' : 'click';
+  }
+  const withMedia = (kind: string, { dataset }: HTMLElement) =>
+    `${kind} ${dataset.media ?? dataset.rangeName ?? ''}`.trim();
+
+  function anything(): Found[] {
+    for (const part of all('#inspector details:not([open])')) part.toggleAttribute('open', true);
+    const menus = Object.entries(things).flatMap(([kind, selector]) =>
+      all(selector).map((element): Found => ['right-click', withMedia(kind, element), element]),
+    );
+    const assets = all(things.asset).flatMap((element) =>
+      (['double-click', 'drop'] as const).map((way): Found => [way, withMedia('asset', element), element]),
+    );
+    const controls = all('button, select, input:not([type=file], [type=search], [type=text])')
+      .filter((element) => !element.matches(otherwise))
+      .map((element): Found => {
+        const area = Object.entries(areas).find(([, selector]) => element.closest(selector));
+        return [wayOf(element), area?.[0] ?? 'page', element];
+      });
+    return [...menus, ...assets, ...controls];
+  }
+
+  function offered(choice: Exclude<Choice, 'any'>): Found[] {
+    return all(choices[choice]).map((element) => {
+      const isClip = element.matches(things.clip);
+      const way = choice === 'more clips' ? 'control-click' : wayOf(element);
+      return [way, isClip ? withMedia('clip', element) : choice, element];
+    });
+  }
+
+  /** The browser's own lists take no input, so their next entry is set. */
+  function chooseNext(list: HTMLSelectElement): void {
+    const entries = [...list.options].filter((entry) => !entry.disabled && !entry.hidden);
+    const next = entries[(entries.indexOf(list.selectedOptions[0]!) + 1) % entries.length];
+    if (!next) return;
+    list.value = next.value;
+    for (const type of ['input', 'change']) list.dispatchEvent(new Event(type, { bubbles: true }));
+  }
+
+  const commands: PageCommands = {
+    list(choice) {
+      const isSafe = (element: HTMLElement) => /clip/.test(choice) || !leadsAway.test(nameOf(element));
+      found = (choice === 'any' ? anything() : offered(choice)).filter(
+        ([, , element]) => isShown(element) && isSafe(element),
+      );
+      return found.map(([way, on, element]) => ({
+        way,
+        on,
+        name: nameOf(element),
+        general: generalName(element),
+      }));
+    },
+    place(index) {
+      const [way, , element] = found[index]!;
+      if (way === 'choose') chooseNext(element as HTMLSelectElement);
+      element.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' });
+      const { left, top, width, height } = element.getBoundingClientRect();
+      const from = Math.max(left, 0);
+      const to = Math.min(left + width, innerWidth);
+      const shares = [
+        [0.5, 0.5],
+        [0.3, 0.5],
+        [0.8, 0.5],
+        [0.5, 0.85],
+        [0.95, 0.9],
+        [0.1, 0.2],
+      ] as const;
+      const points = shares.map(([x, y]) => ({ x: from + (to - from) * x, y: top + height * y }));
+      const isHit = ({ x, y }: { x: number; y: number }) => {
+        const hit = document.elementFromPoint(x, y);
+        return !!hit && (element.contains(hit) || !!hit.closest('label')?.contains(element));
+      };
+      return points.find(isHit) ?? null;
+    },
+    open() {
+      if (all('[role=menu]').some(isShown)) return 'menu';
+      return document.querySelector('dialog:modal') && 'dialog';
+    },
+    answer(hasTried) {
+      const field = document.activeElement;
+      if (field?.matches('input[type=text], input:not([type]), textarea, [contenteditable]')) return 'type';
+      const buttons = all('dialog:modal button:enabled');
+      const main =
+        buttons.find((button) => button.matches('.main')) ??
+        buttons.find((button) => !/cancel|close/i.test(button.textContent));
+      if (hasTried || !main) return commands.open() && 'leave';
+      main.click();
+      return 'look again';
+    },
+  };
+  window.commands = commands;
+}

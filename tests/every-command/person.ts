@@ -1,0 +1,143 @@
+/** Uses the editor as a person does: by mouse and keyboard, on what the page shows. */
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Page } from 'playwright';
+import type { RandomSource } from '#core/document/testing.ts';
+import type { MainProcess } from '../support/main-process.ts';
+import type { Command, Step } from './command.ts';
+import type { Coverage } from './coverage.ts';
+import type { Choice } from './page-commands.ts';
+
+export interface Chooser {
+  random: RandomSource;
+  coverage: Coverage;
+}
+
+/** Into a list of menus and dialogs no deeper than this. */
+const DEEPEST = 4;
+
+async function list(page: Page, choice: Choice): Promise<Step[]> {
+  return page.evaluate((wanted) => window.commands.list(wanted), choice);
+}
+
+/** False when something else lies over it. */
+async function press(page: Page, { way, on }: Step, index: number): Promise<boolean> {
+  const place = await page.evaluate((which) => window.commands.place(which), index);
+  if (!place) return false;
+  const { mouse, keyboard } = page;
+  const { x, y } = place;
+  if (way === 'choose') return true;
+  if (way === 'drop') await dropBehindClips(page, place, /audio/.test(on) ? 'audio' : 'media');
+  else {
+    if (way === 'control-click') await keyboard.down('Control');
+    const button = way === 'right-click' ? 'right' : 'left';
+    await mouse.click(x, y, { button, clickCount: way === 'double-click' ? 2 : 1 });
+    if (way === 'control-click') await keyboard.up('Control');
+  }
+  if (way === 'raise') await keyboard.press('ArrowUp');
+  if (way === 'fill') await write(page, 'Name');
+  await wait(120);
+  return true;
+}
+
+async function dropBehindClips(page: Page, from: { x: number; y: number }, kind: string) {
+  const row = await page
+    .locator(`.timeline-section.${kind} .timeline-track[data-track-id]`)
+    .first()
+    .boundingBox();
+  if (!row) return;
+  const { mouse } = page;
+  await mouse.move(from.x, from.y);
+  await mouse.down();
+  await mouse.move(from.x + 12, from.y + 12, { steps: 3 });
+  await mouse.move(Math.min(row.x + row.width, page.viewportSize()!.width) - 60, row.y + row.height / 2, {
+    steps: 4,
+  });
+  await wait(400);
+  await mouse.up();
+}
+
+async function write({ keyboard }: Page, text: string): Promise<void> {
+  await keyboard.press('Control+a');
+  await keyboard.insertText(text);
+}
+
+/** Ends what a command has begun: names are typed, questions answered, other windows closed. */
+async function finish({ page, pages }: MainProcess): Promise<void> {
+  for (let tries = 0; tries < 6; tries++) {
+    await wait(tries ? 250 : 50);
+    for (const window of pages().filter((other) => other !== page)) {
+      const isQuestion = window.url().includes('/dialog/');
+      const answered = isQuestion
+        ? window.locator('button.main:enabled').click({ timeout: 2000 })
+        : window.close();
+      // It may have closed by itself.
+      await answered.catch(() => {});
+    }
+    const left = await page.evaluate((hasTried) => window.commands.answer(hasTried), tries > 2);
+    if (!left) return;
+    if (left === 'leave') await page.keyboard.press('Escape');
+    if (left === 'type') {
+      await write(page, `Name ${tries}`);
+      await page.keyboard.press('Enter');
+      await page.evaluate(() => (document.activeElement as HTMLElement | null)?.blur());
+    }
+  }
+}
+
+/** Uses a command that was used little so far, on some clip or on none. */
+export async function useAnyCommand(
+  application: MainProcess,
+  { random, coverage }: Chooser,
+): Promise<Command> {
+  const { page } = application;
+  const command: Step[] = [];
+  const take = async (choice: Choice, pick: (steps: readonly Step[]) => Step | undefined) => {
+    const steps = await list(page, choice);
+    const step = pick(steps);
+    if (!step) return null;
+    command.push(step);
+    if (!(await press(page, step, steps.indexOf(step)))) coverage.missed(step);
+    return step;
+  };
+
+  let selected: Step | null = null;
+  if (random.chance(0.9)) await take('clip', random.pick);
+  for (let level = 0; level < 2; level++) await take('tab', random.pick);
+  if (random.chance(0.25)) selected = await take('more clips', random.pick);
+  // Several clips have a menu of their own.
+  const ofSelected = (steps: readonly Step[]) =>
+    steps.filter(({ way, name }) => way === 'right-click' && name === selected!.name);
+  let door: Step | null = null;
+  let choice: Choice | null = 'any';
+  for (let depth = 0; depth < DEEPEST && choice; depth++) {
+    const opener = door;
+    const step = await take(choice, (steps) =>
+      coverage.pick(!depth && selected ? ofSelected(steps) : steps, opener ?? undefined),
+    );
+    if (!step) break;
+    door ??= step;
+    choice = await page.evaluate(() => window.commands.open());
+  }
+  await finish(application);
+  return command;
+}
+
+function choiceOf({ way, on }: Step): Choice {
+  if (way === 'control-click') return 'more clips';
+  if (way === 'click' && /^clip /.test(on)) return 'clip';
+  return on === 'tab' || on === 'menu' || on === 'dialog' ? on : 'any';
+}
+
+/** Does the same again, as far as the page still offers it. */
+export async function repeatCommand(application: MainProcess, command: Command): Promise<void> {
+  const { page } = application;
+  for (const step of command) {
+    const steps = await list(page, choiceOf(step));
+    const index = steps.findIndex(
+      ({ way, on, name }) => way === step.way && on === step.on && name === step.name,
+    );
+    if (index < 0) break;
+    await press(page, step, index);
+  }
+  await finish(application);
+}

@@ -1,0 +1,173 @@
+/** Commands, then the project is closed, opened again and compared. */
+import { copyFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import type { StoredProject } from '#core/files/package.ts';
+import type { builtApplication, MainProcess } from '../support/main-process.ts';
+import { type AgentSeat, repeatTold, tellAnyCommand } from './agent.ts';
+import type { Command } from './command.ts';
+import { type Content, contentOf, demandSame, demandSamePictures, savedDocument } from './content.ts';
+import { findCommands } from './page-commands.ts';
+import { type Chooser, repeatCommand, useAnyCommand } from './person.ts';
+
+const WINDOW = { width: 1440, height: 1200 };
+const COMPLAINT = /damaged|lost|missing|n.t |failed|not found/i;
+
+export interface Workplace {
+  application: ReturnType<typeof builtApplication>;
+  /** A picture to import. */
+  picture: string;
+  /** Opens a package in the web editor, and gives what that says in the end. */
+  openInBrowser(file: string): Promise<string>;
+}
+
+export interface Round {
+  /** The project to begin with. It stays as it is. */
+  from: string;
+  /** Where the project is copied to. */
+  file: string;
+  /** Further checks, which would take too long each time. */
+  checks: { undo: boolean; browser: boolean };
+}
+
+export interface Outcome {
+  commands: Command[];
+  /** What is wrong, or nothing. */
+  fault: string;
+}
+
+/** Gives each command once it is done. */
+type Work = (project: MainProcess, seat: AgentSeat) => AsyncIterable<Command>;
+
+interface Player extends Chooser {
+  /** Takes each command once it is done. */
+  trace(command: Command): void;
+}
+
+/** New commands, of which some are an agent's. */
+export const anyCommands = (count: number, { trace, ...chooser }: Player): Work =>
+  async function* (project, seat) {
+    for (let used = 0; used < count; used++) {
+      const isAgent = chooser.random.chance(0.2);
+      const command = await (isAgent ? tellAnyCommand(seat, chooser) : useAnyCommand(project, chooser));
+      trace(command);
+      yield command;
+    }
+  };
+
+export const theseCommands = (commands: readonly Command[]): Work =>
+  async function* (project, seat) {
+    for (const command of commands) {
+      if (command[0]?.way === 'tell') await repeatTold(seat, command[0]);
+      else await repeatCommand(project, command);
+      yield command;
+    }
+  };
+
+export async function playRound(workplace: Workplace, round: Round, work: Work): Promise<Outcome> {
+  const commands: Command[] = [];
+  const copy = `${round.file}.copy.vbrv`;
+  copyFileSync(round.from, round.file);
+  // Nothing but the file itself may be needed.
+  rmSync(join(workplace.application.folder, 'cache'), { recursive: true, force: true });
+  try {
+    const before = await edit(workplace, round, { work, commands, copy });
+    await reopen(workplace, round, { before, copy });
+    if (round.checks.browser) {
+      const words = await workplace.openInBrowser(copy);
+      if (words) throw new Error(`the web editor does not open its copy: ${words}`);
+    }
+    return { commands, fault: '' };
+  } catch (error) {
+    // A mistake of this program, and none of the editor.
+    if (error instanceof TypeError) throw error;
+    return { commands, fault: (error as Error).message.replace(/\s+/g, ' ').slice(0, 600) };
+  } finally {
+    rmSync(copy, { force: true });
+  }
+}
+
+/** Opens a project, and closes it as a person does. What fails takes the application along. */
+async function withProject<Result>(
+  start: Workplace['application']['start'],
+  file: string,
+  use: (project: MainProcess) => Promise<Result>,
+): Promise<Result> {
+  const project = await start(file);
+  try {
+    const result = await use(project);
+    await project.quit();
+    return result;
+  } catch (error) {
+    await project.signal('SIGKILL');
+    throw error;
+  }
+}
+
+/** Gives what has to be there again. */
+async function edit(
+  { application: { start, tool, folder }, picture }: Workplace,
+  { file, checks }: Round,
+  { work, commands, copy }: { work: Work; commands: Command[]; copy: string },
+): Promise<Content> {
+  return withProject(start, file, async (project) => {
+    const { page } = project;
+    const errors: string[] = [];
+    page.on('pageerror', (error) => errors.push(error.message));
+    page.on('filechooser', (chooser) => void chooser.setFiles(picture).catch(() => {}));
+    await page.setViewportSize(WINDOW);
+    await page.evaluate(findCommands);
+    for await (const command of work(project, { tool, picture, output: join(folder, 'written') })) {
+      commands.push(command);
+      if (errors[0]) throw new Error(`the page has an error: ${errors[0]}`);
+    }
+    const content = await contentOf(tool, file);
+    if (checks.undo) await thereAndBack(page, () => savedDocument(tool, file), content.document);
+    const { error } = await tool('project', 'export', copy);
+    if (error) throw new Error(`no copy can be saved: ${error}`);
+    return content;
+  });
+}
+
+async function reopen(
+  { application: { start, tool } }: Workplace,
+  { file }: Round,
+  { before, copy }: { before: Content; copy: string },
+): Promise<void> {
+  const { ok, errors } = await tool('validate', file);
+  const note = ok ? ' (vimbrel validate finds nothing wrong)' : '';
+  const startOrTell = (target: string) =>
+    start(target).catch((error) => {
+      throw new Error(error.message + note);
+    });
+  await withProject(startOrTell, file, async ({ page }) => {
+    if (!ok) throw new Error(`it opens, but vimbrel validate says: ${JSON.stringify(errors)}`);
+    const words = await page.textContent('#status');
+    if (COMPLAINT.test(words!)) throw new Error(`opened again, it says: ${words}`);
+    const after = await contentOf(tool, file);
+    demandSame('opened again, the editor holds something else', before.editor, after.editor);
+    demandSamePictures(before.pictures, after.pictures);
+    await thereAndBack(page, () => savedDocument(tool, file), before.document);
+    const { error } = await tool('open', copy);
+    if (error) throw new Error(`its copy does not open: ${error}`);
+  });
+}
+
+/** Undoes and redoes all there is. */
+async function thereAndBack(
+  page: Page,
+  saved: () => Promise<StoredProject>,
+  before: StoredProject,
+): Promise<void> {
+  for (const id of ['undo', 'redo']) {
+    await page.evaluate(async (name) => {
+      const button = document.getElementById(name) as HTMLButtonElement;
+      for (let steps = 0; !button.disabled && steps < 300; steps++) {
+        button.click();
+        await new Promise((done) => setTimeout(done, 30));
+      }
+    }, id);
+    const after = await saved();
+    if (id === 'redo') demandSame('all undone and redone, the document differs', before, after);
+  }
+}

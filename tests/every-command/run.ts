@@ -1,0 +1,93 @@
+/** Round after round on one project and on what came out of it, until something says to stop. */
+import { copyFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { randomSource } from '#core/document/testing.ts';
+import { type Command, inWords } from './command.ts';
+import { createCoverage } from './coverage.ts';
+import { anyCommands, type Outcome, playRound, theseCommands, type Workplace } from './round.ts';
+import { shortestList } from './shortest-list.ts';
+
+export interface RunOptions {
+  seed: number;
+  /** Projects to begin with, the first of them most often. */
+  projects: readonly string[];
+  /** How many commands are used before the project is closed. */
+  commands: number;
+  mayGoOn(rounds: number): boolean;
+  /** Takes each fault as it is found, and how it is reached. */
+  report(line: string): void;
+  /** Takes each new command once it is done. */
+  trace?(command: Command): void;
+  /** Where the projects before and after a fault are kept. */
+  keep?: string | undefined;
+}
+
+export interface RunResult {
+  found: number;
+  tried: number;
+  /** How often a project was opened again, and was the same. */
+  held: number;
+  faults: string[];
+  untried: string[];
+}
+
+/** Begins anew after so many rounds. */
+const ROUNDS_ON_ONE = 5;
+
+const sameFault = (one: string, other: string) => kindOfFault(one) === kindOfFault(other);
+const kindOfFault = (fault: string) => fault.replace(/[\da-f-]{20,}|[\d.]+|“.*?”/g, '#').slice(0, 60);
+
+export async function runCommands(workplace: Workplace, options: RunOptions): Promise<RunResult> {
+  const { seed, projects, commands: count, mayGoOn, report, trace = () => {}, keep } = options;
+  const { folder } = workplace.application;
+  const random = randomSource(seed);
+  const coverage = createCoverage(random);
+  const faults: string[] = [];
+  let held = 0;
+  let files = 0;
+  const nextFile = () => join(folder, `Project ${++files}.vbrv`);
+
+  /** What leads from a project to a fault, as short as it can be. */
+  async function narrowed(from: string, { commands, fault }: Outcome, checks: Checks): Promise<Command[]> {
+    if (!commands.length) return [];
+    return shortestList(commands, async (some) => {
+      const file = nextFile();
+      const again = await playRound(workplace, { from, file, checks }, theseCommands(some));
+      rmSync(file, { force: true });
+      return sameFault(again.fault, fault);
+    });
+  }
+
+  let from = projects[0]!;
+  for (let round = 1; mayGoOn(round - 1); round++) {
+    const file = nextFile();
+    const checks = { undo: round % 2 === 1, browser: round % 4 === 0 };
+    const outcome = await playRound(
+      workplace,
+      { from, file, checks },
+      anyCommands(count, { random, coverage, trace }),
+    );
+    const { commands, fault } = outcome;
+    if (!fault) held++;
+    else if (!faults.some((known) => sameFault(known, fault))) {
+      faults.push(fault);
+      report(`seed ${seed}, round ${round}: ${fault}`);
+      if (keep) {
+        copyFileSync(from, join(keep, `${seed}-${round}-before.vbrv`));
+        copyFileSync(file, join(keep, `${seed}-${round}-after.vbrv`));
+      }
+      const list = await narrowed(from, outcome, checks);
+      const way = list.map(inWords).join('; ');
+      report(`    after: ${way || `${commands.map(inWords).join('; ')}, but not when they are repeated`}`);
+      for (const step of list.at(-1) ?? []) coverage.avoid(step);
+    }
+    if (!projects.includes(from)) rmSync(from, { force: true });
+    const isLast = !!fault || round % ROUNDS_ON_ONE === 0;
+    if (isLast) rmSync(file, { force: true });
+    if (!isLast) from = file;
+    else from = random.chance(0.5) ? projects[0]! : random.pick(projects);
+  }
+  return { found: coverage.found, tried: coverage.tried, held, faults, untried: coverage.untried() };
+}
+
+type Checks = Parameters<typeof playRound>[1]['checks'];

@@ -1,0 +1,17 @@
+/**
+ * `npm run try-commands` uses command after command for as long as you like, and tells the shortest way to each fault:
+ * `SEED=7 MINUTES=60 npm run try-commands`. `KEEP=folder` keeps the projects before and after a fault.
+ */
+import { join } from 'node:path';
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  root: join(import.meta.dirname, '../..'),
+  test: {
+    include: ['tests/every-command/long-run.ts'],
+    globalSetup: 'tests/support/build-first.ts',
+    testTimeout: 0,
+    hookTimeout: 240_000,
+    disableConsoleIntercept: true,
+  },
+});

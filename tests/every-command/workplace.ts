@@ -1,0 +1,55 @@
+/** The built application and the web editor, for a file of tests. */
+import { join } from 'node:path';
+import { afterAll, beforeAll } from 'vitest';
+import { templates } from '#core/templates/templates.ts';
+import { createVideoProject } from '#desktop/app/new-project.ts';
+import { createWorkshop, picture } from '#desktop/service/testing/served-project.ts';
+import { defaultOutput } from '../../tools/build.mjs';
+import { serveEditor } from '../support/editor.ts';
+import { builtApplication } from '../support/main-process.ts';
+import { firstProject } from './first-project.ts';
+import type { Workplace } from './round.ts';
+
+const assetsRoot = join(defaultOutput, 'site/image-effects/assets');
+
+/** Everybody calls its commands by their English names. */
+export function openWorkplace() {
+  const application = builtApplication({ language: 'en' });
+  const editor = serveEditor();
+  const workshop = createWorkshop();
+  let first = '';
+  beforeAll(async () => {
+    first = await firstProject(workshop);
+  });
+  afterAll(workshop.close);
+
+  const workplace: Workplace = {
+    application,
+    picture: join(workshop.write({ 'import.png': picture('import') }, 'imports'), 'import.png'),
+    async openInBrowser(file) {
+      const context = await editor.newContext();
+      const page = await editor.open({}, context);
+      await page.setInputFiles('#load', file);
+      const said = await page.waitForFunction(() => {
+        const words = document.getElementById('status')!.textContent;
+        return /을\(를\) 열었습니다|못했습니다|오류|손상|필요/.test(words) && words;
+      });
+      const words = String(await said.jsonValue());
+      await context.close();
+      return words.includes('을(를) 열었습니다') ? '' : words;
+    },
+  };
+  return {
+    ...workplace,
+    get firstProject() {
+      return first;
+    },
+    /** Made as the start window makes them. */
+    fromTemplates: () =>
+      Promise.all(
+        Object.keys(templates).map((template) =>
+          createVideoProject({ parent: workshop.folder, name: template, template, lang: 'en', assetsRoot }),
+        ),
+      ),
+  };
+}

@@ -78,14 +78,22 @@ export async function manageMedia(
   const rename = (source: string) => names.get(source) ?? source;
   const assets = [...(project.assets ?? [])];
   const called = libraryNames(history?.entries ?? []);
-  const listed = new Set(assets.map((asset) => rename(fileSource(asset.src))));
+  const ids = new Set(assets.map((asset) => asset.id));
+  // The film behind a copy is listed with that.
+  const filesOf = ({ src, originalSrc }: Partial<Layer | Asset>) =>
+    [src, originalSrc].flatMap((source) => (source === undefined ? [] : rename(fileSource(source))));
+  const listed = new Set(assets.flatMap(filesOf));
   for (const [index, { source, item }] of [...references.values()].entries()) {
     const { file, content } = files[index]!;
     if (content.src !== source) await provide(file, join(root, content.src), content);
     if (!item || listed.has(content.src)) continue;
-    listed.add(content.src);
+    for (const known of [content.src, ...filesOf(item)]) listed.add(known);
+    // An asset that has got another file since may bear the name of this one.
+    let id = `asset-${content.hash.slice(0, 32)}`;
+    while (ids.has(id)) id += '-1';
+    ids.add(id);
     const name = called.get(source) ?? item.name;
-    assets.push(libraryEntry(`asset-${content.hash.slice(0, 32)}`, source, { ...item, name }));
+    assets.push(libraryEntry(id, source, { ...item, name }));
   }
   const renamed = (state: StoredProject) => mapSources(withClipNames(state, rename), rename);
   return {

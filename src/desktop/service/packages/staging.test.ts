@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
 import {
   appendFileSync,
   chmodSync,
@@ -304,6 +305,21 @@ describe('a single-file project', () => {
     expect(entries()).toContain('ai/timeline-embeddings.vbvec');
     expect((await service.call('GET', 'revision').catch((error) => error)) instanceof Error).toBe(true);
   });
+});
+
+test('a film is in the library once, with the copy that it is played from, under an id of its own', async () => {
+  const hash = (file: Buffer) => createHash('sha256').update(file).digest('hex').slice(0, 32);
+  const [copy, camera, other] = ['copy', 'camera', 'other'].map(picture) as [Buffer, Buffer, Buffer];
+  const replaced = { id: `asset-${hash(copy)}`, name: 'Replaced', src: 'media/other.png' };
+  const film = { ...clip('film', 'media/copy.png'), originalSrc: 'media/camera.png' };
+  const content = {
+    'project.vimbrel': { layers: [film], assets: [replaced] },
+    ...{ 'media/copy.png': copy, 'media/camera.png': camera, 'media/other.png': other },
+  };
+  const service = await workshop.serve(workshop.write(content, `${count}/film`), { stageLegacy: true });
+  const { assets } = (await service.read()).project;
+  expect(assets).toMatchObject([replaced.name, film.name].map((name) => ({ name })));
+  expect(assets[1].id).not.toBe(replaced.id);
 });
 
 describe('packages of other tools', () => {

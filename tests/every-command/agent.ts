@@ -1,6 +1,8 @@
 /** Uses the tool as an agent does, beside the person. */
 
+import type { Operation } from '#core/agent/patch-records.ts';
 import { someOperations } from '#core/agent/testing-operations.ts';
+import { isRecord } from '#core/base/checks.ts';
 import { randomSource } from '#core/document/testing.ts';
 import type { Project } from '#core/records/project.ts';
 import type { ToolAnswer } from '../support/built-tool.ts';
@@ -17,6 +19,15 @@ export interface AgentSeat {
 
 type Arguments = string[];
 
+const TARGETS = ['clip', 'track', 'effect', 'scene', 'marker', 'project'];
+
+/** As "clip timing" when that is what an operation sets. */
+function subjectOf(operation: Operation): string {
+  const target = TARGETS.find((key) => key in operation) ?? '';
+  const written = operation.value ?? operation[target];
+  return [target, ...(isRecord(written) ? Object.keys(written) : [])].join(' ');
+}
+
 /** What the tool can be asked for now, by the kind under which it is counted. */
 async function offers({ tool, picture, output }: AgentSeat, seed: number): Promise<Map<string, Arguments>> {
   const { project }: { project: Project } = await tool('project', 'inspect');
@@ -24,12 +35,8 @@ async function offers({ tool, picture, output }: AgentSeat, seed: number): Promi
   const files = (project.assets ?? []).filter(({ scene }) => !scene).map(({ src }) => src);
   const asset = random.pick(project.assets ?? [])?.id ?? 'none';
   const patches = someOperations(project, random, files).map((operation): [string, Arguments] => {
-    const target = ['clip', 'track', 'effect', 'scene', 'marker', 'project'].find((key) => key in operation);
-    const value = Object.keys((operation.value ?? operation[target ?? ''] ?? {}) as object).join(' ');
-    return [
-      `patch ${operation.op} ${target ?? ''} ${value}`,
-      ['patch', JSON.stringify(operation), '--no-compare'],
-    ];
+    const words = ['patch', JSON.stringify(operation), '--no-compare'];
+    return [`patch ${operation.op} ${subjectOf(operation)}`, words];
   });
   return new Map([
     ...patches,

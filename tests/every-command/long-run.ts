@@ -3,7 +3,7 @@ import { inWords } from './command.ts';
 import { runCommands } from './run.ts';
 import { openWorkplace } from './workplace.ts';
 
-const { SEED = '1', MINUTES = '10', KEEP, TRACE } = process.env;
+const { SEED = '1', MINUTES = '10', KEEP, TRACE, HASTY } = process.env;
 const workplace = openWorkplace();
 
 test(`seed ${SEED}, for ${MINUTES} minutes`, async () => {
@@ -17,6 +17,7 @@ test(`seed ${SEED}, for ${MINUTES} minutes`, async () => {
     },
     mayGoOn: () => Date.now() < end,
     report: console.log,
+    hasty: !!HASTY,
     ...(TRACE && { trace: (command) => console.log(`  ${inWords(command)}`) }),
   });
   console.log(`Not tried: ${untried.join(', ')}`);

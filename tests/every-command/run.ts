@@ -16,6 +16,8 @@ export interface RunOptions {
   mayGoOn(rounds: number): boolean;
   /** Takes each fault as it is found, and how it is reached. */
   report(line: string): void;
+  /** Faults are told as they were met, without the shortest way there, which takes many rounds. */
+  hasty?: boolean;
   /** Takes each new command once it is done. */
   trace?(command: Command): void;
   /** Where the projects before and after a fault are kept. */
@@ -38,7 +40,7 @@ const sameFault = (one: string, other: string) => kindOfFault(one) === kindOfFau
 const kindOfFault = (fault: string) => fault.replace(/[\da-f-]{20,}|[\d.]+|“.*?”/g, '#').slice(0, 60);
 
 export async function runCommands(workplace: Workplace, options: RunOptions): Promise<RunResult> {
-  const { seed, projects, commands: count, mayGoOn, report, trace = () => {}, keep } = options;
+  const { seed, projects, commands: count, mayGoOn, report, trace = () => {}, hasty, keep } = options;
   const { folder } = workplace.application;
   const random = randomSource(seed);
   const coverage = createCoverage(random);
@@ -49,7 +51,7 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
 
   /** What leads from a project to a fault, as short as it can be. */
   async function narrowed(from: string, { commands, fault }: Outcome, checks: Checks): Promise<Command[]> {
-    if (!commands.length) return [];
+    if (hasty || !commands.length) return [];
     return shortestList(commands, async (some) => {
       const file = nextFile();
       const again = await playRound(workplace, { from, file, checks }, theseCommands(some));

@@ -1,10 +1,12 @@
 import { describe, expect, test } from 'vitest';
 import { normalizeProject } from '../document/project.ts';
 import { testClip, testProject } from '../document/testing.ts';
+import { sourcesOf } from '../files/package.ts';
 import { registerMedia, soundOf } from '../media/media-store.ts';
 import { mediaFileName, mediaRequests } from './agent-form.ts';
-import { expandAgentProject, toAgentProject } from './agent-project.ts';
+import { expandAgentProject, textsToDraw, toAgentProject } from './agent-project.ts';
 import type { ImportedSource } from './clip-media.ts';
+import { applyPatch } from './patch.ts';
 
 const picture: ImportedSource = {
   src: registerMedia(new Blob(['png'], { type: 'image/png' })),
@@ -284,6 +286,22 @@ test('a scene in the library opens with a clip of every kind, whose pictures sta
   const given = new Map(mediaRequests(spec).map(({ src }) => [src, picture]));
   const { assets } = normalizeProject(expandAgentProject(spec, { media: given }));
   expect(assets).toMatchObject([{ scene: { layers: layers.map(({ id }) => ({ id })) } }]);
+});
+
+test('the text of a scene that an agent has put into the library is drawn when the project opens', () => {
+  const text = { id: 'title', text: { content: 'Words' }, timing: { start: 0, end: 2 }, sceneId: 's' };
+  const scenes = [{ id: 's', name: 'Opening', start: 0, end: 2 }];
+  const { project } = applyPatch({ layers: [text], scenes } as object, { op: 'store', scene: 's' });
+  const [, inScene] = textsToDraw(project);
+  const given = new Map(sourcesOf(project).map((src) => [src, { ...picture, src }]));
+  const texts = new Map([
+    ['title', caption],
+    [inScene!.clip.id, { ...caption, dimensions: { width: 64, height: 36 } }],
+  ]);
+  const { assets } = normalizeProject(expandAgentProject(project, { media: given, texts }));
+  expect(assets![0]!.scene!.layers).toMatchObject([
+    { src: caption.src, dimensions: { width: 64 }, placement: { scale: 64 / (0.8 * 1280) } },
+  ]);
 });
 
 test('each medium is asked for once, in the order in which it is needed', () => {

@@ -55,10 +55,37 @@ export interface TextPicture {
 export interface ExpansionInput {
   /** By the source that a media request names. */
   media?: ReadonlyMap<string, ImportedSource>;
-  /** By clip id. */
+  /** By the ids that `textsToDraw` gives. */
   texts?: ReadonlyMap<string, TextPicture>;
   /** What the library called files that it may not list any more, by the same source. */
   formerNames?: ReadonlyMap<string, string>;
+}
+
+const sceneTextId = (asset: AgentAsset, clip: AgentClip) => `${asset.id}/${clip.id}`;
+
+/** A scene in the library comes with the pictures of its texts, unless an agent has stored it. */
+const lacksPicture = ({ text, src }: AgentClip) => !!text && !src;
+
+/** The texts whose pictures have to be drawn before a form can open, each under an id of its own, with the width of its canvas. */
+export function textsToDraw<Clip extends AgentClip>({
+  layers = [],
+  width,
+  assets = [],
+}: {
+  layers?: readonly Clip[] | undefined;
+  width?: number | undefined;
+  assets?: readonly AgentAsset[] | undefined;
+}): { clip: Clip & { id: string }; width: number | undefined }[] {
+  const own = layers.flatMap((clip, index) =>
+    clip.text ? [{ clip: { ...clip, id: clip.id ?? `layer-${index + 1}` }, width }] : [],
+  );
+  const inScenes = assets.flatMap((asset) =>
+    ((asset.scene?.layers ?? []) as AgentClip[]).filter(lacksPicture).map((clip) => ({
+      clip: { ...(clip as Clip), id: sceneTextId(asset, clip) },
+      width: asset.scene!.width,
+    })),
+  );
+  return [...own, ...inScenes];
 }
 
 /** A document that nobody has checked yet: `normalizeProject` takes it. */
@@ -110,7 +137,7 @@ export function expandAgentProject(
     ...canvas,
     layers,
     tracks: lanes.tracks(trackOrder),
-    assets: expandLibrary(spec, media, { sources, names }),
+    assets: expandLibrary(spec, media, { sources, names, texts }),
     durationInFrames: spec.durationInFrames ?? Math.max(1, Math.round(seconds * canvas.fps)),
     transparent: true,
   };
@@ -154,7 +181,7 @@ function expandClip(
     ...(originalSrc && { originalSrc }),
     ...(poster && { poster }),
     placement: written.text
-      ? { ...textPlace(written.text, dimensions!, canvas), ...redrawnPlacement(written, dimensions!, canvas) }
+      ? textPlace(written, dimensions!, canvas)
       : (written.placement ?? { x: 0, y: 0, scale: 1 }),
     ...(video && { video }),
     timing: clipTiming(written.timing, video),
@@ -214,8 +241,9 @@ function defaultName(
 const calledBefore = (file: string, name: string | undefined) =>
   (/^[0-9a-f]{64}\./.test(file) && name) || file;
 
-function textPlace(text: unknown, dimensions: Size, canvas: Size) {
-  return placementForText(dimensions, canvas, { subtitle: normalizeText(text).role === 'subtitle' });
+function textPlace(written: AgentClip, drawn: Size, canvas: Size) {
+  const subtitle = normalizeText(written.text).role === 'subtitle';
+  return { ...placementForText(drawn, canvas, { subtitle }), ...redrawnPlacement(written, drawn, canvas) };
 }
 
 interface WrittenLane {
@@ -355,7 +383,7 @@ function laidOverPreset(effect: AgentRange['effect'] = {}): Partial<Effect> {
 function expandLibrary(
   spec: AgentProject,
   media: ReadonlyMap<string, ImportedSource>,
-  { sources, names }: ClipFiles,
+  { sources, names, texts }: LibraryFiles,
 ) {
   const written = spec.assets ?? [];
   const sounds = new Set(written.map((asset) => asset.src).filter((src) => src?.endsWith(SOUND)));
@@ -364,7 +392,7 @@ function expandLibrary(
     if (!medium) return [];
     // An entry that says nothing of its film was written by a program. The editor's own imports have their sound.
     const isBare = !asset.video && !sounds.has(asset.src + SOUND);
-    const film = { name: mediaFileName(asset.src!), ...expandAsset(asset, medium, sources) };
+    const film = { name: mediaFileName(asset.src!), ...expandAsset(asset, medium, { sources, texts }) };
     return withSound(film, isBare ? sources.soundOf(asset.src) : null);
   });
   const projects: AgentProject[] = [spec, ...written.flatMap((asset) => asset.scene ?? [])];
@@ -412,7 +440,15 @@ function importedFields({ src, dimensions, video, poster, originalSrc }: Importe
   };
 }
 
-function expandAsset(asset: AgentAsset, medium: ImportedSource, sources: Sources): AgentAsset {
+interface LibraryFiles extends ClipFiles {
+  texts: ReadonlyMap<string, TextPicture>;
+}
+
+function expandAsset(
+  asset: AgentAsset,
+  medium: ImportedSource,
+  { sources, texts }: LibraryFiles,
+): AgentAsset {
   const { video, scene, originalSrc } = asset;
   const live = (source: string) => sources.get(source)?.src ?? source;
   const poster = asset.poster ?? medium.poster;
@@ -425,8 +461,20 @@ function expandAsset(asset: AgentAsset, medium: ImportedSource, sources: Sources
     }),
     ...(poster && { poster }),
     ...(originalSrc && { originalSrc: untouched(originalSrc, sources) }),
-    ...(scene && { scene: liveSources(scene, live) }),
+    ...(scene && {
+      scene: withTexts(liveSources(scene, live), (clip) => texts.get(sceneTextId(asset, clip))),
+    }),
   };
+}
+
+function withTexts(scene: Project, pictureOf: (clip: Layer) => TextPicture | undefined): Project {
+  const layers = scene.layers.map((clip) => {
+    const picture = lacksPicture(clip) && pictureOf(clip);
+    if (!picture) return clip;
+    const placement = textPlace(clip, picture.dimensions, canvasConfig(scene)) as Layer['placement'];
+    return { ...clip, ...picture, placement };
+  });
+  return { ...scene, layers };
 }
 
 function freeAssetId(name: string, taken: ReadonlySet<unknown>): string {

@@ -1,7 +1,8 @@
 /** The whole check of a document that an agent proposes: its structure, its media on disk, and a trial opening. */
 import { realpath } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
-import { expandAgentProject, type TextPicture } from '#core/agent/agent-project.ts';
+import { mediaRequests } from '#core/agent/agent-form.ts';
+import { expandAgentProject, type TextPicture, textsToDraw } from '#core/agent/agent-project.ts';
 import type { ImportedSource } from '#core/agent/clip-media.ts';
 import { oversizedTexts } from '#core/agent/oversized-texts.ts';
 import { refusedValue } from '#core/agent/schema/refused-values.ts';
@@ -148,15 +149,17 @@ const TEXT_SIZE: Size = { width: 100, height: 100 };
 /** Opens the document with tokens in place of its media, as the editor would with the real ones. */
 function trialErrors(project: StoredProject, facts: ReadonlyMap<string, MediaFileFacts>): Diagnostic[] {
   const token = (type: string) => registerMedia(new Blob([], { type }));
-  const media = new Map<string, ImportedSource>();
-  for (const [source, found] of facts) media.set(source, placeholder(found, token));
-  const texts = new Map<string, TextPicture>();
-  for (const [index, clip] of (project.layers ?? []).entries()) {
-    if (!clip.text) continue;
-    const dimensions = clip.dimensions ?? TEXT_SIZE;
-    texts.set(clip.id ?? `layer-${index + 1}`, { src: token('image/png'), dimensions });
-  }
   try {
+    // Those alone that the editor would load.
+    const media = new Map<string, ImportedSource>();
+    for (const { src } of mediaRequests(project)) {
+      const found = facts.get(src);
+      if (found) media.set(src, placeholder(found, token));
+    }
+    const texts = new Map<string, TextPicture>();
+    for (const { clip } of textsToDraw(project)) {
+      texts.set(clip.id, { src: token('image/png'), dimensions: clip.dimensions ?? TEXT_SIZE });
+    }
     inLanguage('en', () => normalizeProject(expandAgentProject(project, { media, texts })));
     return [];
   } catch (error) {

@@ -18,8 +18,9 @@ import { packedName } from './read-package.ts';
 
 /** A complete document comes back as it is. */
 export async function completeSavedProject(document: StoredProject): Promise<StoredProject> {
-  const { layers, durationInFrames, fonts } = document;
-  if (!Array.isArray(layers) || (Number.isSafeInteger(durationInFrames) && !layers.some(isShort))) {
+  const { layers, assets = [], durationInFrames, fonts } = document;
+  const hasShort = () => layers!.some(isShort) || assets.some(({ scene }) => scene?.layers.some(isShort));
+  if (!Array.isArray(layers) || (Number.isSafeInteger(durationInFrames) && !hasShort())) {
     return document;
   }
   const readable = await readableFonts(fonts);

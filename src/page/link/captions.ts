@@ -2,7 +2,7 @@
  * Draws the captions of documents that come without them. The link keeps the picture of each clip, so a reload draws
  * only those that have changed.
  */
-import type { TextPicture } from '#core/agent/agent-project.ts';
+import { type TextPicture, textsToDraw } from '#core/agent/agent-project.ts';
 import { clone } from '#core/base/clone.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import type { StoredProject } from '#core/files/package.ts';
@@ -58,7 +58,7 @@ export async function prepareCaptions(b: Bridge, { document, documents, resolve 
 
   return {
     async ofDocument(onProgress: (done: number, total: number) => void): Promise<Map<string, TextPicture>> {
-      const texts = (document.layers ?? []).flatMap((clip) => readable(clip).text ?? []);
+      const texts = textsToDraw(document).flatMap(({ clip }) => readable(clip).text ?? []);
       if (!texts.length) return new Map();
       let done = 0;
       onProgress(done, texts.length);

@@ -2,8 +2,9 @@
  * The pictures of text clips. Drawing one means waiting for its fonts, laying it out and encoding it; the project service
  * keeps them for every project of the user, so that reopening one draws none of them again.
  */
-import type { TextPicture } from '#core/agent/agent-project.ts';
+import { type TextPicture, textsToDraw } from '#core/agent/agent-project.ts';
 import type { ServiceDescription } from '#core/desktop/project-service.ts';
+import type { StoredProject } from '#core/files/package.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { mediaBlob, registerMedia } from '#core/media/media-store.ts';
@@ -18,7 +19,7 @@ const TEXT_RASTER_VERSION = 1;
 
 type MapSource = (source: string) => string;
 
-interface TextDocument {
+interface TextDocument extends Pick<StoredProject, 'assets'> {
   layers?: readonly TextClip[] | undefined;
   fonts?: readonly { src: string }[] | undefined;
 }
@@ -32,7 +33,7 @@ export async function textRasterSignature(
   { version }: Pick<ServiceDescription, 'version'>,
   documents: readonly TextDocument[],
 ): Promise<string | null> {
-  const texts = documents.flatMap(({ layers = [] }) => layers.filter((clip) => clip.text));
+  const texts = documents.flatMap(textsToDraw).map(({ clip }) => clip);
   if (!texts.length) return null;
   const fonts = documents.flatMap((project) => (project.fonts ?? []).map((font) => font.src));
   const sources = [...new Set([...fonts, ...texts.flatMap(graphicSources)])].sort();

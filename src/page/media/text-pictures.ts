@@ -1,5 +1,6 @@
 /** Draws the pictures of text clips that come without one, as in the short form in which agents write projects. */
-import type { TextPicture } from '#core/agent/agent-project.ts';
+import type { AgentClip } from '#core/agent/agent-form.ts';
+import { type TextPicture, textsToDraw } from '#core/agent/agent-project.ts';
 import { graphicSources, mapGraphicSources } from '#core/graphics/graphic-paint.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { withoutFonts } from '#core/graphics/text/text-fonts.ts';
@@ -64,20 +65,15 @@ export function textPicture(text: TextRecord, width: number): TextPicture {
   return { src: registerMedia(picture), dimensions: { width: size.width, height: size.height } };
 }
 
-/**
- * The pictures of a document's text clips, several at a time. Clips without an id go by the one that they will get.
- * `before` is awaited ahead of each, with the part that is done.
- */
-export async function drawTexts<Clip extends TextClip & { id?: string }>(
-  { layers = [], width = USUAL_WIDTH }: { layers?: readonly Clip[]; width?: number },
+/** The pictures of a document's text clips, several at a time. `before` is awaited ahead of each, with the part that is done. */
+export async function drawTexts<Clip extends AgentClip>(
+  document: Parameters<typeof textsToDraw<Clip>>[0],
   draw: (clip: Clip & { id: string }, width: number) => Promise<TextPicture>,
   before?: (done: number) => Promise<void>,
 ): Promise<Map<string, TextPicture>> {
-  const clips = layers.flatMap((clip, index) =>
-    clip.text ? [{ ...clip, id: clip.id ?? `layer-${index + 1}` }] : [],
-  );
-  const pictures = await mapMedia(clips, async (clip, index) => {
-    await before?.(index / clips.length);
+  const texts = textsToDraw(document);
+  const pictures = await mapMedia(texts, async ({ clip, width = USUAL_WIDTH }, index) => {
+    await before?.(index / texts.length);
     return [clip.id, await draw(clip, width)] as const;
   });
   return new Map(pictures);

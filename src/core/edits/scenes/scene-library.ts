@@ -165,11 +165,11 @@ export function importSceneAsset(
   return asset;
 }
 
-/** A copy without scenes, in which every clip has a picture. */
+/** A copy without scenes, in which every clip has a picture but the texts of a stored document: those are drawn when it opens. */
 function standaloneProject(source: Project): Project {
   const { sceneAssets: _, ...scene } = clone(source) as Project & { sceneAssets?: unknown };
   for (const clip of scene.layers) {
-    if (!clip.src && !showsMedia(clip)) clip.src = GROUP_SOURCE;
+    if (!clip.src && !clip.text && !showsMedia(clip)) clip.src = GROUP_SOURCE;
     delete clip.sceneId;
     delete clip.sceneOverflow;
   }

@@ -1,6 +1,6 @@
 /** For tests: documents as they lie on the disk and as the editor opens them, without a service. */
 import { mediaRequests } from '#core/agent/agent-form.ts';
-import { expandAgentProject } from '#core/agent/agent-project.ts';
+import { expandAgentProject, textsToDraw } from '#core/agent/agent-project.ts';
 import type { ImportedSource } from '#core/agent/clip-media.ts';
 import { clone } from '#core/base/clone.ts';
 import { MP4, PNG, WAV } from '#core/document/testing.ts';
@@ -40,7 +40,7 @@ export function written(project: Project): StoredProject {
 /** With what the editor would have loaded for it. */
 export function expanded(document: StoredProject) {
   const own = new Map(mediaRequests(document).map(({ src }) => [src, media.get(src)!]));
-  const texts = new Map((document.layers ?? []).map(({ id }) => [id, drawnText]));
+  const texts = new Map(textsToDraw(document).map(({ clip }) => [clip.id, drawnText]));
   return expandAgentProject(clone(document), { media: own, texts });
 }
 

@@ -49,10 +49,10 @@ test('a film stays the original of its copy when another clip names it to be pla
     ['camera.mov', { ...film, src, originalSrc }],
   ]);
   const saved = { id: 'saved', name: 'Saved', src: 'copy.mp4', originalSrc: 'camera.mov' };
-  const spec = { layers: [saved, { src: 'camera.mov' }], assets: [saved] };
+  const spec = { layers: [saved, { src: 'camera.mov' }], assets: [saved, { id: 'bare', src: 'camera.mov' }] };
   const { layers, assets } = normalizeProject(expandAgentProject(spec, { media: given }));
   const films = [...layers, ...assets!].filter(({ id }) => !id.endsWith('-audio'));
-  expect(films.map((item) => item.originalSrc)).toEqual([originalSrc, originalSrc, originalSrc]);
+  expect(films.map((item) => item.originalSrc)).toEqual(Array(4).fill(originalSrc));
 });
 
 test('a picture needs nothing but its name', () => {

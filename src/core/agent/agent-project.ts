@@ -167,7 +167,7 @@ function expandClip(
     ? picture.dimensions
     : (written.dimensions ?? shownSize(picture.dimensions ?? UNKNOWN_SIZE, written.sprite));
   const video = picture.video && clipVideo(picture.video, written.video);
-  const originalSrc = written.originalSrc ? untouched(written.originalSrc, sources) : picture.originalSrc;
+  const originalSrc = originalOf(written, picture, sources);
   const poster = written.poster ?? picture.poster;
   return {
     name: defaultName(written, { sources, names }),
@@ -211,9 +211,14 @@ export function shapeSize({ width = 200, height = 200 }: Partial<Size>): Size {
 }
 
 /** The file itself, also where another clip names it to be played and so has got a copy of it. */
-function untouched(source: string, sources: Sources): string {
-  const medium = sources.get(source);
-  return medium?.originalSrc ?? medium?.src ?? source;
+function originalOf(
+  { originalSrc }: { originalSrc?: string },
+  played: ImportedSource,
+  sources: Sources,
+): string | undefined {
+  if (!originalSrc) return played.originalSrc;
+  const medium = sources.get(originalSrc);
+  return medium?.originalSrc ?? medium?.src ?? originalSrc;
 }
 
 /** Fills and icons can only show pictures that stand still. */
@@ -449,9 +454,10 @@ function expandAsset(
   medium: ImportedSource,
   { sources, texts }: LibraryFiles,
 ): AgentAsset {
-  const { video, scene, originalSrc } = asset;
+  const { video, scene } = asset;
   const live = (source: string) => sources.get(source)?.src ?? source;
   const poster = asset.poster ?? medium.poster;
+  const originalSrc = originalOf(asset, medium, sources);
   return {
     ...asset,
     src: medium.src,
@@ -460,7 +466,7 @@ function expandAsset(
       video: withinFile({ ...medium.video, ...video, duration: medium.video.duration }),
     }),
     ...(poster && { poster }),
-    ...(originalSrc && { originalSrc: untouched(originalSrc, sources) }),
+    ...(originalSrc && { originalSrc }),
     ...(scene && {
       scene: withTexts(liveSources(scene, live), (clip) => texts.get(sceneTextId(asset, clip))),
     }),

@@ -1,6 +1,7 @@
 /** Which media, by content, documents name. */
+import { mediaRequests } from '#core/agent/agent-form.ts';
 import type { MediaSource } from '#core/agent/types.ts';
-import { isForeignSource, localSources, type StoredProject, sourcesOf } from '#core/files/package.ts';
+import { isForeignSource, localSources, type StoredProject } from '#core/files/package.ts';
 import { mapMedia } from '../system/media-tasks.ts';
 import { parseDocument, type Service, savedHistory } from './service.ts';
 
@@ -17,23 +18,13 @@ export async function mediaHashes(service: Service): Promise<Set<string>> {
   return new Set(ids.filter((id) => id !== null));
 }
 
-/** Editors draw texts and focus areas from their record, and load no pictures for them. */
-function withoutDrawnPictures(document: StoredProject): StoredProject {
-  return {
-    ...document,
-    layers: document.layers?.map((clip) => (clip.text || clip.focus ? { ...clip, src: '' } : clip)),
-    assets: document.assets?.map((asset) =>
-      asset.scene ? { ...asset, scene: withoutDrawnPictures(asset.scene) as typeof asset.scene } : asset,
-    ),
-  };
-}
-
+/** What an editor loads for these documents. */
 export async function mediaSources(
   service: Service,
   documents: readonly StoredProject[],
 ): Promise<MediaSource[]> {
-  const named = documents.map(withoutDrawnPictures).flatMap(sourcesOf);
-  const paths = [...new Set(named)].filter((source) => source && !isForeignSource(source)).sort();
+  const named = documents.flatMap(mediaRequests).map(({ src }) => src);
+  const paths = [...new Set(named)].filter((source) => !isForeignSource(source)).sort();
   return Promise.all(
     paths.map(async (path) => {
       const { id, size } = await service.media.identity(path);

@@ -385,11 +385,8 @@ function laidOverPreset(effect: AgentRange['effect'] = {}): Partial<Effect> {
 }
 
 /** The form's library, and the files that only clips use. */
-function expandLibrary(
-  spec: AgentProject,
-  media: ReadonlyMap<string, ImportedSource>,
-  { sources, names, texts }: LibraryFiles,
-) {
+function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSource>, files: LibraryFiles) {
+  const { sources, names } = files;
   const written = spec.assets ?? [];
   const sounds = new Set(written.map((asset) => asset.src).filter((src) => src?.endsWith(SOUND)));
   const listed: AgentAsset[] = written.flatMap((asset) => {
@@ -397,7 +394,7 @@ function expandLibrary(
     if (!medium) return [];
     // An entry that says nothing of its film was written by a program. The editor's own imports have their sound.
     const isBare = !asset.video && !sounds.has(asset.src + SOUND);
-    const film = { name: mediaFileName(asset.src!), ...expandAsset(asset, medium, { sources, texts }) };
+    const film = { name: mediaFileName(asset.src!), ...expandAsset(asset, medium, files) };
     return withSound(film, isBare ? sources.soundOf(asset.src) : null);
   });
   const projects: AgentProject[] = [spec, ...written.flatMap((asset) => asset.scene ?? [])];

@@ -9,7 +9,7 @@ import { assertScenes } from '#core/document/scene-model.ts';
 import { randomSource, savable, testProject } from '#core/document/testing.ts';
 import { edits } from '#core/edits/testing-edits.ts';
 import type { StoredProject } from '#core/files/package.ts';
-import type { Layer, Project } from '#core/records/project.ts';
+import type { Layer } from '#core/records/project.ts';
 import { expanded, opened, written } from './testing/documents.ts';
 
 const MAX_CLIPS = 40;

@@ -151,12 +151,11 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
   const { waitRevision: diskRevision, merged, conflicts = [] } = applied;
   const isAwaited = project.editorConnected && !options.switches.has('--no-wait');
   const shown = isAwaited ? await waitForEditor(project, diskRevision) : { pendingChanges: true };
-  const isUndecided = shown.waitError === UNDECIDED;
-  const gone = isUndecided ? await refusedSince(project, before, after).catch(() => []) : [];
+  const gone = isAwaited ? await refusedSince(project, before, after).catch(() => []) : [];
   const refused = new Map([...conflicts, ...gone].map((value) => [value.key, value]));
   warnings.unshift(...Array.from(refused.values(), refusalLine));
   // What the editor waits for is told by then.
-  if (refused.size && isUndecided) delete shown.waitError;
+  if (refused.size && shown.waitError === UNDECIDED) delete shown.waitError;
   const reason =
     'No change can alter a rendered frame; applied without a visual comparison. Check sound with vimbrel audio when it matters.';
   return withTextNotes({

@@ -43,6 +43,8 @@ export interface EditorAnswer extends Answer {
 export const UNDECIDED =
   'The change is in place. The editor answers further commands once the person has decided on another one, which vimbrel state lists under conflicts';
 
+const EDITED_ON = 'The person goes on editing: vimbrel wait --latest, then look at the result';
+
 /** Waits until the editor shows a change. That is on the disk already, so that a failure here is only told. */
 export async function waitForEditor(project: OpenProject, revision: string): Promise<EditorAnswer> {
   try {
@@ -55,9 +57,11 @@ export async function waitForEditor(project: OpenProject, revision: string): Pro
   } catch (error) {
     const { message, details } = error as AgentFailure;
     const isUndecided = details?.code === 'CONFLICT_PENDING';
+    // The editor had loaded the change by then, and has more to save.
+    const goesOn = message.endsWith('during inspection') && !message.includes('connected');
     return {
       ...{ editorRevision: null, ready: false, pendingChanges: true },
-      waitError: isUndecided ? UNDECIDED : message,
+      waitError: isUndecided ? UNDECIDED : goesOn ? EDITED_ON : message,
     };
   }
 }

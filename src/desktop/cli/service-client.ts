@@ -58,7 +58,7 @@ export async function waitForEditor(project: OpenProject, revision: string): Pro
     const { message, details } = error as AgentFailure;
     const isUndecided = details?.code === 'CONFLICT_PENDING';
     // The editor had loaded the change by then, and has more to save.
-    const goesOn = message.endsWith('during inspection') && !message.includes('connected');
+    const goesOn = /^The project (changed|was edited) during|^The editor (still )?has unsaved/.test(message);
     return {
       ...{ editorRevision: null, ready: false, pendingChanges: true },
       waitError: isUndecided ? UNDECIDED : goesOn ? EDITED_ON : message,

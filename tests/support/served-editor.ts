@@ -2,6 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
+import { expect } from 'vitest';
 import { PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
 import type { Served } from '#desktop/service/testing/served-project.ts';
 import type { EditorSite } from './editor.ts';
@@ -35,25 +36,33 @@ export interface ServedEditorOptions {
   language?: string;
   /** More script that runs before the page's own. */
   before?: string;
+  /** Another tab is in front from the beginning. */
+  isBehind?: boolean;
+  /** False: gives the page while the project is still opening. */
+  isAwaited?: boolean;
 }
 
-/** Waits until the project is on screen. */
+/** Waits until the project is on screen, or why it can't be is. */
+export const hasOpened = (page: Page) =>
+  expect
+    .poll(
+      () => page.evaluate(() => window.loading.some(({ phase }) => phase === 'ready' || phase === 'error')),
+      { timeout: 100_000 },
+    )
+    .toBe(true);
+
 export async function openServed(
   editor: EditorSite,
   service: Served,
-  { language, before = '' }: ServedEditorOptions = {},
+  { language, before = '', isBehind = false, isAwaited = true }: ServedEditorOptions = {},
 ): Promise<Page> {
   const context = await editor.newContext();
   await context.exposeFunction('resolveAssetDeletion', service.resolveAssetDeletion);
   const options = {
     address: `#bridge=${encodeURIComponent(service.base)}`,
     before: desktopBridge(service, language) + before,
-    started: (page: Page) =>
-      page.waitForFunction(
-        () => window.loading.some(({ phase }) => phase === 'ready' || phase === 'error'),
-        undefined,
-        { timeout: 100_000 },
-      ),
+    isBehind,
+    started: isAwaited ? hasOpened : async () => {},
   };
   return editor.open(options, context);
 }

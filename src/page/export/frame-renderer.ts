@@ -18,7 +18,7 @@ export interface FrameRendererOptions {
 }
 
 export interface FrameRenderer {
-  /** Draws a timeline frame onto the canvas. */
+  /** Draws a timeline frame onto the canvas, or the one that has taken its place. */
   render(frame: number): Promise<Canvas>;
   dispose(): Promise<void>;
 }
@@ -39,7 +39,7 @@ export async function createFrameRenderer(
         onDecode?.(performance.now() - started);
       }
       await stage.draw(scene, view ? { view } : {}, () => {});
-      return canvas;
+      return stage.canvas;
     },
     dispose: stage.dispose,
   };

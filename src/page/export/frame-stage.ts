@@ -1,5 +1,6 @@
 /** Draws whole frames of a project off the screen, each with its clips' own pictures. */
 
+import { withinAwakeTime } from '#core/base/awake-time.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene } from '#core/frame/types.ts';
@@ -39,15 +40,13 @@ export interface FrameStage {
    * Draws a scene and reads the canvas; once more when the GPU lost everything meanwhile. `read` learns whether the
    * canvas shows the same picture as the last time, which is then what it read there.
    */
-  draw<T>(scene: FrameScene, options: RenderOptions, read: (isSame: boolean) => T): Promise<T>;
+  draw<T>(scene: FrameScene, options: RenderOptions, read: (isSame: boolean) => T | Promise<T>): Promise<T>;
   dispose(): Promise<void>;
 }
 
 export async function openFrameStage(project: Project, options: FrameStageOptions): Promise<FrameStage> {
   const { mediaUrl, signal, needed, respectOutput = false, onProgress, onPhase, report } = options;
-  const canvas = options.canvas ?? newCanvas(project);
-  const compositor = createCompositor(canvas, { antialias: true });
-  const { gl } = compositor;
+  const compositor = createCompositor(options.canvas ?? newCanvas(project), { antialias: true });
   // A canvas of the caller's may be cleared or drawn onto between two frames.
   const onlyChanges = !options.canvas;
   const sources = noSources();
@@ -59,17 +58,6 @@ export async function openFrameStage(project: Project, options: FrameStageOption
     } finally {
       closeCompositor(compositor);
     }
-  }
-
-  /** Settles at once unless the GPU was lost. */
-  async function ready(): Promise<void> {
-    if (!gl.isContextLost()) return;
-    let timer = 0;
-    const tooLong = new Promise<never>((_, reject) => {
-      const give = () => reject(new Error(t('그래픽 장치가 다시 준비되는 중입니다.')));
-      timer = window.setTimeout(give, RESTORE_MS);
-    });
-    await Promise.race([compositor.ready(), tooLong]).finally(() => clearTimeout(timer));
   }
 
   try {
@@ -90,8 +78,12 @@ export async function openFrameStage(project: Project, options: FrameStageOption
   }
 
   return {
-    canvas,
-    gl,
+    get canvas() {
+      return compositor.canvas;
+    },
+    get gl() {
+      return compositor.gl;
+    },
     dispose,
     async prepare(frame) {
       const scene = sceneFrame(project, frame);
@@ -101,21 +93,21 @@ export async function openFrameStage(project: Project, options: FrameStageOption
     async draw(scene, renderOptions, read) {
       for (;;) {
         signal?.throwIfAborted();
-        await ready();
+        // Drawing tells what is wrong when it takes longer.
+        await withinAwakeTime(RESTORE_MS, compositor.ready(), undefined);
+        const { gl } = compositor;
         let isSame: boolean;
         try {
           isSame = !compositor.render(scene, sources.pictures, { ...renderOptions, onlyChanges });
         } catch (error) {
           throw withClipName(error, project);
         }
-        const result = read(isSame);
-        if (gl.isContextLost()) {
-          // Whatever was read is void, its failure too.
-          Promise.resolve(result).catch(() => {});
-          continue;
-        }
+        const [result] = await Promise.allSettled([read(isSame)]);
+        // Whatever was read is void then, its failure too.
+        if (gl.isContextLost()) continue;
+        if (result.status === 'rejected') throw result.reason;
         compositor.forget(new Set(sceneLayers(scene).flatMap(({ id, sourceId }) => [id, sourceId ?? id])));
-        return result;
+        return result.value;
       }
     },
   };

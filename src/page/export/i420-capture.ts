@@ -25,6 +25,9 @@ export interface I420Capture {
   dispose(): void;
 }
 
+/** No brightness of a picture is as low. */
+const NOTHING = 0;
+
 const BT709: VideoColorSpaceInit = {
   primaries: 'bt709',
   transfer: 'bt709',
@@ -124,11 +127,13 @@ export function createI420Capture(gl: WebGL2RenderingContext, width: number, hei
           while (!document.hidden && isUnderway()) await new Promise((resolve) => setTimeout(resolve, 1));
         },
         frame(timing) {
+          data[0] = NOTHING;
           gl.bindBuffer(gl.PIXEL_PACK_BUFFER, target);
           gl.getBufferSubData(gl.PIXEL_PACK_BUFFER, 0, data);
           gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
           release();
-          if (isGone()) return null;
+          // The browser tells of the loss later. Until then nothing is read, and the last picture would stay there.
+          if (isGone() || data[0] === NOTHING) return null;
           const size = { codedWidth: width, codedHeight: height };
           return new VideoFrame(data, { format: 'I420', ...size, layout, colorSpace: BT709, ...timing });
         },

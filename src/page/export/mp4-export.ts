@@ -4,6 +4,7 @@ import { mp4Bitrate } from '#core/formats/mp4-quality.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
+import { nextTask } from '../kit/next-frame.ts';
 import { createEncoderBackpressure } from './encoder-backpressure.ts';
 import type { ExportJob } from './export-job.ts';
 import type { SinkResult } from './file-sink.ts';
@@ -138,6 +139,8 @@ async function addPictures(
         // The GPU lost it, and what was drawn after it.
         discardTaken();
         next = index;
+        // The browser tells of it only in a break.
+        await nextTask();
         continue;
       }
       report.phase = 'encode';

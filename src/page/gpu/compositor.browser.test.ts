@@ -98,20 +98,17 @@ test('a frame that comes in steps ends as the whole one', () => {
   expect(steps.map((difference) => difference > 0)).toEqual([true, true, true, true, false]);
 });
 
-test('a lost context comes back with the right picture', async () => {
+test('after each loss of the GPU a new canvas shows the right picture', async () => {
   const onRestore = vi.fn();
   const { compositor, draw } = frameTester(SIZE, { onRestore });
   const before = draw(busyScene(), pictures);
-  const loss = compositor.gl.getExtension('WEBGL_lose_context')!;
-  loss.loseContext();
-  expect(() => draw(busyScene(), pictures)).toThrow();
-  const ready = compositor.ready();
-  // The browser accepts this only after it has told of the loss.
-  await new Promise((resolve) => setTimeout(resolve, 20));
-  loss.restoreContext();
-  await ready;
-  expect(onRestore).toHaveBeenCalledOnce();
-  expect(draw(busyScene(), pictures).difference(before)).toBe(0);
+  for (const loss of [1, 2]) {
+    compositor.gl.getExtension('WEBGL_lose_context')!.loseContext();
+    expect(() => draw(busyScene(), pictures)).toThrow();
+    await compositor.ready();
+    expect(onRestore).toHaveBeenCalledTimes(loss);
+    expect(draw(busyScene(), pictures).difference(before)).toBe(0);
+  }
 });
 
 test('the coverage of a pixel leaves out what surrounds or colours a clip', () => {

@@ -23,7 +23,7 @@ export interface CompositorOptions {
   antialias?: boolean;
   /** Bytes of pictures to keep on the GPU although no clip shows them at the moment. */
   retainBytes?: number;
-  /** The GPU took everything away and gave it back: draw again. */
+  /** The GPU took everything away, and there is a new canvas: draw again. Also called once it fails to come for long. */
   onRestore?: () => void;
 }
 
@@ -40,9 +40,15 @@ export interface RenderOptions {
   onMore?: () => void;
 }
 
+type Canvas = HTMLCanvasElement | OffscreenCanvas;
+
 export interface Compositor {
-  gl: WebGL2RenderingContext;
-  canvas: HTMLCanvasElement | OffscreenCanvas;
+  readonly gl: WebGL2RenderingContext;
+  /**
+   * Another one after the GPU was lost, also in the document: of a graphics card that fails twice, the browser gives no canvas its
+   * context back.
+   */
+  readonly canvas: Canvas;
   /**
    * Draws a scene at the canvas's current size. A clip that can't be drawn is left out, or shown by its saved
    * picture; once the frame is complete, the first such error is thrown as a `ClipError`.
@@ -66,42 +72,70 @@ export interface Compositor {
 }
 
 const TRANSPARENT: Background = [0, 0, 0, 0];
+const RETRY_MS = 1000;
+/** So many tries without a new context are no short break any more. */
+const MANY_TRIES = 10;
 
 export function createCompositor(
-  canvas: HTMLCanvasElement | OffscreenCanvas,
+  given: Canvas,
   { antialias = true, retainBytes = 0, onRestore }: CompositorOptions = {},
 ): Compositor {
   // The picture has to stay readable after a render.
   const attributes = { alpha: true, premultipliedAlpha: true, preserveDrawingBuffer: true, antialias };
-  const gl = openContext(canvas, attributes);
+  let canvas = given;
+  let gl = openContext(canvas, attributes);
 
   let painter: ScenePainter | null = createScenePainter(gl, antialias);
   let waiting: (() => void)[] = [];
+  let tries = 0;
+  let retry = 0;
 
-  const onLost = (event: Event) => {
-    // Without this the browser never gives the context back.
-    event.preventDefault();
-    painter = null;
-  };
-  const onRestored = () => {
+  function renew(): void {
+    const next = emptyCopy(canvas);
+    const context = next.getContext('webgl2', attributes) as WebGL2RenderingContext | null;
+    if (!context || context.isContextLost()) {
+      tries += 1;
+      if (tries === MANY_TRIES) onRestore?.();
+      retry = window.setTimeout(renew, RETRY_MS);
+      return;
+    }
+    if ('replaceWith' in canvas) canvas.replaceWith(next as HTMLCanvasElement);
+    canvas = next;
+    gl = context;
+    tries = 0;
     // Everything on the GPU is gone; pictures upload again as clips show them.
     painter = createScenePainter(gl, antialias);
+    canvas.addEventListener('webglcontextlost', onLost, { once: true });
     for (const resolve of waiting) resolve();
     waiting = [];
     onRestore?.();
-  };
-  canvas.addEventListener('webglcontextlost', onLost);
-  canvas.addEventListener('webglcontextrestored', onRestored);
+  }
+  function onLost(): void {
+    painter = null;
+    // At once it could be one canvas too many, which costs another one its context, and that the next.
+    retry = window.setTimeout(renew, RETRY_MS);
+  }
+  canvas.addEventListener('webglcontextlost', onLost, { once: true });
 
   function paint(scene: FrameScene, sources: FrameSources, options: Omit<Sheet, keyof Size>): Painted {
-    if (!painter || gl.isContextLost()) throw new Error(t('그래픽 장치가 다시 준비되는 중입니다.'));
+    if (!painter || gl.isContextLost()) {
+      throw new Error(
+        tries < MANY_TRIES
+          ? t('그래픽 장치가 다시 준비되는 중입니다.')
+          : t('브라우저가 그래픽 장치를 다시 내주지 않습니다. 작업을 저장하고 페이지를 새로 고치세요.'),
+      );
+    }
     const { width, height } = canvas;
     return painter.paint(scene, sources, { width, height, ...options });
   }
 
   const compositor: Compositor = {
-    gl,
-    canvas,
+    get gl() {
+      return gl;
+    },
+    get canvas() {
+      return canvas;
+    },
     render(
       scene,
       sources,
@@ -143,8 +177,8 @@ export function createCompositor(
       return new Promise((resolve) => waiting.push(resolve));
     },
     dispose() {
+      clearTimeout(retry);
       canvas.removeEventListener('webglcontextlost', onLost);
-      canvas.removeEventListener('webglcontextrestored', onRestored);
       painter?.dispose();
       painter = null;
     },
@@ -158,10 +192,12 @@ export function closeCompositor(compositor: Compositor): void {
   compositor.gl.getExtension('WEBGL_lose_context')?.loseContext();
 }
 
-function openContext(
-  canvas: HTMLCanvasElement | OffscreenCanvas,
-  attributes: WebGLContextAttributes,
-): WebGL2RenderingContext {
+function emptyCopy(canvas: Canvas): Canvas {
+  if ('cloneNode' in canvas) return canvas.cloneNode() as HTMLCanvasElement;
+  return new OffscreenCanvas(canvas.width, canvas.height);
+}
+
+function openContext(canvas: Canvas, attributes: WebGLContextAttributes): WebGL2RenderingContext {
   const gl = canvas.getContext('webgl2', attributes) as WebGL2RenderingContext | null;
   if (!gl) throw new Error(t('WebGL2를 사용할 수 없는 브라우저입니다.'));
   return gl;

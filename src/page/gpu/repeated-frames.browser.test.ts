@@ -84,13 +84,8 @@ test('a late font, an edit and a lost graphics context show at once', async () =
   ]);
   expect(show(0.5)).toEqual([true, 0, 128]);
 
-  const loss = compositor.gl.getExtension('WEBGL_lose_context')!;
-  loss.loseContext();
-  const ready = compositor.ready();
-  // The browser accepts this only after it has told of the loss.
-  await new Promise((resolve) => setTimeout(resolve, 20));
-  loss.restoreContext();
-  await ready;
+  compositor.gl.getExtension('WEBGL_lose_context')!.loseContext();
+  await compositor.ready();
   expect(show(0.5)).toEqual([true, 0, 128]);
 });
 

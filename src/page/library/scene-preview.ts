@@ -70,7 +70,7 @@ export async function createScenePreview(
   function free(): void {
     mixer.dispose();
     for (const { element } of sounds) releaseVideo(element);
-    canvas.remove();
+    host.querySelector('canvas')?.remove();
     strip.remove();
   }
 
@@ -146,7 +146,7 @@ export async function createScenePreview(
   }
 
   function requestTick(): void {
-    if (!closed) windowOf(canvas).requestAnimationFrame((now) => void tick(now));
+    if (!closed) windowOf(strip).requestAnimationFrame((now) => void tick(now));
   }
 
   button.addEventListener('click', () => {

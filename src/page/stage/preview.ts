@@ -25,6 +25,7 @@ import { delayedPicture } from './playback/picture-delay.ts';
 const MiB = 2 ** 20;
 
 export interface StagePreview {
+  /** Another one after the GPU was lost. */
   readonly canvas: HTMLCanvasElement;
   /** The checkerboard behind the canvas area. */
   readonly background: HTMLElement;
@@ -54,8 +55,14 @@ export function installPreview(): void {
   background.className = 'canvas-bg view-bg';
   try {
     const retainBytes = (desktop ? 768 : 256) * MiB;
-    const compositor = createCompositor(canvas, { retainBytes, onRestore: schedulePreview });
-    preview = { canvas, background, compositor };
+    const compositor = createCompositor(canvas, { retainBytes, onRestore: drawAnew });
+    preview = {
+      get canvas() {
+        return compositor.canvas as HTMLCanvasElement;
+      },
+      background,
+      compositor,
+    };
   } catch (error) {
     console.warn(t('WebGL 미리보기를 사용할 수 없어 기존 방식으로 표시합니다.'), error);
     return;
@@ -66,6 +73,14 @@ export function installPreview(): void {
   pastPoses = desktop
     ? createTemporalSources({ maxBytes: desktop.resources?.temporalCacheBytes, maxFrames: 192 })
     : createTemporalSources();
+}
+
+/** The picture of a film that rests was on the GPU too: a seek to where it stands brings it again. */
+function drawAnew(): void {
+  for (const { image } of session.views.values()) {
+    if ('videoWidth' in image && image.paused) image.currentTime = Number(image.currentTime);
+  }
+  schedulePreview();
 }
 
 /** The scene of a frame, with what editors show in it for the moment. */

@@ -75,8 +75,9 @@ export function installPreview(): void {
     : createTemporalSources();
 }
 
-/** The picture of a film that rests was on the GPU too: a seek to where it stands brings it again. */
+/** Past poses were on the GPU, and so was the picture of a film that rests: a seek to where it stands brings it again. */
 function drawAnew(): void {
+  forgetPast();
   for (const { image } of session.views.values()) {
     if ('videoWidth' in image && image.paused) image.currentTime = Number(image.currentTime);
   }

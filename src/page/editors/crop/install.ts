@@ -1,7 +1,9 @@
 /** The dialog that cuts a rectangle out of a clip's picture or film. What is kept of the clip stays where it was seen. */
+
 import { isVideoSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, Rect } from '#core/records/project.ts';
+import { contextOf } from '../../draw/canvas.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { onDialogClosed } from '../../kit/dialog-closed.ts';
 import { startDrag } from '../../kit/drag.ts';
@@ -33,7 +35,7 @@ export function installCropEditor(): void {
     cropped = { clip: clip!, picture };
     shown.width = picture.width;
     shown.height = picture.height;
-    shown.getContext('2d')!.drawImage(picture, 0, 0);
+    contextOf(shown).drawImage(picture, 0, 0);
     stage.style.setProperty('--aspect', String(picture.width / picture.height));
     const heading = isVideoSource(clip!.src) ? t('영상 자르기') : t('이미지 자르기');
     showControls({ cropHeading: { text: heading } });

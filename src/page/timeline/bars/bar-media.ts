@@ -9,6 +9,7 @@ import { isGroup } from '#core/document/group-model.ts';
 import { isRemote } from '#core/media/media-store.ts';
 import type { Sprite } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
+import { contextOf } from '../../draw/canvas.ts';
 import { control, styleOf, windowOf } from '../../kit/elements.ts';
 import { showIn, view } from '../../kit/view.ts';
 import { mediaUrl } from '../../media/media-url.ts';
@@ -153,8 +154,8 @@ async function drawWave(canvas: HTMLCanvasElement, url: string, bar: Bar, part: 
   const width = Math.max(1, Math.round(shown * scale));
   const height = Math.max(1, Math.round(canvas.clientHeight * scale));
   Object.assign(canvas, { width, height });
-  const context = canvas.getContext('2d');
-  if (!context) return;
+  // Nobody draws it again when the graphics card is lost, so it isn't kept there.
+  const context = contextOf(canvas);
   context.fillStyle = styleOf(canvas).color;
   const perPixel = bar.seconds / bar.width;
   const times = { from: part.from * perPixel, to: part.to * perPixel };

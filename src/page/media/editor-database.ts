@@ -41,15 +41,27 @@ function open(): Promise<IDBDatabase> {
   return database;
 }
 
-/** After a failure, such as that of a deleted database, the next task opens it anew. */
-async function attempt<T>(task: (opened: IDBDatabase) => Promise<T>): Promise<T> {
+/** After a failure the next task opens the database anew. One whose database was deleted meanwhile begins again itself. */
+async function attempt<T>(task: (opened: IDBDatabase) => Promise<T>, isSecond = false): Promise<T> {
+  const opening = open();
   try {
-    return await task(await open());
+    return await task(await opening);
   } catch (error) {
-    const failed = database;
-    database = null;
-    (await failed?.catch(() => null))?.close();
+    const opened = await opening.catch(() => null);
+    const wasClosed = opened !== null && isClosed(opened);
+    if (database === opening) database = null;
+    opened?.close();
+    if (wasClosed && !isSecond) return attempt(task, true);
     throw error;
+  }
+}
+
+function isClosed(opened: IDBDatabase): boolean {
+  try {
+    opened.transaction('backup').abort();
+    return false;
+  } catch {
+    return true;
   }
 }
 

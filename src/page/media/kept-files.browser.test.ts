@@ -62,6 +62,19 @@ test('a copy that was made as the person was about to leave is used only if it i
   expect(found).toEqual(['sea', 'lost']);
 });
 
+test('a task whose database is closed under it begins again', async () => {
+  await keepFiles(new Map([['one', new Blob(['1'])]]));
+  vi.spyOn(IDBObjectStore.prototype, 'getAllKeys').mockImplementationOnce(function (this: IDBObjectStore) {
+    this.transaction.db.close();
+    throw new DOMException('', 'InvalidStateError');
+  });
+  expect(await keptNames()).toEqual(['one']);
+  vi.spyOn(IDBObjectStore.prototype, 'getAllKeys').mockImplementationOnce(() => {
+    throw new DOMException('', 'UnknownError');
+  });
+  await expect(keptNames()).rejects.toThrow();
+});
+
 test("when the site's data are cleared, files are read where they came from, and what is gone is not read at all", async () => {
   const [here, restored] = [new Blob(['here']), new Blob(['restored'])].map(registerMedia) as [
     string,

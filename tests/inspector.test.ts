@@ -68,18 +68,18 @@ test('a text box keeps its padding while the first digits of its new width are t
 
 /** What people type into fields, and what stands there afterwards. */
 const typedNumbers: [clip: string, tab: string, field: string, typed: string, kept: string][] = [
-  // The clip's place and a shape say what they take, and keep what they had.
   ['text', 'place', 'scale', '12', '0.5'],
   ['text', 'place', 'x', '50000', '40'],
   ['text', 'place', 'scale', '1,5', '1.5'],
+  ['text', 'place', 'mediaRotation', '3607', '0'],
   ['text', 'place', 'frameNumber', '200', '90'],
-  ['text', 'text', 'textRangeSize', '300', '240'],
-  ['text', 'text', 'textRangeSize', '5', '12'],
+  ['text', 'text', 'textRangeSize', '300', '48'],
   ['text', 'text', 'textLetterSpacing', '2,5', '2.5'],
   ['shape', 'shape', 'shapeWidth', '5000', '200'],
+  ['shape', 'place', 'mediaWidth', '28137', '576'],
 ];
 
-test('a number outside its limits becomes the limit, and a comma is a point', async () => {
+test('a number outside its limits leaves what was there, but the frame becomes the last one; a comma is a point', async () => {
   const layers = [
     { id: 'text', text: { content: 'Words' }, placement: { x: 40, scale: 0.5 } },
     { id: 'shape', shape: { type: 'rectangle' } },

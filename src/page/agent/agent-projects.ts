@@ -9,6 +9,7 @@ import { fetchAgentMedia } from '../link/fetch-media.ts';
 import { drawTexts, readableFonts, renderAgentText, type TextClip } from '../media/text-pictures.ts';
 import { markSaved } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
+import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { askAgentMedia, fileFor, type LoadedMedia, takeAgentFiles, takeFile } from './agent-media.ts';
@@ -46,7 +47,9 @@ async function openAgentProject(spec: object, { files, fallbackName }: OpenOptio
     // The person is asked once more when they went on editing meanwhile.
     const { name, message } = error as Error;
     status(
-      name === 'AbortError' || message === canceled ? canceled : t('프로젝트를 열지 못했습니다: ') + message,
+      name === 'AbortError' || message === canceled
+        ? canceled
+        : t('프로젝트를 열지 못했습니다: ') + messageForPeople(error),
     );
   }
 }

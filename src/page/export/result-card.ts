@@ -6,6 +6,7 @@ import { t } from '#core/language/i18n.ts';
 import { holdMedia } from '#core/media/media-holds.ts';
 import { activeElement, control } from '../kit/elements.ts';
 import { enable } from '../kit/keep-focus.ts';
+import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { exportCanceled } from './export-job.ts';
 import { releaseDownload } from './file-sink.ts';
@@ -35,8 +36,9 @@ export function showProgress(percent: number | null, text?: string): void {
 }
 
 /** Why there is no file. */
-export function showFailure({ name, message }: Error): void {
-  showProgress(null, name === 'AbortError' ? t('출력을 취소했어요') : `${t('출력 실패')} · ${message}`);
+export function showFailure(error: Error): void {
+  const isCanceled = error.name === 'AbortError';
+  showProgress(null, isCanceled ? t('출력을 취소했어요') : `${t('출력 실패')} · ${messageForPeople(error)}`);
 }
 
 type FileLink = 'savedFile' | 'exportReceipt';

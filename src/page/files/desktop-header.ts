@@ -2,6 +2,7 @@
 import { t } from '#core/language/i18n.ts';
 import type { DesktopBridge } from '../kit/desktop.ts';
 import { control, qs } from '../kit/elements.ts';
+import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 
@@ -111,7 +112,7 @@ async function rename(desktop: DesktopBridge, name: string): Promise<void> {
   try {
     await desktop.renameProject?.(name);
   } catch (error) {
-    status(withoutChannel(error instanceof Error ? error.message : String(error)));
+    status(withoutChannel(messageForPeople(error)));
   }
 }
 

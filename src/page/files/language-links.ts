@@ -7,6 +7,7 @@ import { desktop } from '../kit/desktop.ts';
 import { forEachDocument, qsa } from '../kit/elements.ts';
 import { setPlaying } from '../session/clock.ts';
 import { expandHistory, flushTextCommit } from '../session/history/history.ts';
+import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { writeBackup } from './backup.ts';
@@ -64,7 +65,7 @@ async function switchTo(address: string): Promise<void> {
   } catch (error) {
     isSwitching = false;
     for (const letGo of release) letGo();
-    status(t('언어를 변경하지 못했습니다: ') + (error as Error).message);
+    status(t('언어를 변경하지 못했습니다: ') + messageForPeople(error));
   }
 }
 

@@ -1,5 +1,6 @@
 /** Explains why a document alone can't be opened, and asks for the folder that it belongs to. */
 import { languagePath, locale, t } from '#core/language/i18n.ts';
+import { messageForPeople } from '../session/refusals.ts';
 
 export interface ProjectOpenGuide {
   fileName: string;
@@ -38,7 +39,7 @@ export function showProjectOpenGuide({ fileName, needsFolder, connectFolder }: P
       try {
         if (await connectFolder()) dialog.close();
       } catch (error) {
-        problem.textContent = error instanceof Error ? error.message : String(error);
+        problem.textContent = messageForPeople(error);
       } finally {
         connect.disabled = false;
       }

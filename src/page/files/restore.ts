@@ -10,6 +10,7 @@ import { control } from '../kit/elements.ts';
 import { goneFile } from '../media/known-file.ts';
 import { markSaved } from '../session/history/history.ts';
 import { isDemo } from '../session/initial-document.ts';
+import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import {
@@ -44,7 +45,7 @@ export async function offerRestore({ resume = false } = {}): Promise<void> {
       '브라우저 백업을 읽지 못해 자동 백업을 멈췄습니다. 기존 백업은 건드리지 않았습니다. 페이지를 새로 고쳐 다시 시도하세요: ',
     );
     for (const id of ['restoreYes', 'restoreNo']) control(id).hidden = true;
-    showBanner(reason + messageOf(error));
+    showBanner(reason + messageForPeople(error));
     session.backupFails = true;
     updateTitle();
     return;
@@ -57,7 +58,7 @@ export async function offerRestore({ resume = false } = {}): Promise<void> {
       await continueInLanguage(record);
       return;
     } catch (error) {
-      status(t('복구하지 못했습니다: ') + messageOf(error));
+      status(t('복구하지 못했습니다: ') + messageForPeople(error));
     }
   }
   if (!record || !isWorthwhile(record, resume)) {
@@ -151,7 +152,7 @@ function ask(record: FoundBackup): void {
       scheduleBackup(0);
       status(t('브라우저 백업에서 복구했습니다. ⌘/Ctrl+S로 파일에 저장하세요.') + note);
     } catch (error) {
-      status(t('복구하지 못했습니다. 백업은 그대로 두었습니다: ') + messageOf(error));
+      status(t('복구하지 못했습니다. 백업은 그대로 두었습니다: ') + messageForPeople(error));
     } finally {
       yes.disabled = false;
       no.disabled = false;
@@ -172,10 +173,6 @@ export function isRestoreOffered(): boolean {
 function showBanner(text: string): void {
   control('restoreText').textContent = text;
   control('restoreBanner').hidden = false;
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 function transferToken(): string | null {

@@ -15,7 +15,7 @@ import type { HistoryEntry } from '../session/history/history-types.ts';
 import { snapshot } from '../session/history/snapshot.ts';
 import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
-import { refusalForPeople } from '../session/refusals.ts';
+import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { lostFiles, lostNote, replaceLostFiles, savedWithoutLostFiles } from './lost-media.ts';
@@ -75,7 +75,7 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
       const isChanged = error.name === 'NotReadableError';
       const reason = isChanged
         ? t('저장하는 동안 바뀐 파일이 있습니다. 다시 저장하세요.')
-        : refusalForPeople(error.message);
+        : messageForPeople(error);
       status(t('저장하지 못했습니다: ') + reason);
     })
     .finally(() => setSaving(false));

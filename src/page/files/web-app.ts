@@ -1,6 +1,7 @@
 /** The browser's editor as an installed application: its offline copy, the offer to install it, and opened files. */
 import { t } from '#core/language/i18n.ts';
 import { panels } from '../session/panels.ts';
+import { messageForPeople } from '../session/refusals.ts';
 import { status } from '../session/status.ts';
 import { openProjectFile } from './open.ts';
 
@@ -60,7 +61,7 @@ async function openLaunched(handle: FileSystemFileHandle): Promise<void> {
   try {
     file = await handle.getFile();
   } catch (error) {
-    status(t('프로젝트를 열지 못했습니다: ') + (error as Error).message);
+    status(t('프로젝트를 열지 못했습니다: ') + messageForPeople(error));
     return;
   }
   await openProjectFile(file, handle);

@@ -112,7 +112,8 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
   function write<V>(binding: Binding<T, V>, value: V, isGiven: boolean): boolean {
     const record = subject.record();
     if (!record || (!isGiven && binding.live === false)) return false;
-    const before = (binding.read ?? binding.stored)?.(record) ?? null;
+    const read = binding.read ?? binding.stored;
+    const before = read ? read(record) : null;
     try {
       binding.write(record, value);
     } catch (reason) {
@@ -133,7 +134,8 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
   /** Nothing stays of what was shown on the way to a refused value: its first digits are a value that nobody wanted. */
   function refuse<V>(binding: Binding<T, V>, reason?: unknown): void {
     const record = subject.record();
-    const before = (untouched.get(binding) ?? null) as V | null;
+    // A field may stand for no value, which comes back as any other does.
+    const before = untouched.has(binding) ? (untouched.get(binding) as V | null) : null;
     untouched.delete(binding);
     if (record && before !== null) binding.write(record, before);
     if (record) subject.commit(record);

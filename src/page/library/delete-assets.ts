@@ -8,6 +8,7 @@ import type { Asset } from '#core/records/project.ts';
 import { askConsent } from '../kit/ask-choice.ts';
 import { control } from '../kit/elements.ts';
 import type { FileChanges } from '../session/panels.ts';
+import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { clipsUsing } from './asset-uses.ts';
@@ -115,6 +116,6 @@ export async function deleteAssetFile(asset: Asset): Promise<void> {
     });
     status(t('{0} 파일을 삭제했습니다.', asset.name));
   } catch (error) {
-    status(t('파일을 삭제하지 못했습니다: ') + (error as Error).message);
+    status(t('파일을 삭제하지 못했습니다: ') + messageForPeople(error));
   }
 }

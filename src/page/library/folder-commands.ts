@@ -6,6 +6,7 @@ import { askConsent } from '../kit/ask-choice.ts';
 import { control } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
 import { panels } from '../session/panels.ts';
+import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { finishLibraryEdit } from './library-edit.ts';
@@ -53,7 +54,7 @@ export async function createFolder(parent = library.folder): Promise<void> {
     }
     status(t('{0} 폴더를 만들었습니다.', path));
   } catch (error) {
-    if (files) status(t('폴더를 만들지 못했습니다: ') + (error as Error).message);
+    if (files) status(t('폴더를 만들지 못했습니다: ') + messageForPeople(error));
     else showError(error);
   }
 }
@@ -75,7 +76,7 @@ export async function renameFolder(folder: string): Promise<void> {
         followFolder(folder, path);
       });
     } catch (error) {
-      status(t('폴더 이름을 바꾸지 못했습니다: ') + (error as Error).message);
+      status(t('폴더 이름을 바꾸지 못했습니다: ') + messageForPeople(error));
       return;
     }
   } else if (!remapFolders(folder, path)) {
@@ -105,7 +106,7 @@ export async function deleteFolder(folder: string): Promise<void> {
       if (!finishLibraryEdit()) return;
     }
   } catch (error) {
-    status(t('폴더를 삭제하지 못했습니다: ') + (error as Error).message);
+    status(t('폴더를 삭제하지 못했습니다: ') + messageForPeople(error));
     return;
   }
   if (isInFolder(library.folder, folder)) enterFolder(parentFolder(folder));

@@ -7,6 +7,7 @@ import { fileSource } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { type ProjectFiles, panels } from '../session/panels.ts';
+import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { selectedEntries } from './entry-selection.ts';
@@ -48,7 +49,7 @@ async function moveFile(files: ProjectFiles, asset: Asset, folder: string): Prom
     await files.change((changes) => changes.move(path, target));
     status(t('{0}을(를) {1} 폴더로 옮겼습니다.', asset.name, folderLabel(folder)));
   } catch (error) {
-    status(t('에셋을 옮기지 못했습니다: ') + (error as Error).message);
+    status(t('에셋을 옮기지 못했습니다: ') + messageForPeople(error));
   }
 }
 
@@ -108,7 +109,7 @@ export async function moveFolder(path: string, parent: string): Promise<void> {
         followFolder(path, target);
       });
     } catch (error) {
-      status(t('폴더를 옮기지 못했습니다: ') + (error as Error).message);
+      status(t('폴더를 옮기지 못했습니다: ') + messageForPeople(error));
       return;
     }
   } else {

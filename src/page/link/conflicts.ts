@@ -13,6 +13,7 @@ import { renderFrames } from '../export/frame-renderer.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { snapshot } from '../session/history/snapshot.ts';
 import { panels } from '../session/panels.ts';
+import { messageForPeople } from '../session/refusals.ts';
 import { sceneSeconds, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { frameLabel } from '../session/time-format.ts';
@@ -106,7 +107,7 @@ async function resolveConflict(conflict: StoredConflict, choice: ConflictChoice)
       await b.client.resolveConflict(conflict.key, choice);
     });
   } catch (error) {
-    status(t('충돌을 처리하지 못했습니다: ') + (error as Error).message);
+    status(t('충돌을 처리하지 못했습니다: ') + messageForPeople(error));
     throw error;
   }
   const text =

@@ -25,6 +25,7 @@ import { mapMedia } from '../media/media-tasks.ts';
 import { commit } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { draw, rebuild, syncControls } from '../session/refresh.ts';
+import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { fileError, status } from '../session/status.ts';
 import { type Bridge, bridge } from './bridge.ts';
@@ -55,7 +56,7 @@ export function syncBridgeFiles({ initial = false } = {}): Promise<void> {
     try {
       await syncBridgeFilesNow({ initial });
     } catch (error) {
-      status(t('작업 폴더의 파일을 확인하지 못했습니다: ') + (error as Error).message);
+      status(t('작업 폴더의 파일을 확인하지 못했습니다: ') + messageForPeople(error));
     }
   });
 }

@@ -11,6 +11,7 @@ import { runWork } from '../kit/work-panel.ts';
 import { refuseHostileFile } from '../media/hostile-files.ts';
 import { importMedia } from '../media/import-media.ts';
 import type { ProjectFiles } from '../session/panels.ts';
+import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { type Bridge, bridge } from './bridge.ts';
@@ -131,7 +132,7 @@ export async function addAssetsToBridge(assets: readonly Asset[]): Promise<void>
       }
     }
   } catch (error) {
-    status(t('작업 폴더에 파일을 넣지 못했습니다: ') + (error as Error).message);
+    status(t('작업 폴더에 파일을 넣지 못했습니다: ') + messageForPeople(error));
     return;
   }
   if (written.length) {

@@ -35,6 +35,8 @@ function decodeVideo(source: string): Promise<DecodedMedia> {
       },
     });
     const { videoWidth: width, videoHeight: height } = video;
+    // A browser says so of a picture.
+    if (!width || !height) throw new DOMException('The film has no pictures.', 'EncodingError');
     return { width, height, poster: posterOf(video, { x: 0, y: 0, width, height }) };
   });
 }

@@ -17,9 +17,12 @@ export async function refuseHostileFile(file: File): Promise<void> {
   }
   const { read, size } = (await byteSource({ blob: file }))!;
   if ((await file.slice(0, FILE_LIST.length).text()) === FILE_LIST || (await claimsTooMuch(read, size))) {
-    throw new Error(t`${file.name}: 손상된 파일이라 가져올 수 없습니다.`);
+    throw damagedFile(file);
   }
 }
+
+export const damagedFile = ({ name }: File): Error =>
+  new Error(t`${name}: 손상된 파일이라 가져올 수 없습니다.`);
 
 /** By the picture's head alone: loading doesn't decode it. */
 function pixelsOf(file: File): Promise<number> {

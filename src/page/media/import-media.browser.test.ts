@@ -1,9 +1,11 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { u32 } from '#core/formats/iso-boxes.ts';
-import { forgetMedia, mediaBlob, mediaType } from '#core/media/media-store.ts';
+import { forgetMedia, mediaBlob, mediaType, registerMedia } from '#core/media/media-store.ts';
+import { decode } from './decode.ts';
 import { runWithFiles } from './engine.ts';
 import { importMedia } from './import-media.ts';
 import { installMediaResources } from './media-resources.ts';
+import { isDamaged } from './video-lifecycle.ts';
 
 beforeAll(installMediaResources);
 afterAll(() => forgetMedia([]));
@@ -70,6 +72,11 @@ test('a sound whose decoder needs a while begins when it did', async () => {
   const begins = sound.getChannelData(0).findIndex((value) => Math.abs(value) > 0.03) / sound.sampleRate;
   expect(begins).toBeGreaterThan(0.52);
   expect(begins).toBeLessThan(0.58);
+});
+
+test('a file of a film in which there is only sound counts as damaged', async () => {
+  const film = await make('film.mp4', 'video/mp4', ...tone);
+  await expect(decode(registerMedia(film))).rejects.toSatisfy(isDamaged);
 });
 
 test('a sound gets a type that the browser plays; one that it does not play is converted', async () => {

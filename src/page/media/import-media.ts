@@ -6,9 +6,10 @@ import { releaseMedia } from '#core/media/media-store.ts';
 import { browserImageConvert, browserVideo, type ImportOptions, SoundAlone } from './browser-import.ts';
 import { decode } from './decode.ts';
 import { routeOf } from './file-route.ts';
-import { refuseHostileFile } from './hostile-files.ts';
+import { damagedFile, refuseHostileFile } from './hostile-files.ts';
 import { importPicture } from './import-picture.ts';
 import { convertSound, importSound } from './import-sound.ts';
+import { isDamaged } from './video-lifecycle.ts';
 
 /** Fails with a message for the person. */
 export async function importMedia(file: File, options: ImportOptions = {}): Promise<ImportedFile> {
@@ -31,20 +32,20 @@ export async function importMedia(file: File, options: ImportOptions = {}): Prom
 /** Voice recorders and browsers write sounds into files of films. */
 async function importFilm(file: File, ending: string, options: ImportOptions): Promise<ImportedFile> {
   try {
-    return await withPoster(await browserVideo(file, ending, options));
+    return await withPoster(file, await browserVideo(file, ending, options));
   } catch (error) {
     if (error instanceof SoundAlone) return convertSound(file, ending, options);
     throw error;
   }
 }
 
-async function withPoster(media: ImportedFile): Promise<ImportedFile> {
+async function withPoster(file: File, media: ImportedFile): Promise<ImportedFile> {
   try {
     const { poster } = await decode(media.src);
     return { ...media, ...(poster && { poster }) };
   } catch (error) {
     for (const source of [media.src, media.originalSrc]) if (source) releaseMedia(source);
-    throw error;
+    throw isDamaged(error) ? damagedFile(file) : error;
   }
 }
 

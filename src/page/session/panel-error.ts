@@ -1,5 +1,6 @@
 /** Why a value can't be taken: in the panel, where the person is looking, and in the status line. */
 import { showControls } from '../kit/control-states.ts';
+import { messageForPeople } from './refusals.ts';
 import { showError } from './status.ts';
 
 export interface PanelError {
@@ -11,8 +12,7 @@ export interface PanelError {
 export function panelError(id: string): PanelError {
   return {
     show(error) {
-      const text = error instanceof Error ? error.message : String(error);
-      showControls({ [id]: { text, hidden: false } });
+      showControls({ [id]: { text: messageForPeople(error), hidden: false } });
       showError(error);
     },
     clear: () => showControls({ [id]: { text: '', hidden: true } }),

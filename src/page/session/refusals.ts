@@ -60,16 +60,29 @@ const REFUSALS: readonly (readonly [pattern: RegExp, text: (named: string) => st
     /^(?:Missing project entry|Invalid ZIP size|Invalid uncompressed size): (.+)/,
     (file) => t('프로젝트 파일이 손상되었습니다: ') + file,
   ],
-  // The browser's own words.
-  [
-    /^A requested file or directory could not be found/,
-    () => t('파일이나 폴더를 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.'),
-  ],
   [/^Missing project media: (.+)/, (file) => t('미디어가 없습니다: ') + file],
 ];
 
-/** Other messages are for people already, and stay as they are. */
-export function refusalForPeople(message: string): string {
+/** Browsers say in English what went wrong, each in its own words. What a person reads of it, by the names of its errors. */
+const BROWSER_ERRORS: Readonly<Record<string, () => string>> = {
+  NotFoundError: () => t('파일이나 폴더를 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.'),
+  NotAllowedError: () => t('브라우저가 허용하지 않았습니다.'),
+  NoModificationAllowedError: () => t('다른 창이나 프로그램이 쓰고 있는 파일입니다.'),
+  NotReadableError: () => t('파일을 읽지 못했습니다.'),
+  QuotaExceededError: () => t('디스크에 남은 공간이 없습니다.'),
+  EncodingError: () => t('손상된 파일이라 읽을 수 없습니다.'),
+};
+
+/** What a browser says when a page asks for something impossible. The diagnostics keep it. */
+const FAILED_CALL = /^Failed to execute '|^Array buffer allocation failed|^Invalid (typed )?array length/;
+const FAILED_REQUEST = /^(Failed to fetch|NetworkError when|Load failed)/;
+
+/** What a person reads of an error. Messages that are for people already stay as they are. */
+export function messageForPeople(error: unknown): string {
+  const { name = '', message = String(error) } = error instanceof Error ? error : {};
+  if (error instanceof DOMException && Object.hasOwn(BROWSER_ERRORS, name)) return BROWSER_ERRORS[name]!();
+  if (FAILED_REQUEST.test(message)) return t('연결하지 못했습니다. 다시 시도하세요.');
+  if (FAILED_CALL.test(message)) return t('브라우저가 처리하지 못했습니다.');
   for (const [pattern, text] of REFUSALS) {
     const found = pattern.exec(message);
     if (found) return text(found[1] ?? '');

@@ -74,6 +74,17 @@ export const files: Texts = {
     '“{0}” can’t be found. It seems to have been moved or renamed.',
     '「{0}」が見つかりません。移動したか、名前を変えたようです。',
   ],
+  '브라우저가 허용하지 않았습니다.': ['The browser did not allow this.', 'ブラウザーが許可しませんでした。'],
+  '브라우저가 처리하지 못했습니다.': ['The browser could not do this.', 'ブラウザーが処理できませんでした。'],
+  '다른 창이나 프로그램이 쓰고 있는 파일입니다.': [
+    'Another window or program is using the file.',
+    '別のウィンドウかプログラムが使用中のファイルです。',
+  ],
+  '손상된 파일이라 읽을 수 없습니다.': ['The file is damaged.', '破損したファイルのため読み込めません。'],
+  '연결하지 못했습니다. 다시 시도하세요.': [
+    'Could not connect. Try again.',
+    '接続できませんでした。もう一度お試しください。',
+  ],
   '파일이나 폴더를 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.': [
     'The file or folder can’t be found. It seems to have been moved or renamed.',
     'ファイルまたはフォルダーが見つかりません。移動したか、名前を変えたようです。',

@@ -8,6 +8,7 @@ import { showControls } from '../../kit/control-states.ts';
 import { onDialogClosed } from '../../kit/dialog-closed.ts';
 import { control } from '../../kit/elements.ts';
 import { shownFrame } from '../../session/clock.ts';
+import { messageForPeople } from '../../session/refusals.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active } from '../../session/session.ts';
 import { addContourClip } from './contour-clip.ts';
@@ -120,7 +121,7 @@ function hintFor({ sourceId, place }: Contour): string {
 }
 
 function failureOf(error: unknown): string {
-  const message = error instanceof Error ? error.message : String(error);
+  const message = messageForPeople(error);
   return message === 'Contour is too complex' ? t('윤곽이 너무 복잡해 원본 사각형을 사용합니다.') : message;
 }
 

@@ -36,6 +36,7 @@ function arrowType(id: string, side: Side): TextField<ShapeRecord> {
 function arrowNumber(id: string, side: Side, key: 'scale' | 'rotation'): NumberField<ShapeRecord> {
   return {
     id,
+    refusesOutside: true,
     read: (shape) => headOf(shape[side])?.[key] ?? (key === 'scale' ? 1 : 0),
     write(shape, value) {
       const head = headOf(shape[side]);
@@ -57,9 +58,11 @@ function dashesIn(text: string): number[] {
 export const lineFields: FieldTable<ShapeRecord> = {
   numbers: [
     number('shapeStrokeDashOffset', 'strokeDashOffset', {
+      refusesOutside: true,
       read: ({ strokeDashOffset = 0 }) => strokeDashOffset,
     }),
     number('shapeStrokeMiterLimit', 'strokeMiterLimit', {
+      refusesOutside: true,
       read: ({ strokeMiterLimit = 4 }) => strokeMiterLimit,
       state: (shape) => ({ disabled: !isOpenLine(shape) || shape.strokeJoin !== 'miter' }),
     }),

@@ -5,7 +5,7 @@ import { bindFields, type Fields, fieldsOf, type NumberField, type Subject } fro
 
 const { number, text, optionalColor } = fieldsOf<Paint>();
 
-const orZero = { empty: 0 } as const;
+const inRange = { refusesOutside: true, empty: 0 } as const;
 const withTexture = { state: ({ texture }: Paint) => ({ disabled: texture === 'none' }) };
 /** The others bring their own colours and sizes. */
 const PATTERNS: readonly string[] = ['halftone', 'stripes', 'crosshatch', 'grain', 'grid'];
@@ -29,6 +29,7 @@ function endField(id: string, end: 'from' | 'to', axis: 'x' | 'y'): NumberField<
     id,
     factor: 100,
     digits: 0,
+    refusesOutside: true,
     read: (paint) => endsOf(paint)[end][axis],
     write(paint, value) {
       const ends = endsOf(paint);
@@ -56,16 +57,16 @@ export function bindPaintFields(subject: Subject<Paint>, prefix: string): Fields
       ],
       numbers: [
         number('GradientAngle', 'gradientAngle', {
-          ...orZero,
+          ...inRange,
           state: ({ colorTo, gradientFrom }) => ({ disabled: colorTo === null || gradientFrom !== null }),
         }),
         endField('GradientFromX', 'from', 'x'),
         endField('GradientFromY', 'from', 'y'),
         endField('GradientToX', 'to', 'x'),
         endField('GradientToY', 'to', 'y'),
-        number('TextureOpacity', 'textureOpacity', { ...orZero, ...withTexture }),
-        number('TextureAngle', 'textureAngle', { ...orZero, ...withTexture }),
-        number('TextureScale', 'textureScale', { ...orZero, ...withPattern }),
+        number('TextureOpacity', 'textureOpacity', { ...inRange, ...withTexture }),
+        number('TextureAngle', 'textureAngle', { ...inRange, ...withTexture }),
+        number('TextureScale', 'textureScale', { ...inRange, ...withPattern }),
       ],
       texts: [
         gradient.color,

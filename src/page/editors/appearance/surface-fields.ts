@@ -47,6 +47,7 @@ export function bindSurfaceFields(subject: Subject<Surface>, prefix: string): Fi
     key: 'blur' | 'spread' | 'opacity' | 'offsetX' | 'offsetY',
   ): NumberField<Surface> => ({
     id: `InnerShadow${id}`,
+    refusesOutside: true,
     read: (surface) => (shadowAt(surface) ?? NEW_SHADOW)[key] ?? 0,
     write: (surface, value) => patchShadow(surface, { [key]: value }),
   });
@@ -55,9 +56,9 @@ export function bindSurfaceFields(subject: Subject<Surface>, prefix: string): Fi
     subject,
     {
       numbers: [
-        number('BevelSize', 'bevelSize'),
-        number('BevelStrength', 'bevelStrength'),
-        number('BevelAngle', 'bevelAngle'),
+        number('BevelSize', 'bevelSize', { refusesOutside: true }),
+        number('BevelStrength', 'bevelStrength', { refusesOutside: true }),
+        number('BevelAngle', 'bevelAngle', { refusesOutside: true }),
         shadowNumber('Blur', 'blur'),
         shadowNumber('Spread', 'spread'),
         shadowNumber('Opacity', 'opacity'),

@@ -12,6 +12,7 @@ import { type Drag, startDrag } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
+import { messageForPeople } from '../../session/refusals.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
@@ -161,7 +162,7 @@ export function installBrushMaskEditor(): void {
       if (mask.base === 'full' && !mask.strokes.length) delete clip.brushMask;
       else clip.brushMask = mask;
     } catch (error) {
-      say((error as Error).message);
+      say(messageForPeople(error));
       return;
     }
     dialog.close();

@@ -9,6 +9,7 @@ import { onDialogClosed } from '../../kit/dialog-closed.ts';
 import { startDrag } from '../../kit/drag.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { panels } from '../../session/panels.ts';
+import { messageForPeople } from '../../session/refusals.ts';
 import { active } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
 import { type Cropped, cropRefusal, replacedPicture } from './cropped-clip.ts';
@@ -118,7 +119,7 @@ export function installCropEditor(): void {
       if (!take()) made.discard();
     } catch (error) {
       made?.discard();
-      if (!signal.aborted) say((error as Error).message);
+      if (!signal.aborted) say(messageForPeople(error));
     } finally {
       work = null;
       showBusy();

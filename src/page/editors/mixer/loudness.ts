@@ -12,6 +12,7 @@ import { readPreference, storePreference } from '../../kit/preferences.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { snapshot } from '../../session/history/snapshot.ts';
 import { panels } from '../../session/panels.ts';
+import { messageForPeople } from '../../session/refusals.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
@@ -35,7 +36,7 @@ export function installLoudness(): void {
 /** In LUFS. */
 const loudnessTarget = () => Number(control<HTMLSelectElement>('loudnessTarget').value);
 
-const failure = (error: unknown) => t('측정하지 못했습니다: ') + (error as Error).message;
+const failure = (error: unknown) => t('측정하지 못했습니다: ') + messageForPeople(error);
 
 /** Sets the master gain by the loudness of the output range. */
 async function matchMix(): Promise<void> {

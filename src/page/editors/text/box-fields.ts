@@ -44,6 +44,7 @@ export function boxFields(suggest: () => TextBox): FieldTable<TextRecord> {
   const boxOf = ({ box }: TextRecord) => box ?? suggest();
   const side = (id: string, key: 'width' | 'height' | 'padding'): NumberField<TextRecord> => ({
     id,
+    refusesOutside: true,
     read: (text) => boxOf(text)[key],
     write(text, value) {
       text.box = normalizeTextBox({ ...boxOf(text), [key]: value });
@@ -102,6 +103,7 @@ type LabelNumber = 'paddingX' | 'paddingY' | 'radius' | 'iconSize' | 'gap';
 function labelNumber(id: string, key: LabelNumber, state?: typeof withIcon): NumberField<TextRecord> {
   return {
     id,
+    refusesOutside: true,
     read: (text) => labelOf(text)[key],
     write: (text, value) => writeLabel(text, { [key]: value }),
     ...(state && { state }),

@@ -26,6 +26,7 @@ export function numberInWords(words: string): Pick<TextCounter, 'to' | 'decimals
 function countNumber(id: string, key: 'from' | 'to' | 'decimals'): NumberField<TextRecord> {
   return {
     id,
+    refusesOutside: true,
     empty: 0,
     digits: 6,
     read: (record) => countOf(record)[key],
@@ -50,6 +51,7 @@ function secondsField(
   return {
     id,
     limits: [0, 3600],
+    refusesOutside: true,
     empty: 0,
     read,
     write: (record, seconds) => write(record, Math.max(SHORTEST, seconds || USUAL_SECONDS)),

@@ -3,6 +3,7 @@ import { isSrtFile } from '#core/graphics/text/subtitles.ts';
 import { t } from '#core/language/i18n.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, isElement } from '../../kit/elements.ts';
+import { messageForPeople } from '../../session/refusals.ts';
 import { status } from '../../session/status.ts';
 import { isBusy, runAlone } from './long-job.ts';
 import { importSrt, type Retiming } from './subtitles.ts';
@@ -74,7 +75,7 @@ async function importAll(chosen: readonly File[], retiming: Retiming): Promise<v
       status(t('{0} 가져오는 중 ({1}/{2})', file.name, index + 1, chosen.length));
     }
     await runAlone(() => importSrt(file, retiming)).catch((error: unknown) => {
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = messageForPeople(error);
       refusals.push(chosen.length > 1 ? `${file.name}: ${reason}` : reason);
     });
   }

@@ -4,7 +4,7 @@ import { type CheckField, type FieldTable, fieldsOf } from '../../kit/fields.ts'
 
 const { number, text, check, optionalColor } = fieldsOf<TextRecord>();
 
-const orZero = { empty: 0 } as const;
+const inRange = { refusesOutside: true, empty: 0 } as const;
 const USUAL_OUTLINE = 3;
 
 const glow = optionalColor('textGlow', 'textGlowColor', 'glowColor');
@@ -43,28 +43,28 @@ function sharedAlign({ paragraphAligns, align }: TextRecord): string {
 
 export const styleFields: FieldTable<TextRecord> = {
   numbers: [
-    number('textRangeSize', 'fontSize', orZero),
-    number('textLetterSpacing', 'letterSpacing', orZero),
-    number('textLineHeight', 'lineHeight', orZero),
+    number('textRangeSize', 'fontSize', inRange),
+    number('textLetterSpacing', 'letterSpacing', inRange),
+    number('textLineHeight', 'lineHeight', inRange),
     number('textOutline', 'outlineWidth', {
-      ...orZero,
+      ...inRange,
       read({ outlineWidth }) {
         lastOutline = outlineWidth || lastOutline;
         return outlineWidth;
       },
     }),
-    number('textFillOpacity', 'fillOpacity', orZero),
-    number('textOuterOutline', 'outerOutlineWidth', orZero),
+    number('textFillOpacity', 'fillOpacity', inRange),
+    number('textOuterOutline', 'outerOutlineWidth', inRange),
     number('textWarpBend', 'warpBend', {
-      ...orZero,
+      ...inRange,
       state: ({ warp }) => ({ disabled: warp === 'none' }),
     }),
-    number('textExtrudeDepth', 'extrudeDepth', orZero),
-    number('textExtrudeAngle', 'extrudeAngle', orZero),
-    number('textGlowRadius', 'glowRadius', orZero),
-    number('textShadowBlur', 'shadowBlur', orZero),
-    number('textShadowOffsetX', 'shadowOffsetX', orZero),
-    number('textShadowOffsetY', 'shadowOffsetY', orZero),
+    number('textExtrudeDepth', 'extrudeDepth', inRange),
+    number('textExtrudeAngle', 'extrudeAngle', inRange),
+    number('textGlowRadius', 'glowRadius', inRange),
+    number('textShadowBlur', 'shadowBlur', inRange),
+    number('textShadowOffsetX', 'shadowOffsetX', inRange),
+    number('textShadowOffsetY', 'shadowOffsetY', inRange),
   ],
   texts: [
     text('textFont', 'fontFamily'),

@@ -18,7 +18,7 @@ import { active, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { drawLater } from '../../session/undrawn-pictures.ts';
 import { alignEffectTarget } from '../effect/effect-align.ts';
-import { placed, type TypedField, typedChange } from './typed-size.ts';
+import { placed, type TypedChange, type TypedField, typedChange } from './typed-size.ts';
 
 const FIELDS = { mediaWidth: 'width', mediaHeight: 'height', mediaRotation: 'rotation' } as const;
 const OTHER_SIDE = { width: 'mediaHeight', height: 'mediaWidth' } as const;
@@ -84,21 +84,26 @@ export function installPlacementFields(): void {
   });
 }
 
+/** A value out of range leaves the clip as it was before the first digit, and not as "281" of "28137" had made it. */
+function changeOf(before: Layer, field: TypedField, value: number): TypedChange {
+  try {
+    return typedChange(before, field, value, session.state);
+  } catch {
+    const { placement, dimensions, text, frame = null } = before;
+    return { placement, dimensions, ...(text && { text }), frame };
+  }
+}
+
 /** Shows a typed value at once; leaving the field makes it an undo step. */
 function typeValue(clip: Layer, field: TypedField, value: number): void {
   const { state } = session;
-  try {
-    const before = beforeTyping(clip);
-    const { frame, ...change } = typedChange(before, field, value, state);
-    Object.assign(clip, change);
-    if (frame) clip.frame = frame;
-    else if (frame === null) delete clip.frame;
-    if (change.text) drawLater(clip);
-    typing = { before, after: { ...clip } };
-  } catch {
-    // A number on its way to one that fits.
-    return;
-  }
+  const before = beforeTyping(clip);
+  const { frame, ...change } = changeOf(before, field, value);
+  Object.assign(clip, change);
+  if (frame) clip.frame = frame;
+  else if (frame === null) delete clip.frame;
+  if (change.text) drawLater(clip);
+  typing = { before, after: { ...clip } };
   if (field !== 'rotation') {
     const { placement } = clip;
     const { width, height } = selectionBounds(clip, placement, state);

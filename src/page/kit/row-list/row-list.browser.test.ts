@@ -99,21 +99,17 @@ test('a value shows while it is typed, and is one step when it is given; an inco
 });
 
 test('what never became whole goes with the focus, and an undo shows at once', () => {
-  type('0 width', '', 'input', 'change');
+  for (const digits of ['9', '99']) type('0 width', digits, 'input');
+  type('0 width', '99', 'change');
+  expect(record.bands[0]!.width).toBe(3);
   document.getElementById('else')!.focus();
-  expect([input('0 width').value, steps]).toEqual(['3', 0]);
+  expect(input('0 width').value).toBe('3');
 
   type('0 width', '20', 'input');
   record = { bands: [{ color: '#ff0000', width: 4 }] };
   document.getElementById('else')!.focus();
   fields.sync();
   expect([input('0 width').value, list().querySelectorAll('.list-row').length]).toEqual(['4', 1]);
-});
-
-test('a number above the limit becomes the limit', () => {
-  type('0 width', '9', 'input');
-  type('0 width', '99', 'input', 'change');
-  expect([record.bands[0]!.width, input('0 width').value, steps]).toEqual([30, '30', 1]);
 });
 
 test('rows come, move and go, each with one step, and the focus stays with them', () => {

@@ -9,7 +9,7 @@ import { showControl } from '../control-states.ts';
 import { control, isElement } from '../elements.ts';
 import type { Fields, Subject } from '../fields.ts';
 import { showIn } from '../view.ts';
-import { fieldKey, keepWithinLimits, type RowInput, rowText, rowValue, rowViews } from './row-views.ts';
+import { fieldKey, type RowInput, rowText, rowValue, rowViews } from './row-views.ts';
 import { actOnRows, type RowAct, type RowField, type Rows, withRow } from './rows.ts';
 
 export interface RowList<T, R extends object> extends Rows<R> {
@@ -48,6 +48,8 @@ export function bindRowList<T, R extends object>(
   const shown = new Map<string, ShownField>();
   /** The controls may say more than the record: something is being typed, or waits for other values. */
   let isHeld = false;
+  /** What the record held before somebody began to type or drag. */
+  let untouched: readonly R[] | null = null;
 
   function describe(): void {
     showIn(list, rowViews(kind, rows));
@@ -69,6 +71,7 @@ export function bindRowList<T, R extends object>(
 
   function show(): void {
     isHeld = false;
+    untouched = null;
     describe();
     for (const { input, field, row } of shown.values()) {
       const value = field.read(row);
@@ -100,24 +103,40 @@ export function bindRowList<T, R extends object>(
     return inside.settle ? inside.settle(result) : result;
   }
 
+  /** Nothing stays of what was shown on the way to a value that can't be taken: its first digits are one that nobody wanted. */
+  function takeBack(record: T): void {
+    if (!untouched) return;
+    kind.write(record, untouched);
+    rows = kind.read(record);
+    untouched = null;
+    subject.commit(record);
+  }
+
   /** Hands changed rows to the subject. A refused change leaves the list as it was. */
   function take(change: () => readonly R[] | null, isGiven: boolean): void {
     const record = subject.record();
     if (!record) return;
+    const before = rows;
     try {
       const next = change();
-      if (!next) return;
+      if (!next) {
+        if (isGiven) takeBack(record);
+        return;
+      }
       kind.write(record, next);
       rows = kind.read(record);
     } catch (reason) {
+      takeBack(record);
       subject.refuse(reason);
       show();
       return;
     }
     if (!isGiven) {
+      untouched ??= before;
       subject.preview(record);
       return;
     }
+    untouched = null;
     isHeld = false;
     subject.commit(record);
     sync();
@@ -145,7 +164,6 @@ export function bindRowList<T, R extends object>(
     const isChoice = target.tagName === 'SELECT' || (target as HTMLInputElement).type === 'checkbox';
     if (isChoice && !isGiven) return;
     isHeld = true;
-    if (isGiven) keepWithinLimits(target as RowInput);
     if (isGiven || kind.isLive !== false) take(() => edited(kind, rows, []), isGiven);
   }
 

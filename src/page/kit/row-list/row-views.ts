@@ -95,13 +95,6 @@ export function rowText({ input }: Pick<RowField<never>, 'input'>, value: RowVal
   return String(Math.round(Number(value) * factor));
 }
 
-/** A number that was given outside its limits becomes the nearest of them. */
-export function keepWithinLimits(control: RowInput): void {
-  const { validity, min, max } = control as HTMLInputElement;
-  if (validity.rangeOverflow) control.value = max;
-  if (validity.rangeUnderflow) control.value = min;
-}
-
 /** The value of a row's control; null while it is empty or outside its limits. */
 export function rowValue<R>(control: RowInput, field: RowField<R>, row: R): RowValue | null {
   const { input } = field;

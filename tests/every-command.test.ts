@@ -1,5 +1,23 @@
-import { expect, test } from 'vitest';
+/** Whatever commands are used, a project that was closed opens again as it was. `npm run try-commands` tries more of them. */
+import { expect, test, vi } from 'vitest';
+import { runCommands } from './every-command/run.ts';
 import { shortestList } from './every-command/shortest-list.ts';
+import { openWorkplace } from './every-command/workplace.ts';
+
+vi.setConfig({ testTimeout: 1_800_000 });
+
+const workplace = openWorkplace();
+
+test('a project opens again as it was, whatever was done to it', async () => {
+  const told: string[] = [];
+  const { held } = await runCommands(workplace, {
+    ...{ seed: 1, projects: [workplace.firstProject], commands: 12, hasty: true },
+    mayGoOn: (rounds) => rounds < 1,
+    report: (line) => told.push(line),
+  });
+  expect(told).toEqual([]);
+  expect(held).toBe(1);
+});
 
 test('a fault is narrowed down to what leads there', async () => {
   const fails = (needed: string) => async (some: readonly string[]) =>

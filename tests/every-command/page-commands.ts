@@ -62,21 +62,29 @@ export function findCommands(): void {
     element.checkVisibility({ visibilityProperty: true }) &&
     !element.matches(':disabled, [aria-disabled=true]');
   /** What it is called, without the keys and the explanation below. */
-  function nameOf(element: HTMLElement): string {
+  function wordsOf(element: HTMLElement): string {
     const { rangeName, name } = element.dataset;
     // biome-ignore lint/performance/useDomNodeTextContent: the shown lines are what tells them apart.
     const shown = element.innerText;
     const words = rangeName || name || element.ariaLabel || shown || element.title || element.id;
-    return words.trim().split('\n')[0]!.slice(0, 50);
+    return words.trim().split('\n')[0]!;
   }
+  const nameOf = (element: HTMLElement) => wordsOf(element).slice(0, 50);
 
-  /** Without the names that people and films have given, and without numbers. */
-  function generalName(element: HTMLElement): string {
+  /** What people and films have given: clips' and assets' names, the longest first. */
+  const givenNames = () =>
+    all(`${things.clip}, ${things.asset}`)
+      .map((thing) => wordsOf(thing).replace(/^Asset: /, ''))
+      .filter((name) => name.length > 2)
+      .sort((a, b) => b.length - a.length);
+
+  function generalName(element: HTMLElement, given: readonly string[]): string {
     if (Object.values(things).some((selector) => element.matches(selector))) return '';
-    const given = all(`${things.clip}, ${things.asset}`).map((thing) => thing.dataset.name ?? nameOf(thing));
-    const names = given.filter((name) => name.length > 2).sort((a, b) => b.length - a.length);
-    const name = names.reduce((text, one) => text.replaceAll(one, '…'), nameOf(element));
-    return name.replace(/[\d.]+/g, '#').replace(/[“"].*[”"]/, '“…”');
+    const name = given.reduce((text, one) => text.replaceAll(one, '…'), wordsOf(element));
+    return name
+      .slice(0, 50)
+      .replace(/[\d.]+/g, '#')
+      .replace(/[“"].*[”"]/, '“…”');
   }
 
   function wayOf(element: Element): Way {
@@ -127,11 +135,12 @@ export function findCommands(): void {
       found = (choice === 'any' ? anything() : offered(choice)).filter(
         ([, , element]) => isShown(element) && isSafe(element),
       );
+      const given = givenNames();
       return found.map(([way, on, element]) => ({
         way,
         on,
         name: nameOf(element),
-        general: generalName(element),
+        general: generalName(element, given),
       }));
     },
     place(index) {

@@ -122,7 +122,12 @@ async function edit(
       if (errors[0]) throw new Error(`the page has an error: ${errors[0]}`);
     }
     const content = await contentOf(tool, file);
-    if (checks.undo) await thereAndBack(page, () => savedDocument(tool, file), content.document);
+    if (checks.undo) {
+      await thereAndBack(page, () => savedDocument(tool, file), {
+        when: 'before closing',
+        before: content.document,
+      });
+    }
     const { error } = await tool('project', 'export', copy);
     if (error) throw new Error(`no copy can be saved: ${error}`);
     return content;
@@ -147,7 +152,10 @@ async function reopen(
     const after = await contentOf(tool, file);
     demandSame('opened again, the editor holds something else', before.editor, after.editor);
     demandSamePictures(before.pictures, after.pictures);
-    await thereAndBack(page, () => savedDocument(tool, file), before.document);
+    await thereAndBack(page, () => savedDocument(tool, file), {
+      when: 'opened again',
+      before: before.document,
+    });
     const { error } = await tool('open', copy);
     if (error) throw new Error(`its copy does not open: ${error}`);
   });
@@ -157,7 +165,7 @@ async function reopen(
 async function thereAndBack(
   page: Page,
   saved: () => Promise<StoredProject>,
-  before: StoredProject,
+  { when, before }: { when: string; before: StoredProject },
 ): Promise<void> {
   for (const id of ['undo', 'redo']) {
     await page.evaluate(async (name) => {
@@ -168,6 +176,6 @@ async function thereAndBack(
       }
     }, id);
     const after = await saved();
-    if (id === 'redo') demandSame('all undone and redone, the document differs', before, after);
+    if (id === 'redo') demandSame(`${when}, all undone and redone, the document differs`, before, after);
   }
 }

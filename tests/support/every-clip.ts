@@ -21,7 +21,7 @@ function document() {
   const letters = { id: 'userfont-letters', name: 'Letters', src: 'fonts/letters.woff2' };
   const sceneFont = { id: 'userfont-scene', name: 'Scene letters', src: 'fonts/letters.woff2' };
   const lone = named('inside', { src: 'media/scene.png', dimensions: { width: 1, height: 1 } });
-  const words = named('words', { text: { content: 'Sea' }, src: 'media/words.png' });
+  const words = named('words', { text: { content: 'Sea' } });
   return {
     ...{ width: 320, height: 180, fps: 30 },
     layers: [
@@ -62,7 +62,7 @@ export function everyClip(): Record<string, object | Uint8Array> {
     films.ffmpeg(...pictures, 'moving.gif');
     films.ffmpeg(...pictures, '-frames:v', '1', 'card.png');
     const made = ['film.mp4', 'clear.mov', 'clear.webm', 'tone.wav', 'moving.gif', 'card.png'];
-    const drawn = ['text', 'shape', 'member', 'unused', 'cover', 'scene', 'words'];
+    const drawn = ['text', 'shape', 'member', 'unused', 'cover', 'scene'];
     return {
       'project.vimbrel': document(),
       ...Object.fromEntries(made.map((name) => [`media/${name}`, films.read(name)])),

@@ -4,7 +4,7 @@ import type { Page, Route } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { StoredProject } from '#core/files/package.ts';
 import { createWorkshop } from '#desktop/service/testing/served-project.ts';
-import { backedUp, before, crash, savedDocument } from './support/browser-disk.ts';
+import { backedUp, before, contentOf, crash } from './support/browser-disk.ts';
 import { answer, importFiles, says, serveEditor } from './support/editor.ts';
 import { everyClip, everyClipPackage } from './support/every-clip.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
@@ -40,19 +40,6 @@ function moveFiles({ back = false } = {}): void {
   }
 }
 afterEach(() => moveFiles({ back: true }));
-
-/** What the project holds, as a copy of it is saved. Also gives what the editor says of that. */
-async function contentOf(page: Page): Promise<{ content: object; note: string }> {
-  await page.locator('#status').evaluate((line) => line.replaceChildren());
-  await page.click('#saveOptions');
-  await page.getByRole('menuitem', { name: '사본 저장' }).click();
-  await says(page, '사본을 저장했습니다.');
-  const note = (await page.textContent('#status'))!;
-  const text = await savedDocument(page, note.split('"')[1]!);
-  // What is opened has its first clip selected.
-  const content = JSON.parse(text, (key, value) => (key.startsWith('selected') ? undefined : value));
-  return { content, note };
-}
 
 const restore = async (page: Page) => {
   await page.click('#restoreYes');

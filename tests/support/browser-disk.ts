@@ -2,6 +2,7 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
+import { says } from './editor.ts';
 
 /** The browser's own dialogs can't be answered: these pick files and folders of its private disk instead. */
 export const before = `{
@@ -30,6 +31,20 @@ export async function savedDocument(page: Page, name: string): Promise<string> {
     .toString()
     .replace(/"savedAt":"[^"]+",/, '')
     .replace(/(?:media|scene)\/[^"#]+/g, (path) => String(entries.get(path)?.crc ?? path));
+}
+
+/** What the project holds, as a copy of it is saved. Also gives what the editor says of that. */
+export async function contentOf(page: Page): Promise<{ content: object; note: string }> {
+  await page.locator('#status').evaluate((line) => line.replaceChildren());
+  // Scripts press, since a menu closes when another window takes the focus.
+  await page.locator('#saveOptions').evaluate((button: HTMLElement) => button.click());
+  await page.getByRole('menuitem', { name: '사본 저장' }).evaluate((entry: HTMLElement) => entry.click());
+  await says(page, '사본을 저장했습니다.');
+  const note = (await page.textContent('#status'))!;
+  const text = await savedDocument(page, note.split('"')[1]!);
+  // What is opened has its first clip selected.
+  const content = JSON.parse(text, (key, value) => (key.startsWith('selected') ? undefined : value));
+  return { content, note };
 }
 
 /** Ends the tab's process, as a crash does. The answer to that never comes. */

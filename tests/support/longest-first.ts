@@ -1,7 +1,8 @@
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
 /** Small files that take longest: whoever runs the tests for the first time would start them among the last. */
-const longest = ['every-command', 'templates', 'crashes', 'cuts'].map((name) => `/tests/${name}.test.ts`);
+const names = ['every-command', 'templates', 'unseen', 'crashes', 'cuts'];
+const longest = names.map((name) => `/tests/${name}.test.ts`);
 
 export class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {

@@ -115,8 +115,10 @@ test('a photo that is there but damaged keeps nobody from their project: a stand
 
 test('the picture of a text is drawn anew, and nobody is asked for its file', async () => {
   const src = registerMedia(goneFile({ type: 'image/png' }));
-  const text = normalizeText({ content: 'Sea' });
-  expect(await replaceLostFiles([testProject([testClip('text', { src, text })])])).toEqual([]);
+  const fill = registerMedia(goneFile({ type: 'image/png' }));
+  const text = normalizeText({ content: 'Sea', fills: [{ id: 'fill', type: 'image', src: fill }] });
+  const project = testProject([testClip('text', { src, text, name: 'Title' })]);
+  expect(await replaceLostFiles([project])).toEqual(['“Title” 안의 이미지']);
   const { width, height } = await createImageBitmap(mediaBlob(src)!);
   expect({ width, height }).toEqual(textPicture(text, 1280).dimensions);
 });

@@ -30,6 +30,7 @@ import {
 } from '../media/kept-files.ts';
 import { knownFile } from '../media/known-file.ts';
 import { mapMedia } from '../media/media-tasks.ts';
+import { mediaUrl } from '../media/media-url.ts';
 import { readableFonts, renderAgentText } from '../media/text-pictures.ts';
 import { historyState, markSaved } from '../session/history/history.ts';
 import { isLazy } from '../session/history/history-list.ts';
@@ -69,8 +70,14 @@ export function ownersOf(documents: Documents): Map<string, MediaItem> {
 }
 
 const namesOf = (sources: readonly string[], owners: ReadonlyMap<string, MediaItem>) => [
-  ...new Set(sources.flatMap((source) => owners.get(source)?.name ?? [])),
+  ...new Set(sources.flatMap((source) => nameOf(source, owners.get(source)) ?? [])),
 ];
+
+/** A picture that only fills a text or shape has no name of its own. */
+function nameOf(source: string, { name, src, originalSrc }: MediaItem = {}): string | undefined {
+  const isOwn = [src, originalSrc].map(fileSource).includes(source);
+  return isOwn || !name ? name : t('“{0}” 안의 이미지', name);
+}
 
 const coveredIn = (documents: Documents) => [...backupMedia(documents as Project[]).keys()].filter(isCovered);
 
@@ -185,7 +192,7 @@ async function startDrawing(documents: Documents): Promise<(item: MediaItem) => 
   const width = documents[0]?.width ?? session.state.width;
   return async (item) => {
     const { src } = item.text
-      ? await renderAgentText(readable(item as Pick<Layer, 'text'>), width)
+      ? await renderAgentText(readable(item as Pick<Layer, 'text'>), width, mediaUrl)
       : rasterShape(item.shape);
     const picture = await sourceBlob(src);
     releaseMedia(src);

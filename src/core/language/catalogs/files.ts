@@ -85,6 +85,7 @@ export const files: Texts = {
     'Could not connect. Try again.',
     '接続できませんでした。もう一度お試しください。',
   ],
+  '“{0}” 안의 이미지': ['the image in “{0}”', '「{0}」の中の画像'],
   '파일이나 폴더를 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.': [
     'The file or folder can’t be found. It seems to have been moved or renamed.',
     'ファイルまたはフォルダーが見つかりません。移動したか、名前を変えたようです。',

@@ -2,8 +2,12 @@
 
 import { normalizeProject } from '#core/document/project.ts';
 import { mergeProject } from '#core/document/project-merge.ts';
+import { splitVideoClip } from '#core/edits/clip-cuts.ts';
 import { copyClips, pasteClips } from '#core/edits/clipboard.ts';
+import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
+import { applyShifts } from '#core/edits/ripple.ts';
 import { transact } from '#core/edits/transaction.ts';
+import { mergeDocuments } from '#core/merge/merge-documents.ts';
 import type { Project } from '#core/records/project.ts';
 import { measure, ratio } from './measure.ts';
 
@@ -79,6 +83,30 @@ function measures(count: number) {
   ];
 }
 
+/** Both have moved, changed and added clips, and one has cut some: what an agent's apply waits for. */
+function mergeBesideOpening(): void {
+  const project = manyClips(2000);
+  const local = edited(project, (copy) => {
+    applyShifts(
+      copy,
+      copy.layers.map((clip) => ({ clip, delta: 2 })),
+    );
+  });
+  const remote = edited(project, (copy) => {
+    for (const layer of copy.layers.slice(0, 200)) layer.placement.y += 10;
+    for (const clip of copy.layers.filter(({ text }) => text).slice(0, 20)) {
+      const parts = splitVideoClip(clip, clip.timing!.start + 1, copy.fps, `${clip.id}-rest`);
+      dealEffects(copy, clip, partsInPlace(copy, ...parts));
+      copy.layers.splice(copy.layers.indexOf(clip), 1, ...parts);
+    }
+  });
+  const opening = measure('2000 clips: opening', () => normalizeProject(JSON.parse(JSON.stringify(project))));
+  const merging = measure('2000 clips: merging cuts, moves and looks', () =>
+    mergeDocuments(project, local, remote),
+  );
+  ratio('merging beside opening', merging, opening);
+}
+
 const small = measures(500);
 const large = measures(5000);
 for (const [index, name] of [
@@ -90,3 +118,4 @@ for (const [index, name] of [
 ].entries()) {
   ratio(`ten times the clips: ${name}`, large[index]!, small[index]!);
 }
+mergeBesideOpening();

@@ -6,6 +6,7 @@ import { canvasConfig } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
 import { groupDescendants, groupParent, isGroup } from '../document/group-model.ts';
+import { trimMotion } from '../edits/clip-motion.ts';
 import { clipRanges } from '../edits/clip-shift.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { dropCutAway } from '../edits/groups/cut-away.ts';
@@ -100,7 +101,7 @@ function bringEffects(project: Project, clip: Layer, before: Span): void {
   // Ranges that count from the clip's start follow by themselves. Documents need not say how long they are.
   const all = clipRanges(project, [clip]);
   const ranges = all.filter(({ start }) => isFiniteNumber(start));
-  if (!ranges.length || ![before.start, before.end, now.start, now.end].every(Number.isFinite)) return;
+  if (![before.start, before.end, now.start, now.end].every(Number.isFinite)) return;
   const way = now.start - before.start;
   const endWay = now.end - before.end;
   const moves = way * endWay > 0;
@@ -110,9 +111,10 @@ function bringEffects(project: Project, clip: Layer, before: Span): void {
     }
   }
   const isSameLength = Math.abs(endWay - way) <= SAME_TIME;
-  if (isSameLength || ranges.length < all.length) return;
+  if (isSameLength) return;
   const was = moves ? { start: before.start + way, end: before.end + way } : before;
-  dealEffects(project, clip, partsInPlace(project, clip), { was });
+  if (ranges.length < all.length) trimMotion(clip, was);
+  else dealEffects(project, clip, partsInPlace(project, clip), { was });
 }
 
 function setRange(range: WrittenRange, value: Readonly<Record<string, unknown>>): void {

@@ -23,6 +23,7 @@ const CLIP_FIELDS = {
   src: true,
   originalSrc: true,
   trackId: true,
+  partOf: true,
   groupId: true,
   timing: true,
   placement: true,

@@ -1,34 +1,32 @@
-/** When a clip plays and which part of its film: values that only fit together, so merges never mix two sides of them. */
+/** When a clip plays and which part of its content: values that only fit together, so merges never mix two sides of them. */
 import { isRecord } from '../base/checks.ts';
 
 /** The last step of a path that names a clip's times instead of one of its fields. */
 export const TIMES = '$times';
 
+const FIELDS = ['timing', 'motion', 'groupSpeed', 'groupOrigin', 'groupTrimmed', 'partOf'] as const;
 const PARTS = ['start', 'end', 'speed'] as const;
 /** The fields of `video` among them. */
 export const TIME_PARTS: ReadonlySet<string> = new Set(PARTS);
 
 type Fields = Record<string, unknown>;
 
-export interface ClipTimes {
-  timing?: unknown;
-  motion?: unknown;
-  video?: Fields;
-}
+export type ClipTimes = Partial<Record<(typeof FIELDS)[number], unknown>> & { video?: Fields };
 
 export function timesOf(clip: unknown): ClipTimes | undefined {
   if (!isRecord(clip)) return undefined;
-  const { timing, motion, video } = clip;
-  const times = { timing, ...(motion !== undefined && { motion }) };
-  if (!isRecord(video)) return times;
-  return { ...times, video: Object.fromEntries(PARTS.map((part) => [part, video[part]])) };
+  const times: ClipTimes = { timing: clip.timing };
+  for (const field of FIELDS) if (clip[field] !== undefined) times[field] = clip[field];
+  const { video } = clip;
+  if (isRecord(video)) times.video = Object.fromEntries(PARTS.map((part) => [part, video[part]]));
+  return times;
 }
 
 /** Changes the clip. */
-export function setTimes(clip: Fields, { timing, motion, video }: ClipTimes): void {
-  for (const [field, value] of Object.entries({ timing, motion })) {
-    if (value === undefined) delete clip[field];
-    else clip[field] = value;
+export function setTimes(clip: Fields, { video, ...times }: ClipTimes): void {
+  for (const field of FIELDS) {
+    if (times[field] === undefined) delete clip[field];
+    else clip[field] = times[field];
   }
   if (!video || !isRecord(clip.video)) return;
   for (const part of PARTS) {

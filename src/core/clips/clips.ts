@@ -157,7 +157,8 @@ function shiftedEffects(
 /** A copy of a clip at another time. Its video plays once, however long the clip lasts. */
 export function duplicateVideoClip(clip: Layer, at: number, fps: number, id: string): Layer {
   if (at >= MAX_SECONDS) throw new Error(t('클립을 놓을 시간 범위를 초과했습니다.'));
-  const copy = withName({ ...clone(clip), id }, derivedName(clip, 'copy'));
+  const { partOf: _, ...alone } = clone(clip);
+  const copy = withName({ ...alone, id }, derivedName(clip, 'copy'));
   if (copy.video) copy.video = { ...normalizeVideo(copy.video), loop: false, oneShot: true };
   const moved = moveVideoClip(copy, roundTo(at, fps));
   const { start, end } = moved.timing!;

@@ -248,10 +248,6 @@ test('a new track belongs to the group that it is made for', () => {
 });
 
 describe('cutting a group', () => {
-  const uid = () => {
-    let count = 0;
-    return () => `${++count}`;
-  };
   const cuttable = () => {
     const project = testProject([
       testClip('lamp', { lamp: { kind: 'glow' } as never, ...at(0, 4) }),
@@ -275,7 +271,7 @@ describe('cutting a group', () => {
 
   test('gives each half every member whole and its own part of the group’s effects', () => {
     const project = cuttable();
-    const second = splitGroup(project, 'g', 2.01, { uid: uid() });
+    const second = splitGroup(project, 'g', 2.01, { partId: 'second' });
     const saved = savable(project);
     expect(layer(saved, 'g')).toMatchObject({ timing: { start: 0, end: 2 }, groupTrimmed: true });
     expect(layer(saved, second)).toMatchObject({

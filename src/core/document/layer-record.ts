@@ -148,6 +148,7 @@ export function normalizeLayer(
     originalSrc,
     text,
     motion,
+    partOf: partOf(value.partOf),
     trackId,
     groupId,
     ...name,
@@ -161,6 +162,11 @@ export function normalizeLayer(
     video: media.video,
     poster: isPoster(value.poster) ? value.poster : undefined,
   });
+}
+
+function partOf(value: unknown): Layer['partOf'] {
+  if (!isRecord(value) || !isId(value.clip) || !isFiniteNumber(value.from)) return undefined;
+  return { clip: value.clip, from: value.from };
 }
 
 function isPoster(value: unknown): value is string {

@@ -4,6 +4,7 @@ import { roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
+import { contentRate, contentStart, partAt } from '../clips/content.ts';
 import { derivedName, withName } from '../clips/names.ts';
 import { MAX_CURVE_POINTS, normalizeVideo, passSeconds } from '../clips/playback.ts';
 import { isCutBy, SAME_TIME, timeRange } from '../clips/time-span.ts';
@@ -165,7 +166,9 @@ export function sliceClip(
   const part: Layer = { ...clone(clip), id, timing: timeRange(start, start + (cutTo - cutFrom)) };
   part.video = sliceVideo(clip.video!, cutFrom, cutTo, length, fps);
   if (cutFrom > 0) delete part.transitionIn;
-  return id === clip.id ? part : withName(part, derivedName(clip, 'part2'));
+  if (id === clip.id) return part;
+  part.partOf = partAt(clip, contentStart(part));
+  return withName(part, derivedName(clip, 'part2'));
 }
 
 /** Whether a clip is of a kind that people cut in two. */
@@ -192,6 +195,7 @@ export function splitVideoClip(clip: Layer, time: number, fps: number, id: strin
   };
   const right = withName({ ...clone(clip), id }, derivedName(clip, 'part2'));
   right.timing = timeRange(cut, end);
+  right.partOf = partAt(clip, contentStart(clip) + (cut - start) * contentRate(clip));
   right.effect = { ...right.effect, startAnimation: 'none', startFade: false } satisfies Effect;
   right.effects ??= [];
   delete right.transitionIn;

@@ -4,11 +4,11 @@ import { clone } from '../base/clone.ts';
 import { clipEnd } from '../clips/clips.ts';
 import { clipSpan, growProject, isCutBy, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
-import { mergeDocuments } from '../document/merge-documents.ts';
 import { type RandomSource, randomSource, savable, testClip } from '../document/testing.ts';
 import { bindEffectTracks } from '../effects/effect-tracks.ts';
 import { holds } from '../effects/motion/hold.ts';
 import { changedFrame } from '../frame/testing-film.ts';
+import { mergeDocuments } from '../merge/merge-documents.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { isSplittable, splitVideoClip } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
@@ -27,7 +27,7 @@ function cutSomewhere(project: Project, random: RandomSource): boolean {
   const time = (Math.round(span.start * fps) + 1 + random.integer((span.end - span.start) * fps - 1)) / fps;
   if (!isCutBy(time, span)) return false;
   if (isGroup(clip)) {
-    splitGroup(project, clip.id, time, { uid: () => random.id('part') });
+    splitGroup(project, clip.id, time, { partId: random.id('part') });
     return true;
   }
   const parts = splitVideoClip(clip, time, fps, random.id('part'));

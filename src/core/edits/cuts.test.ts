@@ -74,7 +74,7 @@ function cutSomewhere(project: Project, random: RandomSource): void {
   const time = (Math.round(start * fps) + 1 + random.integer(frames - 1)) / fps;
   if (frames < 2) return;
   if (isGroup(clip)) {
-    splitGroup(project, clip.id, time, { uid: () => random.id('part') });
+    splitGroup(project, clip.id, time, { partId: random.id('part') });
     return;
   }
   const parts = splitVideoClip(clip, time, fps, random.id('layer'));

@@ -11,6 +11,7 @@ import type { EffectSegment, MotionWindow, PresetId } from '../records/effects.t
 import type { Layer, Project } from '../records/project.ts';
 import { dealMotion, trimMotion } from './clip-motion.ts';
 import { dropIdleHolds } from './idle-holds.ts';
+import { partName } from './part-names.ts';
 
 /** A part of a clip, as it is now, and the time that it had in the clip. One without length shows that moment as a still. */
 export interface ClipPart extends Span {
@@ -37,7 +38,7 @@ export function dealEffects(
   project: Project,
   clip: Layer,
   parts: readonly ClipPart[],
-  { nameOf = () => `effect-${crypto.randomUUID()}`, was }: Dealing = {},
+  { nameOf = nameInPart, was }: Dealing = {},
 ): void {
   const fps = project.fps ?? DEFAULT_CANVAS.fps;
   if (was) trimMotion(clip, was);
@@ -73,6 +74,9 @@ export function dealEffects(
   }
   for (const part of parts) dropIdleHolds(project, part.clip, fps);
 }
+
+const nameInPart: NonNullable<Dealing['nameOf']> = (range, part, others) =>
+  partName(part.id, range.id, (name) => others.some((other) => other.id === name));
 
 /** A range with the times that it has in the whole clip. */
 type Moving = EffectSegment & Span & { motion: MotionWindow; preset: PresetId };

@@ -5,6 +5,7 @@ import { wholeTransition } from '../effects/transition.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { splitVideoClip } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
+import { partName } from './part-names.ts';
 
 /**
  * After a split: clips that take over from the clip once its second part plays now name that part, a transition into the
@@ -43,7 +44,7 @@ function followOutline(project: Project, contour: Layer, right: Layer): void {
     contour.followContour = followContour;
   } else if (isCutBy(cut, span)) {
     const whole = { ...contour, timing: timeRange(span.start, span.end) };
-    const [first, rest] = splitVideoClip(whole, cut, project.fps, `layer-${crypto.randomUUID()}`);
+    const [first, rest] = splitVideoClip(whole, cut, project.fps, partName(right.id, contour.id));
     rest.followContour = followContour;
     dealEffects(project, contour, partsInPlace(project, first, rest));
     project.layers.splice(project.layers.indexOf(contour), 1, first, rest);

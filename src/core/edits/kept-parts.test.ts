@@ -87,9 +87,9 @@ test('effects go with the parts they reach into', () => {
   expect(dealt).toEqual([
     [
       ['across', 'sound', 2, 3],
-      ['effect-', second, 3, 3.5],
+      ['across-', second, 3, 3.5],
     ],
-    [['effect-', second, expect.closeTo(3.2), 4]],
+    [['open--p', second, expect.closeTo(3.2), 4]],
   ]);
   savable(document);
 });

@@ -109,6 +109,7 @@ const DRAWN = [
   'originalSrc',
   'assetId',
   'poster',
+  'partOf',
 ] as const satisfies readonly (keyof Layer)[];
 
 /**

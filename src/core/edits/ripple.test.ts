@@ -150,8 +150,8 @@ describe('a frame hold', () => {
     const [lane] = saved.tracks![0]!.effectTracks!;
     expect(lane!.effects.map(({ id, clipId, start, end }) => [id, clipId, start, end])).toEqual([
       ['r', 'a', 2, 4],
-      ['r-hold', 'hold', 4, 5.5],
-      ['r-right', 'right', 5.5, 7.5],
+      [expect.stringMatching(/^r--p/), 'hold', 4, 5.5],
+      [expect.stringMatching(/^r--p/), 'right', 5.5, 7.5],
       ['s', 'b', 7.5, 8.5],
     ]);
   });

@@ -1,6 +1,6 @@
 /** Edits of time that slide the later clips of a track: ripple delete, closing gaps and frame holds. */
 
-import { isFiniteNumber, isId, microseconds, roundTo } from '../base/checks.ts';
+import { isFiniteNumber, microseconds, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
@@ -19,7 +19,6 @@ import {
 } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { separateOverlappingEffects } from '../effects/effect-tracks.ts';
-import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { splitVideoClip } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
@@ -272,8 +271,7 @@ export function insertHold(
           [clip, ...later].some((picture) => playsInStep(sound, picture, sounds.sameFile)),
         )
       : [];
-    const still = (right: Layer) => heldFrame(clip, right, cut, duration, fps, holdId);
-    const [left, hold, right] = cutApart(copy, clip, cut, duration, rightId, still) as [Layer, Layer, Layer];
+    const [left, hold, right] = cutWithStill(copy, clip, time, duration, { holdId, rightId });
     shiftClips(
       copy,
       later.map((other) => ({ clip: other, delta: duration })),
@@ -324,10 +322,23 @@ function cutApart(
   const parts = partsInPlace(project, left, right);
   if (still) parts.splice(1, 0, { clip: still(right), start: cut, end: cut });
   right.timing = timeRange(cut + duration, end + duration);
-  dealEffects(project, clip, parts, { nameOf: namedAfterPart });
+  dealEffects(project, clip, parts);
   const clips = parts.map((part) => part.clip);
   project.layers.splice(project.layers.indexOf(clip), 1, ...clips);
   return clips;
+}
+
+/** Cuts a clip with a still between its two parts. Nothing else follows. Changes the project. */
+export function cutWithStill(
+  project: Project,
+  clip: Layer,
+  time: number,
+  duration: number,
+  { holdId, rightId }: HoldIds,
+): [Layer, Layer, Layer] {
+  const cut = roundTo(time, project.fps);
+  const still = (right: Layer) => heldFrame(clip, right, cut, duration, project.fps, holdId);
+  return cutApart(project, clip, cut, duration, rightId, still) as [Layer, Layer, Layer];
 }
 
 /** The still of the frame that a video clip shows at `cut`. `right` is the part of the clip after it. */
@@ -343,10 +354,4 @@ function heldFrame(clip: Layer, right: Layer, cut: number, duration: number, fps
     effect: { ...right.effect, endAnimation: 'none', endFade: false },
     video: { ...video, start: time, end, freeze: time, loop: true, muted: true },
   };
-}
-
-/** Ids that are the same whenever the same cut is made. */
-function namedAfterPart(range: EffectSegment, { id: part }: Layer, others: readonly EffectSegment[]): string {
-  const id = `${range.id}-${part}`;
-  return isId(id) && others.every((other) => other.id !== id) ? id : `effect-${crypto.randomUUID()}`;
 }

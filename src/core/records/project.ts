@@ -140,6 +140,8 @@ export interface Layer extends NameFields {
   text?: TextRecord;
   /** Which part of its way the clip shows, when it was cut while it counted, typed itself or changed over. Without it, all. */
   motion?: Omit<MotionWindow, 'until'>;
+  /** The clip that it was cut from, and the second of their content at which it began: see `clips/content.ts`. */
+  partOf?: { clip: string; from: number };
   trackId?: string;
   groupId?: string;
   /** A media source: a registered file's address, a streamed address or a data URL. */

@@ -4,10 +4,10 @@
  */
 
 import { TIME_PARTS, TIMES } from '#core/clips/clip-times.ts';
-import { mergeDocuments } from '#core/document/merge-documents.ts';
 import { type Difference, differences } from '#core/document/project-differences.ts';
 import { valueAt, withValueAt } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
+import { mergeDocuments } from '#core/merge/merge-documents.ts';
 import type { Conflict } from '#core/records/project.ts';
 
 export interface Merged {

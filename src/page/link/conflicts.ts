@@ -3,11 +3,11 @@
 import { TIMES } from '#core/clips/clip-times.ts';
 import { clipEnd, clipStart } from '#core/clips/clips.ts';
 import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
-import { withChoice } from '#core/document/merge-documents.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { ORDER, valueAt } from '#core/document/project-merge.ts';
 import { liveSources } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
+import { withChoice } from '#core/merge/merge-documents.ts';
 import type { Project } from '#core/records/project.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
 import { mediaUrl } from '../media/media-url.ts';

@@ -2,13 +2,13 @@
 import { isRecord } from '#core/base/checks.ts';
 import type { EditorLoading } from '#core/desktop/bridge.ts';
 import { replaceLostFonts } from '#core/document/library.ts';
-import { mergeDocuments } from '#core/document/merge-documents.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
 import { mediaItems } from '#core/files/media-items.ts';
 import { type SavedHistory, type StoredProject, soundHistory } from '#core/files/package.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
 import { fileSource } from '#core/media/media-store.ts';
+import { mergeDocuments } from '#core/merge/merge-documents.ts';
 import type { Project } from '#core/records/project.ts';
 import { mayReplaceProject } from '../files/replace-project.ts';
 import { desktop } from '../kit/desktop.ts';

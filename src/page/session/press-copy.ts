@@ -30,7 +30,16 @@ export interface PressCopy {
 }
 
 /** What drags, and what follows them, change of a clip. */
-const TIMED = ['timing', 'motion', 'video', 'effects', 'groupOrigin', 'groupSpeed', 'groupTrimmed'] as const;
+const TIMED = [
+  'timing',
+  'motion',
+  'video',
+  'effects',
+  'groupOrigin',
+  'groupSpeed',
+  'groupTrimmed',
+  'partOf',
+] as const;
 
 export function copyPress(): PressCopy {
   // What was typed before the drag is a step of its own.

@@ -76,7 +76,7 @@ function cutSomewhere(project: Project, random: RandomSource): void {
   if (last - first < 2) return;
   const time = (first + 1 + random.integer(last - first - 1)) / project.fps;
   if (isGroup(clip)) {
-    splitGroup(project, clip.id, time, { uid: () => random.id('part') });
+    splitGroup(project, clip.id, time, { partId: random.id('part') });
     return;
   }
   const parts = splitVideoClip(clip, time, project.fps, random.id('part'));

@@ -241,6 +241,14 @@ export const clipSchema = (): Schema => ({
     ),
     groupOrigin: number(),
     groupTrimmed: flag(),
+    partOf: record(
+      { clip: id, from: number() },
+      {
+        required: ['clip', 'from'],
+        description:
+          'Written by cuts: the clip that this one was cut from, and the second of their content (of the file, for a film) at which it begins. Edits of both parts by others are merged by it. Leave it out of copies and new clips.',
+      },
+    ),
     frame,
     group: flag('true makes an editable group clip on a media track; its children name it in groupId.'),
     sceneId: described(id, 'The named editing scene. Children of a group inherit membership.'),

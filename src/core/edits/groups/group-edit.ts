@@ -4,6 +4,7 @@ import { isId, roundTo } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
 import { clipTrackId } from '../../clips/clips.ts';
+import { partAt } from '../../clips/content.ts';
 import {
   clipSpan,
   growProject,
@@ -27,6 +28,7 @@ import type { EffectSegment } from '../../records/effects.ts';
 import type { Layer, Project, Track } from '../../records/project.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
 import { followSplit } from '../follow-split.ts';
+import { partName } from '../part-names.ts';
 import { transact } from '../transaction.ts';
 
 export interface GroupOptions {
@@ -191,7 +193,7 @@ export function splitGroup(
   project: Project,
   id: string,
   time: number,
-  { uid = () => crypto.randomUUID() }: { uid?: () => string } = {},
+  { partId = `group-part-${crypto.randomUUID()}` }: { partId?: string } = {},
 ): string {
   return transact(project, (copy) => {
     const cut = roundTo(time, copy.fps);
@@ -204,11 +206,13 @@ export function splitGroup(
     group.groupOrigin ??= start;
 
     const clips = [group, ...groupDescendants(copy, id)];
-    const clipIds = new Map(clips.map((clip) => [clip.id, `group-part-${uid()}`]));
+    const clipIds = new Map(
+      clips.map((clip) => [clip.id, clip === group ? partId : partName(partId, clip.id)]),
+    );
     const trackIds = new Map<string, string>();
     for (const track of tracks.filter(({ groupId }) => groupId && clipIds.has(groupId))) {
-      trackIds.set(track.id, `track-${uid()}`);
-      tracks.push(copiedTrack(track, trackIds.get(track.id)!, clipIds, uid));
+      trackIds.set(track.id, partName(partId, track.id));
+      tracks.push(copiedTrack(track, trackIds.get(track.id)!, clipIds, partId));
     }
     const copies = clips.map((clip) => {
       const twin: Layer = { ...clone(clip), id: clipIds.get(clip.id)! };
@@ -220,29 +224,25 @@ export function splitGroup(
     const second = copies[0]!;
     delete second.transitionIn;
     second.timing = timeRange(cut, end);
+    second.partOf = partAt(group, (cut - group.groupOrigin) * group.groupSpeed);
     group.timing = timeRange(start, cut);
     for (const half of [group, second]) half.groupTrimmed = true;
     copy.layers.push(...copies);
     followSplit(copy, group, second);
 
-    dealEffects(copy, group, partsInPlace(copy, group, second), { nameOf: () => `effect-${uid()}` });
+    dealEffects(copy, group, partsInPlace(copy, group, second));
     separateOverlappingEffects(tracks, projectSeconds(copy));
     return second.id;
   });
 }
 
-function copiedTrack(
-  track: Track,
-  id: string,
-  clipIds: ReadonlyMap<string, string>,
-  uid: () => string,
-): Track {
+function copiedTrack(track: Track, id: string, clipIds: ReadonlyMap<string, string>, partId: string): Track {
   const copy: Track = { ...clone(track), id, groupId: clipIds.get(track.groupId!)! };
   for (const lane of copy.effectTracks ?? []) {
-    lane.id = `fxtrack-${uid()}`;
+    lane.id = partName(partId, lane.id);
     for (const range of lane.effects) {
-      range.id = `effect-${uid()}`;
       if (range.clipId) range.clipId = clipIds.get(range.clipId) ?? range.clipId;
+      range.id = partName(range.clipId ?? partId, range.id);
       effectFollowsCopies(range.effect, clipIds);
     }
   }

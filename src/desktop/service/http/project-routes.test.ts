@@ -132,12 +132,15 @@ describe('two writers from the same revision', () => {
     expect((await service.apply(agent, revision)).status).toBe(204);
     // The person deleted the clip that the agent gave an effect.
     const saved = await service.save({ ...project, layers: project.layers.slice(1) }, revision);
-    expect(saved.json.conflicts).toEqual([{ key: '["tracks"]', path: ['tracks'] }]);
+    expect(saved.json.conflicts).toEqual([{ key: '["layers","one"]', path: ['layers', 'one'] }]);
     const { project: merged } = await service.read();
     expect(merged).toMatchObject({ layers: [{ id: 'two', placement: { x: 5 } }], markers: [{ id: 'm' }] });
-    expect(merged).not.toHaveProperty('tracks');
-    const body = { key: '["tracks"]', choice: 'theirs' };
-    expect((await service.call('POST', 'conflicts', { body, editor: true })).status).toBe(422);
+    expect(JSON.stringify(merged)).not.toContain('shake');
+    const body = { key: '["layers","one"]', choice: 'theirs' };
+    expect((await service.call('POST', 'conflicts', { body, editor: true })).status).toBe(200);
+    const { project: chosen } = await service.read();
+    expect(chosen.layers.map(({ id }: { id: string }) => id).sort()).toEqual(['one', 'two']);
+    expect(JSON.stringify(chosen)).toContain('shake');
   });
 
   test('a base that nobody remembers is refused', async () => {

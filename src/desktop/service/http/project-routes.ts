@@ -2,10 +2,10 @@
 
 import { inOneForm, type MergedSides } from '#core/agent/saved-form.ts';
 import { isRecord } from '#core/base/checks.ts';
-import { mergeDocuments, withChoice } from '#core/document/merge-documents.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/files/package.ts';
 import { brokenPart } from '#core/files/saved-document.ts';
+import { mergeDocuments, withChoice } from '#core/merge/merge-documents.ts';
 import type { Conflict } from '#core/records/project.ts';
 import { sha } from '../../system/digest.ts';
 import { errorCode, errorMessage, RequestError } from '../../system/request-error.ts';

@@ -1,0 +1,47 @@
+/**
+ * What a clip shows, in seconds of its own content: a film's file, what a group holds, or a picture from where it first began.
+ * Cuts and trims leave the content where it is; only moves and other speeds change when it plays.
+ */
+import type { Layer } from '../records/project.ts';
+import { clipSpan, type Span } from './time-span.ts';
+
+export interface ClipContent extends Span {
+  /** Seconds of content for one of the timeline. */
+  rate: number;
+}
+
+/** Whether a clip plays a film or a sound from place to place. */
+function plays({ video }: Pick<Layer, 'video'>): boolean {
+  return video !== undefined && video.freeze === undefined;
+}
+
+/** The part of its content that a clip shows in a project of `seconds`. */
+export function clipContent(clip: Layer, seconds: number): ClipContent {
+  const { start, end } = clipSpan(clip, seconds);
+  const rate = contentRate(clip);
+  const from = contentStart(clip);
+  return { start: from, end: from + (end - start) * rate, rate };
+}
+
+export function contentRate(clip: Layer): number {
+  if (clip.group) return clip.groupSpeed ?? 1;
+  return plays(clip) ? (clip.video!.speed ?? 1) : 1;
+}
+
+/** The second of its content with which a clip begins. */
+export function contentStart(clip: Layer): number {
+  const { group, groupOrigin, timing, video, partOf } = clip;
+  if (group) {
+    const start = timing?.start ?? 0;
+    return (start - (groupOrigin ?? start)) * contentRate(clip);
+  }
+  if (video && plays(clip)) {
+    return video.reverse ? video.duration - (video.end ?? video.duration) : (video.start ?? 0);
+  }
+  return partOf?.from ?? 0;
+}
+
+/** A clip that is a part of another one, and begins at a second of their content. */
+export function partAt(clip: Layer, from: number): NonNullable<Layer['partOf']> {
+  return { clip: clip.partOf?.clip ?? clip.id, from };
+}

@@ -1,0 +1,105 @@
+/**
+ * Effects lie on the lanes of a clip's track, and name the clip. For a merge each clip holds its own, so that they stay with it
+ * whatever the other side does to the clip, to its track and to the lanes.
+ */
+import { clipTrackId } from '../clips/clips.ts';
+import { MAX_LANES, separateOverlappingEffects } from '../effects/effect-tracks.ts';
+import type { EffectSegment, EffectTrack } from '../records/effects.ts';
+import type { Layer, Project, Track } from '../records/project.ts';
+import { byId, lanesOf } from './sides.ts';
+
+/** An effect in the list of its clip. */
+export interface HeldRange extends EffectSegment {
+  /** The lane that it lies on; none when the clip's own list had it. */
+  lane?: string;
+  /** Its id on that lane, where a clip has two of that id. */
+  own?: string;
+}
+
+/** Takes the effects off their lanes. */
+export function holdRanges(projects: readonly Project[]): void {
+  const clips = projects.map(({ layers }) => byId(layers));
+  const twice = new Set<string>();
+  for (const [index, project] of projects.entries()) {
+    const known = new Set<string>();
+    const note = (clipId: string, id: string) => {
+      const key = `${clipId} ${id}`;
+      if (known.has(key)) twice.add(key);
+      known.add(key);
+    };
+    for (const { id, effects = [] } of project.layers) for (const range of effects) note(id, range.id);
+    for (const { clipId, id } of lanesOf(project).flatMap((lane) => lane.effects)) {
+      if (clipId && clips[index]!.has(clipId)) note(clipId, id);
+    }
+  }
+  for (const [index, project] of projects.entries()) {
+    for (const lane of lanesOf(project)) {
+      lane.effects = lane.effects.filter(({ clipId, ...range }) => {
+        const clip = clipId === undefined ? undefined : clips[index]!.get(clipId);
+        if (!clip) return true;
+        const held: HeldRange = { ...range, lane: lane.id };
+        if (twice.has(`${clipId} ${range.id}`))
+          Object.assign(held, { id: `${range.id} ${lane.id}`, own: range.id });
+        clip.effects = [...(clip.effects ?? []), held];
+        return false;
+      });
+    }
+  }
+}
+
+export interface LanePlace {
+  track: string;
+  lane: string;
+}
+
+/** Puts the effects back on lanes. `others` are copies in which a lane may still lie that is gone here. */
+export function layRanges(project: Project, others: readonly Project[] = []): void {
+  const tracks = byId(project.tracks);
+  const changed = new Set<Track>();
+  for (const clip of project.layers) {
+    if (!clip.effects?.length) continue;
+    const held = clip.effects as HeldRange[];
+    clip.effects = held.filter(({ lane }) => lane === undefined);
+    for (const range of held) {
+      if (range.lane === undefined) continue;
+      const track = tracks.get(clipTrackId(clip)) ?? addTrack(project, clip, tracks);
+      const lane = laneFor(track, range.lane, others);
+      lane.effects.push(laidRange(clip, range));
+      changed.add(track);
+    }
+  }
+  for (const lane of [...changed].flatMap((track) => track.effectTracks ?? [])) {
+    lane.effects.sort((a, b) => a.start - b.start);
+  }
+  separateOverlappingEffects([...changed], project.durationInFrames / project.fps);
+}
+
+export function laidRange(
+  clip: Pick<Layer, 'id'>,
+  { id, lane: _, own = id, ...range }: HeldRange,
+): EffectSegment {
+  return { id: own, clipId: clip.id, ...range };
+}
+
+function addTrack(project: Project, clip: Layer, tracks: Map<string, Track>): Track {
+  const track: Track = {
+    id: clipTrackId(clip),
+    name: clip.name,
+    ...(clip.groupId && { groupId: clip.groupId }),
+  };
+  project.tracks = [...(project.tracks ?? []), track];
+  tracks.set(track.id, track);
+  return track;
+}
+
+function laneFor(track: Track, id: string, others: readonly Project[]): EffectTrack {
+  track.effectTracks ??= [];
+  const lanes = track.effectTracks;
+  const known = lanes.find((lane) => lane.id === id);
+  if (known) return known;
+  if (lanes.length >= MAX_LANES) return lanes[0]!;
+  const old = others.flatMap(lanesOf).find((lane) => lane.id === id);
+  const lane: EffectTrack = { ...(old ?? { id, name: 'Effects' }), effects: [] };
+  lanes.push(lane);
+  return lane;
+}

@@ -1,0 +1,100 @@
+/** Gives clips other times as edits do: their effects and their sound curves stay with the content, and what groups hold follows. */
+import { roundTo } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
+import { setTimes, timesOf } from '../clips/clip-times.ts';
+import { clipSpan, projectSeconds, SAME_TIME, setSpan, timeRange } from '../clips/time-span.ts';
+import { groupDepth, isGroup } from '../document/group-model.ts';
+import { projectEqual } from '../document/project-merge.ts';
+import { movedCurves } from '../edits/clip-cuts.ts';
+import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
+import { retimeGroups } from '../edits/groups/group-timing.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { type Times, timeIn, timesIn } from './joined-times.ts';
+import { timedCopy } from './sides.ts';
+
+interface Change {
+  clip: Layer;
+  like: Layer;
+  now: Times;
+  next: Times;
+}
+
+/** `wanted` holds clips with the times that those of their ids get. Clips hold their effects here. Changes the project. */
+export function giveTimes(project: Project, wanted: ReadonlyMap<string, Layer>): void {
+  const levels: Layer[][] = [];
+  for (const clip of project.layers) {
+    if (!wanted.has(clip.id)) continue;
+    const depth = clip.groupId ? groupDepth(project, clip) : 0;
+    levels[depth] ??= [];
+    levels[depth].push(clip);
+  }
+  // Who has put a clip into a group has it move along with that first.
+  for (const clips of levels) if (clips) giveLevel(project, clips, wanted);
+}
+
+function giveLevel(project: Project, clips: readonly Layer[], wanted: ReadonlyMap<string, Layer>): void {
+  const changes = clips.flatMap((clip): Change[] => {
+    const like = wanted.get(clip.id)!;
+    if (projectEqual(timesOf(clip), timesOf(like))) return [];
+    return [{ clip, like, now: timesIn(clip, project), next: timesIn(like, project) }];
+  });
+  if (!changes.length) return;
+  moveGroups(
+    project,
+    changes.filter(({ clip }) => isGroup(clip)),
+  );
+  const alone = { ...project, tracks: [] };
+  for (const change of changes) {
+    const { clip, like, now, next } = change;
+    if (!isGroup(clip)) moveContents(change, 1 / project.fps);
+    const was = { start: timeIn(next, now.from), end: timeIn(next, now.to) };
+    clip.timing = clone(like.timing!);
+    const span = clipSpan(clip, projectSeconds(project));
+    const isTrimmed =
+      Math.abs(span.start - was.start) > SAME_TIME || Math.abs(span.end - was.end) > SAME_TIME;
+    if (isTrimmed && clip.effects?.length) dealEffects(alone, clip, partsInPlace(project, clip), { was });
+    setTimes(clip as never, clone(timesOf(like)!));
+  }
+}
+
+function moveGroups(project: Project, groups: readonly Change[]): void {
+  const moving = groups.filter(
+    ({ now, next }) => now.rate !== next.rate || Math.abs(timeIn(now, 0) - timeIn(next, 0)) > SAME_TIME,
+  );
+  if (!moving.length) return;
+  const before = { ...project, layers: project.layers.map(groupedCopy) };
+  for (const { clip, now, next } of moving) {
+    clip.timing = timeRange(timeIn(next, now.from), timeIn(next, now.to));
+    clip.groupSpeed = next.rate;
+  }
+  retimeGroups(project, before);
+}
+
+/** What `retimeGroups` compares. */
+function groupedCopy(clip: Layer): Layer {
+  return {
+    ...timedCopy(clip),
+    ...(clip.effects && { effects: clip.effects.map((range) => ({ ...range })) }),
+  };
+}
+
+function moveContents({ clip, now, next }: Change, frame: number): void {
+  const isFaster = Math.abs(now.rate - next.rate) > SAME_TIME;
+  const way = timeIn(next, now.from) - now.span.start;
+  const factor = now.rate / next.rate;
+  const moved = (time: number) => now.span.start + way + (time - now.span.start) * factor;
+  for (const range of clip.effects ?? []) {
+    const { preset } = range.effect;
+    const isEdge = preset === 'enter' || preset === 'exit';
+    if (!isFaster || isEdge) {
+      if (way) setSpan(range, roundTo(range.start + way, 1e9), range.end && roundTo(range.end + way, 1e9));
+    } else if (range.end !== null) {
+      const [start, end] = [range.start, range.end].map((time) => roundTo(moved(time), 1 / frame));
+      setSpan(range, start!, Math.max(start! + frame, end!));
+    }
+  }
+  const cut = (next.from - now.from) / next.rate;
+  if (clip.video && (isFaster || Math.abs(cut) > SAME_TIME)) {
+    clip.video = movedCurves(clip.video, cut, factor);
+  }
+}

@@ -1,0 +1,104 @@
+/** A group grows by itself over what is put into it. So its length follows from what both sides have put there. */
+import { clone } from '../base/clone.ts';
+import { SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
+import { fitGroups } from '../edits/groups/fit-groups.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { type Times, timeIn, timesIn } from './joined-times.ts';
+import { byId, type Sides } from './sides.ts';
+
+const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / fps;
+
+/** Takes back where groups have grown over what one side has put into them: they will do so again. */
+export function dropGrowth(base: Project, side: Project, except: ReadonlySet<string>): void {
+  const before = byId(base.layers);
+  for (const group of side.layers) {
+    const old = before.get(group.id);
+    if (!isGroup(group) || !old || !group.timing || except.has(group.id)) continue;
+    keepOrigin(base, side, old, group);
+    const [was, now] = [timesIn(old, base), timesIn(group, side)];
+    const isLonger = [now.from < was.from - SAME_TIME, now.to > was.to + SAME_TIME];
+    if (!isLonger.includes(true)) continue;
+    const contentOf = (times: Times, time: number) => times.from + (time - times.span.start) * times.rate;
+    /** The edges of clips that came in, or lie elsewhere in it than before. */
+    const edges = side.layers.flatMap((clip) => {
+      if (clip.groupId !== group.id) return [];
+      const own = before.get(clip.id);
+      const [then, span] = [own && timesIn(own, base).span, timesIn(clip, side).span];
+      const isMoved = (edge: 'start' | 'end') =>
+        !then || Math.abs(contentOf(was, then[edge]) - contentOf(now, span[edge])) > 1e-4;
+      const isPut = own?.groupId !== group.id || isMoved('start') || isMoved('end');
+      return isPut ? [contentOf(now, span.start), contentOf(now, span.end)] : [];
+    });
+    const reaches = (time: number) => edges.some((edge) => Math.abs(edge - time) < 1e-4);
+    const from = isLonger[0] && reaches(now.from) ? was.from : now.from;
+    const to = isLonger[1] && reaches(now.to) ? was.to : now.to;
+    if (to > from) group.timing = timeRange(timeIn(now, from), timeIn(now, to));
+  }
+}
+
+/** Of a group that both have, and nobody had before, the length will follow from what it holds. */
+export function alignNewGroups([base, local, remote]: Sides): void {
+  const [before, mine] = [base, local].map(({ layers }) => byId(layers));
+  for (const group of remote.layers) {
+    const own = mine!.get(group.id);
+    if (!own || !isGroup(group) || before!.has(group.id)) continue;
+    const { timing, groupOrigin } = own;
+    Object.assign(group, { timing: clone(timing), groupOrigin });
+  }
+}
+
+/** Who draws out a group at its start may leave out when its content begins: it still does so where it did. */
+function keepOrigin(base: Project, side: Project, old: Layer, group: Layer): void {
+  const [was, now] = [old.groupOrigin, group.groupOrigin];
+  if (was === undefined || now === undefined || was === now || old.groupSpeed !== group.groupSpeed) return;
+  const before = byId(base.layers);
+  const stayed = side.layers.some((clip) => {
+    const own = clip.groupId === group.id ? before.get(clip.id) : undefined;
+    return own?.groupId === group.id && JSON.stringify(own.timing) === JSON.stringify(clip.timing);
+  });
+  if (stayed) group.groupOrigin = was;
+}
+
+/** What each group holds, as a text to compare. */
+function membersOf({ layers }: Project): Map<string, string> {
+  const members = new Map<string, string>();
+  for (const { id, groupId } of layers.toSorted((a, b) => (a.id < b.id ? -1 : 1))) {
+    if (groupId) members.set(groupId, `${members.get(groupId) ?? ''} ${id}`);
+  }
+  return members;
+}
+
+function contentSpan({ layers }: Project, group: Layer): Span | null {
+  const members = layers.filter(({ groupId }) => groupId === group.id);
+  if (!members.length || members.some(({ timing }) => timing?.end == null)) return null;
+  const start = Math.max(0, Math.min(...members.map(({ timing }) => timing!.start)));
+  return { start, end: Math.max(...members.map(({ timing }) => timing!.end!)) };
+}
+
+/** What the groups hold that one side has made just as long as that. */
+export function fittingGroups(base: Project, side: Project): Map<string, string> {
+  const [before, members] = [byId(base.layers), membersOf(side)];
+  const fitting = side.layers.filter((group) => {
+    if (!isGroup(group) || before.has(group.id) || group.groupTrimmed) return false;
+    const span = contentSpan(side, group);
+    return span?.start === group.timing?.start && span?.end === group.timing?.end;
+  });
+  return new Map(fitting.map(({ id }) => [id, members.get(id)!]));
+}
+
+/** `before` are the clips as they lay before both sides changed their own times. */
+export function growGroups(
+  project: Project,
+  before: readonly Layer[],
+  sides: readonly ReadonlyMap<string, string>[],
+): void {
+  fitGroups(project, before, projectTime(project));
+  const members = membersOf(project);
+  for (const group of project.layers) {
+    const held = members.get(group.id);
+    const span = held && sides.some((side) => side.get(group.id) === held) && contentSpan(project, group);
+    // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
+    if (span) group.timing = timeRange(span.start, span.end);
+  }
+}

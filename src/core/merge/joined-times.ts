@@ -1,0 +1,125 @@
+/** The times of one clip that both sides have changed: where it lies, how fast it plays, and from where to where. */
+import { roundTo } from '../base/checks.ts';
+import { clipContent } from '../clips/content.ts';
+import { clipSpan, projectSeconds, type Span, timeRange } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { timedCopy } from './sides.ts';
+
+/** What of a clip's times can be changed without the rest. */
+export interface Times {
+  clip: Layer;
+  /** On the timeline. */
+  span: Span;
+  /** Seconds of the content. */
+  from: number;
+  to: number;
+  rate: number;
+}
+
+export function timesIn(clip: Layer, project: Pick<Project, 'durationInFrames' | 'fps'>): Times {
+  const seconds = projectSeconds(project);
+  const { start, end, rate } = clipContent(clip, seconds);
+  return { clip, span: clipSpan(clip, seconds), from: start, to: end, rate };
+}
+
+/** When a moment of the content plays. */
+export function timeIn({ span, from, rate }: Times, content: number): number {
+  return span.start + (content - from) / rate;
+}
+
+/** Rounding errors stay below this, every frame lies above it. Seconds. */
+const ROUNDING = 1e-4;
+const near = (a: number, b: number, slack = ROUNDING) => Math.abs(a - b) < slack;
+
+/** How far a clip has moved, apart from what trims and other speeds do to its start. */
+export function wayOf(base: Times, side: Times): number {
+  const cut = side.from - base.from;
+  const ways = [base.rate, side.rate].map((rate) => side.span.start - base.span.start - cut / rate);
+  const way = Math.abs(ways[0]!) <= Math.abs(ways[1]!) ? ways[0]! : ways[1]!;
+  return near(way, 0) ? 0 : way;
+}
+
+export function isOnlyMoved(base: Times, side: Times): boolean {
+  return near(base.from, side.from) && near(base.to, side.to) && near(base.rate, side.rate);
+}
+
+export interface Joining {
+  /** Whose value counts where both have changed one. */
+  winner: 1 | 2;
+  /** How far each side has moved the clip. */
+  ways: readonly [local: number, remote: number];
+  /** Whether one side has only made room, or closed a gap: then the clip also goes the way of the other. */
+  addsUp: boolean;
+  /** Seconds. */
+  frame: number;
+}
+
+export function joinTimes(
+  times: readonly [base: Times, local: Times, remote: Times],
+  { winner, ways, addsUp, frame }: Joining,
+): { clip: Layer; isDisputed: boolean } {
+  const [base, local, remote] = times;
+  let isDisputed = false;
+  const choose = (
+    read: (side: Times) => number,
+    slackOf: (side: Times) => number = () => ROUNDING,
+  ): Times => {
+    const differs = (side: Times) => !near(read(side), read(base), slackOf(side));
+    if (!differs(remote)) return differs(local) ? local : base;
+    if (!differs(local)) return remote;
+    if (!near(read(local), read(remote))) isDisputed = true;
+    return times[winner];
+  };
+  /** Other speeds end on whole frames. */
+  const slack = (side: Times) => (near(side.rate, base.rate) ? ROUNDING : frame * side.rate + ROUNDING);
+  const rate = choose((side) => side.rate);
+  let from = choose((side) => side.from);
+  let to = choose((side) => side.to, slack);
+  // One has cut off what the other one has left.
+  if (to.to - from.from < frame * rate.rate) {
+    isDisputed = true;
+    from = times[winner];
+    to = times[winner];
+  }
+
+  const isBoth = ways[0] !== 0 && ways[1] !== 0;
+  if (isBoth && !addsUp && !near(ways[0], ways[1])) isDisputed = true;
+  const way = isBoth && !addsUp ? ways[winner - 1]! : ways[0] + ways[1];
+
+  // One side may have all of it but the place.
+  const whole = [local, remote].find((side) =>
+    [from, to, rate].every((part) => part === side || part === base),
+  );
+  const start = whole
+    ? whole.span.start - wayOf(base, whole) + way
+    : base.span.start + (from.from - base.from) / base.rate + way;
+  const length = whole ? whole.span.end - whole.span.start : (to.to - from.from) / rate.rate;
+  return { isDisputed, clip: withTimes(times[winner].clip, { from, to, rate }, start, length) };
+}
+
+function withTimes(
+  clip: Layer,
+  { from, to, rate }: Record<'from' | 'to' | 'rate', Times>,
+  start: number,
+  length: number,
+): Layer {
+  const next = timedCopy(clip);
+  const end = to.clip.timing?.end === null ? null : roundTo(start + length, 1e9);
+  next.timing = timeRange(roundTo(start, 1e9), end);
+  const motion = { before: from.clip.motion?.before ?? 0, after: to.clip.motion?.after ?? 0 };
+  if (motion.before || motion.after) next.motion = motion;
+  else delete next.motion;
+  if (isGroup(next)) {
+    next.groupSpeed = rate.rate;
+    next.groupOrigin = start - from.from / rate.rate;
+    if ([from, to].some((side) => side.clip.groupTrimmed)) next.groupTrimmed = true;
+  } else if (next.video && next.video.freeze === undefined) {
+    const [first, last] = next.video.reverse ? [to, from] : [from, to];
+    next.video.start = first.clip.video?.start ?? next.video.start;
+    next.video.end = last.clip.video?.end ?? next.video.end;
+    next.video.speed = rate.rate;
+  } else if (from.clip.partOf) next.partOf = { ...from.clip.partOf };
+  else delete next.partOf;
+  return next;
+}

@@ -1,0 +1,240 @@
+import { describe, expect, test } from 'vitest';
+import { clone } from '../base/clone.ts';
+import { clipEnd, clipStart } from '../clips/clips.ts';
+import { growProject, timeRange } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
+import { addMarker } from '../document/markers.ts';
+import { savable, testClip, testProject } from '../document/testing.ts';
+import { changeVideo } from '../edits/change-video.ts';
+import { splitVideoClip } from '../edits/clip-cuts.ts';
+import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
+import { clipEffects, placeEffect } from '../edits/effect-placement.ts';
+import { followSplit } from '../edits/follow-split.ts';
+import { createGroup, splitGroup } from '../edits/groups/group-edit.ts';
+import { setGroupSpeed } from '../edits/groups/group-timing.ts';
+import { removeClips } from '../edits/remove-clips.ts';
+import { applyShifts, insertHold, shiftClip } from '../edits/ripple.ts';
+import { addScene } from '../edits/scenes/scene-edit.ts';
+import { changedFrame } from '../frame/testing-film.ts';
+import type { PresetId } from '../records/effects.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { mergeDocuments, withChoice } from './merge-documents.ts';
+
+type Edit = (project: Project) => void;
+
+const clipOf = ({ layers }: Project, id: string): Layer => layers.find((clip) => clip.id === id)!;
+
+/** A film, a picture behind it on its track, a title above them, and a group of two. */
+function film(): Project {
+  const at = (start: number, end: number) => ({ timing: timeRange(start, end) });
+  const project = testProject(
+    [
+      testClip('film', { trackId: 'main', ...at(0, 4), video: { start: 1, end: 5, loop: false } }),
+      testClip('next', { trackId: 'main', ...at(4, 7) }),
+      testClip('title', { trackId: 'title', ...at(1, 5), text: { content: 'Title' } as never }),
+      testClip('one', { trackId: 'one', ...at(2, 6) }),
+      testClip('two', { trackId: 'two', ...at(3, 5) }),
+    ],
+    { tracks: ['main', 'title', 'one', 'two'].map((id) => ({ id, name: id })) },
+  );
+  createGroup(project, ['one', 'two'], { id: 'group' });
+  for (const [id, time] of [
+    ['film', 1],
+    ['title', 2],
+  ] as const) {
+    placeEffect(project, clipOf(project, id), { preset: 'shake' } as never, { at: time, id: 'effect-1' });
+  }
+  return savable(project);
+}
+
+const cut =
+  (id: string, time: number, part: string): Edit =>
+  (project) => {
+    const clip = clipOf(project, id);
+    if (isGroup(clip)) return void splitGroup(project, id, time, { partId: part });
+    const parts = splitVideoClip(clip, time, project.fps, part);
+    dealEffects(project, clip, partsInPlace(project, ...parts));
+    project.layers.splice(project.layers.indexOf(clip), 1, ...parts);
+    followSplit(project, ...parts);
+  };
+const move =
+  (id: string, by: number): Edit =>
+  (project) => {
+    shiftClip(project, clipOf(project, id), by);
+    growProject(project, clipEnd(clipOf(project, id)));
+  };
+const trimEnd =
+  (id: string, end: number): Edit =>
+  (project) => {
+    const clip = clipOf(project, id);
+    const was = { start: clipStart(clip), end: clipEnd(clip) };
+    clip.timing = timeRange(was.start, end);
+    if (clip.video) clip.video.end += (end - was.end) * clip.video.speed;
+    dealEffects(project, clip, partsInPlace(project, clip), { was });
+  };
+const effect =
+  (id: string, at: number, preset: PresetId = 'rotate'): Edit =>
+  (project) =>
+    void placeEffect(project, clipOf(project, id), { preset, rotateTo: 90 } as never, { at, id: preset });
+const place =
+  (id: string, x: number): Edit =>
+  (project) => {
+    clipOf(project, id).placement.x = x;
+  };
+const add =
+  (id: string, start: number, end: number, more: Partial<Layer> = {}): Edit =>
+  (project) => {
+    project.layers.push(testClip(id, { trackId: id, timing: timeRange(start, end), ...more } as never));
+    if (!more.trackId) project.tracks!.push({ id, name: id, ...(more.groupId && { groupId: more.groupId }) });
+    growProject(project, end);
+    Object.assign(project, savable(project));
+  };
+const intro: Edit = (project) => {
+  growProject(project, 20);
+  applyShifts(
+    project,
+    project.layers.filter(({ groupId }) => !groupId).map((clip) => ({ clip, delta: 2 })),
+  );
+  add('intro', 0, 2)(project);
+};
+const remove =
+  (id: string): Edit =>
+  (project) =>
+    removeClips(project, [id]);
+
+function edited(project: Project, ...edits: readonly Edit[]): Project {
+  const copy = clone(project);
+  for (const edit of edits) edit(copy);
+  return savable(copy);
+}
+
+test.each<[string, Edit, Edit]>([
+  ['a cut and an effect behind it', cut('film', 1.5, 'rest'), effect('film', 2)],
+  ['a cut and a look', cut('title', 2.5, 'rest'), place('title', 50)],
+  ['a cut group and a new member', cut('group', 4, 'rest'), add('new', 3, 5, { groupId: 'group' })],
+  ['two cuts', cut('film', 1, 'rest'), cut('film', 3, 'end')],
+  ['a move and a trim', move('title', 1), trimEnd('title', 3.5)],
+  ['a move and an effect', move('film', 9), effect('film', 2)],
+  ['another speed and a move', (project) => changeVideo(project, 'film', { speed: 2 }), move('film', 9)],
+  ['an intro and an effect', intro, effect('title', 3)],
+  ['an intro and a move', intro, move('title', 1)],
+  ['an intro and a new clip', intro, add('new', 7, 9, { trackId: 'main' })],
+  ['a group that moves and its member', move('group', 2), place('one', 70)],
+  ['a faster group and its member', (project) => void setGroupSpeed(project, 'group', 2), effect('one', 3)],
+  [
+    'a new group and a move',
+    (project) => void createGroup(project, ['film', 'next'], { id: 'both' }),
+    move('next', 1),
+  ],
+  [
+    'a still in a film and a look',
+    (project) => void insertHold(project, 'film', 2, 1, { holdId: 'hold', rightId: 'rest' }),
+    place('film', 40),
+  ],
+  ['effects of one id on two clips', effect('film', 3), cut('title', 3, 'rest')],
+  [
+    'a marker each',
+    (project) => void addMarker(project, { time: 1 }),
+    (project) => void addMarker(project, { time: 2 }),
+  ],
+])('%s are merged as if one came after the other', (_, one, other) => {
+  const base = film();
+  const [a, b] = [edited(base, one), edited(base, other)];
+  const orders = [
+    [one, other],
+    [other, one],
+  ].flatMap((edits) => {
+    try {
+      return [edited(base, ...edits)];
+    } catch {
+      return [];
+    }
+  });
+  for (const [local, remote] of [
+    [a, b],
+    [b, a],
+  ] as const) {
+    const { project, conflicts } = mergeDocuments(base, local, remote);
+    expect(conflicts).toEqual([]);
+    const saved = savable(project);
+    const changes = orders.map((wanted) => changedFrame(wanted, saved)) as unknown[];
+    if (!changes.includes(undefined)) expect(changes).toEqual([]);
+    // A save comes again when its answer was lost.
+    expect(mergeDocuments(base, local, saved)).toEqual({ project: saved, conflicts: [] });
+  }
+});
+
+test('who moves a clip moves all of its parts', () => {
+  const base = film();
+  const [local, remote] = [edited(base, cut('film', 2, 'rest')), edited(base, move('film', 9))];
+  const { project } = mergeDocuments(base, local, remote);
+  expect(changedFrame(remote, savable(project))).toBeUndefined();
+  expect(clipStart(clipOf(project, 'rest'))).toBe(11);
+});
+
+test('who cut a clip at the same place has the same parts', () => {
+  const base = film();
+  for (const [id, time] of [
+    ['film', 1.5],
+    ['group', 4],
+  ] as const) {
+    const [mine, theirs] = [edited(base, cut(id, time, 'mine')), edited(base, cut(id, time, 'theirs'))];
+    expect(mergeDocuments(base, mine, theirs)).toEqual({ project: mine, conflicts: [] });
+  }
+});
+
+describe('what both want otherwise', () => {
+  test.each<[string, Edit, Edit, string[]]>([
+    ['times', move('title', 1), move('title', 3), ['layers', 'title', '$times']],
+    ['the end', trimEnd('film', 3), trimEnd('film', 2), ['layers', 'film', '$times']],
+    ['a place', place('film', 10), place('film', 20), ['layers', 'film', 'placement', 'x']],
+    ['a deleted clip', place('film', 10), remove('film'), ['layers', 'film']],
+    ['a clip that the person deleted', remove('group'), place('one', 10), ['layers', 'group']],
+    [
+      'an effect',
+      (project) => {
+        clipEffects(project, 'film')[0]!.segment.effect.strength = 2;
+      },
+      (project) => {
+        clipEffects(project, 'film')[0]!.segment.effect.strength = 3;
+      },
+      [],
+    ],
+    [
+      'the group of a clip',
+      (project) => void createGroup(project, ['film', 'title'], { id: 'mine' }),
+      (project) => void createGroup(project, ['film', 'next'], { id: 'theirs' }),
+      ['layers', 'film', 'groupId'],
+    ],
+    [
+      'scenes at one time',
+      (project) => void addScene(project, { id: 'mine', name: 'mine', start: 0, end: 3 }),
+      (project) => void addScene(project, { id: 'theirs', name: 'theirs', start: 2, end: 4 }),
+      ['scenes', 'theirs'],
+    ],
+  ])('is the person’s and can be the other’s: %s', (_, mine, theirs, path) => {
+    const base = film();
+    const [local, remote] = [edited(base, mine), edited(base, theirs)];
+    const { project, conflicts } = mergeDocuments(base, local, remote);
+    expect(conflicts).toHaveLength(1);
+    if (path.length) expect(conflicts[0]!.path).toEqual(path);
+    if (!path.includes('groupId')) expect(changedFrame(local, savable(project))).toBeUndefined();
+    const chosen = savable(withChoice(project, conflicts[0]!.path, conflicts[0]!.remote));
+    if (!path.includes('groupId')) expect(changedFrame(remote, chosen)).toBeUndefined();
+    expect(savable(withChoice(project, conflicts[0]!.path, conflicts[0]!.local))).toEqual(savable(project));
+  });
+});
+
+test('a font stays that one side let go of while the other gave it to a text', () => {
+  const [a, b] = ['a', 'b'].map((name) => ({ id: `userfont-${name}`, name, src: `media/${name}.ttf` }));
+  const document = (fontFamily: string, ...fonts: unknown[]) => ({
+    layers: [{ id: 'a', text: { content: 'a', fontFamily } }],
+    fonts,
+  });
+  const [before, used, gone] = [document('serif', a, b), document('userfont-a', a, b), document('serif')];
+  for (const [mine, theirs] of [
+    [used, gone],
+    [gone, used],
+  ] as const)
+    expect(mergeDocuments(before, mine, theirs).project).toEqual(document('userfont-a', a));
+});

@@ -1,0 +1,204 @@
+/**
+ * Merges two edited copies of a project: what comes out is what both would have got one after the other.
+ *
+ * What an edit means is spread over many values: a cut makes new clips, and a moved clip changes the times of its effects. So
+ * cuts and times of either side are first given to all copies, by the functions that edits use, and each clip holds its effects.
+ * Then independent edits change different values, and `mergeProject` joins them.
+ */
+import { isRecord } from '../base/checks.ts';
+import { definedOnly, setOwn } from '../base/clone.ts';
+import { clipTrackId } from '../clips/clips.ts';
+import { entities, mergeProject, ORDER, projectEqual } from '../document/project-merge.ts';
+import { fontUsers } from '../graphics/text/text-fonts.ts';
+import type { Conflict, Layer, Project } from '../records/project.ts';
+
+import { type HeldRange, holdRanges, laidRange, layRanges } from './clip-ranges.ts';
+import { alignNewGroups, fittingGroups, growGroups } from './group-lengths.ts';
+import { growToContent, settleTracks } from './settled-tracks.ts';
+import { shareCuts } from './shared-cuts.ts';
+import { shareDeletions } from './shared-deletions.ts';
+import { sharePlaces } from './shared-places.ts';
+import { shareTimes } from './shared-times.ts';
+import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
+
+/** Local is the person's side: it wins where both changed one thing, and the other value is named. */
+export function mergeDocuments<T>(base: T, local: T, remote: T): { project: T; conflicts: Conflict[] } {
+  const isOneSided = projectEqual(base, local) || projectEqual(base, remote) || projectEqual(local, remote);
+  if (isOneSided || !isFilm(base) || !isFilm(local) || !isFilm(remote))
+    return mergeProject(base, local, remote);
+  try {
+    return mergeFilms(base, local, remote) as { project: T & Project; conflicts: Conflict[] };
+  } catch {
+    // A document may be past the limits of what edits make, as one that an agent wrote: its values can still be joined.
+    return mergeProject(base, local, remote);
+  }
+}
+
+function mergeFilms(
+  base: Project,
+  local: Project,
+  remote: Project,
+): { project: Project; conflicts: Conflict[] } {
+  const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
+  const own = sides.map(({ layers }) => new Set(layers.map(({ id }) => id)));
+  const conflicts: Conflict[] = [];
+  const trimmed = shareCuts(sides, conflicts);
+  holdRanges(sides);
+  const made = sides.slice(1).map((side) => fittingGroups(sides[0], side));
+  const before = shareTimes(sides, own, conflicts);
+  alignNewGroups(sides);
+  shareDeletions(sides, own, trimmed, conflicts);
+  sharePlaces(sides, conflicts);
+  const [b, l, r] = sides.map(packed) as [Project, Project, Project];
+  const merged = mergeProject(withBegunLists(b, l, r) as Project, l, r);
+  const project = unpacked(merged.project, sides);
+  const found = merged.conflicts.filter(
+    ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides),
+  );
+  growGroups(project, before, made);
+  settleTracks(project, sides);
+  layRanges(project, sides);
+  growToContent(project);
+  withUsedFonts(project, sides);
+  conflicts.push(...found.flatMap((conflict) => inDocument(conflict, project, sides)));
+  leaveOut(project, [local, remote]);
+  return { project, conflicts };
+}
+
+export { withChoice } from './choices.ts';
+
+/** What holds the time of an effect is one value. Its lane is nobody's wish. */
+type PackedRange = Omit<HeldRange, 'start' | 'end' | 'lane' | 'own'> & { when: [Partial<HeldRange>] };
+
+function packed(project: Project): Project {
+  const layers = project.layers.map((clip) => {
+    if (!clip.effects?.length) return clip;
+    const held = clip.effects as HeldRange[];
+    const effects = held.map(({ start, end, preRoll, motion, lane: _, own: __, ...range }): PackedRange => {
+      const when = { start, end, ...(preRoll && { preRoll }), ...(motion && { motion }) };
+      return { ...range, when: [when] };
+    });
+    return { ...clip, effects } as unknown as Layer;
+  });
+  return { ...project, layers };
+}
+
+function unpacked(project: Project, sides: Sides): Project {
+  const [before, mine, theirs] = sides.map(({ layers }) => byId(layers));
+  for (const clip of project.layers) {
+    if (!clip.effects?.length) continue;
+    const [b, l, r] = [before, mine, theirs].map((known) =>
+      byId(known!.get(clip.id)?.effects as HeldRange[]),
+    );
+    clip.effects = (clip.effects as unknown as PackedRange[]).map((range) => {
+      const [old, own, other] = [b, l, r].map((ranges) => ranges!.get(range.id));
+      const isMoved = other && own && old && other.lane !== old.lane && own.lane === old.lane;
+      return unpackedRange(range, (isMoved ? other : own) ?? other!);
+    });
+  }
+  return project;
+}
+
+function unpackedRange(range: PackedRange, { lane, own }: HeldRange): HeldRange {
+  const { id, when, effect, enabled, ...rest } = range;
+  const { start, end, preRoll, motion } = when[0];
+  return definedOnly({ id, start, end, preRoll, effect, enabled, motion, ...rest, lane, own }) as HeldRange;
+}
+
+/**
+ * Orders a list in which both sides have put new records where no order suits all. Only when both also changed the order of what was
+ * there, somebody has to choose.
+ */
+function isOrdered(project: Project, list: string, sides: Sides): boolean {
+  const records = Reflect.get(project, list) as { id: string }[];
+  const [base, local, remote] = sides.map((side) =>
+    (Reflect.get(side, list) as { id: string }[]).map(({ id }) => id),
+  );
+  const isKept = (order: readonly string[]) => {
+    const old = base!.filter((id) => order.includes(id));
+    return projectEqual(
+      old,
+      order.filter((id) => old.includes(id)),
+    );
+  };
+  const [host, guest] = isKept(remote!) ? [local!, remote!] : [remote!, local!];
+  if (!isKept(guest)) return false;
+  const order = [...host];
+  for (const [place, id] of guest.entries()) {
+    if (!order.includes(id)) order.splice(order.indexOf(guest[place - 1]!) + 1, 0, id);
+  }
+  records.sort((a, b) => order.indexOf(a.id) - order.indexOf(b.id));
+  return true;
+}
+
+/** A conflict as one of the document, in which effects lie on lanes. */
+function inDocument(conflict: Conflict, project: Project, sides: Sides): Conflict[] {
+  const [list, id, field, rangeId, part, ...rest] = conflict.path;
+  if (list !== 'layers' || field !== 'effects' || !rangeId) {
+    // The order of clips follows from that of their tracks.
+    return list === 'layers' && id === ORDER && project.tracks ? [] : [conflict];
+  }
+  // Which effect comes first on a lane follows from their times.
+  if (rangeId === ORDER) return [];
+  const ranges = sides.map((side) => heldRange(side, id!, rangeId));
+  const held = ranges[1] ?? ranges[2] ?? ranges[0]!;
+  const { lane, own = rangeId } = held;
+  const clip = project.layers.find((layer) => layer.id === id)!;
+  const now = lane === undefined ? undefined : laidPlace(project, clip, own);
+  const path = now
+    ? ['tracks', now.track, 'effectTracks', now.lane, 'effects', own]
+    : lane === undefined
+      ? ['layers', id!, 'effects', own]
+      : ['tracks', clipTrackId(clip), 'effectTracks', lane, 'effects', own];
+  if (part !== undefined && part !== 'when') {
+    const inside = [...path, part, ...rest];
+    return [{ ...conflict, key: JSON.stringify(inside), path: inside }];
+  }
+  const [base, local, remote] = ranges.map((range) => range && laidRange(clip, range));
+  return [{ key: JSON.stringify(path), path, base, local, remote }];
+}
+
+function heldRange(side: Project, clipId: string, id: string): HeldRange | undefined {
+  return side.layers.find((clip) => clip.id === clipId)?.effects?.find((range) => range.id === id);
+}
+
+function laidPlace(project: Project, clip: Layer, id: string): { track: string; lane: string } | undefined {
+  for (const track of project.tracks ?? []) {
+    const lane = track.effectTracks?.find(({ effects }) =>
+      effects.some((range) => range.clipId === clip.id && range.id === id),
+    );
+    if (lane) return { track: track.id, lane: lane.id };
+  }
+  return undefined;
+}
+
+/** Gives back the fonts that one side let go of while the other gave them to a text. */
+function withUsedFonts(project: Project, sides: Sides): void {
+  const fonts = [...(project.fonts ?? [])];
+  for (const font of sides.flatMap((side) => side.fonts ?? [])) {
+    const isThere = fonts.some(({ id }) => id === font.id);
+    if (!isThere && fontUsers(project.layers, font.id).length) fonts.push(font);
+  }
+  if (fonts.length > (project.fonts?.length ?? 0)) project.fonts = fonts;
+}
+
+/** The base with an empty list wherever both sides began one, so that they are joined. */
+function withBegunLists(base: unknown, local: unknown, remote: unknown): unknown {
+  if (projectEqual(local, remote)) return base;
+  if (isRecord(base) && isRecord(local) && isRecord(remote)) {
+    const copy = { ...base };
+    for (const key of Object.keys(local)) {
+      if (!Object.hasOwn(remote, key)) continue;
+      const before = Object.hasOwn(base, key) ? base[key] : undefined;
+      const list = before === undefined && entities(local[key]) && entities(remote[key]);
+      const value = list ? [] : withBegunLists(before, local[key], remote[key]);
+      if (value !== before) setOwn(copy, key, value);
+    }
+    return copy;
+  }
+  const [b, l, r] = [base, local, remote].map(entities);
+  if (!b || !l || !r) return base;
+  return [...b].map(([id, item]) =>
+    l.has(id) && r.has(id) ? withBegunLists(item, l.get(id), r.get(id)) : item,
+  );
+}

@@ -1,0 +1,90 @@
+/** Clips that were moved because others needed room, or left a gap: nobody wanted them to lie where they lie now. */
+import { clipSpan, projectSeconds } from '../clips/time-span.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { timesIn, wayOf } from './joined-times.ts';
+import { byId } from './sides.ts';
+
+interface Move {
+  id: string;
+  start: number;
+  /** In thousandths of a second: rounding errors are none. */
+  way: number;
+}
+
+/** Where the clips outside of groups have gone that both copies have there. */
+function movesOf(base: Project, side: Project): Move[] {
+  const now = byId(side.layers);
+  return base.layers.flatMap((clip) => {
+    const moved = clip.groupId ? undefined : now.get(clip.id);
+    if (!moved || moved.groupId) return [];
+    const [old, next] = [timesIn(clip, base), timesIn(moved, side)];
+    return [{ id: clip.id, start: next.span.start, way: Math.round(wayOf(old, next) * 1000) }];
+  });
+}
+
+/** What one side has put into the film, or taken out of it, before cuts were shared. `before` and `now` are the ids of its clips. */
+export function changesOf(before: ReadonlySet<string>, now: ReadonlySet<string>): Set<string> {
+  return new Set([...before, ...now].filter((id) => before.has(id) !== now.has(id)));
+}
+
+/** Finds what was put before a clip, or taken away, and lasts as long as the way that the clip went. */
+function causeFinder(base: Project, side: Project, changes: ReadonlySet<string>) {
+  const now = byId(side.layers);
+  const lengthsIn = (project: Project, isOne: (clip: Layer) => boolean) =>
+    project.layers
+      .filter((clip) => changes.has(clip.id) && isOne(clip))
+      .map((clip) => {
+        const { start, end } = clipSpan(clip, projectSeconds(project));
+        return { id: clip.id, start, length: Math.round((end - start) * 1000) };
+      });
+  const added = lengthsIn(side, () => true);
+  const gone = lengthsIn(base, ({ id }) => !now.has(id));
+  return ({ start, way }: Move): string | undefined =>
+    (way > 0 ? added : gone).find((clip) => clip.start < start && clip.length === Math.abs(way))?.id;
+}
+
+export interface Ripples {
+  /** Such clips by id, each with the clip that it made room for, or whose gap it closed, where that can be told. */
+  clips: ReadonlyMap<string, string | undefined>;
+  /** How far they have gone for such a clip, in seconds. */
+  ways: readonly number[];
+}
+
+/** `own` are the clips that the side had before cuts were shared: who never cut a clip has moved no part of it. */
+export function ripplesOf(
+  base: Project,
+  side: Project,
+  own: ReadonlySet<string>,
+  changes: ReadonlySet<string>,
+): Ripples {
+  const causeOf = causeFinder(base, side, changes);
+  const clips = new Map<string, string | undefined>();
+  const ways: number[] = [];
+  for (const { id } of side.layers) if (!own.has(id)) clips.set(id, undefined);
+  const moves = movesOf(base, side).filter(({ way }) => way);
+  for (const way of new Set(moves.map((move) => move.way))) {
+    const alike = moves.filter((move) => move.way === way);
+    const cause = alike.map(causeOf).find((id) => id !== undefined);
+    if (cause !== undefined) ways.push(way / 1000);
+    if (cause !== undefined || alike.length > 1) for (const { id } of alike) clips.set(id, cause);
+  }
+  return { clips, ways };
+}
+
+/**
+ * How far a side has moved the whole film for something that it put before it, in seconds; 0 when it did nothing of the kind, or
+ * when the other side, which made `others`, has done the same.
+ */
+export function wayOfAll(
+  base: Project,
+  side: Project,
+  changes: ReadonlySet<string>,
+  others: ReadonlySet<string>,
+): number {
+  const moves = movesOf(base, side);
+  const way = moves[0]?.way ?? 0;
+  if (way <= 0 || moves.some((move) => move.way !== way)) return 0;
+  const causeOf = causeFinder(base, side, changes);
+  const cause = moves.map(causeOf).find((id) => id !== undefined);
+  return cause === undefined || others.has(cause) ? 0 : way / 1000;
+}

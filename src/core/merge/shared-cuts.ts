@@ -1,0 +1,211 @@
+/**
+ * A cut changes nothing of the film. So whatever one side has cut is cut in all copies before they are merged: then the other
+ * side's work lies in both parts.
+ */
+import { clipContent, contentStart } from '../clips/content.ts';
+import { clipSpan, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import { groupDescendants, isGroup } from '../document/group-model.ts';
+import { splitVideoClip } from '../edits/clip-cuts.ts';
+import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
+import { followSplit } from '../edits/follow-split.ts';
+import { splitGroup } from '../edits/groups/group-edit.ts';
+import { partName, renamedPart } from '../edits/part-names.ts';
+import { cutWithStill, shiftClip } from '../edits/ripple.ts';
+import type { Conflict, Layer, Project } from '../records/project.ts';
+import { byId, lanesOf, type Sides } from './sides.ts';
+
+interface Cut {
+  whole: string;
+  part: string;
+  /** Seconds of the content. */
+  from: number;
+  isGroup: boolean;
+  /** A still that was put between the two parts. */
+  still?: { id: string; duration: number };
+}
+
+/** Returns the parts of which a trim of the other side has left nothing: nobody has deleted them. */
+export function shareCuts(sides: Sides, conflicts: Conflict[]): Set<string> {
+  const [base, local, remote] = sides;
+  const mine = cutsSince(base, local);
+  const theirs = cutsSince(base, remote);
+  const trimmed = new Set<string>();
+  if (!mine.length && !theirs.length) return trimmed;
+  endLoops(base, remote, mine, conflicts);
+  endLoops(base, local, theirs, conflicts);
+  const frame = 1 / base.fps;
+  for (const cut of theirs) {
+    const same = mine.find(({ whole, from }) => whole === cut.whole && Math.abs(from - cut.from) < frame / 2);
+    const areTaken = [local, remote].map(({ layers }) =>
+      layers.filter(({ id }) => id === same?.part || id === cut.part),
+    );
+    if (!same || areTaken.some((clips) => clips.length !== 1)) continue;
+    renameClip(remote, cut.part, same.part);
+    cut.part = same.part;
+    if (same.still && cut.still) {
+      renameClip(remote, cut.still.id, same.still.id);
+      cut.still.id = same.still.id;
+    } else {
+      // Who only cut it there has no still to lose.
+      delete same.still;
+      delete cut.still;
+    }
+  }
+  // Both halves of a cut group hold what was cut in it before. The last part of a clip was cut off first.
+  const cuts = [...mine, ...theirs].sort((a, b) => Number(b.isGroup) - Number(a.isGroup) || b.from - a.from);
+  for (const side of sides) {
+    let waiting = cuts;
+    for (let made = true; made; ) {
+      const left = waiting.filter((cut) => !makeCut(side, cut, trimmed));
+      made = left.length < waiting.length;
+      waiting = left;
+    }
+  }
+  return trimmed;
+}
+
+/** What loops can't be cut: where one side has cut what the other one lets loop, the cut stays. */
+function endLoops(base: Project, side: Project, cuts: readonly Cut[], conflicts: Conflict[]): void {
+  for (const id of new Set(cuts.map(({ whole }) => whole))) {
+    const [old, clip] = [base, side].map(({ layers }) => layers.find((layer) => layer.id === id));
+    if (!clip?.video?.loop || isHeld(clip) || old?.video?.loop !== false) continue;
+    clip.video = { ...clip.video, loop: false };
+    const path = ['layers', id, 'video', 'loop'];
+    conflicts.push({ key: JSON.stringify(path), path, base: false, local: false, remote: true });
+  }
+}
+
+function cutsSince(base: Project, side: Project): Cut[] {
+  const before = byId(base.layers);
+  const parts = side.layers.filter(({ id, partOf }) => partOf && partOf.clip !== id && !before.has(id));
+  const isStill = (clip: Layer) => isHeld(clip) && !isHeld(before.get(clip.partOf!.clip) ?? clip);
+  const stills = parts.filter(isStill);
+  return parts.flatMap((clip) => {
+    const { clip: whole, from } = clip.partOf!;
+    if (stills.includes(clip)) {
+      const isFollowed = parts.some(
+        (part) =>
+          part !== clip && part.partOf!.clip === whole && Math.abs(part.partOf!.from - from) < SAME_TIME,
+      );
+      if (isFollowed) return [];
+      // What came after the still has been deleted since.
+      const { start, end } = clipSpan(clip, projectSeconds(side));
+      return [
+        {
+          whole,
+          part: partName(clip.id, whole),
+          from,
+          isGroup: false,
+          still: { id: clip.id, duration: end - start },
+        },
+      ];
+    }
+    const held = stills.find(
+      ({ partOf }) => partOf!.clip === whole && Math.abs(partOf!.from - from) < SAME_TIME,
+    );
+    const { start, end } = clipSpan(held ?? clip, projectSeconds(side));
+    const still = held && { id: held.id, duration: end - start };
+    return [{ whole, part: clip.id, from, isGroup: isGroup(clip), ...(still && { still }) }];
+  });
+}
+
+const isHeld = ({ video }: Layer) => video?.freeze !== undefined;
+
+/** Tells whether the copy has the cut now, or can't have it. */
+function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {
+  const { whole, part, from } = cut;
+  if (project.layers.some(({ id }) => id === part)) return true;
+  const family = project.layers.filter(({ id, partOf }) => id === whole || partOf?.clip === whole);
+  if (!family.length) return false;
+  const playing = family.filter((clip) => !isHeld(clip));
+  const pieces = playing.length ? playing : family;
+  const seconds = projectSeconds(project);
+  const piece = pieces.find((clip) => {
+    const { start, end } = clipContent(clip, seconds);
+    return from > start + SAME_TIME && from < end - SAME_TIME;
+  });
+  if (!piece) {
+    // Trimmed to what lies behind the cut, the clip is the second part.
+    const rest = pieces.find((clip) => clip.id === whole && contentStart(clip) >= from - SAME_TIME);
+    if (rest) {
+      becomePart(project, rest, part);
+      if (cut.still) shiftClip(project, rest, cut.still.duration);
+    }
+    trimmed.add(rest ? whole : part);
+    if (cut.still) trimmed.add(cut.still.id);
+    return true;
+  }
+  const content = clipContent(piece, seconds);
+  const time = (piece.timing?.start ?? 0) + (from - content.start) / content.rate;
+  try {
+    cutAt(project, piece, time, cut);
+  } catch {
+    // It has become too short to be cut.
+  }
+  return true;
+}
+
+function becomePart(project: Project, clip: Layer, part: string): void {
+  const { id: whole } = clip;
+  renameClip(project, whole, part);
+  for (const { partOf } of project.layers) if (partOf?.clip === part) partOf.clip = whole;
+  clip.partOf = { clip: whole, from: contentStart(clip) };
+  for (const range of lanesOf(project).flatMap((lane) => lane.effects)) {
+    if (range.clipId === part) range.id = partName(part, range.id);
+  }
+}
+
+function cutAt(project: Project, clip: Layer, time: number, { part, still }: Cut): void {
+  if (isGroup(clip)) {
+    splitGroup(project, clip.id, time, { partId: part });
+    return;
+  }
+  const { video } = clip;
+  if (still) {
+    const ids = { holdId: still.id, rightId: part };
+    const [left, hold, right] = cutWithStill(project, clip, time, still.duration, ids);
+    followSplit(project, left, hold);
+    followSplit(project, hold, right);
+    return;
+  }
+  const whole = video?.loop && !isHeld(clip) ? { ...clip, video: { ...video, loop: false } } : clip;
+  const parts = splitVideoClip(whole, time, project.fps, part);
+  if (video?.loop) for (const { video: played } of parts) played!.loop = true;
+  dealEffects(project, clip, partsInPlace(project, ...parts));
+  project.layers.splice(project.layers.indexOf(clip), 1, ...parts);
+  followSplit(project, ...parts);
+}
+
+/** Gives a clip, and all that is named after it, another id. */
+function renameClip(project: Project, old: string, next: string): void {
+  const clips = new Map([[old, next]]);
+  for (const { id } of groupDescendants(project, old)) clips.set(id, renamedPart(id, old, next));
+  const clipId = <Id extends string | undefined>(id: Id) => (clips.get(id!) ?? id) as Id;
+  const owned = new Set(project.tracks?.flatMap(({ id, groupId }) => (clips.has(groupId!) ? [id] : [])));
+  const trackId = (id: string) => (owned.has(id) ? renamedPart(id, old, next) : id);
+  for (const clip of project.layers) {
+    const { partOf, transitionIn, followContour } = clip;
+    clip.id = clipId(clip.id);
+    if (clip.trackId) clip.trackId = trackId(clip.trackId);
+    if (clip.groupId) clip.groupId = clipId(clip.groupId);
+    if (partOf) clip.partOf = { ...partOf, clip: clipId(partOf.clip) };
+    if (transitionIn) clip.transitionIn = { ...transitionIn, from: clipId(transitionIn.from) };
+    if (followContour) clip.followContour = { ...followContour, sourceId: clipId(followContour.sourceId) };
+  }
+  for (const track of project.tracks ?? []) {
+    const isOwned = owned.has(track.id);
+    track.id = trackId(track.id);
+    if (track.groupId) track.groupId = clipId(track.groupId);
+    for (const lane of track.effectTracks ?? []) {
+      if (isOwned) lane.id = renamedPart(lane.id, old, next);
+      for (const range of lane.effects) {
+        const { clipId: owner, effect } = range;
+        if (owner && clips.has(owner)) {
+          range.id = renamedPart(range.id, owner, clipId(owner));
+          range.clipId = clipId(owner);
+        }
+        if (effect.lightSource) range.effect = { ...effect, lightSource: clipId(effect.lightSource) };
+      }
+    }
+  }
+}

@@ -1,0 +1,97 @@
+/** One side has deleted what the other one still works on. */
+import { clone } from '../base/clone.ts';
+import { clipTrackId } from '../clips/clips.ts';
+import { groupDescendants } from '../document/group-model.ts';
+import { projectEqual } from '../document/project-merge.ts';
+import { removeClips } from '../edits/remove-clips.ts';
+import type { Conflict, Layer, Project } from '../records/project.ts';
+import { byId, type Sides } from './sides.ts';
+
+/** A clip with all that went with it. */
+export interface KeptClip extends Layer {
+  /** What a group holds. */
+  layers?: Layer[];
+}
+
+/** The person's side is done in both copies, and the other one is named. */
+export function shareDeletions(
+  [base, local, remote]: Sides,
+  own: readonly ReadonlySet<string>[],
+  trimmed: ReadonlySet<string>,
+  conflicts: Conflict[],
+): void {
+  const before = byId(base.layers);
+  const [mine, theirs] = [local, remote].map(({ layers }) => byId(layers)) as [
+    Map<string, Layer>,
+    Map<string, Layer>,
+  ];
+  const isUpmost = (clip: Layer, left: ReadonlyMap<string, Layer>) =>
+    !left.has(clip.id) && !(clip.groupId && before.has(clip.groupId) && !left.has(clip.groupId));
+  for (const clip of [...base.layers]) {
+    const isLeft = mine.has(clip.id) && theirs.has(clip.id);
+    if (isLeft || (!mine.has(clip.id) && !theirs.has(clip.id))) continue;
+    const editor = mine.has(clip.id) ? 1 : 2;
+    // Who never cut it off has worked on the whole, and finds that in the other parts.
+    const isPart = clip.partOf !== undefined && !own[0]!.has(clip.id) && !own[editor]!.has(clip.id);
+    const isInOthers = isPart && (editor === 1 ? theirs : mine).has(clip.partOf!.clip);
+    if (trimmed.has(clip.id) || isInOthers) {
+      for (const side of [base, local, remote]) removeClips(side, [clip.id]);
+      continue;
+    }
+    const path = ['layers', clip.id];
+    const conflict = { key: JSON.stringify(path), path, base: clip };
+    if (mine.has(clip.id) && isUpmost(clip, theirs) && isEdited(base, local, clip.id, theirs)) {
+      conflicts.push({ ...conflict, local: mine.get(clip.id), remote: undefined });
+      putBack(base, local, remote, clip.id);
+    } else if (theirs.has(clip.id) && isUpmost(clip, mine) && isEdited(base, remote, clip.id, mine)) {
+      conflicts.push({ ...conflict, local: undefined, remote: withMembers(remote, clip.id) });
+      const members = groupDescendants(remote, clip.id).map(({ id }) => id);
+      removeClips(remote, [clip.id, ...members.filter((id) => !mine.has(id))]);
+    }
+  }
+}
+
+/** What a dissolved group has held is `left`, and no part of it any more. */
+function isEdited(base: Project, side: Project, id: string, left: ReadonlyMap<string, Layer>): boolean {
+  const held = groupDescendants(base, id);
+  const isDissolved = held.some((clip) => left.has(clip.id));
+  const [was, is] = [base, side].map((project) => [
+    project.layers.find((clip) => clip.id === id),
+    ...(isDissolved ? [] : groupDescendants(project, id)),
+  ]);
+  return !projectEqual(was, is);
+}
+
+function withMembers(project: Project, id: string): KeptClip {
+  const clip = clone(project.layers.find((other) => other.id === id)!);
+  const members = groupDescendants(project, id);
+  return members.length ? { ...clip, layers: clone(members) } : clip;
+}
+
+/** Gives a clip back to the side that deleted it, as it was, with what it held and its tracks. */
+function putBack(base: Project, local: Project, remote: Project, id: string): void {
+  const kept = new Set([id, ...groupDescendants(base, id).map((clip) => clip.id)]);
+  const there = new Set(remote.layers.map((clip) => clip.id));
+  const back = base.layers.filter((clip) => kept.has(clip.id) && !there.has(clip.id));
+  for (const clip of back) insertAfter(remote.layers, base.layers, clone(clip));
+  const used = new Set([...back, ...local.layers.filter((clip) => kept.has(clip.id))].map(clipTrackId));
+  for (const track of base.tracks ?? []) {
+    if (!used.has(track.id) && !kept.has(track.groupId!)) continue;
+    remote.tracks ??= [];
+    if (remote.tracks.some((other) => other.id === track.id)) continue;
+    insertAfter(remote.tracks, base.tracks!, clone(track));
+  }
+}
+
+/** Puts a record behind the one that it followed before. */
+function insertAfter<Item extends { id: string }>(list: Item[], before: readonly Item[], item: Item): void {
+  const earlier = new Set(
+    before
+      .slice(
+        0,
+        before.findIndex(({ id }) => id === item.id),
+      )
+      .map(({ id }) => id),
+  );
+  list.splice(list.findLastIndex(({ id }) => earlier.has(id)) + 1, 0, item);
+}

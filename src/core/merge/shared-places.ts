@@ -1,0 +1,126 @@
+/** What follows from other edits, or only makes sense as a whole, is one side's or made anew: nobody has to choose between halves. */
+import { clone } from '../base/clone.ts';
+import { spansOverlap } from '../clips/time-span.ts';
+import { projectEqual } from '../document/project-merge.ts';
+import type { Conflict, Layer, Project, Track } from '../records/project.ts';
+import { byId, type Sides } from './sides.ts';
+
+export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
+  const [base, local, remote] = sides;
+  // The timeline grows with what lies on it.
+  const lengths = sides.map((side) => side.durationInFrames);
+  if (lengths[1] !== lengths[0] && lengths[2] !== lengths[0]) {
+    for (const side of sides) side.durationInFrames = Math.max(lengths[1]!, lengths[2]!);
+  }
+  shareOutput(sides, conflicts);
+  renameMarkers(base, local, remote);
+  shareScenes(sides, conflicts);
+  const [before, theirs] = [base, remote].map(({ layers }) => byId(layers)) as [
+    Map<string, Layer>,
+    Map<string, Layer>,
+  ];
+  const known = byId(base.tracks);
+  for (const clip of local.layers) {
+    const [old, other] = [before.get(clip.id), theirs.get(clip.id)];
+    if (old && other) sharePlace([old, clip, other], known, conflicts);
+  }
+  shareOwners(sides);
+}
+
+/** A clip's track and its group go together where both sides have changed one of them. */
+function sharePlace(
+  [base, local, remote]: readonly [Layer, Layer, Layer],
+  known: ReadonlyMap<string, Track>,
+  conflicts: Conflict[],
+): void {
+  const isNew = (clip: Layer, key: 'groupId' | 'trackId') => clip[key] !== base[key];
+  const areGroups = isNew(local, 'groupId') && isNew(remote, 'groupId');
+  const areTracks = isNew(local, 'trackId') && isNew(remote, 'trackId');
+  if (!areGroups && !areTracks) return;
+  // Who puts a clip into a group may have to give it another track.
+  if (!areGroups && isNew(remote, 'groupId')) {
+    takePlace(local, remote);
+    return;
+  }
+  const key = areGroups ? 'groupId' : 'trackId';
+  // Tracks of its own are all the same.
+  const isWanted =
+    areGroups || (!isNew(local, 'groupId') && known.has(local.trackId!) && known.has(remote.trackId!));
+  if (isWanted && local[key] !== remote[key]) {
+    const path = ['layers', base.id, key];
+    const values = { base: base[key], local: local[key], remote: remote[key] };
+    conflicts.push({ key: JSON.stringify(path), path, ...values });
+  }
+  takePlace(remote, local);
+}
+
+function takePlace(clip: Layer, { groupId, trackId }: Layer): void {
+  Object.assign(clip, { groupId, trackId });
+  if (groupId === undefined) delete clip.groupId;
+  if (trackId === undefined) delete clip.trackId;
+}
+
+/** Tracks belong to the group of their clips. */
+function shareOwners([base, local, remote]: Sides): void {
+  const [before, theirs] = [base, remote].map(({ tracks }) => byId(tracks));
+  for (const track of local.tracks ?? []) {
+    const [old, other] = [before!.get(track.id), theirs!.get(track.id)];
+    if (!old || !other || track.groupId === old.groupId || other.groupId === old.groupId) continue;
+    if (track.groupId) other.groupId = track.groupId;
+    else delete other.groupId;
+  }
+}
+
+/** Without a range of its own, a project is put out as far as its clips go. */
+function shareOutput([base, local, remote]: Sides, conflicts: Conflict[]): void {
+  const [b, l, r] = [base.output, local.output, remote.output];
+  if (projectEqual(b, l) || projectEqual(b, r) || projectEqual(l, r)) return;
+  const follows = (project: Project) => {
+    const ends = project.layers.map(({ timing }) => timing?.end ?? 0);
+    return (
+      project.output?.start === 0 && (!ends.length || Math.abs(project.output.end - Math.max(...ends)) < 0.01)
+    );
+  };
+  const isAsked = !follows(remote);
+  if (isAsked && follows(local)) {
+    local.output = clone(r!);
+    return;
+  }
+  if (isAsked) {
+    const path = ['output'];
+    conflicts.push({ key: JSON.stringify(path), path, base: b, local: l, remote: r });
+  }
+  if (l) remote.output = clone(l);
+  else delete remote.output;
+}
+
+/** Markers get numbers for names: both sides' next one has the same. */
+function renameMarkers(base: Project, local: Project, remote: Project): void {
+  const [before, mine] = [base, local].map(({ markers }) => byId(markers));
+  const taken = new Set([...(local.markers ?? []), ...(remote.markers ?? [])].map(({ id }) => id));
+  for (const marker of remote.markers ?? []) {
+    const own = mine!.get(marker.id);
+    if (!own || before!.has(marker.id) || projectEqual(own, marker)) continue;
+    let number = 1;
+    while (taken.has(`m${number}`)) number++;
+    marker.id = `m${number}`;
+    taken.add(marker.id);
+  }
+}
+
+/** Two can't have a scene at one time. */
+function shareScenes([base, local, remote]: Sides, conflicts: Conflict[]): void {
+  const before = byId(base.scenes);
+  const mine = byId(local.scenes);
+  for (const scene of [...(remote.scenes ?? [])]) {
+    const old = before.get(scene.id);
+    const own = mine.get(scene.id);
+    if (projectEqual(old, scene) || projectEqual(own, scene)) continue;
+    const isTaken = local.scenes?.some((other) => other.id !== scene.id && spansOverlap(other, scene));
+    if (!isTaken) continue;
+    const path = ['scenes', scene.id];
+    conflicts.push({ key: JSON.stringify(path), path, base: old, local: own, remote: clone(scene) });
+    if (own) Object.assign(scene, clone(own));
+    else remote.scenes = remote.scenes.filter((other) => other !== scene);
+  }
+}

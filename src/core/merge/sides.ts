@@ -1,0 +1,79 @@
+/** The three copies of a project that are merged. All of this folder changes copies of its own. */
+import { isRecord } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
+import { DEFAULT_CANVAS } from '../clips/canvas.ts';
+import { entities } from '../document/project-merge.ts';
+import { absoluteEffectRanges } from '../document/project-validation.ts';
+import type { EffectSegment, EffectTrack } from '../records/effects.ts';
+import type { Layer, Project } from '../records/project.ts';
+
+/** The person's side is the local one: it wins where both changed one thing. */
+export type Sides = readonly [base: Project, local: Project, remote: Project];
+
+/** Whether a document that nobody may have checked has the lists of a film. */
+export function isFilm(value: unknown): value is Project {
+  return (
+    isRecord(value) &&
+    entities(value.layers) !== null &&
+    (value.tracks === undefined || entities(value.tracks) !== null) &&
+    (value.fonts === undefined || entities(value.fonts) !== null) &&
+    lanesOf(value as unknown as Project).every((lane) => isRecord(lane) && entities(lane.effects) !== null)
+  );
+}
+
+export function lanesOf({ tracks = [] }: Pick<Project, 'tracks'>): EffectTrack[] {
+  return tracks.flatMap((track) => track.effectTracks ?? []);
+}
+
+export function byId<Item extends { id: string }>(list: readonly Item[] = []): Map<string, Item> {
+  return new Map(list.map((item) => [item.id, item]));
+}
+
+/**
+ * A copy with what operations need and documents may leave out. It shares what those replace whole, so that large projects are
+ * merged quickly.
+ */
+export function wholeCopy(project: Project): Project {
+  const { layers, tracks, scenes, markers, ...rest } = absoluteEffectRanges(project);
+  return {
+    ...rest,
+    fps: rest.fps ?? DEFAULT_CANVAS.fps,
+    durationInFrames: rest.durationInFrames ?? 0,
+    layers: layers.map((clip) => ({
+      ...timedCopy(clip),
+      ...(clip.effects && { effects: clip.effects.map(copyRange) }),
+    })),
+    ...(tracks && {
+      tracks: tracks.map((track) => ({
+        ...track,
+        ...(track.effectTracks && {
+          effectTracks: track.effectTracks.map((lane) => ({ ...lane, effects: lane.effects.map(copyRange) })),
+        }),
+      })),
+    }),
+    ...(scenes && { scenes: clone(scenes) }),
+    ...(markers && { markers: clone(markers) }),
+  } as Project;
+}
+
+const copyRange = (range: EffectSegment): EffectSegment => ({ ...range });
+
+/** A clip whose times are its own. */
+export function timedCopy(clip: Layer): Layer {
+  const copy = { ...clip };
+  if (clip.timing) copy.timing = { ...clip.timing };
+  if (clip.video) copy.video = { ...clip.video };
+  return copy;
+}
+
+/** What none of the sides has written, and operations have only needed, isn't written now. Changes the project. */
+export function leaveOut(project: Project, sides: readonly Project[]): void {
+  for (const key of ['fps', 'durationInFrames'] as const) {
+    if (sides.every((side) => side[key] === undefined)) Reflect.deleteProperty(project, key);
+  }
+  const clips = sides.map(({ layers }) => byId(layers));
+  for (const clip of project.layers) {
+    const isWritten = clips.some((known) => known.get(clip.id)?.effects !== undefined);
+    if (!clip.effects?.length && !isWritten) delete clip.effects;
+  }
+}

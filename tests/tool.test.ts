@@ -46,10 +46,12 @@ test("an agent changes the open project from its own folder or from nowhere, nev
   const advert = bench.write({ 'advert.vbrv': '', 'notes/plan.txt': '' }, 'advert');
   const folder = bench.write({ 'project.vimbrel': { layers: [] }, 'media/a.png': '' }, 'closed');
   const elsewhere = bench.write({}, 'elsewhere');
+  const website = bench.write({ 'project.json': { name: 'website', targets: {} } }, 'website');
   for (const [cwd, name] of [
     [service.root, 'wedding'],
     [join(service.root, 'media'), 'our wedding'],
-    [elsewhere, 'the wedding'],
+    [elsewhere, 'my wedding'],
+    [website, 'the wedding'],
   ] as const) {
     expect(await rename(cwd, name)).toEqual([expect.objectContaining({ applied: true }), name]);
   }
@@ -67,6 +69,12 @@ test("an agent changes the open project from its own folder or from nowhere, nev
   const file = join(advert, 'advert.vbrv');
   await isRefused(advert, file);
   await isRefused(join(advert, 'notes'), file);
+
+  // A project that is open in the agent's own folder is closer than a closed one around that.
+  const films = bench.write({ 'party.vbrv': '' }, 'closed/films');
+  const party = { projectFile: join(films, 'party.vbrv'), name: 'party', editorConnected: false };
+  bench.list({ ...party, projectId: service.projectId, root: elsewhere, base: service.base });
+  expect(await rename(films, 'party')).toEqual([expect.objectContaining({ applied: true }), 'party']);
 });
 
 test('init and guide need no application', async () => {

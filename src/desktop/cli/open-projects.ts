@@ -1,11 +1,12 @@
 /** Finding the project that a command is about among those that are open in the application. */
 import { readdir, realpath } from 'node:fs/promises';
-import { dirname, join, resolve, sep } from 'node:path';
+import { basename, dirname, join, resolve, sep } from 'node:path';
 import { AgentFailure } from '#core/agent/failure.ts';
-import { isPackageName } from '#core/files/package.ts';
+import { isPackageName, LEGACY_PROJECT_FILE } from '#core/files/package.ts';
 import { projectFileIn } from '../service/targets.ts';
 import { controlRequest } from '../system/control-socket.ts';
 import { openLine } from '../system/shell-words.ts';
+import { readJson } from '../system/stored-file.ts';
 import { readMarker } from '../workspace/marker.ts';
 import { type Options, optionValue } from './options.ts';
 
@@ -69,7 +70,7 @@ export const listOpenProjects = () => controlRequest<OpenProjects>('GET', '/proj
 
 export async function openProject(path: string, exact: boolean): Promise<OpenProject> {
   const { projects } = await listOpenProjects();
-  const meant = exact ? path : await surroundingProject(path);
+  const meant = exact ? path : await surroundingProject(path, projects);
   try {
     return await matchOpenProject(projects, meant ?? path, { exact: meant !== null });
   } catch (error) {
@@ -84,13 +85,26 @@ export async function openProject(path: string, exact: boolean): Promise<OpenPro
 }
 
 /** The project whose folder or workspace this is, or is in, whether it is open or not. */
-async function surroundingProject(path: string): Promise<string | null> {
-  for (let folder = await realpath(path); ; folder = dirname(folder)) {
+async function surroundingProject(path: string, open: readonly OpenProject[]): Promise<string | null> {
+  const start = await realpath(path);
+  const liesHere = ({ root, projectFile = root }: OpenProject) =>
+    dirname(projectFile).normalize('NFC') === start.normalize('NFC');
+  for (let folder = start; ; folder = dirname(folder)) {
     const marker = await readMarker(folder).catch(() => null);
     if (marker?.owner) return join(folder, marker.owner);
-    if (await projectFileIn(folder)) return folder;
+    // One that is open beside the agent is closer than any around the folder.
+    if (folder === start && open.some(liesHere)) return null;
+    if (await holdsProject(folder)) return folder;
     if (folder === dirname(folder)) return null;
   }
+}
+
+/** Many programs call something of their own `project.json`. */
+async function holdsProject(folder: string): Promise<boolean> {
+  const file = await projectFileIn(folder);
+  if (!file || basename(file) !== LEGACY_PROJECT_FILE) return file !== null;
+  const document = await readJson<{ layers?: unknown }>(file);
+  return Array.isArray(document?.layers);
 }
 
 /** The project that `--project` or `--folder` names, else the one around the current folder. */

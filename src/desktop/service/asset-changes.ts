@@ -3,13 +3,8 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { basename, dirname, join } from 'node:path';
-import { onWholeProject } from '#core/agent/stored-documents.ts';
-import { clamp, roundTo } from '#core/base/checks.ts';
-import { clone } from '#core/base/clone.ts';
-import { formerPart } from '#core/clips/playback.ts';
 import type { DeletionOutcome, DeletionRequest } from '#core/desktop/project-service.ts';
-import { GROUP_SOURCE, groupWindow } from '#core/document/group-model.ts';
-import { cutToSpan, playedPart } from '#core/edits/groups/cut-away.ts';
+import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
 import {
   extensionOf,
@@ -19,19 +14,18 @@ import {
   mapSources,
   PROJECT_FILE,
   type StoredProject,
-  withSources,
 } from '#core/files/package.ts';
 import { decodeBase64 } from '#core/formats/base64.ts';
 import { assetUsage } from '#core/library/asset-usage.ts';
-import { fileSource, SOUND } from '#core/media/media-store.ts';
-import type { Asset, Layer, Project, VideoSettings } from '#core/records/project.ts';
+import { fileSource } from '#core/media/media-store.ts';
+import type { Asset, Project } from '#core/records/project.ts';
 import { sha } from '../system/digest.ts';
 import { fingerprintFile, rememberFingerprint } from '../system/media-tasks.ts';
 import { RequestError } from '../system/request-error.ts';
 import { syncFolder } from '../system/stored-file.ts';
 import { assetExtension, contentFile, provide } from './content-media.ts';
 import { receiveFile } from './http/http.ts';
-import { type MediaFileFacts, probeMedia } from './movie-probe.ts';
+import { withMedium } from './medium-replacement.ts';
 import { unpackPackage } from './packages/unpacking.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { commitDocument, parseDocument, type Service, savedHistory } from './service.ts';
@@ -129,20 +123,20 @@ export async function receiveUpload(
   return { file, discard: () => rm(file, { recursive: true, force: true }) };
 }
 
-/** Gives an uploaded file its content name inside the project; an equal file that is there stays. */
+/**
+ * Gives an uploaded file its content name inside the project; an equal file that is there stays. Other bytes under that name
+ * are damaged, or somebody has written the file anew that it was linked to.
+ */
 export async function storeMedium(service: Service, upload: string, extension: string): Promise<string> {
   const { hash, crc, size } = await fingerprintFile(upload);
   const src = `media/${hash}.${await assetExtension(upload, extension)}`;
   const target = await service.inside(src);
   const known = await fingerprintFile(target).catch(() => null);
-  if (!known) {
-    await mkdir(dirname(target), { recursive: true });
-    await rename(upload, target);
-    await syncFolder(dirname(target));
-    await rememberFingerprint(target, { hash, crc, size });
-  } else if (known.hash !== hash) {
-    throw new Error('Stored asset checksum mismatch');
-  }
+  if (known?.hash === hash) return src;
+  await mkdir(dirname(target), { recursive: true });
+  await rename(upload, target);
+  await syncFolder(dirname(target));
+  await rememberFingerprint(target, { hash, crc, size });
   return src;
 }
 
@@ -224,10 +218,7 @@ async function storePlaceholder(service: Service): Promise<string> {
   return src;
 }
 
-/**
- * Puts an uploaded file in the place of an asset's, also where clips use it or only its sound. The sound of a film can be
- * replaced alone, and stays where the new file has none.
- */
+/** Puts an uploaded file in the place of an asset's. */
 export async function replaceAsset(
   service: Service,
   project: StoredProject,
@@ -236,121 +227,20 @@ export async function replaceAsset(
   { name, displayName }: { name: string; displayName: string | null },
 ): Promise<LibraryChange> {
   const src = await storeMedium(service, upload, checkAssetExtension(name));
-  const facts = await replacementFacts(service, src);
-  const old = asset.src;
-  const isSound = ({ type }: Partial<MediaFileFacts>) => type?.startsWith('audio/') === true;
-  // The file that is replaced may be missing.
-  const isHeard = old.endsWith(SOUND) || isSound(await replacementFacts(service, old).catch(() => ({})));
-  const isSoundFile = isSound(facts);
-  if (isHeard ? !isSoundFile && !facts.audio : isSoundFile) {
-    const wanted = isHeard ? 'sound' : 'picture';
-    throw new RequestError(422, `Asset ${asset.id} is a ${wanted}, and the new file has none`);
-  }
-  const sources = new Map([[old, isHeard && !isSoundFile ? src + SOUND : src]]);
-  if (!isHeard && facts.audio) sources.set(old + SOUND, src + SOUND);
-  const refit = <T extends Layer | Asset>(item: T): T => {
-    if (!sources.has(item.src)) return item;
-    const { originalSrc: _original, dimensions: _dimensions, poster: _poster, video, ...rest } = item;
-    const onlySounds = isHeard || item.src !== old;
-    return {
-      ...rest,
-      ...(onlySounds && { dimensions: item.dimensions }),
-      ...(facts.duration && { video: refitVideo(video, facts, onlySounds) }),
-    } as T;
-  };
+  const replaced = await withMedium(service, project, { old: asset.src, src, title: `Asset ${asset.id}` });
   const renamed = (candidate: Asset) => {
     if (candidate.id !== asset.id || !displayName) return candidate;
     const { nameKey: _nameKey, autoName: _autoName, ...rest } = candidate as Asset & { nameKey?: string };
     return { ...rest, name: displayName, nameCustom: true as const };
   };
-  const parted = (candidate: Asset) => {
-    const { audioAssetId: _sound, ...rest } = candidate;
-    return candidate.src === old && !sources.has(old + SOUND) ? rest : candidate;
-  };
-  const shown = withShownParts(project, new Set(sources.keys()), facts.duration || Infinity);
-  const refitted = {
-    ...shown,
-    layers: shown.layers?.map(refit),
-    assets: project.assets?.map(parted).map(refit).map(renamed),
-  };
-  const next = withSources(refitted, (source) => sources.get(source) ?? source);
-  const warnings = [...otherParts(shown, next), ...oldSounds(next, old)];
+  const assets = replaced.project.assets!.map(renamed);
+  const { warnings } = replaced;
   return {
-    project: next,
-    asset: next.assets!.find(({ id }) => id === asset.id)!,
+    project: { ...replaced.project, assets },
+    asset: assets.find(({ id }) => id === asset.id)!,
     replaced: true,
     ...(warnings.length && { warnings }),
   };
-}
-
-/**
- * Halves of cut films hold their film whole. Where one shows what lies behind the end of the new file, it keeps only what it
- * shows, which then gives way to what lies before it.
- */
-function withShownParts(
-  project: StoredProject,
-  sources: ReadonlySet<string>,
-  duration: number,
-): StoredProject {
-  const copy = clone({ ...project, layers: project.layers ?? [] }) as Project;
-  const isChanged = onWholeProject(copy, () => {
-    const outside = copy.layers.filter((clip) => {
-      const { src, groupId, video } = clip;
-      const isCut = groupId && sources.has(src) && video?.end !== undefined && !video.loop;
-      return isCut && playedPart(copy, clip).video!.end > duration;
-    });
-    for (const clip of outside) cutToSpan(copy, clip, groupWindow(copy, clip));
-    return outside.length > 0;
-  });
-  return isChanged ? copy : project;
-}
-
-/** The clips whose part of the old file is not in the new one. */
-function otherParts(before: StoredProject, after: StoredProject): string[] {
-  const part = ({ start = 0, end }: VideoSettings) => `${roundTo(start, 1000)}–${roundTo(end, 1000)} s`;
-  return (before.layers ?? []).flatMap(({ id, video: old }, index) => {
-    const { video } = after.layers![index]!;
-    if (!old || !video || old.end === undefined || part(old) === part(video)) return [];
-    const why = video.former ? 'which is shorter' : 'as before a shorter one came';
-    return `clip ${id} played ${part(old)} of the old file and plays ${part(video)} of the new one, ${why}`;
-  });
-}
-
-function oldSounds({ layers = [] }: StoredProject, old: string): string[] {
-  const heard = layers.filter(({ src }) => src === old + SOUND);
-  return heard.map(({ id }) => `clip ${id} goes on with the sound of the old file: the new one has none`);
-}
-
-/** What the header tells; FFmpeg is asked about files whose header has no length. */
-async function replacementFacts(service: Service, src: string): Promise<Partial<MediaFileFacts>> {
-  const facts = await probeMedia(await service.inside(src));
-  if (facts.duration || !/^(audio|video)\//.test(facts.type)) return facts;
-  const { duration, video, audio } = await service.media.probe(src);
-  return { duration, video: video && { ...video, depth: 0 }, audio };
-}
-
-function refitVideo(
-  before: Partial<VideoSettings> = {},
-  { duration = 0, video, audio }: Partial<MediaFileFacts>,
-  isSound: boolean,
-): VideoSettings {
-  const { former: _, ...rest } = before;
-  const { start: was = 0, freeze } = before;
-  const { start = 0, end = duration } = formerPart(before) ?? before;
-  // What lies behind the end of a shorter film gives way to what lies before it.
-  const moved = Math.max(0, Math.min(start, duration - (end - start)));
-  const last = Math.min(end, duration);
-  const isThere = moved === start && last === end;
-  return {
-    ...rest,
-    duration,
-    fps: video?.fps || 30,
-    hasAudio: isSound || Boolean(audio),
-    start: moved,
-    end: last,
-    ...(freeze !== undefined && { freeze: clamp(freeze + moved - was, moved, last - 0.001) }),
-    ...(!isThere && { former: { start, end, instead: { start: moved, end: last } } }),
-  } as VideoSettings;
 }
 
 export const uploadName = (kind: 'import' | 'scene' | 'upload') =>

@@ -1,7 +1,7 @@
 /** Media named by their content: equal files are stored once, and a name never changes its meaning. */
 
 import { constants } from 'node:fs';
-import { copyFile, link, mkdir, open } from 'node:fs/promises';
+import { copyFile, link, mkdir, open, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { mediaFileName } from '#core/agent/agent-form.ts';
 import { showsMedia } from '#core/clips/clips.ts';
@@ -55,13 +55,20 @@ interface Reference {
 
 type Inside = (root: string, relative: string) => Promise<string>;
 
+interface ManagedMedia {
+  project: StoredProject;
+  history: SavedHistory | null;
+  /** The new names by the old ones. */
+  names: ReadonlyMap<string, string>;
+}
+
 /** Gives the media of a freshly staged project their content names, and each one a place in the library. */
 export async function manageMedia(
   root: string,
   project: StoredProject,
   history: SavedHistory | null,
   inside: Inside,
-): Promise<{ project: StoredProject; history: SavedHistory | null }> {
+): Promise<ManagedMedia> {
   const references = new Map<string, Reference>();
   collectReferences(project, references, { isListed: true });
   // What only an undo step needs is kept, and the library doesn't get back what the person has deleted.
@@ -99,6 +106,7 @@ export async function manageMedia(
   return {
     project: renamed(assets.length ? { ...project, assets } : project),
     history: history && { ...history, entries: history.entries.map(renamed) },
+    names,
   };
 }
 
@@ -137,22 +145,30 @@ function collectReferences(
   for (const font of state.fonts ?? []) add(font.src, null);
 }
 
-/** A file that is there already stays. */
-export async function linkOrCopy(file: string, target: string): Promise<void> {
+/** A file that is there already stays, and the answer is false. */
+export async function linkOrCopy(file: string, target: string): Promise<boolean> {
   try {
     await link(file, target);
   } catch (error) {
-    if (errorCode(error) === 'EEXIST') return;
-    await copyFile(file, target, constants.COPYFILE_EXCL).catch((failure) => {
-      if (errorCode(failure) !== 'EEXIST') throw failure;
-    });
+    if (errorCode(error) === 'EEXIST') return false;
+    try {
+      await copyFile(file, target, constants.COPYFILE_EXCL);
+    } catch (failure) {
+      if (errorCode(failure) === 'EEXIST') return false;
+      throw failure;
+    }
   }
+  return true;
 }
 
-/** Makes the same bytes available under another name; a file that is there already stays. */
+/** Makes the same bytes available under their content name. */
 export async function provide(file: string, target: string, content: Fingerprint): Promise<void> {
-  await mkdir(dirname(target), { recursive: true });
-  await linkOrCopy(file, target);
   const { hash, crc, size } = content;
+  await mkdir(dirname(target), { recursive: true });
+  if (!(await linkOrCopy(file, target)) && (await fingerprintFile(target)).hash !== hash) {
+    // The file was written anew that had this content once.
+    await rm(target);
+    await linkOrCopy(file, target);
+  }
   await rememberFingerprint(target, { hash, crc, size });
 }

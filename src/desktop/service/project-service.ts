@@ -27,6 +27,7 @@ import { resolveAssetDeletion } from './asset-changes.ts';
 import { createAssetDeletionRequests } from './asset-deletions.ts';
 import { createConflicts } from './conflicts.ts';
 import { createFolderLook } from './folder-listing.ts';
+import { renewMedia } from './folder-media.ts';
 import { createEventStream } from './http/event-stream.ts';
 import { createFront } from './http/front.ts';
 import { routes } from './http/routes.ts';
@@ -230,10 +231,13 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
         return validateProjectFile(document, root, { mediaService: media, previous });
       },
       sources: (documents) => mediaSources(service, documents as StoredProject[]),
+      renewMedia: () => queue.mutate(() => renewMedia(service)),
     }),
     packVectors: packer.schedule,
     lookAtFolder: createFolderLook(root, () => events.announce('files', {})),
   };
+
+  for (const { path, error } of await renewMedia(service)) if (error) log(`${path}: ${error}`);
 
   const server = createServer(
     // A long upload is no stalled request, and a save must not meet a connection that is just being closed.

@@ -161,7 +161,11 @@ export function createAgentSession(host: AgentHost): AgentSide {
     }
     if (known === 'cancel-export') return cancelExports();
     if (known === 'export') checkExport(sent);
-    return (await withoutEditor(known)) ?? relay(known, await completeArguments(known, sent), response);
+    const state = await withoutEditor(known);
+    if (state) return state;
+    const renewed = known === 'refresh-media' ? await host.renewMedia() : [];
+    const answer = await relay(known, await completeArguments(known, sent), response);
+    return renewed.length ? { ...answer, result: { ...answer.result, renewed } } : answer;
   }
 
   async function cancelExports(): Promise<AgentAnswer> {

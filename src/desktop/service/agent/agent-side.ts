@@ -20,6 +20,8 @@ export interface AgentHost {
   revisionText(revision: string): string | null;
   validate(document: unknown): Promise<ValidationResult>;
   sources(documents: readonly object[]): Promise<MediaSource[]>;
+  /** Takes in what was written in the project's folder since it was opened. */
+  renewMedia(): Promise<object[]>;
   log(line: string): void;
 }
 

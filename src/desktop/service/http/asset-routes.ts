@@ -20,6 +20,7 @@ import {
   requestRemoval,
   uploadName,
 } from '../asset-changes.ts';
+import { renewMedia } from '../folder-media.ts';
 import { packFolder } from '../packages/packing.ts';
 import { commitDocument, parseDocument, type Service } from '../service.ts';
 import { validateProjectFile } from '../validate-project.ts';
@@ -111,6 +112,7 @@ export async function writeLibrary(context: RouteRequest): Promise<unknown> {
   try {
     await service.mutate(async () => {
       await checkRevision(context);
+      await renewMedia(service);
       const previous = await service.store.readProject();
       const project = parseDocument(previous);
       let changed: LibraryChange;

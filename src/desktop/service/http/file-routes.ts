@@ -6,6 +6,7 @@ import { hashFile } from '../../system/media-work.ts';
 import { isMissing, RequestError } from '../../system/request-error.ts';
 import { checkAssetExtension, fileNameOf, receiveUpload, storeMedium, uploadName } from '../asset-changes.ts';
 import { listFolders } from '../folder-listing.ts';
+import { renewMedia } from '../folder-media.ts';
 import { probeMedia } from '../movie-probe.ts';
 import { contentHashOf } from '../packages/packing.ts';
 import { MARKER } from '../packages/source-marker.ts';
@@ -181,7 +182,10 @@ export async function importMedium({ service, request, response, query }: RouteR
   const extension = checkAssetExtension(fileNameOf(query.get('name')));
   const upload = await receiveUpload(service, request, uploadName('upload'));
   try {
-    const src = await service.mutate(() => storeMedium(service, upload.file, extension));
+    const src = await service.mutate(async () => {
+      await renewMedia(service);
+      return storeMedium(service, upload.file, extension);
+    });
     sendJson(response, 200, { src });
   } finally {
     await upload.discard();

@@ -4,6 +4,13 @@ import { readIfThere, writeAtomic } from '../../system/stored-file.ts';
 
 export const MARKER = '.vimbrel-source.json';
 
+export interface TakenMedium {
+  /** Its name in the copy. */
+  src: string;
+  /** The identity of the folder's file when it was taken in. */
+  signature: string;
+}
+
 export interface SourceMarker {
   /** The identity of the project file at the last extraction or write. */
   signature?: string;
@@ -17,6 +24,8 @@ export interface SourceMarker {
   hash?: string;
   /** The SHA-256 of the document that a copy began with. Another one is there once the person has edited it. */
   document?: string;
+  /** Of a project folder: what its media are in the copy, by their paths in the folder. */
+  media?: Record<string, TakenMedium>;
   mode?: 'folder';
 }
 

@@ -21,7 +21,8 @@ import { afterAll, beforeEach, describe, expect, test } from 'vitest';
 import { type CraftedEntry, craftZip, text } from '#core/formats/testing/craft-zip.ts';
 import type { StartProgress } from '../project-service.ts';
 import { resolveTarget } from '../targets.ts';
-import { createWorkshop, picture } from '../testing/served-project.ts';
+import { connectEditor } from '../testing/fake-editor.ts';
+import { createWorkshop, picture, type Served } from '../testing/served-project.ts';
 import { packFolder } from './packing.ts';
 
 const workshop = createWorkshop();
@@ -471,6 +472,55 @@ describe('an older project', () => {
     const third = await workshop.serve(folder, { stageLegacy: true });
     expect((await third.read()).project.note).toBe('theirs');
     expect(third.putAside).toContain('.recovery-');
+  });
+});
+
+describe('media of a project folder that are written anew', () => {
+  const hash = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex');
+  const name = (mark: string) => `media/${hash(picture(mark))}.png`;
+  const shown = async (service: Served) => {
+    const { project } = await service.read();
+    return Object.fromEntries(project.layers.map(({ id, src }: { id: string; src: string }) => [id, src]));
+  };
+
+  test.each(['in place', 'as another file'])('%s take the place of the old ones', async (way) => {
+    const write = (mark: string) => {
+      const file = join(folder, 'photos/A.png');
+      const written = way === 'in place' ? file : `${file}.tmp`;
+      writeFileSync(written, picture(mark));
+      if (written !== file) renameSync(written, file);
+    };
+    const service = await workshop.serve(folder, { stageLegacy: true });
+    // Both pictures are the same at first.
+    expect(await shown(service)).toEqual({ a: name('a'), b: name('a') });
+    await connectEditor(service, () => ({}));
+    const refresh = () => service.call('POST', 'agent', { body: { op: 'refresh-media' } });
+    write('second');
+    const renewed = [{ path: 'photos/A.png', was: name('a'), src: name('second') }];
+    expect((await refresh()).json).toMatchObject({ renewed });
+    expect(await shown(service)).toEqual({ a: name('second'), b: name('a') });
+    expect((await refresh()).json.renewed).toBeUndefined();
+    const haveTheirContent = async (...marks: string[]) => {
+      for (const mark of marks) {
+        expect((await service.call('GET', `files/${name(mark)}`)).bytes).toEqual(picture(mark));
+      }
+    };
+    await haveTheirContent('a', 'second');
+
+    // An earlier version comes back as a picture of its own.
+    write('third');
+    const headers = { 'If-Match': '*' };
+    const body = picture('second');
+    const back = await service.call('POST', 'assets/import?name=second.png', { body, headers });
+    expect(back.json.asset.src).toBe(name('second'));
+    expect(await shown(service)).toEqual({ a: name('third'), b: name('a') });
+    await haveTheirContent('a', 'second', 'third');
+
+    await service.close();
+    write('fourth');
+    const next = await workshop.serve(folder, { stageLegacy: true });
+    expect(await shown(next)).toEqual({ a: name('fourth'), b: name('a') });
+    expect(next.putAside).toBeNull();
   });
 });
 

@@ -180,13 +180,17 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
   if (!isSame) {
     const isEdited = marker !== undefined && marker?.document !== (await documentHash(folder));
     await clearFolder(folder, { keep: isEdited, owned: true });
+    let found: ReadonlyMap<string, string> = new Map();
     if (target.package) await unpackPackage(source, folder, options);
-    else await copyProject(source, folder);
-    await manageStaged(folder);
+    else found = await copyProject(source, folder);
+    const names = await manageStaged(folder);
+    const media = Object.fromEntries(
+      Array.from(found, ([path, identity]) => [path, { src: names.get(path) ?? path, signature: identity }]),
+    );
     // The person's edits will be nowhere else, so a power cut must find this copy and its marker whole.
     await syncTree(folder);
     const began = await documentHash(folder);
-    await writeMarker(folder, { file: source, signature, hash, document: began }, { durable: true });
+    await writeMarker(folder, { file: source, signature, hash, document: began, media }, { durable: true });
     await syncFolder(dirname(folder));
   }
   const putAside = await withLostEdits(folder, options);
@@ -212,8 +216,11 @@ async function syncTree(folder: string): Promise<void> {
   await syncFolder(folder);
 }
 
-/** Takes over a project folder without copying its media where the disk can link them. */
-async function copyProject(document: string, folder: string): Promise<void> {
+/**
+ * Takes over a project folder without copying its media where the disk can link them. Gives the identity of each file, by its
+ * path.
+ */
+async function copyProject(document: string, folder: string): Promise<Map<string, string>> {
   const origin = await realpath(dirname(document));
   const project = parseSavedDocument(await readFile(document, 'utf8'), basename(document));
   const saved = await readHistory(origin);
@@ -225,23 +232,29 @@ async function copyProject(document: string, folder: string): Promise<void> {
   const history = soundHistory(saved, (source) => isForeignSource(source) || there.has(source));
   await mkdir(folder, { recursive: true });
   const root = await realpath(folder);
+  const found = new Map<string, string>();
   await mapMedia(localSources(project, history), async (source) => {
     const file = await resolveProjectPath(origin, source);
     const copy = await resolveProjectPath(root, source);
     await mkdir(dirname(copy), { recursive: true });
-    await linkOrCopy(file, copy).catch((error) => {
+    try {
+      found.set(source, statSignature(await stat(file)));
+      await linkOrCopy(file, copy);
+    } catch (error) {
       throw isMissing(error) ? new Error(t('미디어가 없습니다: ') + source) : error;
-    });
+    }
   });
   await writeDocuments(root, project, history);
+  return found;
 }
 
-async function manageStaged(folder: string): Promise<void> {
+async function manageStaged(folder: string): Promise<ReadonlyMap<string, string>> {
   const root = await realpath(folder);
   const project = parseSavedDocument(await readFile(join(root, PROJECT_FILE), 'utf8'), PROJECT_FILE);
   const history = await readHistory(root);
   const managed = await manageMedia(root, project, history, resolveProjectPath);
   await writeDocuments(root, managed.project, managed.history);
+  return managed.names;
 }
 
 async function writeDocuments(

@@ -1,0 +1,127 @@
+/**
+ * An opened project folder is worked on in a copy. People and programs go on writing its media, in place or as new files, and
+ * what they have written takes the place of what the project shows.
+ */
+import { readFile, realpath, stat } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
+import { localSources, mapSources, type StoredProject } from '#core/files/package.ts';
+import { parseSavedDocument } from '#core/files/saved-document.ts';
+import { fileSource } from '#core/media/media-store.ts';
+import { refusalText } from '#core/records/diagnostics.ts';
+import { sha } from '../system/digest.ts';
+import { statSignature } from '../system/media-tasks.ts';
+import { errorMessage } from '../system/request-error.ts';
+import { ifThere } from '../system/stored-file.ts';
+import { contentFile, provide } from './content-media.ts';
+import { withMedium } from './medium-replacement.ts';
+import { readMarker, type SourceMarker, writeMarker } from './packages/source-marker.ts';
+import { isSameFile } from './packages/work-copies.ts';
+import { resolveProjectPath } from './project-paths.ts';
+import { commitDocument, parseDocument, type Service } from './service.ts';
+import { validateProjectFile } from './validate-project.ts';
+
+/** A file of the project folder that has changed. */
+export interface RenewedMedium {
+  path: string;
+  /** Its former name in the document. */
+  was: string;
+  src?: string;
+  warnings?: string[];
+  /** Why the project goes on with what it had. */
+  error?: string;
+}
+
+/** Takes in what was written since the last look. Runs inside the queue of changes. */
+export async function renewMedia(service: Service): Promise<RenewedMedium[]> {
+  const isFolder = service.storage === 'legacy' && !service.packageFile;
+  const marker = isFolder ? await readMarker(service.root) : null;
+  const folder = marker?.media && (await ifThere(realpath(dirname(service.sourceFile!))));
+  if (!folder) return [];
+  const renewed: RenewedMedium[] = [];
+  for (const [path, { src: was, signature }] of Object.entries(marker.media!)) {
+    const file = await resolveProjectPath(folder, path).catch(() => null);
+    const info = file === null ? null : await ifThere(stat(file));
+    if (!info?.isFile() || isSameFile(signature, statSignature(info))) continue;
+    try {
+      const content = await contentFile(file!);
+      if (content.src !== was) {
+        const place = await service.inside(content.src);
+        const warnings = await takeIn(service, marker, { path, was, src: content.src }, () =>
+          provide(file!, place, content),
+        );
+        // Once an undo brings it back, it is looked at again.
+        if (!warnings) continue;
+        renewed.push({ path, was, src: content.src, ...(warnings.length && { warnings }) });
+      }
+      marker.media![path] = { src: content.src, signature: statSignature(info) };
+      await writeMarker(service.root, marker);
+    } catch (error) {
+      renewed.push({ path, was, error: errorMessage(error) });
+    }
+  }
+  return renewed;
+}
+
+/** Null when nothing shows the medium. */
+async function takeIn(
+  service: Service,
+  marker: SourceMarker,
+  { path, was, src }: Required<Pick<RenewedMedium, 'path' | 'was' | 'src'>>,
+  bring: () => Promise<void>,
+): Promise<string[] | null> {
+  const previous = await service.store.readProject();
+  let project = parseDocument(previous);
+  if (!localSources(project).has(was)) return null;
+  await bring();
+  const twin = Object.keys(marker.media!).find((key) => key !== path && marker.media![key]!.src === was);
+  if (twin !== undefined) {
+    project = await withOwnName(service, project, { path, was });
+    // Its name may have been linked to the file that was written anew.
+    const file = await service.inside(twin);
+    const content = await contentFile(file);
+    if (content.src === was) await provide(file, await service.inside(was), content);
+  }
+  const medium = twin === undefined ? was : path;
+  const warnings: string[] = [];
+  for (const old of [...copiesOf(project, medium), medium]) {
+    if (!localSources(project).has(old)) continue;
+    const next = await withMedium(service, project, { old, src, title: path });
+    project = next.project;
+    warnings.push(...next.warnings);
+  }
+  const { ok, errors } = await validateProjectFile(project, service.root, {
+    mediaService: service.media,
+    previous: parseDocument(previous),
+  });
+  if (!ok) throw new Error(refusalText(errors));
+  const revision = await commitDocument(service, { project, previous, announce: true });
+  // Nobody has edited the copy by that.
+  if (marker.document === sha(previous)) marker.document = revision;
+  return warnings;
+}
+
+/**
+ * Equal files of the folder, such as stand-ins for pictures that are still to come, are one medium in the copy. What the folder's
+ * document shows of this one goes by its path there, under which the copy has it too.
+ */
+async function withOwnName(
+  { sourceFile }: Service,
+  project: StoredProject,
+  { path, was }: Pick<RenewedMedium, 'path' | 'was'>,
+): Promise<StoredProject> {
+  const { layers = [] } = parseSavedDocument(await readFile(sourceFile!, 'utf8'), basename(sourceFile!));
+  const named = layers.filter((clip) => localSources({ layers: [clip] }).has(path));
+  const ids = new Set(named.map(({ id }) => id));
+  const apart = project.layers?.map((clip) =>
+    ids.has(clip.id)
+      ? mapSources({ layers: [clip] }, (source) => (source === was ? path : source)).layers![0]!
+      : clip,
+  );
+  return { ...project, layers: apart };
+}
+
+/** What the editor plays in the place of a film that browsers can't show. */
+function copiesOf({ layers = [], assets = [] }: StoredProject, film: string): Set<string> {
+  const played = [...layers, ...assets].filter(({ originalSrc }) => originalSrc === film);
+  return new Set(played.map(({ src }) => fileSource(src)).filter((src) => src !== film));
+}

@@ -1,0 +1,136 @@
+/** Another file in the place of a medium, which every clip that plays it then fits. */
+import { onWholeProject } from '#core/agent/stored-documents.ts';
+import { clamp, roundTo } from '#core/base/checks.ts';
+import { clone } from '#core/base/clone.ts';
+import { formerPart } from '#core/clips/playback.ts';
+import { groupWindow } from '#core/document/group-model.ts';
+import { cutToSpan, playedPart } from '#core/edits/groups/cut-away.ts';
+import { type StoredProject, withSources } from '#core/files/package.ts';
+import { SOUND } from '#core/media/media-store.ts';
+import type { Asset, Layer, Project, VideoSettings } from '#core/records/project.ts';
+import { RequestError } from '../system/request-error.ts';
+import { type MediaFileFacts, probeMedia } from './movie-probe.ts';
+import type { Service } from './service.ts';
+
+export interface Replacement {
+  /** What an asset has as its source. */
+  old: string;
+  /** The new file, which is in the project already. */
+  src: string;
+  /** Names the medium in a refusal. */
+  title: string;
+}
+
+/**
+ * Changes it also where clips use only its sound. The sound of a film can be replaced alone, and stays where the new file has
+ * none. `warnings` say what the change means for clips, where it isn't what was there.
+ */
+export async function withMedium(
+  service: Service,
+  project: StoredProject,
+  { old, src, title }: Replacement,
+): Promise<{ project: StoredProject; warnings: string[] }> {
+  const facts = await replacementFacts(service, src);
+  const isSound = ({ type }: Partial<MediaFileFacts>) => type?.startsWith('audio/') === true;
+  // The file that is replaced may be missing.
+  const isHeard = old.endsWith(SOUND) || isSound(await replacementFacts(service, old).catch(() => ({})));
+  const isSoundFile = isSound(facts);
+  if (isHeard ? !isSoundFile && !facts.audio : isSoundFile) {
+    const wanted = isHeard ? 'sound' : 'picture';
+    throw new RequestError(422, `${title} is a ${wanted}, and the new file has none`);
+  }
+  const sources = new Map([[old, isHeard && !isSoundFile ? src + SOUND : src]]);
+  if (!isHeard && facts.audio) sources.set(old + SOUND, src + SOUND);
+  const refit = <T extends Layer | Asset>(item: T): T => {
+    if (!sources.has(item.src)) return item;
+    const { originalSrc: _original, dimensions: _dimensions, poster: _poster, video, ...rest } = item;
+    const onlySounds = isHeard || item.src !== old;
+    return {
+      ...rest,
+      ...(onlySounds && { dimensions: item.dimensions }),
+      ...(facts.duration && { video: refitVideo(video, facts, onlySounds) }),
+    } as T;
+  };
+  const parted = (candidate: Asset) => {
+    const { audioAssetId: _sound, ...rest } = candidate;
+    return candidate.src === old && !sources.has(old + SOUND) ? rest : candidate;
+  };
+  const shown = withShownParts(project, new Set(sources.keys()), facts.duration || Infinity);
+  const refitted = {
+    ...shown,
+    layers: shown.layers?.map(refit),
+    assets: project.assets?.map(parted).map(refit),
+  };
+  const next = withSources(refitted, (source) => sources.get(source) ?? source);
+  return { project: next, warnings: [...otherParts(shown, next), ...oldSounds(next, old)] };
+}
+
+/**
+ * Halves of cut films hold their film whole. Where one shows what lies behind the end of the new file, it keeps only what it
+ * shows, which then gives way to what lies before it.
+ */
+function withShownParts(
+  project: StoredProject,
+  sources: ReadonlySet<string>,
+  duration: number,
+): StoredProject {
+  const copy = clone({ ...project, layers: project.layers ?? [] }) as Project;
+  const isChanged = onWholeProject(copy, () => {
+    const outside = copy.layers.filter((clip) => {
+      const { src, groupId, video } = clip;
+      const isCut = groupId && sources.has(src) && video?.end !== undefined && !video.loop;
+      return isCut && playedPart(copy, clip).video!.end > duration;
+    });
+    for (const clip of outside) cutToSpan(copy, clip, groupWindow(copy, clip));
+    return outside.length > 0;
+  });
+  return isChanged ? copy : project;
+}
+
+/** The clips whose part of the old file is not in the new one. */
+function otherParts(before: StoredProject, after: StoredProject): string[] {
+  const part = ({ start = 0, end }: VideoSettings) => `${roundTo(start, 1000)}–${roundTo(end, 1000)} s`;
+  return (before.layers ?? []).flatMap(({ id, video: old }, index) => {
+    const { video } = after.layers![index]!;
+    if (!old || !video || old.end === undefined || part(old) === part(video)) return [];
+    const why = video.former ? 'which is shorter' : 'as before a shorter one came';
+    return `clip ${id} played ${part(old)} of the old file and plays ${part(video)} of the new one, ${why}`;
+  });
+}
+
+function oldSounds({ layers = [] }: StoredProject, old: string): string[] {
+  const heard = layers.filter(({ src }) => src === old + SOUND);
+  return heard.map(({ id }) => `clip ${id} goes on with the sound of the old file: the new one has none`);
+}
+
+/** What the header tells; FFmpeg is asked about files whose header has no length. */
+async function replacementFacts(service: Service, src: string): Promise<Partial<MediaFileFacts>> {
+  const facts = await probeMedia(await service.inside(src));
+  if (facts.duration || !/^(audio|video)\//.test(facts.type)) return facts;
+  const { duration, video, audio } = await service.media.probe(src);
+  return { duration, video: video && { ...video, depth: 0 }, audio };
+}
+
+function refitVideo(
+  before: Partial<VideoSettings> = {},
+  { duration = 0, video, audio }: Partial<MediaFileFacts>,
+  isSound: boolean,
+): VideoSettings {
+  const { former: _, ...rest } = before;
+  const { start: was = 0, freeze } = before;
+  const { start = 0, end = duration } = formerPart(before) ?? before;
+  // What lies behind the end of a shorter film gives way to what lies before it.
+  const moved = Math.max(0, Math.min(start, duration - (end - start)));
+  const last = Math.min(end, duration);
+  const isThere = moved === start && last === end;
+  return {
+    ...rest,
+    duration,
+    fps: video?.fps || 30,
+    hasAudio: isSound || Boolean(audio),
+    start: moved,
+    end: last,
+    ...(freeze !== undefined && { freeze: clamp(freeze + moved - was, moved, last - 0.001) }),
+    ...(!isThere && { former: { start, end, instead: { start: moved, end: last } } }),
+  } as VideoSettings;
+}

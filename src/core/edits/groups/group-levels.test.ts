@@ -1,7 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import { applyMatrix, type Matrix, multiply, translate } from '../../base/matrix.ts';
+import { clipTrackId } from '../../clips/clips.ts';
 import { axisScales, layerBounds, turn } from '../../clips/placement.ts';
 import { isAudioSource } from '../../clips/playback.ts';
+import { trackById } from '../../clips/project-index.ts';
 import { groupAncestors, groupParent } from '../../document/group-model.ts';
 import { savable, testClip, testProject, WAV } from '../../document/testing.ts';
 import { cornerPoints } from '../../effects/warp/corner-pin.ts';
@@ -225,7 +227,10 @@ describe('dissolving', () => {
     dissolveGroup(project, 'g');
     const saved = savable(project);
     const heard = audibleClips(saved).map(({ id }) => id);
-    const pictures = saved.layers.filter(({ visible, src }) => visible !== false && !isAudioSource(src));
+    const isShown = (clip: Layer) => trackById(saved.tracks, clipTrackId(clip))?.visible !== false;
+    const pictures = saved.layers.filter((clip) => isShown(clip) && !isAudioSource(clip.src));
+    // A switch of its own, which no control has, would keep a clip silent or unseen for good.
+    expect(saved.layers.every(({ visible }) => visible !== false)).toBe(true);
     expect({ heard, seen: pictures.map(({ id }) => id).sort() }).toEqual(expected);
   });
 

@@ -238,17 +238,22 @@ function leaveGroups(project: Project, clip: Layer): void {
   if (start < 0) dealEffects(project, clip, partsInPlace(project, clip));
 }
 
-/** Members of a muted or hidden group stay silent or unseen when they are on their own. */
+/**
+ * Members of a muted or hidden group stay silent or unseen when they are on their own, by the switches that people have for
+ * them: a clip's sound, and the eye of a track.
+ */
 function switchOffMembers({ tracks }: Project, group: Layer, members: readonly Layer[]): void {
-  const isTrackHidden = tracks?.some(({ id, visible }) => id === group.trackId && visible === false);
-  const isHidden = group.visible === false || isTrackHidden;
-  for (const clip of members) {
-    const isSound = isAudioSource(clip.src);
-    if (isSound ? group.audioMuted : isHidden) clip.visible = false;
-    if (!group.audioMuted || isSound) continue;
-    if (isGroup(clip)) clip.audioMuted = true;
-    else if (clip.video) clip.video = { ...clip.video, muted: true };
+  if (group.audioMuted) {
+    for (const clip of members) {
+      if (isGroup(clip)) clip.audioMuted = true;
+      else if (clip.video) clip.video = { ...clip.video, muted: true };
+    }
   }
+  const isTrackHidden = tracks?.some(({ id, visible }) => id === group.trackId && visible === false);
+  if (group.visible !== false && !isTrackHidden) return;
+  // A hidden group is still heard.
+  const pictures = new Set(members.filter(({ src }) => !isAudioSource(src)).map(clipTrackId));
+  for (const track of tracks ?? []) if (pictures.has(track.id)) track.visible = false;
 }
 
 /** Moves what a group holds up one level and removes the group. Returns the ids of its direct members. */

@@ -295,9 +295,9 @@ describe('a scene in the library', () => {
   });
 
   test('comes back where it was when a photo or a light reaches over the canvas', () => {
-    const photo = testClip('photo', { ...at(0, 4), placement: { x: 500, y: 100, scale: 2 } });
+    const photo = testClip('photo', { ...at(0, 4), placement: { x: 500, y: 100, scale: 1 } });
     const light = testClip('light', { ...at(0, 4), lamp: { kind: 'glow' } as never });
-    light.placement = { x: -400, y: 0, scale: 3 };
+    light.placement = { x: 300, y: -300, scale: 1 };
     const project = testProject([photo, light], { scenes: [{ id: 's', name: 'S', start: 0, end: 4 }] });
     registerSceneArea(project, 's');
     const asset = importSceneAsset(project, extractScene(project, 's'), 'S');

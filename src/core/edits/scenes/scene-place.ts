@@ -87,12 +87,15 @@ function fitOntoCanvas(nested: Project, asset: Asset, { width, height }: Project
   return to;
 }
 
-/** What of an area lies on the canvas: no film shows the rest. An area beside the canvas stays as it is. */
-function onCanvas(area: Rect, canvas: Size): Rect {
-  const [x, y] = [Math.max(0, area.x), Math.max(0, area.y)];
-  const width = Math.min(canvas.width, area.x + area.width) - x;
-  const height = Math.min(canvas.height, area.y + area.height) - y;
-  return width > 0 && height > 0 ? { x, y, width, height } : area;
+/** Pixels by which rounding may carry an area over the canvas. */
+const ROUNDING = 0.5;
+
+/** Who lets a photo hang over the canvas has composed for all of it. An area beside the canvas stays as it is. */
+function onCanvas(area: Rect, { width, height }: Size): Rect {
+  const [right, bottom] = [area.x + area.width, area.y + area.height];
+  const isSeen = area.x < width && area.y < height && right > 0 && bottom > 0;
+  const reachesOver = Math.max(-area.x, -area.y, right - width, bottom - height) > ROUNDING;
+  return isSeen && reachesOver ? { x: 0, y: 0, width, height } : area;
 }
 
 /** Adds the scene's fonts under new ids, except those that the document has already. */

@@ -114,6 +114,22 @@ test('a group that lies before the timeline inside of another one stays there wh
   expect(messages.at(-1)).toBe('타임라인이 시작하기 전에 시작하는 클립은 묶을 수 없습니다.');
 });
 
+test('groups that are picked together are dissolved together', () => {
+  session.state.layers.push(clip('d', 0, 5, at(0, 0)));
+  const groups = [
+    ['a', 'b'],
+    ['c', 'd'],
+  ].map((ids) => {
+    pick(...ids);
+    makeGroup();
+    return session.selectedId!;
+  });
+  pick(...groups);
+  ungroup();
+  expect(session.state.layers.some(isGroup)).toBe(false);
+  savable(session.state);
+});
+
 test('members leave one level at a time', () => {
   pick('a', 'b');
   makeGroup();

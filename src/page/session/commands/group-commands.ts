@@ -11,6 +11,7 @@ import {
 } from '#core/document/group-model.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { dissolveGroup, moveGroupMembers } from '#core/edits/groups/group-levels.ts';
+import { transact } from '#core/edits/transaction.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, Track } from '#core/records/project.ts';
 import type { MenuEntry } from '../../kit/menu/menu-entry.ts';
@@ -66,7 +67,7 @@ export function makeEmptyGroup(start: number = playheadTime(), parentId?: string
 }
 
 /**
- * Takes the selected members one level up; or dissolves the selected group, whose members stay where they are seen; or
+ * Takes the selected members one level up; or dissolves the selected groups, whose members stay where they are seen; or
  * ends that clips without a group of their own are picked together.
  */
 export function ungroup(): void {
@@ -74,7 +75,11 @@ export function ungroup(): void {
   const parent = clip && groupParent(session.state, clip);
   if (clip && isGroup(clip)) {
     markerEdit(() => {
-      const first = clipById(dissolveGroup(session.state, clip.id)[0]);
+      const others = selectedClipIds().filter((id) => id !== clip.id && clipById(id)?.group);
+      const members = transact(session.state, (copy) =>
+        [clip.id, ...others].flatMap((id) => dissolveGroup(copy, id)),
+      );
+      const first = clipById(members[0]);
       if (first) selectAlone(first);
       else selectNothing();
     }, t('그룹을 해제했습니다. 내부 클립을 복원하고 그룹의 배치·효과를 제거했습니다.'));

@@ -13,17 +13,23 @@ function drawn(project: Project, frame: number): unknown {
   return plain(sceneFrame(project, frame).layers);
 }
 
+interface Leniency {
+  passed: ReadonlySet<string>;
+  rounding: number;
+}
+
 /** The way to the first difference, or nothing. */
-function difference(a: unknown, b: unknown, passed: ReadonlySet<string>, path = ''): string | undefined {
+function difference(a: unknown, b: unknown, lenient: Leniency, path = ''): string | undefined {
   if (typeof a === 'number' && typeof b === 'number') {
-    return Math.abs(a - b) <= 1e-6 * Math.max(1, Math.abs(a)) ? undefined : `${path}: ${a} → ${b}`;
+    const least = lenient.rounding * Math.max(1, Math.abs(a));
+    return Math.abs(a - b) <= least ? undefined : `${path}: ${a} → ${b}`;
   }
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) {
     return a === b ? undefined : `${path}: ${a} → ${b}`;
   }
   for (const key of new Set([...Object.keys(a), ...Object.keys(b)])) {
-    if (passed.has(key)) continue;
-    const found = difference(a[key as never], b[key as never], passed, `${path}.${key}`);
+    if (lenient.passed.has(key)) continue;
+    const found = difference(a[key as never], b[key as never], lenient, `${path}.${key}`);
     if (found) return found;
   }
   return undefined;
@@ -34,15 +40,20 @@ export type FramePair = readonly [was: number, now: number];
 export const framesFrom = (first: number, end: number, shift = 0): FramePair[] =>
   Array.from({ length: end - first }, (_, index) => [first + index, first + index + shift]);
 
-/** The first of some frames that isn't drawn as before, where `now` has it. The fields that are `passed` over don't count. */
+/**
+ * The first of some frames that isn't drawn as before, where `now` has it. The fields that are `passed` over don't count, nor do
+ * differences of numbers up to the share `rounding`.
+ */
 export function changedFrame(
   before: Project,
   after: Project,
   pairs: readonly FramePair[] = framesFrom(0, Math.max(before.durationInFrames, after.durationInFrames)),
   passed: readonly (keyof SceneLayer)[] = [],
+  rounding = 1e-6,
 ): string | undefined {
+  const lenient = { passed: new Set<string>(passed), rounding };
   for (const [was, now] of pairs) {
-    const what = difference(drawn(before, was), drawn(after, now), new Set(passed));
+    const what = difference(drawn(before, was), drawn(after, now), lenient);
     if (what) return `frame ${was}: ${what}`;
   }
   return undefined;

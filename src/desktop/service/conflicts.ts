@@ -1,4 +1,5 @@
 /** Properties that the person and somebody else changed at once, kept until the person decides. */
+import { isRecord } from '#core/base/checks.ts';
 import type { ConflictList, ResolvedConflict, StoredConflict } from '#core/desktop/project-service.ts';
 import { projectEqual, valueAt } from '#core/document/project-merge.ts';
 import type { Conflict } from '#core/records/project.ts';
@@ -11,6 +12,13 @@ function nameOf(value: unknown): string | undefined {
   return typeof name === 'string' && name ? name : undefined;
 }
 
+/** Whether the clip is gone whose value was in dispute: there is nothing left to choose. */
+function isOver({ path, theirs }: StoredConflict, document: unknown): boolean {
+  if (path.length < 3) return false;
+  const clip = isRecord(theirs) && theirs.clipId;
+  return valueAt(document, typeof clip === 'string' ? ['layers', clip] : path.slice(0, 2)) === undefined;
+}
+
 export function createConflicts(announce: Announce) {
   let stored: StoredConflict[] = [];
   const resolved: ResolvedConflict[] = [];
@@ -20,7 +28,7 @@ export function createConflicts(announce: Announce) {
     list: (): ConflictList => ({ conflicts: stored, resolved }),
     find: (key: unknown) => stored.find((conflict) => conflict.key === key),
 
-    /** Takes in a merge's conflicts, and drops those whose other value has arrived after all. */
+    /** Takes in a merge's conflicts, and drops those whose other value has arrived after all or has nowhere to go. */
     keep(
       found: readonly (Conflict & Pick<StoredConflict, 'mineByAgent'>)[],
       document: unknown,
@@ -39,7 +47,7 @@ export function createConflicts(announce: Announce) {
         });
       }
       const kept = [...entries.values()].filter(
-        ({ path, theirs }) => !projectEqual(theirs, valueAt(document, path)),
+        (entry) => !projectEqual(entry.theirs, valueAt(document, entry.path)) && !isOver(entry, document),
       );
       const changed = found.length > 0 || kept.length !== stored.length;
       stored = kept;

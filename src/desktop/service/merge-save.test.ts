@@ -1,24 +1,25 @@
 import { expect, test } from 'vitest';
-import { valueAt } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { mergeSave } from './merge-save.ts';
 
-test('a clip that can’t move under a new effect keeps all its times', async () => {
-  const film = (start: number, effects: object[] = []) =>
+test('of others’ work that doesn’t fit what the person saved, all is taken that does, and the rest is named', async () => {
+  const film = (name: string, ...ids: string[]) =>
     ({
-      layers: [
-        { id: 'a', timing: { start, end: start + 4 }, video: { duration: 4, start: 0, end: 4, speed: 1 } },
-      ],
-      tracks: [{ id: 'top', effectTracks: [{ id: 'lane', effects }] }],
+      name,
+      output: { start: 0, end: name.length },
+      layers: ids.map((id) => ({ id, placement: { x: name.length } })),
     }) as unknown as StoredProject;
-  const fits = async ({ layers, tracks }: StoredProject) => {
-    const { start, end } = layers![0]!.timing!;
-    const ranges = tracks![0]!.effectTracks![0]!.effects;
-    return end! - start <= 4 && ranges.every((range) => range.start! >= start && range.end! <= end!);
-  };
-  const mine = film(0, [{ id: 'shake', clipId: 'a', start: 0, end: 4 }]);
-  const { project, conflicts } = await mergeSave(film(0), mine, film(1), fits);
-  expect(project).toEqual(mine);
-  expect(conflicts).toMatchObject([{ path: ['layers', 'a', '$times'] }]);
-  expect(conflicts[0]!.remote).toEqual(valueAt(film(1), conflicts[0]!.path));
+  const [base, mine, theirs] = [film('a', 'a'), film('a', 'a', 'b'), film('long', 'a', 'c', 'd', 'e')];
+  /** The person's clip "b" can't be beside "d". */
+  const opens = async ({ layers = [] }: StoredProject) =>
+    !['b', 'd'].every((id) => layers.some((clip) => clip.id === id));
+  const { project, conflicts } = await mergeSave(base, mine, theirs, opens);
+  expect(project).toMatchObject({ name: 'long', output: { end: 4 } });
+  expect(project.layers!.map(({ id, placement }) => [id, placement.x])).toEqual([
+    ['a', 4],
+    ['b', 1],
+    ['c', 4],
+    ['e', 4],
+  ]);
+  expect(conflicts).toMatchObject([{ path: ['layers', 'd'], local: undefined, remote: { id: 'd' } }]);
 });

@@ -5,6 +5,7 @@ import { clipEnd, clipStart } from '#core/clips/clips.ts';
 import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { ORDER, valueAt } from '#core/document/project-merge.ts';
+import { effectLabel } from '#core/effects/effect-defaults.ts';
 import { liveSources } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { withChoice } from '#core/merge/merge-documents.ts';
@@ -50,7 +51,9 @@ export function conflictLabel({ path, entityName }: StoredConflict): string {
     for (const document of documents) {
       const list = valueAt(document, path.slice(0, index));
       const item = Array.isArray(list) && list.find((entry) => entry?.id === id);
-      if (item && typeof item.name === 'string' && item.name) return item.name;
+      // Effects have no name of their own.
+      const name = item?.name ?? effectLabel(`${item?.effect?.preset}`);
+      if (typeof name === 'string' && name) return name;
     }
     return index === 1 ? entityName : undefined;
   };

@@ -86,17 +86,22 @@ describe('two writers from the same revision', () => {
     expect(again.status).toBe(404);
   });
 
-  test('an agent loses to what is on disk, and its conflict ends when its value arrives after all', async () => {
+  test('an agent loses to what is on disk, and its conflict ends with the clip, or when its value arrives after all', async () => {
     const { project, revision } = await service.read();
     await service.save(moved(project, 'one', 1), revision);
     await service.apply(moved(project, 'one', 2), revision);
     const { project: now, revision: current } = await service.read();
     expect(now.layers[0].placement.x).toBe(1);
-    expect((await service.call('GET', 'conflicts')).json.conflicts).toMatchObject([
-      { theirs: 2, source: 'agent' },
-    ]);
+    const conflicts = async () => (await service.call('GET', 'conflicts')).json.conflicts;
+    expect(await conflicts()).toMatchObject([{ theirs: 2, source: 'agent' }]);
     await service.save(moved(now, 'one', 2), current);
-    expect((await service.call('GET', 'conflicts')).json.conflicts).toEqual([]);
+    expect(await conflicts()).toEqual([]);
+
+    await service.apply(moved(project, 'one', 3), revision);
+    expect(await conflicts()).toHaveLength(1);
+    const { project: last, revision: latest } = await service.read();
+    await service.save({ ...last, layers: last.layers.slice(1) }, latest);
+    expect(await conflicts()).toEqual([]);
   });
 
   test('are merged from the sides that the editor gives, only for the revision that they were made for', async () => {

@@ -39,7 +39,7 @@ export function written(project: Project): StoredProject {
 
 /** With what the editor would have loaded for it. */
 export function expanded(document: StoredProject) {
-  const own = new Map(mediaRequests(document).map(({ src }) => [src, media.get(src)!]));
+  const own = new Map(mediaRequests(document).map(({ src }) => [src, media.get(src) ?? { src }]));
   const texts = new Map(textsToDraw(document).map(({ clip }) => [clip.id, drawnText]));
   return expandAgentProject(clone(document), { media: own, texts });
 }

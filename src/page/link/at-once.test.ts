@@ -1,0 +1,94 @@
+/** Two at work on one project at once: what they get is what they would have got one after the other. */
+import { expect, test } from 'vitest';
+import { type RandomSource, randomSource } from '#core/document/testing.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import { Copy, type Side } from './testing/copy.ts';
+import { savedFilm, shortFilm } from './testing/films.ts';
+import { type Fault, mergeFault, type Sides } from './testing/outcome.ts';
+import { kinds, run, type Work } from './testing/works.ts';
+
+/** More of them, and others, with `RUNS=4000 SEED=1000`. `KINDS=cut,effect` leaves out all other edits. */
+const { RUNS = 30, SEED = 120, KINDS } = process.env;
+const NAMES = KINDS?.split(',') ?? Object.keys(kinds);
+
+function anyWork(base: StoredProject, side: Side, random: RandomSource, byAgent: boolean): Work[] {
+  const copy = new Copy(base);
+  const works: Work[] = [];
+  const count = 1 + random.integer(3);
+  for (let attempt = 0; attempt < 20 && works.length < count; attempt++) {
+    const kind = random.pick(NAMES);
+    if (!kinds[kind]![byAgent ? 'agent' : 'person']) continue;
+    try {
+      const work = { kind, byAgent, side, args: kinds[kind]!.plan(copy, random) };
+      run(copy, work);
+      works.push(work);
+    } catch (error) {
+      if (error instanceof TypeError || error instanceof RangeError) throw error;
+    }
+  }
+  return works;
+}
+
+function sidesOf(seed: number): Sides {
+  const random = randomSource(seed);
+  const short = shortFilm(random);
+  const base = random.chance(0.5) ? short : savedFilm(short);
+  const byPerson = random.chance(0.7);
+  const local = anyWork(base, 'local', random, !byPerson);
+  const remote = anyWork(base, 'remote', random, true);
+  return { base, local, remote, asSaved: byPerson && random.chance(0.5) };
+}
+
+/** The least that still fails in the same way. */
+function shortest(sides: Sides, fault: Fault): Sides {
+  const { base, local, remote } = sides;
+  const fewer: Sides[] = [
+    ...local.map((work) => ({ ...sides, local: local.filter((other) => other !== work) })),
+    ...remote.map((work) => ({ ...sides, remote: remote.filter((other) => other !== work) })),
+    ...(base.layers!.length > 1 ? base.layers! : []).map((clip) => ({
+      ...sides,
+      base: { ...base, layers: base.layers!.filter((other) => other !== clip) },
+    })),
+  ];
+  for (const next of fewer) {
+    let found: Fault | undefined;
+    try {
+      found = mergeFault(next);
+    } catch {
+      continue;
+    }
+    if (found?.kind === fault.kind) return shortest(next, found);
+  }
+  return sides;
+}
+
+const told = ({ kind, byAgent, args }: Work) => {
+  const short = JSON.stringify(args, (key, value) =>
+    key === 'effect' ? value.preset : key === 'copied' ? value.clips[0].layer.id : value,
+  );
+  return `${byAgent ? 'agent' : 'person'} ${kind} ${short}`;
+};
+
+function failureOf(seed: number): string | undefined {
+  const sides = sidesOf(seed);
+  const fault = mergeFault(sides);
+  if (!fault) return undefined;
+  const least = shortest(sides, fault);
+  const { kind, what } = mergeFault(least)!;
+  const clips = least.base.layers!.map(({ id }) => id).join(', ');
+  return [
+    `${kind}: ${what}`,
+    `  seed ${seed}, ${least.asSaved ? 'saved' : 'applied'}, ${least.base.tracks ? 'whole' : 'short'} document of ${clips}`,
+    `  local:  ${least.local.map(told).join('; ')}`,
+    `  remote: ${least.remote.map(told).join('; ')}`,
+  ].join('\n');
+}
+
+test(
+  'what two do at once is what they would have got one after the other, or is named',
+  () => {
+    const failures = Array.from({ length: Number(RUNS) }, (_, index) => failureOf(Number(SEED) + index));
+    expect(failures.filter(Boolean).join('\n')).toBe('');
+  },
+  600_000 + Number(RUNS) * 10_000,
+);

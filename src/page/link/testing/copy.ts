@@ -1,0 +1,169 @@
+/**
+ * For tests: a copy of a project that somebody works on, by hand or as an agent. It knows what has become of each clip, so
+ * that the same work can be done to it before and after somebody else's.
+ */
+import { applyPatch } from '#core/agent/patch.ts';
+import { clone } from '#core/base/clone.ts';
+import { clipEnd, clipStart } from '#core/clips/clips.ts';
+import { projectSeconds, type Span } from '#core/clips/time-span.ts';
+import { groupDescendants } from '#core/document/group-model.ts';
+import { validateProjectStructure } from '#core/document/project-validation.ts';
+import { savable } from '#core/document/testing.ts';
+import { clipEffects } from '#core/edits/effect-placement.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
+import { finishEdit } from '../../session/commands/commands.ts';
+import { session } from '../../session/session.ts';
+import { messages, openProject } from '../../session/testing.ts';
+import { rememberClipTimes } from '../../session/track-upkeep.ts';
+import { opened, written } from './documents.ts';
+
+export type Side = 'local' | 'remote';
+
+/** When the beginning of a clip's content plays, and how many of its seconds play in one. */
+interface Clock {
+  origin: number;
+  rate: number;
+}
+
+const isSame = (a: number, b: number) => Math.abs(a - b) < 1e-4;
+
+export class Copy {
+  film: Project;
+  /** Whether a clip found its place taken. In front of what it lies then, nobody has chosen. */
+  madeRoom = false;
+  /** What each part was cut from, and by whom. */
+  private readonly cuts = new Map<string, { from: string; by: Side }>();
+  private readonly holds = new Map<string, number>();
+  private readonly clocks = new Map<string, Clock>();
+
+  constructor(public document: StoredProject) {
+    this.film = opened(document);
+    for (const clip of this.film.layers) this.clocks.set(clip.id, { origin: clipStart(clip), rate: 1 });
+  }
+
+  /** What the person does in the editor, where effects may follow their clips by themselves. */
+  edit(work: (project: Project) => void, { letsFollow = false } = {}): void {
+    const edited = clone(this.film);
+    work(edited);
+    openProject(this.film.layers, this.film);
+    for (const clip of edited.layers) clip.name ??= clip.id;
+    session.state = edited;
+    if (!letsFollow) rememberClipTimes();
+    const stands = finishEdit();
+    if (!stands || messages.length) throw new Error(messages[0] ?? 'Refused');
+    this.take(written(savable(session.state)));
+  }
+
+  patch(...operations: object[]): void {
+    const { project } = applyPatch(this.document, operations);
+    const { ok, errors } = validateProjectStructure(project);
+    if (!ok) throw new Error(errors[0]!.message);
+    this.take(JSON.parse(JSON.stringify(project)));
+  }
+
+  private take(document: StoredProject): void {
+    const before = this.film;
+    this.film = opened(document);
+    this.document = document;
+    const old = new Map(before.layers.map((clip) => [clip.id, this.span(clip, before)]));
+    for (const clip of this.film.layers) {
+      const was = old.get(clip.id);
+      const clock = this.clocks.get(clip.id);
+      const now = this.span(clip);
+      if (!was || !clock) this.clocks.set(clip.id, { origin: now.start, rate: 1 });
+      else if (isSame(now.start - was.start, now.end - was.end)) clock.origin += now.start - was.start;
+      // What a group that got faster holds.
+      else if (!isSame(now.start, was.start) && !isSame(now.end, was.end)) {
+        const faster = (was.end - was.start) / (now.end - now.start);
+        clock.origin = now.start - (was.start - clock.origin) / faster;
+        clock.rate *= faster;
+      }
+    }
+  }
+
+  span(clip: Layer, project: Project = this.film): Span {
+    return { start: clipStart(clip), end: clipEnd(clip, projectSeconds(project)) };
+  }
+
+  /** The second part of a cut clip, in which its content goes on. */
+  noteCut(from: string, part: string, by: Side): void {
+    this.cuts.set(part, { from, by });
+    this.clocks.set(part, { ...this.clocks.get(from)! });
+  }
+
+  /** The still in a frozen clip, which goes with it and lasts no time of its content. */
+  noteHold(from: string, hold: string, at: number, by: Side): void {
+    this.cuts.set(hold, { from, by });
+    this.holds.set(hold, at);
+  }
+
+  /** What a clip has become since the other side cut it, in the order of its content. */
+  pieces(id: string, side: Side): Layer[] {
+    const isPiece = (other: string): boolean => {
+      if (other === id) return true;
+      const cut = this.cuts.get(other);
+      return cut !== undefined && cut.by !== side && isPiece(cut.from);
+    };
+    const pieces = this.film.layers.filter((clip) => isPiece(clip.id));
+    if (!pieces.length) throw new Error(`${id} is gone`);
+    return pieces.sort((a, b) => this.content(a).start - this.content(b).start);
+  }
+
+  /** The only piece, for what can't be done to several. */
+  whole(id: string, side: Side): Layer {
+    const [clip, ...others] = this.pieces(id, side);
+    if (others.length) throw new Error(`${id} was cut`);
+    return clip!;
+  }
+
+  /** The piece that shows a moment of the content. */
+  pieceAt(id: string, time: number, side: Side): Layer {
+    const found = this.pieces(id, side).find((clip) => {
+      const { start, end } = this.content(clip);
+      return time > start + 0.01 && time < end - 0.01;
+    });
+    if (!found) throw new Error(`${id} doesn't show ${time}`);
+    return found;
+  }
+
+  private clock(clip: Layer): Clock {
+    const { video } = clip;
+    if (!video || video.freeze !== undefined) return this.clocks.get(clip.id)!;
+    const hidden = video.reverse ? video.duration - video.end : video.start;
+    return { origin: clipStart(clip) - hidden / video.speed, rate: video.speed };
+  }
+
+  /** The part of its content that a clip shows. */
+  content(clip: Layer): Span {
+    const held = this.holds.get(clip.id);
+    if (held !== undefined) return { start: held, end: held };
+    const { start, end } = this.span(clip);
+    return { start: this.toContent(clip, start), end: this.toContent(clip, end) };
+  }
+
+  toContent(clip: Layer, time: number): number {
+    const { origin, rate } = this.clock(clip);
+    return Math.round((time - origin) * rate * 1e6) / 1e6;
+  }
+
+  toTimeline(clip: Layer, time: number): number {
+    const { origin, rate } = this.clock(clip);
+    return Math.round((origin + time / rate) * 1e6) / 1e6;
+  }
+
+  /** The pieces of one effect of a clip: they are all that is left of its id. */
+  ranges(id: string, effect: unknown, side: Side): EffectSegment[] {
+    const text = JSON.stringify(effect);
+    const found = this.pieces(id, side)
+      .flatMap((clip) => clipEffects(this.film, clip.id))
+      .flatMap(({ segment }) => (JSON.stringify(segment.effect) === text ? [segment] : []));
+    if (!found.length) throw new Error(`An effect of ${id} is gone`);
+    return found;
+  }
+
+  members(id: string): Layer[] {
+    return groupDescendants(this.film, id);
+  }
+}

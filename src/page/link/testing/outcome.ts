@@ -1,0 +1,257 @@
+/** For tests: what comes out when two have worked on one project at once, and whether one after the other would lead there. */
+import { inOneForm } from '#core/agent/saved-form.ts';
+import { isRecord } from '#core/base/checks.ts';
+import { groupAncestors } from '#core/document/group-model.ts';
+import { validateProjectStructure } from '#core/document/project-validation.ts';
+import { savable } from '#core/document/testing.ts';
+import { clipEffects } from '#core/edits/effect-placement.ts';
+import { playedPart } from '#core/edits/groups/cut-away.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import { changedFrame } from '#core/frame/testing-film.ts';
+import { withChoice } from '#core/merge/choices.ts';
+import { mergeDocuments } from '#core/merge/merge-documents.ts';
+import { audibleClips, clipFxBars, clipPlacement } from '#core/mix/clip-sound.ts';
+import type { Conflict, Project } from '#core/records/project.ts';
+import { Copy } from './copy.ts';
+import { opened, written } from './documents.ts';
+import { isNamed, run, type Work } from './works.ts';
+
+export interface Sides {
+  base: StoredProject;
+  local: readonly Work[];
+  remote: readonly Work[];
+  /** Whether the editor's form of all three is merged, as with a save, or what lies on the disk. */
+  asSaved: boolean;
+}
+
+export interface Fault {
+  kind: 'closed' | 'lost' | 'needless conflict' | 'choice' | 'lost beside a conflict' | 'error';
+  what: string;
+}
+
+interface Played {
+  copy: Copy;
+  refused: number;
+}
+
+function play(base: StoredProject, works: readonly Work[]): Played {
+  const copy = new Copy(base);
+  let refused = 0;
+  for (const work of works) {
+    try {
+      run(copy, work);
+    } catch {
+      // A cut changes nothing that would be missing.
+      if (work.kind !== 'cut') refused++;
+    }
+  }
+  return { copy, refused };
+}
+
+/** Every way to do both lists of work in their own order, those first that finish one list before the other. */
+function interleaved(local: readonly Work[], remote: readonly Work[]): Work[][] {
+  const all = (a: readonly Work[], b: readonly Work[]): Work[][] =>
+    a.length && b.length
+      ? [
+          ...all(a.slice(1), b).map((rest) => [a[0]!, ...rest]),
+          ...all(a, b.slice(1)).map((rest) => [b[0]!, ...rest]),
+        ]
+      : [[...a, ...b]];
+  const switches = (works: Work[]) =>
+    works.filter((work, at) => at && work.side !== works[at - 1]!.side).length;
+  return all(local, remote).sort((a, b) => switches(a) - switches(b));
+}
+
+/** What both have done alike is done once it is done by one of them. */
+function withoutRepeats(local: readonly Work[], remote: readonly Work[]): Work[][] {
+  const [mine, theirs] = [local, remote].map((works) =>
+    works.map(({ kind, args }) => JSON.stringify([kind, args])),
+  );
+  const [own, others] = [
+    local.filter((_, index) => !theirs!.includes(mine![index]!)),
+    remote.filter((_, index) => !mine!.includes(theirs![index]!)),
+  ];
+  if (own.length === local.length) return [];
+  return [...interleaved(local, others), ...interleaved(own, remote)];
+}
+
+/** Times that agents and the editor round in their own way differ by less. */
+const ROUNDING = 2e-3;
+
+interface Heard {
+  numbers: number[];
+  rest: string;
+}
+
+/** What is heard, in the order of time, and the marks that lie on the film. */
+function besides(project: Project): Heard[] {
+  const heard = audibleClips(project).map((whole): Heard => {
+    const clip = playedPart(project, whole);
+    const rate = 1000;
+    const { start, end, source, speed, volume } = clipPlacement(clip, project, rate);
+    const numbers = [start / rate, end / rate, source.start, source.length, speed, volume];
+    return { numbers, rest: JSON.stringify(clipFxBars(project, clip).map(({ type }) => type)) };
+  });
+  const marks = [...new Set(project.markers?.map(({ time }) => time))];
+  return [
+    ...heard.sort((a, b) => a.numbers.reduce((order, value, at) => order || value - b.numbers[at]!, 0)),
+    ...marks.map((time) => ({ numbers: [time], rest: 'marker' })),
+    ...project.scenes
+      .map(({ name, start, end }) => ({ numbers: [start, end], rest: `scene ${name}` }))
+      .sort((a, b) => (a.rest < b.rest ? -1 : 1)),
+  ];
+}
+
+const isAlike = (a: Heard | undefined, b: Heard | undefined, slack: number) =>
+  a?.rest === b?.rest && a?.numbers.every((value, at) => Math.abs(value - b!.numbers[at]!) <= slack);
+
+/** What one film shows or sounds otherwise than the other. Where clips get faster, they may end on the frame beside. */
+function filmDifference(wanted: Project, found: Project, frames = 0): string | undefined {
+  const [a, b] = [besides(wanted), besides(found)];
+  const slack = ROUNDING + frames / wanted.fps;
+  const length = Math.max(a.length, b.length);
+  for (let at = 0; at < length; at++) {
+    if (!isAlike(a[at], b[at], slack)) return `${JSON.stringify(a[at])} → ${JSON.stringify(b[at])}`;
+  }
+  const last = Math.max(wanted.durationInFrames, found.durationInFrames);
+  for (let frame = 0; frame < last; frame++) {
+    const near = Array.from({ length: 2 * frames + 1 }, (_, step) => Math.max(0, frame + step - frames));
+    const changes = near.map((other) => changedFrame(wanted, found, [[other, frame]], [], ROUNDING));
+    if (changes.every(Boolean)) return changes[frames];
+  }
+  return undefined;
+}
+
+/** The film with its clips in an order that says nothing. */
+const unstacked = (project: Project): Project => ({
+  ...project,
+  layers: project.layers.toSorted((a, b) => (a.id < b.id ? -1 : 1)),
+});
+
+/** The film with a single clip in it, and the groups around that. */
+function alone(project: Project, id: string): Project {
+  const clip = project.layers.find((layer) => layer.id === id);
+  const around = clip ? [clip, ...groupAncestors(project, clip)] : [];
+  return { ...project, layers: around, markers: [], scenes: [] };
+}
+
+function problemOf(document: StoredProject): string | undefined {
+  const { ok, errors } = validateProjectStructure(document);
+  if (!ok) return `${errors[0]!.path}: ${errors[0]!.message}`;
+  try {
+    savable(opened(document));
+  } catch (error) {
+    return (error as Error).message;
+  }
+  return undefined;
+}
+
+function choiceProblem(project: StoredProject, conflicts: readonly Conflict[]): string | undefined {
+  for (const { path, remote } of conflicts) {
+    let chosen: StoredProject;
+    try {
+      chosen = withChoice(project, path, remote);
+    } catch (error) {
+      return `${path.join('/')}: ${(error as Error).message}`;
+    }
+    const problem = problemOf(chosen);
+    if (problem) return `${path.join('/')}: ${problem}`;
+  }
+  return undefined;
+}
+
+/**
+ * Whether both want something of the same value. What comes of it may be the same in each order: moves add up, though who moves
+ * a clip wants it to be at a place, and another colour of a hidden clip is not seen.
+ */
+function isSameMatter(a: Work, b: Work): boolean {
+  const clipOf = ({ args }: Work) => String(args.clip).replace(/-audio$/, '');
+  return a.kind === b.kind && a.args.clip !== undefined && clipOf(a) === clipOf(b);
+}
+
+/** Whether one side has deleted a clip on which the other one has worked. */
+function isDeletedWork(id: string | undefined, base: Copy, sides: readonly Copy[]): boolean {
+  const stateIn = ({ film }: Copy) => {
+    const clip = film.layers.find((other) => other.id === id);
+    return clip && JSON.stringify([clip, clipEffects(film, clip.id).map(({ segment }) => segment)]);
+  };
+  const [before, ...after] = [base, ...sides].map(stateIn);
+  return before !== undefined && after.includes(undefined) && after.some((now) => now && now !== before);
+}
+
+/** What is wrong with the merge of both sides' work, if anything is. */
+export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | undefined {
+  const form = (copy: Copy) => (asSaved ? written(savable(copy.film)) : copy.document);
+  if (problemOf(base)) return undefined;
+  const start = new Copy(base);
+  const [mine, theirs] = [play(base, local), play(base, remote)];
+  if (mine.refused || theirs.refused) return undefined;
+  let merged: ReturnType<typeof mergeDocuments<StoredProject>>;
+  try {
+    const sides = { base: form(start), disk: form(mine.copy), proposal: form(theirs.copy) };
+    const { base: before, disk, proposal } = inOneForm(sides);
+    merged = mergeDocuments(before, disk, proposal);
+  } catch (error) {
+    return { kind: 'error', what: (error as Error).stack! };
+  }
+  const { project, conflicts } = merged;
+  const closed = problemOf(project);
+  if (closed) return { kind: 'closed', what: closed };
+  const choice = choiceProblem(project, conflicts);
+  if (choice) return { kind: 'choice', what: choice };
+  const film = opened(project);
+  // The editor gives one to a document that has none, as long as that is then.
+  const hasOutput = base.output !== undefined || [...local, ...remote].some(({ kind }) => kind === 'output');
+  const frames = [...local, ...remote].some(({ kind }) => /speed/i.test(kind)) ? 1 : 0;
+  const difference = ({ film: wanted, madeRoom }: Copy, found: Project) => {
+    const [a, b] = [wanted, found].map(({ output }) => JSON.stringify(output));
+    if (hasOutput && a !== b) return `output ${a} → ${b}`;
+    const [one, other] = madeRoom ? [unstacked(wanted), unstacked(found)] : [wanted, found];
+    return filmDifference(one, other, frames);
+  };
+
+  const orders = interleaved(local, remote).map((works) => play(base, works));
+  const least = Math.min(...orders.map(({ refused }) => refused));
+  const possible = [
+    ...orders.filter(({ refused }) => refused === least),
+    ...withoutRepeats(local, remote).map((works) => play(base, works)),
+  ];
+  if (conflicts.length) {
+    const [first, ...rest] = orders;
+    const isFree =
+      orders.every(({ refused }) => !refused) &&
+      rest.every(({ copy }) => !difference(first!.copy, copy.film)) &&
+      !conflicts.some(({ path: [, id] }) => isDeletedWork(id, start, [mine.copy, theirs.copy])) &&
+      !remote.some((work) => local.some((other) => isSameMatter(work, other)));
+    if (isFree) return { kind: 'needless conflict', what: conflicts.map(({ key }) => key).join(' ') };
+  }
+  let what: string | undefined;
+  for (const { copy } of possible) {
+    const found = difference(copy, film);
+    if (!found) return undefined;
+    what = what ? `${what} | ${found}` : found;
+  }
+  if (!conflicts.length) return { kind: 'lost', what: what! };
+  // Of what conflicts, the other side's may be missing; whatever else there is, somebody has made so.
+  const subsets = (works: readonly Work[]): Work[][] =>
+    works.length ? subsets(works.slice(1)).flatMap((some) => [[works[0]!, ...some], some]) : [[]];
+  const films = subsets(remote).flatMap((some) =>
+    interleaved(local, some).map((works) => play(base, works).copy.film),
+  );
+  const disputed = new Set(
+    conflicts.flatMap(({ path, local: mine, remote: theirs }) => [
+      path[1],
+      ...[mine, theirs].map((value) => isRecord(value) && value.clipId),
+    ]),
+  );
+  const other = film.layers.find(
+    ({ id, group }) =>
+      !group &&
+      isNamed(id) &&
+      !disputed.has(id) &&
+      films.every((wanted) => filmDifference(alone(wanted, id), alone(film, id), frames)),
+  );
+  if (!other) return undefined;
+  what = `${other.id} ${filmDifference(alone(films[0]!, other.id), alone(film, other.id), frames)}`;
+  return { kind: 'lost beside a conflict', what: `${conflicts.map(({ key }) => key).join(' ')}: ${what}` };
+}

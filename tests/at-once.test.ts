@@ -1,0 +1,242 @@
+/** The person and an agent change the same clips at the same moment, by hand and with the tool, and get what both wanted. */
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { applyPatch } from '#core/agent/patch.ts';
+import { openedDocument } from '#core/agent/stored-documents.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import { sceneFrame } from '#core/frame/scene.ts';
+import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
+import { createToolbench } from '#desktop/cli/testing/tool.ts';
+import { picture, type Served } from '#desktop/service/testing/served-project.ts';
+import { builtTool } from './support/built-tool.ts';
+import { says, serveEditor } from './support/editor.ts';
+import { filmFolder } from './support/films.ts';
+import { onDisk, openServed } from './support/served-editor.ts';
+
+vi.setConfig({ testTimeout: 300_000 });
+const editor = serveEditor();
+const vimbrel = builtTool();
+const bench = createToolbench();
+const films = filmFolder();
+beforeAll(async () => {
+  await bench.listen();
+  const streams = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=8', '-f', 'lavfi', '-i', 'sine=d=8'];
+  films.ffmpeg(...streams, '-c:v', 'libx264', '-pix_fmt', 'yuv420p', '-c:a', 'aac', 'film.mp4');
+});
+afterAll(async () => {
+  await bench.close();
+  films.dispose();
+});
+
+const shake = { id: 'effect-1', at: 0, duration: 4, effect: { preset: 'shake' } };
+const span = (start: number, end: number) => ({ timing: { start, end } });
+const clip = (id: string, start: number, end: number, more: object = { src: 'media/a.png' }) => ({
+  ...{ id, name: id, ...span(start, end), ...more },
+});
+
+/** As an agent writes it. */
+const film = {
+  layers: [
+    clip('talk', 0, 6, { group: true }),
+    clip('film', 0, 6, { groupId: 'talk', src: 'media/film.mp4', video: { end: 6 } }),
+    clip('sticker', 4, 6, { groupId: 'talk', src: 'media/a.png' }),
+    clip('title', 0, 4, { text: { content: 'Title' } }),
+    clip('scenery', 0, 8, { src: 'media/scenery.mp4', video: { end: 8 } }),
+    clip('one', 0, 4, { text: { content: 'One' }, effects: [shake] }),
+    clip('two', 0, 4, { text: { content: 'Two' }, effects: [shake] }),
+    clip('left', 0, 2, { trackId: 'row', src: 'media/a.png' }),
+    clip('right', 2, 4, { trackId: 'row', src: 'media/a.png' }),
+    clip('sign', 1, 4),
+  ],
+};
+
+/** What is seen of the clips of a name, and of those that were cut off them or copied, at a moment. */
+function seen(document: StoredProject, name: string, seconds: number): SceneLayer[] {
+  const names = new Map(document.layers!.map((layer) => [layer.id, layer.name!]));
+  const flat = ({ layers }: FrameScene): SceneLayer[] =>
+    layers.flatMap((layer) => [layer, ...(layer.children ? flat(layer.children) : [])]);
+  const scene = sceneFrame(openedDocument(document), Math.round(seconds * 30));
+  return flat(scene).filter((layer) => names.get(layer.id)?.startsWith(name));
+}
+
+/** How many are seen in the middle of each second. */
+const seenEach = (document: StoredProject, name: string): string =>
+  Array.from({ length: 12 }, (_, second) => seen(document, name, second + 0.5).length).join('');
+
+const bar = (page: Page, id: string) =>
+  page.locator(`.timeline-bar[data-range-id="display"][data-layer-id="${id}"]`);
+
+async function cut(page: Page, id: string, seconds: number): Promise<void> {
+  await bar(page, id).click();
+  await page.fill('#frameNumber', String(seconds * 30));
+  await page.press('#frameNumber', 'Enter');
+  await page.click('[data-menu="edit"]');
+  await page.getByRole('menuitem', { name: /^재생 위치에서 분할/ }).click();
+  await says(page, '재생 위치에서 클립을 나눴습니다.');
+}
+
+async function settled(page: Page, service: Served): Promise<void> {
+  await page.locator('#save[data-autosave="saved"]').waitFor();
+  await vi.waitFor(
+    async () => {
+      const { result } = await service.request('state');
+      expect(result).toMatchObject({ pendingChanges: false, unsaved: false });
+    },
+    { timeout: 60_000, interval: 100 },
+  );
+}
+
+test('what the person and an agent do to the same clips at once is all there', async () => {
+  const bytes = films.read('film.mp4');
+  const files = { 'media/film.mp4': bytes, 'media/scenery.mp4': bytes, 'media/a.png': picture('a') };
+  const service = await bench.open({ 'project.vimbrel': film, ...files }, 'film', {
+    origins: [editor.address],
+  });
+  const page = await openServed(editor, service);
+
+  /** The agent proposes what it makes of the document from before the person's edit. */
+  async function atOnce(person: () => Promise<unknown>, ...operations: object[]) {
+    const { project, revision } = await service.read();
+    const proposal = join(bench.folder, 'proposal.json');
+    writeFileSync(proposal, JSON.stringify(applyPatch(project, operations).project));
+    await person();
+    await settled(page, service);
+    const target = ['--folder', service.root, '--project-id', service.projectId, '--revision', revision];
+    const answer = await vimbrel('apply', proposal, ...target, '--no-compare');
+    expect(answer).toMatchObject({ merged: true });
+    await settled(page, service);
+    return { conflicts: answer.conflicts, document: onDisk(service) };
+  }
+  /** The document, in which nobody has to choose anything. */
+  const joined = async (...edits: Parameters<typeof atOnce>) => {
+    const { conflicts, document } = await atOnce(...edits);
+    expect(conflicts).toEqual([]);
+    return document;
+  };
+
+  // A film that is cut with its sound, and what else lies in its group.
+  const zoom = { id: 'zoom', at: 4, duration: 1, effect: { preset: 'zoom', zoomTo: 2 } };
+  const talk = await joined(
+    () => cut(page, 'talk', 3),
+    { op: 'add', clip: clip('caption', 4, 5, { groupId: 'talk', text: { content: 'Hi' } }) },
+    { op: 'add', to: 'film', effect: zoom },
+    { op: 'remove', clip: 'sticker' },
+  );
+  expect(['film', 'caption', 'sticker'].map((name) => seenEach(talk, name))).toEqual([
+    '111111000000',
+    '000010000000',
+    '000000000000',
+  ]);
+  const [before, after] = [3.5, 5.5].map((seconds) => seen(talk, 'film', seconds)[0]!.matrix[0]!);
+  expect(after! / before!).toBeCloseTo(2);
+
+  // The first of two titles that were one.
+  const title = await joined(
+    async () => {
+      await bar(page, 'title').click();
+      await page.click('[data-group="adjust"]');
+      await page.click('[data-tab="timing"]');
+      await page.fill('#layerDuration', '2');
+      await page.press('#layerDuration', 'Tab');
+      await bar(page, 'title').focus();
+      await page.keyboard.press('Control+d');
+    },
+    { op: 'move', clip: 'title', by: 4 },
+  );
+  expect(seenEach(title, 'title')).toBe('001111000000');
+
+  // A film that both cut; the agent also stops it for a second.
+  const hold = { op: 'freeze', clip: 'scenery', at: 5, duration: 1 };
+  const scenery = await joined(() => cut(page, 'scenery', 3), hold);
+  expect(seenEach(scenery, 'scenery')).toBe('111111111000');
+  const sounds = scenery.layers!.filter(({ src }) => src === 'media/scenery.mp4#audio');
+  expect(sounds.map(({ timing }) => [timing!.start, timing!.end])).toEqual([
+    [0, 5],
+    [6, 9],
+  ]);
+
+  // Two texts whose effects have the same id.
+  const rotate = { ...shake, effect: { preset: 'rotate' } };
+  const texts = await joined(() => cut(page, 'one', 2), { op: 'effects', clip: 'two', effects: [rotate] });
+  expect(['one', 'two'].map((name) => seenEach(texts, name))).toEqual(['111100000000', '111100000000']);
+  const lanes = (document: StoredProject) =>
+    openedDocument(document).tracks!.flatMap((track) => track.effectTracks ?? []);
+  const effects = lanes(texts).flatMap((lane) => lane.effects);
+  const presetsOf = (name: string) => {
+    const ids = texts.layers!.filter((layer) => layer.name.startsWith(name)).map(({ id }) => id);
+    return effects.filter(({ clipId }) => ids.includes(clipId!)).map(({ effect }) => effect.preset);
+  };
+  expect([presetsOf('one'), presetsOf('two')]).toEqual([['shake', 'shake'], ['rotate']]);
+
+  // A third clip behind two that become a group.
+  const row = await joined(
+    async () => {
+      await bar(page, 'left').click();
+      await bar(page, 'right').click({ modifiers: ['Control'] });
+      await page.keyboard.press('Control+g');
+    },
+    { op: 'add', clip: clip('third', 4, 6, { trackId: 'row', src: 'media/a.png' }) },
+  );
+  expect(['left', 'right', 'third'].map((name) => seenEach(row, name))).toEqual([
+    '110000000000',
+    '001100000000',
+    '000011000000',
+  ]);
+
+  // An intro before everything.
+  const tops = row.layers!.filter(({ groupId }) => !groupId);
+  const intro = await joined(
+    async () => {
+      await bar(page, 'sign').click();
+      await page.click('[data-asset-tab="effects"]');
+      await page.click('.effect-card[data-preset="float"]');
+    },
+    ...tops.map(({ id }) => ({ op: 'move', clip: id, by: 2 })),
+    { op: 'add', clip: clip('intro', 0, 2) },
+  );
+  const names = ['intro', 'film', 'caption', 'title', 'scenery', 'one', 'third', 'sign'];
+  expect(names.map((name) => seenEach(intro, name))).toEqual([
+    '110000000000',
+    '001111110000',
+    '000000100000',
+    '000011110000',
+    '001111111110',
+    '001111000000',
+    '000000110000',
+    '000111000000',
+  ]);
+  const [float] = lanes(intro).flatMap((lane) => lane.effects.filter(({ clipId }) => clipId === 'sign'));
+  expect([float!.effect.preset, float!.start >= 3, float!.end! <= 6]).toEqual(['float', true, true]);
+
+  // An effect for a clip that is being moved.
+  await bar(page, 'two').click();
+  await Promise.all([
+    vimbrel(
+      'patch',
+      JSON.stringify([{ op: 'add', to: 'two', effect: { ...zoom, id: 'late', at: 1 } }]),
+      ...['--no-compare', '--project', service.root],
+    ),
+    page.fill('#layerStart', '7').then(() => page.press('#layerStart', 'Tab')),
+  ]);
+  await settled(page, service);
+  const late = lanes(onDisk(service)).flatMap((lane) => lane.effects.filter(({ id }) => id === 'late'));
+  expect(late).toMatchObject([{ clipId: 'two', start: 8, end: 9 }]);
+
+  // Only where both want another thing of one value is there something to choose, and it can be chosen.
+  const { conflicts } = await atOnce(
+    async () => {
+      await bar(page, 'sign').click();
+      await page.fill('#layerStart', '5');
+      await page.press('#layerStart', 'Tab');
+    },
+    { op: 'move', clip: 'sign', by: 4 },
+  );
+  expect(conflicts).toMatchObject([{ path: ['layers', 'sign', '$times'] }]);
+  await page.locator('.conflict-badge', { hasText: '충돌 1개' }).click();
+  await page.locator('.conflict-card').getByText('AI 변경 적용').click();
+  await page.locator('.conflict-badge').waitFor({ state: 'hidden' });
+  await settled(page, service);
+  expect(seenEach(onDisk(service), 'sign')).toBe('000000011100');
+});

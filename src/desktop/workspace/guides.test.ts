@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { expandAgentProject } from '#core/agent/agent-project.ts';
+import { expandAgentProject, textsToDraw } from '#core/agent/agent-project.ts';
 import { playingFile } from '#core/agent/clip-media.ts';
 import { registerStoredMedia } from '#core/agent/stored-documents.ts';
 import { GROUP_SOURCE } from '#core/document/group-model.ts';
@@ -81,7 +81,8 @@ function opened(document: StoredProject): Project {
       /\.mp4/.test(src) ? [] : [[src, { src, dimensions: size }] as const],
     ),
   ]);
-  const texts = new Map(document.layers!.map(({ id }) => [id, { src: GROUP_SOURCE, dimensions: size }]));
+  const drawn = { src: GROUP_SOURCE, dimensions: size };
+  const texts = new Map(textsToDraw(document).map(({ clip }) => [clip.id, drawn]));
   return normalizeProject(expandAgentProject(document, { media, texts }));
 }
 

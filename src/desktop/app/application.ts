@@ -4,7 +4,7 @@ import type { SettingsPatch } from '#core/desktop/bridge.ts';
 import { setLocale, t } from '#core/language/i18n.ts';
 import type { Host, HostWindow, SecondStart } from '../host/host.ts';
 import { createModelRequests, type ModelRequestsOptions } from '../models/model-requests.ts';
-import { controlSocketPath } from '../system/control-socket.ts';
+import { claimSocketPath } from '../system/control-socket.ts';
 import { errorMessage } from '../system/request-error.ts';
 import { appVersion } from '../system/version.ts';
 import { agentGuideFiles } from '../workspace/guides.ts';
@@ -59,7 +59,7 @@ export interface Application {
 }
 
 export async function startApplication(options: ApplicationOptions): Promise<Application> {
-  const { host, folders, start, socket = controlSocketPath() } = options;
+  const { host, folders, start } = options;
   const version = appVersion();
   const tool = { runtime: process.execPath, script: folders.tool, home: folders.home };
   for (const folder of [folders.logs, folders.ai]) mkdirSync(folder, { recursive: true });
@@ -238,6 +238,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   });
   attend(diagnostics.recordReady());
   try {
+    const socket = options.socket ?? (await claimSocketPath());
     control = await startControlServer(socket, { projects, version });
   } catch (error) {
     log(`control socket: ${errorMessage(error)}`);

@@ -6,7 +6,7 @@ import { json } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
 import { awakeStopwatch } from '#core/base/awake-time.ts';
 import type { SecondStart } from '../host/host.ts';
-import { controlSocketPath } from '../system/control-socket.ts';
+import { claimSocketPath } from '../system/control-socket.ts';
 import { ask, isNobodyThere, isSuccess } from '../system/http-client.ts';
 import { listenAlone } from '../system/listen-alone.ts';
 import { errorCode } from '../system/request-error.ts';
@@ -25,7 +25,7 @@ export interface Instance {
 
 /** Null when the application runs already. It has taken `start` over then. */
 export async function claimInstance(userData: string, start: SecondStart): Promise<Instance | null> {
-  const address = instanceAddress(userData);
+  const address = await instanceAddress(userData);
   for (let attempt = 1; ; attempt++) {
     if (await handOver(address, start)) return null;
     const instance = createInstance();
@@ -39,10 +39,10 @@ export async function claimInstance(userData: string, start: SecondStart): Promi
   }
 }
 
-function instanceAddress(userData: string): string {
+async function instanceAddress(userData: string): Promise<string> {
   const hash = createHash('sha256').update(userData).digest('hex').slice(0, 16);
   if (process.platform === 'win32') return `\\\\.\\pipe\\vimbrel-instance-${hash}`;
-  return controlSocketPath({ env: { VIMBREL_SOCKET: join(userData, 'instance.sock') } });
+  return claimSocketPath({ env: { VIMBREL_SOCKET: join(userData, 'instance.sock') } });
 }
 
 /** A run that is ending still holds the browser's profile and the pages' port, so the next one waits for it. */

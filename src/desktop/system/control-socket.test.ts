@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, describe, expect, test } from 'vitest';
-import { controlRequest, controlSocketPath, type SocketPlace } from './control-socket.ts';
+import { claimSocketPath, controlRequest, controlSocketPath, type SocketPlace } from './control-socket.ts';
 import { listenAlone } from './listen-alone.ts';
 
 const long = `/run/${'a'.repeat(115)}`;
@@ -36,6 +36,24 @@ test('a socket whose usual path is too long lies where no other user could have 
   } finally {
     server.close();
     rmSync(place, { recursive: true });
+  }
+});
+
+test('a folder that another user has made first keeps nobody from listening, and the tool finds the one that is taken', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'home-'));
+  const place = { env: { VIMBREL_SOCKET: join(home, 'a'.repeat(115)) } };
+  const made = [dirname(await claimSocketPath(place))];
+  try {
+    for (const _ of ['the usual one', 'the one that was taken instead']) {
+      const others = made.at(-1)!;
+      chmodSync(others, 0o777);
+      const path = await claimSocketPath(place);
+      made.push(dirname(path));
+      expect(path).not.toContain(others);
+      expect([controlSocketPath(place), await claimSocketPath(place)]).toEqual([path, path]);
+    }
+  } finally {
+    for (const folder of [home, ...made]) rmSync(folder, { recursive: true });
   }
 });
 

@@ -1,10 +1,14 @@
 /** Where the running application listens for the command-line tool, and how the tool asks it. */
 import { createHash } from 'node:crypto';
+import { readlinkSync } from 'node:fs';
+import { mkdtemp, rm, symlink } from 'node:fs/promises';
 import { homedir, tmpdir, userInfo } from 'node:os';
 import { dirname, join } from 'node:path';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { ask, isNobodyThere, readText } from './http-client.ts';
+import { errorCode } from './request-error.ts';
+import { ensureOwnFolder } from './secrets.ts';
 
 /** Systems refuse longer socket paths, in bytes. */
 const LONGEST_PATH = 99;
@@ -28,7 +32,39 @@ export function controlSocketPath(place: SocketPlace = {}): string {
   const path = usualPath(place);
   if (Buffer.byteLength(path) <= LONGEST_PATH) return path;
   const hash = createHash('sha256').update(path).digest('hex').slice(0, 16);
-  return join(tmp, `vimbrel-${hash}`, 'app.sock');
+  return linkedPath(path) ?? join(tmp, `vimbrel-${hash}`, 'app.sock');
+}
+
+function linkedPath(link: string): string | null {
+  try {
+    return readlinkSync(link);
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * The same for who is going to listen there. Another user may have made the folder among everybody's temporary files, whose
+ * name can be worked out. Then a new one is taken, and a link in the user's own folder leads to it.
+ */
+export async function claimSocketPath(place: SocketPlace = {}): Promise<string> {
+  const path = controlSocketPath(place);
+  const usual = usualPath(place);
+  if ((place.platform ?? process.platform) === 'win32' || path === usual) return path;
+  try {
+    await ensureOwnFolder(dirname(path));
+    return path;
+  } catch {
+    await ensureOwnFolder(dirname(usual));
+    // It leads to a folder that went, and is another user's by now.
+    if (linkedPath(usual)) await rm(usual);
+    const folder = await mkdtemp(join(place.tmp ?? tmpdir(), 'vimbrel-'));
+    await symlink(join(folder, 'app.sock'), usual).catch((error) => {
+      // Another start was quicker.
+      if (errorCode(error) !== 'EEXIST') throw error;
+    });
+    return controlSocketPath(place);
+  }
 }
 
 /** The folder that holds the socket unless its path is too long for one. */

@@ -6,7 +6,6 @@ import {
   LEGACY_PROJECT_FILE,
   liveSources,
   localSources,
-  PROJECT_FILE,
   packedMediaType,
   type SavedHistory,
   type StoredProject,
@@ -136,8 +135,9 @@ async function historyIn(
   const own = await find(historyFileOf(documentName));
   if (own) return own;
   // A document that somebody has renamed left its history behind, unless that belongs to another one.
-  for (const other of [PROJECT_FILE, LEGACY_PROJECT_FILE]) {
-    if (await find(other)) throw new Error('No history');
+  for await (const name of folder.keys()) {
+    const isDocument = name === LEGACY_PROJECT_FILE || /\.vimbrel$/i.test(name);
+    if (isDocument && name !== documentName) throw new Error('No history');
   }
   return folder.getFileHandle(HISTORY_FILE);
 }

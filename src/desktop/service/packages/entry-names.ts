@@ -1,5 +1,6 @@
 /** What a package calls the media of a project. */
 import { basename } from 'node:path';
+import { mediaTypeOf } from '#core/files/media-index.ts';
 import { extensionOf, isPackable, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { sha } from '../../system/digest.ts';
 import type { Fingerprint } from '../../system/media-tasks.ts';
@@ -13,16 +14,17 @@ export interface PackedMedium {
   fingerprint: Fingerprint | null;
 }
 
-/** The names that media have in a package already, by their content. */
+/** The names that media have in a package already, by their content and type: one file may serve as a film and as a sound. */
 export type KeptNames = ReadonlyMap<string, readonly string[]>;
 
-const contentKey = ({ size, crc }: { size: number; crc: number }) => `${size}:${crc}`;
+const contentKey = ({ size, crc }: { size: number; crc: number }, name: string) =>
+  `${size}:${crc}:${mediaTypeOf(name)}`;
 
 export async function keptNames(target: string): Promise<KeptNames> {
   const kept = new Map<string, string[]>();
   for (const [name, entry] of (await existingPackage(target)) ?? []) {
     if (entry.method !== 0 || !isPackable(extensionOf(name))) continue;
-    const key = contentKey(entry);
+    const key = contentKey(entry, name);
     kept.set(key, [...(kept.get(key) ?? []), name]);
   }
   return kept;
@@ -52,7 +54,7 @@ export function nameMedia(
     if (scenePath) name = `${scenePath}/assets/${hash ?? sha(source)}.${extension}`;
     else if (hash) name = `media/${hash}.${extension}`;
     else name = source.startsWith('media/') ? source : `media/${source}`;
-    const old = (fingerprint && kept.get(contentKey(fingerprint))) ?? [];
+    const old = (fingerprint && kept.get(contentKey(fingerprint, medium.file))) ?? [];
     // Two files may have one checksum.
     const isFree = (known: string) => (files.get(known)?.fingerprint?.hash ?? hash) === hash;
     if (!old.includes(name)) name = old.find(isFree) ?? name;

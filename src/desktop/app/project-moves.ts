@@ -74,14 +74,17 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
   }
 
   /** The copy takes the place of a project that can't be written back. */
-  async function replaceWithCopy({ window, name }: Editor, file: string): Promise<void> {
-    const { root } = await projects.open(file);
+  async function replaceWithCopy(editor: Editor, file: string): Promise<void> {
+    const { root, service } = await openMoved(editor, file, async () => {});
+    await editor.service
+      .shareRendersWith(service)
+      .catch((error) => log(`exported files: ${errorMessage(error)}`));
     // Closing remembers the old project, and the copy is to be the last one.
-    await destroyWindow(window);
-    recent.remember(root, name);
+    await destroyWindow(editor.window);
+    recent.remember(root, editor.name);
   }
 
-  /** Opens a project that has moved. Its old window stays when that fails, and needs the file back. */
+  /** Opens a project that has moved, with what agents did in it. Its old window stays when that fails, and needs the file back. */
   async function openMoved({ service }: Editor, file: string, undo: () => Promise<void>): Promise<Editor> {
     await service.copyRecordsTo(file).catch((error) => log(`activity: ${errorMessage(error)}`));
     return projects.open(file).catch(async (error) => {

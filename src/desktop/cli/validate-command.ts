@@ -6,15 +6,14 @@ import { dirname, join, resolve } from 'node:path';
 import { unknownDocumentFields } from '#core/agent/unknown-fields.ts';
 import { isVimbrelFile, PROJECT_FILE } from '#core/files/package.ts';
 import { unpackPackage } from '../service/packages/unpacking.ts';
-import { projectFileIn, resolveTarget } from '../service/targets.ts';
+import { isDocument, projectFileIn, resolveTarget } from '../service/targets.ts';
 import { validateProjectFile } from '../service/validate-project.ts';
 import type { Command } from './surroundings.ts';
 
 export const validateCommand: Command = async ([typed]) => {
   const file = resolve(typed ?? (await projectFileIn(resolve('.'))) ?? PROJECT_FILE);
   if (!existsSync(file)) await resolveTarget(file);
-  const isDocument = (await projectFileIn(dirname(file))) === file;
-  if (isDocument || !isVimbrelFile({ name: file })) return check(file);
+  if (!isVimbrelFile({ name: file }) || (await isDocument(file))) return check(file);
   const folder = await mkdtemp(join(tmpdir(), 'vbrv-validate-'));
   try {
     await unpackPackage(file, folder);

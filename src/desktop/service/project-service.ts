@@ -19,7 +19,7 @@ import { listenOnLoopback } from '../system/listen-on-loopback.ts';
 import { errorMessage } from '../system/request-error.ts';
 import { ensurePrivateFolder } from '../system/secrets.ts';
 import { openLine } from '../system/shell-words.ts';
-import { ifThere, writeAtomic } from '../system/stored-file.ts';
+import { writeAtomic } from '../system/stored-file.ts';
 import { createAgentLog } from './agent/agent-log.ts';
 import { createAgentSession } from './agent/agent-session.ts';
 import type { AgentAnswer } from './agent/agent-side.ts';
@@ -35,11 +35,12 @@ import { writeMediaIndex } from './media-index-file.ts';
 import { mediaSources } from './media-lookups.ts';
 import { createMutationQueue, type Mutate } from './mutation-queue.ts';
 import { packFolder } from './packages/packing.ts';
+import { shareRenders } from './packages/put-aside.ts';
 import { restoreMedia } from './packages/restore-media.ts';
 import { dropLeftovers, type Storage, stageProject } from './packages/staging.ts';
 import { makeStandIns } from './packages/stand-ins.ts';
 import type { UnpackProgress } from './packages/unpacking.ts';
-import { occupy, passOn } from './packages/work-copies.ts';
+import { isAt, occupy, passOn } from './packages/work-copies.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { copyRecords, dropRecords } from './project-records.ts';
 import { createProjectStore } from './project-store.ts';
@@ -137,6 +138,8 @@ export interface ProjectService {
   close(): Promise<void>;
   /** After closing, once the package has another path: what was kept for the former one goes to the service of the new one. */
   giveWay(successor: Pick<ProjectService, 'root'>): Promise<void>;
+  /** A copy takes this project's place: it has what agents exported too. */
+  shareRendersWith(successor: Pick<ProjectService, 'root'>): Promise<void>;
 }
 
 export async function startProjectService(options: ServiceOptions = {}): Promise<ProjectService> {
@@ -286,10 +289,11 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     resolveAssetDeletion: (id, choice) => queue.mutate(() => resolveAssetDeletion(service, id, choice)),
     copyRecordsTo: async (file) => copyRecords(cache, projectId, sha(await realpath(file))),
     async giveWay(successor) {
-      if (!archive || (await ifThere(stat(archive.file)))) return;
+      if (!archive || (await isAt(archive.file))) return;
       await passOn(root, { cache, successor: successor.root });
       await dropRecords(cache, projectId);
     },
+    shareRendersWith: (successor) => shareRenders(root, successor.root),
     close() {
       closing ??= close();
       return closing;

@@ -17,20 +17,23 @@ export type Target = { folder: string; package?: undefined } | { package: string
 export async function projectFileIn(root: string): Promise<string | null> {
   for (const name of PROJECT_FILES) {
     const file = join(root, name);
-    if (await isDocument(file).catch(() => false)) return file;
+    if (await isDocument(file)) return file;
   }
   return null;
 }
 
-async function isDocument(file: string): Promise<boolean> {
+/** False for a file that can't be read. */
+export async function isDocument(file: string): Promise<boolean> {
   // A named pipe would never answer.
-  if (!(await stat(file)).isFile()) return false;
-  const input = await open(file);
+  const info = await stat(file).catch(() => null);
+  const input = info?.isFile() ? await open(file).catch(() => null) : null;
   try {
-    const { buffer, bytesRead } = await input.read(Buffer.alloc(512), 0, 512, 0);
-    return buffer.toString('utf8', 0, bytesRead).trimStart().startsWith('{');
+    const head = await input?.read(Buffer.alloc(512), 0, 512, 0);
+    return head?.buffer.toString('utf8', 0, head.bytesRead).trimStart().startsWith('{') ?? false;
+  } catch {
+    return false;
   } finally {
-    await input.close();
+    await input?.close();
   }
 }
 

@@ -6,6 +6,7 @@ import { PROJECT_FILE, type SavedHistory, type StoredProject } from '#core/files
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { randomHex } from '../../system/digest.ts';
 import { ifThere } from '../../system/stored-file.ts';
+import { linkOrCopy } from '../content-media.ts';
 import { readHistory } from '../saved-history.ts';
 import { contentHashOf, withClipAssets } from './packing.ts';
 
@@ -60,6 +61,13 @@ export async function bringRenders(folder: string): Promise<void> {
     // It may have held nothing else.
     await rmdir(copy).catch(() => {});
   }
+}
+
+/** Of a project that goes on elsewhere but stays here too: what agents have exported is then in both places. */
+export async function shareRenders(folder: string, successor: string): Promise<void> {
+  const names = (await ifThere(readdir(join(folder, RENDERS)))) ?? [];
+  if (names.length) await mkdir(join(successor, RENDERS), { recursive: true });
+  for (const name of names) await linkOrCopy(join(folder, RENDERS, name), join(successor, RENDERS, name));
 }
 
 /** What a copy's document holds, and then what each of its undo steps does. */

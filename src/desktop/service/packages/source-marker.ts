@@ -1,5 +1,8 @@
 /** What a work folder was made from, kept inside it, so that the next start knows whether it can be used again. */
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { PROJECT_FILE } from '#core/files/package.ts';
+import { sha } from '../../system/digest.ts';
 import { readIfThere, writeAtomic } from '../../system/stored-file.ts';
 
 export const MARKER = '.vimbrel-source.json';
@@ -42,3 +45,15 @@ export async function readMarker(folder: string): Promise<SourceMarker | null | 
 
 export const writeMarker = (folder: string, marker: SourceMarker, options: { durable?: boolean } = {}) =>
   writeAtomic(join(folder, MARKER), JSON.stringify(marker), options);
+
+export const documentHash = (folder: string): Promise<string | undefined> =>
+  readFile(join(folder, PROJECT_FILE)).then(sha, () => undefined);
+
+/** Whether a copy may have what its source lacks. Each save reaches a package, and never an older project. */
+export async function mayHoldEdits(
+  folder: string,
+  marker: SourceMarker | null | undefined,
+): Promise<boolean> {
+  if (!marker) return marker === null;
+  return marker.dirty ?? marker.document !== (await documentHash(folder));
+}

@@ -251,6 +251,23 @@ describe('a single-file project', () => {
     });
   });
 
+  test('has what its former copy holds when the application ended before that was handed over', async () => {
+    const first = await workshop.serve(archive);
+    const { project, revision } = await first.read();
+    const renamed = join(folder, '..', 'Holidays.vbrv');
+    renameSync(archive, renamed);
+    await (await workshop.serve(renamed)).close();
+    workshop.write({ 'renders/export-1.mp4': 'film' }, relative(workshop.folder, first.root));
+    await first.save({ ...project, note: 'late' }, revision);
+    writeFileSync(first.projectPath, JSON.stringify({ ...project, note: 'late' }));
+    await first.close();
+
+    const last = await workshop.serve(renamed);
+    expect(readFileSync(join(last.root, 'renders/export-1.mp4'), 'utf8')).toBe('film');
+    expect(readFileSync(join(last.putAside!, 'project.vimbrel'), 'utf8')).toContain('late');
+    expect(existsSync(first.root)).toBe(false);
+  });
+
   test('is unpacked anew when another program replaced it', async () => {
     const first = await workshop.serve(archive);
     await first.close();
@@ -394,6 +411,22 @@ describe('an older project', () => {
     expect(project.layers).toMatchObject([{ name: 'beach.png' }, { name: 'Mine' }]);
   });
 
+  test('opens also when its document has a name of its own, beside another film', async () => {
+    const layers = [{ id: 'a', src: 'beach.png' }];
+    const history = (note: string) => ({ index: 0, meta: [], entries: [{ layers, note }] });
+    const place = workshop.write(
+      {
+        ...{ 'project.vimbrel': { layers: [] }, 'history.json': history('other') },
+        ...{ 'movie.vimbrel': { layers }, 'movie.history.json': history('own') },
+        'beach.png': picture('beach'),
+      },
+      `${count}/films`,
+    );
+    const service = await workshop.serve(join(place, 'movie.vimbrel'), { stageLegacy: true });
+    expect((await service.read()).project.layers).toMatchObject([{ id: 'a' }]);
+    expect((await service.call('GET', 'history')).json.entries).toMatchObject([{ note: 'own' }]);
+  });
+
   test('goes into a copy with the media as they are now, also when somebody has written one anew in place', async () => {
     const layers = [{ id: 'a', src: 'beach.png' }];
     const files = { 'project.vimbrel': { layers }, 'beach.png': picture('beach') };
@@ -408,6 +441,10 @@ describe('an older project', () => {
     const exported = await service.exportFile(copy, { includeHistory: true });
     expect(exported.lostMedia).toBeUndefined();
     const opened = await workshop.serve(copy);
+    workshop.write({ 'renders/export-1.mp4': 'film' }, relative(workshop.folder, service.root));
+    await service.shareRendersWith(opened);
+    for (const { root } of [service, opened])
+      expect(readFileSync(join(root, 'renders/export-1.mp4'), 'utf8')).toBe('film');
     const { src } = (await opened.read()).project.layers[0];
     expect(readFileSync(join(opened.root, src)).equals(picture('sunset'))).toBe(true);
     expect((await opened.call('GET', 'history')).json.entries).toHaveLength(1);
@@ -444,7 +481,10 @@ describe('an older project', () => {
     await first.save({ ...project, note: 'mine' }, revision);
     await first.call('POST', 'agent-log', { body: { text: 'seen' }, editor: true });
     await first.close();
-    const moved = join(folder, '..', 'moved');
+    // Another project had that name.
+    const moved = workshop.write({ 'project.vimbrel': { layers: [] } }, `${count}/moved`);
+    await (await workshop.serve(moved, { stageLegacy: true })).close();
+    rmSync(moved, { recursive: true });
     renameSync(folder, moved);
     const second = await workshop.serve(moved, { stageLegacy: true });
     expect((await second.read()).project.note).toBe('mine');

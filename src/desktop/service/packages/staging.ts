@@ -10,6 +10,7 @@ import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import {
   HISTORY_FILE,
+  historyFileOf,
   isForeignSource,
   localSources,
   PROJECT_FILE,
@@ -21,16 +22,23 @@ import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import { mapMedia, statSignature } from '../../system/media-tasks.ts';
 import { errorCode, errorMessage, isMissing } from '../../system/request-error.ts';
-import { syncFolder, writeAtomic } from '../../system/stored-file.ts';
+import { readIfThere, syncFolder, writeAtomic } from '../../system/stored-file.ts';
 import { linkOrCopy, manageMedia } from '../content-media.ts';
 import { resolveProjectPath } from '../project-paths.ts';
 import type { Archive } from '../project-store.ts';
-import { readHistory } from '../saved-history.ts';
-import { projectFileIn, type Target } from '../targets.ts';
+import { parseHistory, readHistory } from '../saved-history.ts';
+import { isDocument, projectFileIn, type Target } from '../targets.ts';
 import { type VerifyProgress, verifyMedia } from '../verified-media.ts';
 import { archiveIdentity } from './package-reader.ts';
 import { tidyPutAside } from './put-aside.ts';
-import { MARKER, readMarker, type SourceMarker, writeMarker } from './source-marker.ts';
+import {
+  documentHash,
+  MARKER,
+  mayHoldEdits,
+  readMarker,
+  type SourceMarker,
+  writeMarker,
+} from './source-marker.ts';
 import { type UnpackOptions, unpackPackage } from './unpacking.ts';
 import { isSameFile, retire, workCopyOf } from './work-copies.ts';
 
@@ -81,8 +89,8 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   const reused = isCurrent && (await isWhole(folder, options));
   let putAside: string | null = null;
   if (!reused) {
-    const mayHoldEdits = marker !== undefined && (!isClean || isCurrent);
-    putAside = await clearFolder(folder, { keep: mayHoldEdits, owned: !options.work });
+    const keep = isCurrent || (await mayHoldEdits(folder, marker));
+    putAside = await clearFolder(folder, { keep, owned: !options.work });
     await unpackPackage(file, folder, options);
     await manageStaged(folder);
     await writeMarker(folder, { file, signature, dirty: false });
@@ -172,16 +180,17 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
   const signature = statSignature(await stat(source));
   const copies = join(options.cache, 'legacy-projects');
   const { folder, former } = await workCopyOf(copies, source, signature);
+  // The web editor also saves into documents with names of their own.
+  const isPackage = !(await isDocument(source));
   const marker = await readMarker(folder);
   const hash = marker?.signature === signature ? marker.hash : await hashOf(source);
   const isSame = marker?.signature === signature || (marker?.hash !== undefined && marker.hash === hash);
   if (isSame && (marker?.signature !== signature || marker.file !== source))
     await writeMarker(folder, { ...marker, file: source, signature }, { durable: true });
   if (!isSame) {
-    const isEdited = marker !== undefined && marker?.document !== (await documentHash(folder));
-    await clearFolder(folder, { keep: isEdited, owned: true });
+    await clearFolder(folder, { keep: await mayHoldEdits(folder, marker), owned: true });
     let found: ReadonlyMap<string, string> = new Map();
-    if (target.package) await unpackPackage(source, folder, options);
+    if (isPackage) await unpackPackage(source, folder, options);
     else found = await copyProject(source, folder);
     const names = await manageStaged(folder);
     const media = Object.fromEntries(
@@ -196,14 +205,12 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
   const putAside = await withLostEdits(folder, options);
   await dropAbandoned(folder);
   const root = await realpath(folder);
-  const packageFile = target.package ? source : null;
+  const packageFile = isPackage ? source : null;
   return {
     ...{ storage: 'legacy', root, archive: null, packageFile, sourceFile: source, putAside },
     formerPlace: former?.copy,
   };
 }
-
-const documentHash = (folder: string) => hashOf(join(folder, PROJECT_FILE)).catch(() => undefined);
 
 /** Puts every file below a folder on the disk. */
 async function syncTree(folder: string): Promise<void> {
@@ -223,7 +230,8 @@ async function syncTree(folder: string): Promise<void> {
 async function copyProject(document: string, folder: string): Promise<Map<string, string>> {
   const origin = await realpath(dirname(document));
   const project = parseSavedDocument(await readFile(document, 'utf8'), basename(document));
-  const saved = await readHistory(origin);
+  const historyFile = await resolveProjectPath(origin, historyFileOf(basename(document)));
+  const saved = parseHistory(await readIfThere(historyFile));
   const there = new Set<string>();
   await mapMedia(localSources({}, saved), async (source) => {
     const file = await resolveProjectPath(origin, source).catch(() => null);

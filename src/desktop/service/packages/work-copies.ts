@@ -8,7 +8,7 @@ import { sha } from '../../system/digest.ts';
 import { ensurePrivateFolder } from '../../system/secrets.ts';
 import { ifThere } from '../../system/stored-file.ts';
 import { bringRenders, copiesAside, placeAside, RENDERS } from './put-aside.ts';
-import { readMarker } from './source-marker.ts';
+import { mayHoldEdits, readMarker } from './source-marker.ts';
 
 /** The copies that services work in. */
 const occupied = new Set<string>();
@@ -45,7 +45,7 @@ export async function passOn(copy: string, { cache, successor }: { cache: string
   if (dirname(copy) !== (await realpath(join(cache, 'projects')))) return;
   await moveAside(copy, successor);
   const marker = await readMarker(copy);
-  if (marker !== undefined) await retire(copy, { successor, keep: marker?.dirty !== false });
+  if (marker !== undefined) await retire(copy, { successor, keep: await mayHoldEdits(copy, marker) });
   await bringRenders(successor);
 }
 
@@ -60,11 +60,19 @@ export async function workCopyOf(copies: string, source: string, signature: stri
   // The cache may be a folder that others can look into.
   await ensurePrivateFolder(copies);
   const folder = join(await realpath(copies), sha(source));
-  const former = (await ifThere(stat(folder))) ? null : await findFormer(dirname(folder), signature);
-  if (former) {
-    await rename(former.copy, folder);
-    await moveAside(former.copy, folder);
+  const former = await findFormer(dirname(folder), signature);
+  if (!former) return { folder, former };
+  await moveAside(former.copy, folder);
+  const marker = await readMarker(folder);
+  if (isSameFile(marker?.signature, signature)) {
+    // It was opened in its new place while its former copy was still at work, or before that could hand over.
+    const keep = await mayHoldEdits(former.copy, await readMarker(former.copy));
+    await retire(former.copy, { successor: folder, keep });
+    return { folder, former: null };
   }
+  // Another project had this path.
+  if (await ifThere(stat(folder))) await retire(folder, { keep: await mayHoldEdits(folder, marker) });
+  await rename(former.copy, folder);
   return { folder, former };
 }
 
@@ -75,10 +83,13 @@ async function findFormer(copies: string, signature: string): Promise<WorkCopy['
     const source = marker?.file;
     if (!source || sha(source) !== name || occupied.has(copy)) continue;
     // A second name of the same file has a copy of its own.
-    if (isSameFile(marker.signature, signature) && !(await ifThere(stat(source)))) return { source, copy };
+    if (isSameFile(marker.signature, signature) && !(await isAt(source))) return { source, copy };
   }
   return null;
 }
+
+/** Whether a file still has this path. Where only the case of its name has changed, the old one leads to it too. */
+export const isAt = async (path: string): Promise<boolean> => (await ifThere(realpath(path))) === path;
 
 /** Leaves out when a file got its present name. */
 export function isSameFile(known: string | undefined, signature: string): boolean {

@@ -5,7 +5,8 @@ import type { StoredProject } from '#core/files/package.ts';
 import { Copy, type Side } from './testing/copy.ts';
 import { savedFilm, shortFilm } from './testing/films.ts';
 import { type Fault, mergeFault, type Sides } from './testing/outcome.ts';
-import { kinds, run, type Work } from './testing/works.ts';
+import type { Work } from './testing/work-parts.ts';
+import { kinds, run } from './testing/works.ts';
 
 /** More of them, and others, with `RUNS=4000 SEED=1000`. `KINDS=cut,effect` leaves out all other edits. */
 const { RUNS = 30, SEED = 120, KINDS } = process.env;

@@ -14,7 +14,8 @@ import { audibleClips, clipFxBars, clipPlacement } from '#core/mix/clip-sound.ts
 import type { Conflict, Project } from '#core/records/project.ts';
 import { Copy } from './copy.ts';
 import { opened, written } from './documents.ts';
-import { isNamed, run, type Work } from './works.ts';
+import { isNamed, type Work } from './work-parts.ts';
+import { run } from './works.ts';
 
 export interface Sides {
   base: StoredProject;

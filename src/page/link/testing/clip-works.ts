@@ -1,0 +1,139 @@
+/** For tests: edits that bring, take and move whole clips. */
+import { soundId } from '#core/agent/clip-media.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import { growProject, projectSeconds } from '#core/clips/time-span.ts';
+import { isGroup } from '#core/document/group-model.ts';
+import { copyClips, moveClipToTrack, pasteClips, trackIsFree } from '#core/edits/clipboard.ts';
+import { removeClips } from '#core/edits/remove-clips.ts';
+import { applyShifts, rippleShifts } from '#core/edits/ripple.ts';
+import type { Track } from '#core/records/project.ts';
+import { anyClip, isNamed, type Kind, onGrid, ownTrack, picture } from './work-parts.ts';
+
+export const clips: Record<string, Kind> = {
+  newClip: {
+    plan(copy, random) {
+      const id = random.id('clip');
+      const onTrack = random.chance(0.6) ? clipTrackId(anyClip(copy, random, ({ groupId }) => !groupId)) : id;
+      const ends = copy.film.layers
+        .filter((clip) => clipTrackId(clip) === onTrack)
+        .map((clip) => copy.span(clip).end);
+      const start = random.chance(0.7) ? Math.max(0, ...ends) : onGrid(random.next() * 6);
+      return { id, track: onTrack, start, end: start + 1 + random.integer(4) / 2 };
+    },
+    person(copy, { id, track, start, end }) {
+      copy.edit((project) => {
+        const isFree = trackIsFree(project, track, { start, end });
+        if (!isFree) copy.madeRoom = true;
+        ownTrack(project, picture(id, start, end, { trackId: isFree ? track : id }));
+      });
+    },
+    agent(copy, { id, track, start, end }) {
+      const isFree = trackIsFree(copy.film, track, { start, end });
+      if (!isFree) copy.madeRoom = true;
+      const clip = { id, src: 'a.png', timing: { start, end }, trackId: isFree ? track : id };
+      copy.patch({ op: 'add', clip });
+    },
+  },
+  newMember: {
+    plan(copy, random) {
+      const group = anyClip(copy, random, isGroup);
+      const { start, end } = copy.content(group);
+      const from = onGrid(start + (random.next() * (end - start)) / 2);
+      return { id: random.id('member'), group: group.id, from, length: 1 + random.integer(6) / 2 };
+    },
+    person(copy, { id, group, from, length }, side) {
+      const home = copy.pieceAt(group, from + 0.1, side);
+      const start = copy.toTimeline(home, from);
+      copy.edit((project) => {
+        const clip = picture(id, start, start + length, { trackId: id, groupId: home.id });
+        project.tracks!.push({ id, name: id, groupId: home.id } as Track);
+        ownTrack(project, clip);
+      });
+    },
+    agent(copy, { id, group, from, length }, side) {
+      const home = copy.pieceAt(group, from + 0.1, side);
+      const start = copy.toTimeline(home, from);
+      const clip = { id, src: 'a.png', groupId: home.id, timing: { start, end: start + length } };
+      copy.patch({ op: 'add', clip });
+    },
+  },
+  remove: {
+    plan: (copy, random) => ({ clip: anyClip(copy, random).id }),
+    person(copy, { clip }, side) {
+      const ids = copy.pieces(clip, side).map(({ id }) => id);
+      copy.edit((project) => removeClips(project, ids));
+    },
+    agent(copy, { clip }, side) {
+      // A film that was split from its sound goes with it, as in a document where both are one clip.
+      const ids = new Set(copy.document.layers!.map(({ id }) => id));
+      const gone = copy
+        .pieces(clip, side)
+        .flatMap(({ id }) => [id, soundId(id)].filter((one) => ids.has(one)));
+      copy.patch(...gone.map((id) => ({ op: 'remove', clip: id, cascade: true })));
+    },
+  },
+  rippleRemove: {
+    plan: (copy, random) => ({ clip: anyClip(copy, random, ({ groupId }) => !groupId).id }),
+    person(copy, { clip }, side) {
+      const ids = copy.pieces(clip, side).map(({ id }) => id);
+      copy.edit((project) => {
+        applyShifts(project, rippleShifts(project, ids));
+        removeClips(project, ids);
+      });
+    },
+    agent(copy, { clip }, side) {
+      const pieces = copy.pieces(clip, side).toReversed();
+      copy.patch(...pieces.map(({ id }) => ({ op: 'remove', clip: id, cascade: true, ripple: true })));
+    },
+  },
+  paste: {
+    plan(copy, random) {
+      const copied = copyClips(copy.film, [anyClip(copy, random).id]);
+      return { copied, at: 8 + random.integer(4) };
+    },
+    person(copy, { copied, at }) {
+      copy.edit((project) => void pasteClips(project, copied, at, { sameTrack: false }));
+    },
+  },
+  intro: {
+    plan: (_, random) => ({ id: random.id('intro'), length: random.pick([2, 3]) }),
+    person(copy, { id, length }) {
+      copy.edit((project) => {
+        const shifts = project.layers
+          .filter(({ groupId }) => !groupId)
+          .map((clip) => ({ clip, delta: length }));
+        growProject(project, projectSeconds(project) + length);
+        applyShifts(project, shifts);
+        ownTrack(project, picture(id, 0, length, { trackId: id }));
+      });
+    },
+    agent(copy, { id, length }) {
+      const moved = copy.film.layers.filter(
+        (clip) => !clip.groupId && copy.document.layers!.some((other) => other.id === clip.id),
+      );
+      copy.patch(...moved.map((clip) => ({ op: 'move', clip: clip.id, by: length })), {
+        op: 'add',
+        clip: { id, src: 'a.png', timing: { start: 0, end: length } },
+      });
+    },
+  },
+  toTrack: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, ({ groupId }) => !groupId);
+      const track = random.pick(copy.film.tracks!.filter(({ id, groupId }) => !groupId && isNamed(id)));
+      return { clip: clip.id, track: track.id };
+    },
+    person(copy, { clip, track }, side) {
+      const ids = copy.pieces(clip, side).map(({ id }) => id);
+      copy.edit((project) => {
+        for (const id of ids) moveClipToTrack(project, id, track);
+      });
+    },
+    agent(copy, { clip, track }, side) {
+      const pieces = copy.pieces(clip, side);
+      const isFree = pieces.every((piece) => trackIsFree(copy.film, track, copy.span(piece)));
+      if (!isFree) throw new Error('No room');
+      copy.patch(...pieces.map(({ id }) => ({ op: 'move', clip: id, track })));
+    },
+  },
+};

@@ -1,0 +1,118 @@
+import { clipStart } from '#core/clips/clips.ts';
+import { isGroup } from '#core/document/group-model.ts';
+import { addMarker } from '#core/document/markers.ts';
+import { reorderTrackDefinitions } from '#core/document/track-order.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
+import { dissolveGroup, moveGroupMembers } from '#core/edits/groups/group-levels.ts';
+import { addScene } from '#core/edits/scenes/scene-edit.ts';
+import { setTransition } from '#core/edits/transition-edit.ts';
+import type { Layer } from '#core/records/project.ts';
+import { anyClip, isNamed, type Kind, need, onGrid } from './work-parts.ts';
+
+export const structure: Record<string, Kind> = {
+  group: {
+    plan(copy, random) {
+      const first = anyClip(copy, random);
+      const second = anyClip(copy, random, (clip) => clip !== first && clip.groupId === first.groupId);
+      return { clips: [first.id, second.id], id: random.id('group') };
+    },
+    person(copy, { clips: chosen, id }, side) {
+      const ids = chosen.flatMap((clip: string) => copy.pieces(clip, side).map((piece) => piece.id));
+      copy.edit((project) => void createGroup(project, ids, { id }));
+    },
+  },
+  ungroup: {
+    plan: (copy, random) => ({ clip: anyClip(copy, random, isGroup).id }),
+    person(copy, { clip }, side) {
+      const ids = copy.pieces(clip, side).map(({ id }) => id);
+      copy.edit((project) => {
+        for (const id of ids) dissolveGroup(project, id);
+      });
+    },
+  },
+  join: {
+    plan(copy, random) {
+      const group = anyClip(copy, random, isGroup);
+      const clip = anyClip(copy, random, (other) => other !== group && other.groupId !== group.id);
+      return { clip: clip.id, group: group.id };
+    },
+    person(copy, { clip, group }, side) {
+      const ids = copy.pieces(clip, side).map(({ id }) => id);
+      const home = copy.whole(group, side).id;
+      copy.edit((project) => void moveGroupMembers(project, ids, home));
+    },
+  },
+  leave: {
+    plan: (copy, random) => ({ clip: anyClip(copy, random, ({ groupId }) => groupId).id }),
+    person(copy, { clip }, side) {
+      const { id } = copy.whole(clip, side);
+      copy.edit((project) => void moveGroupMembers(project, [id], null));
+    },
+  },
+  transition: {
+    plan(copy, random) {
+      const isPicture = (clip: Layer) => !isGroup(clip) && !clip.groupId && !clip.video?.hasAudio;
+      const from = anyClip(copy, random, isPicture);
+      const to = anyClip(copy, random, (clip) => isPicture(clip) && clipStart(clip) > clipStart(from));
+      return { from: from.id, to: to.id, type: 'dissolve', duration: 0.5 };
+    },
+    person(copy, { from, to, type, duration }, side) {
+      const [a, b] = [copy.pieces(from, side).at(-1)!, copy.pieces(to, side)[0]!];
+      copy.edit((project) => setTransition(project, { from: a.id, to: b.id, type, duration }));
+    },
+    agent(copy, { from, to, type, duration }, side) {
+      const [a, b] = [copy.pieces(from, side).at(-1)!, copy.pieces(to, side)[0]!];
+      copy.patch({ op: 'transition', from: a.id, to: b.id, type, duration });
+    },
+  },
+};
+
+export const rest: Record<string, Kind> = {
+  marker: {
+    plan: (_, random) => ({ time: onGrid(random.next() * 6) }),
+    person: (copy, { time }) => copy.edit((project) => void addMarker(project, { time })),
+    agent: (copy, { time }) => copy.patch({ op: 'add', marker: { time } }),
+  },
+  scene: {
+    plan(_, random) {
+      const start = random.integer(3) * 2;
+      return { id: random.id('scene'), start, end: start + 2 };
+    },
+    person: (copy, { id, start, end }) =>
+      copy.edit((project) => void addScene(project, { id, name: id, start, end })),
+    agent: (copy, { id, start, end }) => copy.patch({ op: 'add', scene: { id, name: id, start, end } }),
+  },
+  output: {
+    plan: (_, random) => ({ start: onGrid(random.next() * 2), end: 3 + onGrid(random.next() * 2) }),
+    person: (copy, output) =>
+      copy.edit((project) => {
+        project.output = { ...output };
+      }),
+    agent: (copy, output) => copy.patch({ op: 'set', project: true, value: { output } }),
+  },
+  hideTrack: {
+    plan: (copy, random) => ({
+      track: need(random.pick(copy.film.tracks!.filter(({ id }) => isNamed(id)))).id,
+    }),
+    person(copy, { track }) {
+      copy.edit((project) => {
+        need(project.tracks!.find(({ id }) => id === track)).visible = false;
+      });
+    },
+    agent: (copy, { track }) => copy.patch({ op: 'set', track, value: { visible: false } }),
+  },
+  orderTracks: {
+    plan(copy, random) {
+      const tracks = copy.film.tracks!.filter(({ id, groupId }) => isNamed(id) && !groupId);
+      const [from, to] = [random.pick(tracks).id, random.pick(tracks).id];
+      if (from === to) throw new Error('The same track');
+      return { from, to, after: random.chance(0.5) };
+    },
+    person(copy, { from, to, after }) {
+      copy.edit((project) => {
+        for (const id of [from, to]) need(project.tracks!.find((track) => track.id === id));
+        project.tracks = reorderTrackDefinitions(project.tracks!, from, to, after);
+      });
+    },
+  },
+};

@@ -1,0 +1,183 @@
+import { clipStart } from '#core/clips/clips.ts';
+import { clipEffects, placeEffect } from '#core/edits/effect-placement.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
+import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
+import type { Copy, Side } from './copy.ts';
+import { anyClip, clipOf, type Kind, onGrid, STEP, type Work } from './work-parts.ts';
+
+export const fields: Record<string, Kind> = {
+  place: {
+    plan(copy, random) {
+      const field = random.pick(['x', 'y', 'rotation', 'scale']);
+      const value = field === 'scale' ? 0.5 + random.integer(9) / 10 : random.integer(90);
+      return { clip: anyClip(copy, random).id, field, value };
+    },
+    person(copy, { clip, field, value }, side) {
+      const ids = copy.pieces(clip, side).map(({ id }) => id);
+      copy.edit((project) => {
+        for (const id of ids) Reflect.set(clipOf(project, id).placement, field, value);
+      });
+    },
+    agent(copy, { clip, field, value }, side) {
+      const pieces = copy.pieces(clip, side);
+      copy.patch(
+        ...pieces.map(({ id }) => ({ op: 'set', clip: id, value: { placement: { [field]: value } } })),
+      );
+    },
+  },
+  look: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random);
+      const value = random.pick([
+        { blend: random.pick(['multiply', 'screen']) },
+        { visible: false },
+        ...(clip.text ? [{ text: { color: random.pick(['#ff0000', '#00ff00']) } }] : []),
+        ...(clip.video ? [{ video: { volume: random.integer(10) / 10 } }] : []),
+      ]);
+      return { clip: clip.id, value };
+    },
+    person(copy, { clip, value }, side) {
+      const ids = copy.pieces(clip, side).map(({ id }) => id);
+      copy.edit((project) => {
+        for (const id of ids) {
+          const target = clipOf(project, id);
+          for (const [field, next] of Object.entries(value)) {
+            const old = target[field as keyof Layer];
+            Reflect.set(target, field, typeof next === 'object' ? { ...(old as object), ...next } : next);
+          }
+        }
+      });
+    },
+    agent(copy, { clip, value }, side) {
+      copy.patch(...copy.pieces(clip, side).map(({ id }) => ({ op: 'set', clip: id, value })));
+    },
+  },
+};
+
+/** The part of an effect that lies in a piece of its clip. */
+function partsOf(copy: Copy, args: Work['args'], side: Side) {
+  const { clip, from, to } = args;
+  const parts = copy.pieces(clip, side).flatMap((piece) => {
+    const { start, end } = copy.content(piece);
+    const [first, last] = [Math.max(from, start), Math.min(to, end)];
+    if (last - first < 0.02) return [];
+    const at = copy.toTimeline(piece, first);
+    const span = copy.toTimeline(piece, last) - at;
+    const motion = { before: first - from, after: to - last };
+    const isWhole = motion.before < 0.01 && motion.after < 0.01;
+    return [{ piece, at, span, motion: isWhole ? undefined : motion }];
+  });
+  if (!parts.length) throw new Error('Its time is gone');
+  return parts;
+}
+
+const SEEN: PresetId[] = ['shake', 'zoom', 'rotate', 'blur', 'float'];
+
+export const effects: Record<string, Kind> = {
+  effect: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, (other) => !other.video?.hasAudio);
+      const { start, end } = copy.content(clip);
+      const from = onGrid(start + random.next() * (end - start - 0.5));
+      const to = Math.min(end, from + STEP * (2 + random.integer(5)));
+      if (from < start || to - from < 0.4) throw new Error('Too short');
+      return { clip: clip.id, from, to, preset: random.pick(SEEN), id: random.id('effect') };
+    },
+    person(copy, args, side) {
+      const parts = partsOf(copy, args, side);
+      copy.edit((project) => {
+        for (const { piece, at, span, motion } of parts) {
+          placeEffect(project, clipOf(project, piece.id), presetEffect(args.preset), { at, span, motion });
+        }
+      });
+    },
+    agent(copy, args, side) {
+      const operations = partsOf(copy, args, side).map(({ piece, at, span, motion }, index) => ({
+        op: 'add',
+        to: piece.id,
+        effect: {
+          id: `${args.id}-${index}`,
+          at: Math.round((at - clipStart(piece)) * 1e6) / 1e6,
+          duration: Math.round(span * 1e6) / 1e6,
+          effect: { preset: args.preset },
+          ...(motion && { motion }),
+        },
+      }));
+      copy.patch(...operations);
+    },
+  },
+  changeEffect: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, ({ id }) => clipEffects(copy.film, id).length);
+      const { effect } = random.pick(clipEffects(copy.film, clip.id)).segment;
+      const value = random.pick<Partial<Effect>>([
+        { strength: 2 + random.integer(3) },
+        { speed: 2 + random.integer(3) },
+        {
+          animation: {
+            blur: [
+              { time: 0, value: 0, curve: 'linear' },
+              { time: 1, value: random.integer(20), curve: 'linear' },
+            ],
+          } as never,
+        },
+      ]);
+      return { clip: clip.id, effect, value };
+    },
+    person(copy, { clip, effect, value }, side) {
+      const ranges = new Set(copy.ranges(clip, effect, side).map(keyOf));
+      copy.edit((project) => {
+        for (const range of rangesOf(project)) {
+          if (ranges.has(keyOf(range))) range.effect = { ...range.effect, ...value };
+        }
+      });
+    },
+    agent(copy, { clip, effect, value }, side) {
+      copy.patch(
+        ...copy
+          .ranges(clip, effect, side)
+          .map(({ id }) => ({ op: 'set', effect: id, value: { effect: value } })),
+      );
+    },
+  },
+  removeEffect: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, ({ id }) => clipEffects(copy.film, id).length);
+      return { clip: clip.id, effect: random.pick(clipEffects(copy.film, clip.id)).segment.effect };
+    },
+    person(copy, { clip, effect }, side) {
+      const ranges = new Set(copy.ranges(clip, effect, side).map(keyOf));
+      copy.edit((project) => {
+        for (const lane of project.tracks!.flatMap((track) => track.effectTracks!)) {
+          lane.effects = lane.effects.filter((range) => !ranges.has(keyOf(range)));
+        }
+      });
+    },
+    agent(copy, { clip, effect }, side) {
+      copy.patch(...copy.ranges(clip, effect, side).map(({ id }) => ({ op: 'remove', effect: id })));
+    },
+  },
+  moveEffect: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, ({ id }) => clipEffects(copy.film, id).length);
+      const { effect } = random.pick(clipEffects(copy.film, clip.id)).segment;
+      return { clip: clip.id, effect, by: random.pick([-STEP, STEP]) };
+    },
+    person(copy, { clip, effect, by }, side) {
+      const [range, ...others] = copy.ranges(clip, effect, side);
+      const { start, end } = copy.span(copy.whole(clip, side));
+      if (others.length || range!.start + by < start || range!.end! + by > end) throw new Error('No room');
+      copy.edit((project) => {
+        const moving = rangesOf(project).find((other) => keyOf(other) === keyOf(range!))!;
+        moving.start += by;
+        moving.end! += by;
+      });
+    },
+  },
+};
+
+const rangesOf = (project: Project) =>
+  project.tracks!.flatMap((track) => track.effectTracks!).flatMap((lane) => lane.effects);
+/** Ids are unique only within a clip. */
+const keyOf = ({ id, clipId, start }: EffectSegment) => `${id} ${clipId} ${start}`;

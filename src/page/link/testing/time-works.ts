@@ -1,0 +1,192 @@
+/** For tests: edits of when clips play, and which part of them. */
+import { soundId } from '#core/agent/clip-media.ts';
+import { clipStart, retimeVideoClip } from '#core/clips/clips.ts';
+import { growProject, projectSeconds } from '#core/clips/time-span.ts';
+import { groupDescendants, isGroup } from '#core/document/group-model.ts';
+import { isSplittable, splitVideoClip, trimVideoClip } from '#core/edits/clip-cuts.ts';
+import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
+import { followSplit } from '#core/edits/follow-split.ts';
+import { splitGroup } from '#core/edits/groups/group-edit.ts';
+import { setGroupSpeed } from '#core/edits/groups/group-timing.ts';
+import { removeClips } from '#core/edits/remove-clips.ts';
+import { type Hold, insertHold, shiftClip } from '#core/edits/ripple.ts';
+import { soundOf } from '#core/media/media-store.ts';
+import type { Layer } from '#core/records/project.ts';
+import type { Copy, Side } from './copy.ts';
+import { anyClip, clipOf, giveRoom, type Kind, momentIn } from './work-parts.ts';
+
+const FOLLOWING = { letsFollow: true };
+
+export const times: Record<string, Kind> = {
+  cut: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, isSplittable);
+      return { clip: clip.id, at: momentIn(copy, clip, random), part: random.id('part') };
+    },
+    person(copy, { clip: id, at, part }, side) {
+      const whole = copy.pieceAt(id, at, side);
+      const time = copy.toTimeline(whole, at);
+      const inner = copy.members(whole.id).map((clip) => clip.id);
+      const twins: [string, string][] = [];
+      copy.edit((project) => {
+        const clip = clipOf(project, whole.id);
+        if (isGroup(clip)) {
+          const second = splitGroup(project, clip.id, time, { partId: part });
+          const members = groupDescendants(project, second);
+          for (const [index, member] of inner.entries()) twins.push([member, members[index]!.id]);
+          twins.push([whole.id, second]);
+          return;
+        }
+        const parts = splitVideoClip(clip, time, project.fps, part);
+        dealEffects(project, clip, partsInPlace(project, ...parts));
+        project.layers.splice(project.layers.indexOf(clip), 1, ...parts);
+        followSplit(project, ...parts);
+        twins.push([whole.id, part]);
+      });
+      for (const [from, to] of twins) copy.noteCut(from, to, side);
+    },
+  },
+  move: {
+    plan: (copy, random) => ({
+      clip: anyClip(copy, random).id,
+      by: random.pick([-1.2, -0.4, 0.4, 1.2, 2.4, 5.2]),
+    }),
+    person(copy, { clip, by }, side) {
+      const pieces = copy.pieces(clip, side);
+      if (clipStart(pieces[0]!) + by < 0) throw new Error('Before the beginning');
+      copy.edit((project) => {
+        growProject(project, projectSeconds(project) + by);
+        for (const { id } of pieces) shiftClip(project, clipOf(project, id), by);
+        for (const { id } of pieces) giveRoom(copy, project, id);
+      });
+    },
+    agent(copy, { clip, by }, side) {
+      const pieces = copy.pieces(clip, side);
+      if (clipStart(pieces[0]!) + by < 0) throw new Error('Before the beginning');
+      copy.patch(...pieces.map(({ id }) => ({ op: 'move', clip: id, by })));
+    },
+  },
+  trim: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, (other) => !isGroup(other));
+      return {
+        clip: clip.id,
+        edge: random.pick(['start', 'end']),
+        // Between the moments at which others cut.
+        to: Math.round((momentIn(copy, clip, random) - 4 / 30) * 1e6) / 1e6,
+      };
+    },
+    person(copy, { clip: id, edge, to }, side) {
+      const { gone, last, time } = trimming(copy, id, edge, to, side);
+      copy.edit((project) => {
+        const clip = clipOf(project, last.id);
+        const next = clip.video
+          ? trimVideoClip(clip, edge, time, project.fps)
+          : { ...clip, timing: { ...copy.span(last), [edge]: time } };
+        project.layers.splice(project.layers.indexOf(clip), 1, next);
+        removeClips(project, gone);
+      }, FOLLOWING);
+    },
+    agent(copy, { clip: id, edge, to }, side) {
+      const { gone, last, time } = trimming(copy, id, edge, to, side);
+      const { video } = last;
+      const source = video?.reverse ? (edge === 'start' ? 'end' : 'start') : edge;
+      const shown = video && (video.reverse ? video.duration - to : to);
+      copy.patch(
+        {
+          op: 'set',
+          clip: last.id,
+          value: { timing: { [edge]: time }, ...(video && { video: { [source]: shown } }) },
+        },
+        ...gone.map((clip) => ({ op: 'remove', clip })),
+      );
+    },
+  },
+  speed: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, ({ video }) => video && !video.loop && video.freeze === undefined);
+      return { clip: clip.id, speed: random.pick([0.5, 2, 4]) };
+    },
+    person(copy, { clip, speed }, side) {
+      const { id, video } = copy.whole(clip, side);
+      copy.edit((project) => {
+        project.layers = retimeVideoClip(project.layers, id, { ...video!, speed }, project.fps);
+        for (const layer of project.layers) growProject(project, layer.timing?.end ?? 0);
+      }, FOLLOWING);
+    },
+    agent(copy, { clip: name, speed }, side) {
+      const clip = copy.whole(name, side);
+      const { start, end } = clip.video!;
+      const stop = clipStart(clip) + (end - start) / speed;
+      copy.patch({ op: 'set', clip: clip.id, value: { video: { speed }, timing: { end: stop } } });
+    },
+  },
+  groupSpeed: {
+    plan: (copy, random) => ({
+      clip: anyClip(copy, random, isGroup).id,
+      speed: random.pick([0.5, 2]),
+    }),
+    person(copy, { clip, speed }, side) {
+      const { id } = copy.whole(clip, side);
+      copy.edit((project) => void setGroupSpeed(project, id, speed));
+    },
+    agent(copy, { clip, speed }, side) {
+      copy.patch({ op: 'set', clip: copy.whole(clip, side).id, value: { groupSpeed: speed } });
+    },
+  },
+  freeze: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, ({ video, groupId }) => video && !video.hasAudio && !groupId);
+      const id = random.id('hold');
+      return { clip: clip.id, at: momentIn(copy, clip, random), duration: 1, id };
+    },
+    person(copy, { clip, at, duration, id }, side) {
+      const whole = copy.pieceAt(clip, at, side);
+      const time = copy.toTimeline(whole, at);
+      const ids = { holdId: id, rightId: `${id}-after` };
+      const sounds = {
+        sameFile: (picture: string, sound: string) => soundOf(picture) === sound,
+        restId: (sound: Layer) => `${id}-${sound.id}`,
+      };
+      let paused: Hold['paused'] = [];
+      copy.edit((project) => {
+        const hold = insertHold(project, whole.id, time, duration, ids, sounds);
+        paused = hold.paused;
+        for (const sound of [...paused.map(({ rest }) => rest), ...hold.moved])
+          giveRoom(copy, project, sound);
+      });
+      copy.noteHold(whole.id, id, at, side);
+      copy.noteCut(whole.id, ids.rightId, side);
+      for (const sound of paused) copy.noteCut(sound.id, sound.rest, side);
+    },
+    agent(copy, { clip, at, duration }, side) {
+      const whole = copy.pieceAt(clip, at, side);
+      copy.patch({ op: 'freeze', clip: whole.id, at: copy.toTimeline(whole, at), duration });
+      copy.noteHold(whole.id, `${whole.id}-hold`, at, side);
+      copy.noteCut(whole.id, `${whole.id}-after`, side);
+      const sound = soundId(`${whole.id}-after`);
+      if (copy.film.layers.some((other) => other.id === sound)) copy.noteCut(soundId(whole.id), sound, side);
+    },
+  },
+  loop: {
+    plan: (copy, random) => ({ clip: anyClip(copy, random, ({ video }) => video && !video.loop).id }),
+    person(copy, { clip }, side) {
+      const { id } = copy.whole(clip, side);
+      copy.edit((project) => {
+        clipOf(project, id).video!.loop = true;
+      });
+    },
+    agent(copy, { clip }, side) {
+      copy.patch({ op: 'set', clip: copy.whole(clip, side).id, value: { video: { loop: true } } });
+    },
+  },
+};
+
+/** What a trim to a moment leaves of a clip that the other side may have cut. */
+function trimming(copy: Copy, id: string, edge: 'start' | 'end', to: number, side: Side) {
+  const last = copy.pieceAt(id, to, side);
+  const pieces = copy.pieces(id, side);
+  const place = pieces.indexOf(last);
+  const beyond = edge === 'start' ? pieces.slice(0, place) : pieces.slice(place + 1);
+  return { last, gone: beyond.map((clip) => clip.id), time: copy.toTimeline(last, to) };
+}

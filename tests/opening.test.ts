@@ -179,6 +179,32 @@ test('a font that is gone or damaged keeps nobody from their project', async () 
   expect(clipOnDisk(service, 'damaged')!.text!.fontFamily).toBe('userfont-damaged');
 });
 
+test('a film that neither loads nor fails keeps nobody from their project', async () => {
+  const film = made('sea.mp4', ...testPicture('30', 1), '-pix_fmt', 'yuv420p');
+  const layers = [{ id: 'sea', src: 'media/sea.mp4' }, clipAt('b', 300)];
+  const files = { [PROJECT_FILE]: { layers }, 'media/sea.mp4': film, 'media/b.png': picture('b') };
+  const service = await bench.open(files, 'late', origins());
+  const silent = createServer(() => {});
+  const port = await listenOnLoopback(silent);
+  const before = `
+    const { set, get } = Object.getOwnPropertyDescriptor(HTMLMediaElement.prototype, 'src');
+    Object.defineProperty(HTMLVideoElement.prototype, 'src', {
+      get,
+      set() { set.call(this, 'http://127.0.0.1:${port}/'); },
+    });
+    // Nobody has to sit through the wait.
+    const wait = window.setTimeout;
+    window.setTimeout = (act, time, ...values) => wait(act, time / 20, ...values);`;
+  try {
+    const page = await openServed(editor, service, { before });
+    expect(await page.evaluate('loading.at(-1)')).toEqual({ phase: 'ready' });
+    await edit(page, service);
+  } finally {
+    silent.closeAllConnections();
+    silent.close();
+  }
+});
+
 test('a caption is drawn once, whatever is opened or reloaded', async () => {
   const caption = (content: string) => ({ id: content, text: { content } });
   const filled = { type: 'star', paint: { fills: [{ id: 'fill', type: 'image', src: 'media/b.png' }] } };

@@ -29,7 +29,7 @@ import {
 import { t } from '#core/language/i18n.ts';
 import { onMediaRelease, registerPacked } from '#core/media/media-store.ts';
 import { type OnProgress, unlessGivenUp } from '../kit/work-panel.ts';
-import { rememberReadable, tryFilm, tryPicture } from '../media/decode.ts';
+import { rememberTried, tryFilm, tryPicture } from '../media/decode.ts';
 import { fingerprintBlob, mapMedia, partChecksum, rememberChecksum } from '../media/media-tasks.ts';
 import { diskPart, removeWithMedia } from '../media/private-disk.ts';
 import { BLOCK, type ReadRange, readAhead } from './read-ahead.ts';
@@ -235,11 +235,11 @@ async function loadMedia(
   { needed, toTry, copy, onProgress }: LoadOptions,
 ): Promise<Map<string, string>> {
   const check = async (medium: PackedMedium) => {
-    const [inflated, isReadable] = await Promise.all([
+    const [inflated, isTried] = await Promise.all([
       checkEntry(archive, medium.name, { type: medium.type, copy }),
       toTry.has(medium.name) && tryMedium(archive, medium),
     ]);
-    return { ...medium, inflated, isReadable };
+    return { ...medium, inflated, isTried };
   };
   const checkOrSkip = (medium: PackedMedium) =>
     check(medium).catch((error) => {
@@ -252,10 +252,10 @@ async function loadMedia(
   const checked = all.filter((medium) => medium !== null);
 
   const media = new Map<string, string>();
-  for (const { name, type, start, size, crc, inflated, isReadable } of checked) {
+  for (const { name, type, start, size, crc, inflated, isTried } of checked) {
     const bytes = inflated ?? diskPart(file, type, start, start + size);
     rememberChecksum(bytes, crc);
-    if (isReadable) rememberReadable(bytes);
+    if (isTried) rememberTried(bytes);
     const source = await registerPacked(bytes);
     packedNames.set(source, name);
     media.set(name, source);

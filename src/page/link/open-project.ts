@@ -14,6 +14,7 @@ import { mayReplaceProject } from '../files/replace-project.ts';
 import { desktop } from '../kit/desktop.ts';
 import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { gestureRuns } from '../kit/gesture-idle.ts';
+import { isLate } from '../media/video-lifecycle.ts';
 import { holdUntilShown } from '../session/first-show.ts';
 import { apply } from '../session/history/apply.ts';
 import {
@@ -162,7 +163,10 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
   }
 
   await report({ phase: 'presentation' });
-  await prepareDesktopPresentation();
+  // The stage goes on waiting for a film that is only late, also in a window that is seen.
+  await prepareDesktopPresentation().catch((error) => {
+    if (!isLate(error)) throw error;
+  });
   openLap('openPresentation');
   await report({ phase: 'ready' });
   panels.agentActivity?.showStored();

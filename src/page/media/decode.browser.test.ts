@@ -1,7 +1,12 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { testClip } from '#core/document/testing.ts';
 import { registerMedia } from '#core/media/media-store.ts';
-import { damagedMedia } from './decode.ts';
+import { checkMedia, damagedMedia } from './decode.ts';
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 /** A file on the disk that has changed since it was chosen, so that its bytes can't be read any more. */
 async function movedFile(type: string): Promise<Blob> {
@@ -21,4 +26,15 @@ test('a file counts as damaged when its bytes make no pictures, not when they on
   const moved = await Promise.all(types.map(async (type) => registerMedia(await movedFile(type))));
   const layers = [...damaged, ...moved].map((src) => testClip(src, { src }));
   expect(await damagedMedia({ layers })).toEqual(damaged);
+});
+
+test('a film that neither loads nor fails is waited for once, and keeps nobody from their project', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  vi.spyOn(HTMLMediaElement.prototype, 'src', 'set').mockImplementation(() => {});
+  const src = registerMedia(new Blob(['film'], { type: 'video/mp4' }));
+  const layers = [testClip('film', { src })];
+  const damaged = damagedMedia({ layers });
+  await vi.advanceTimersByTimeAsync(40_000);
+  expect(await damaged).toEqual([]);
+  await checkMedia({ layers });
 });

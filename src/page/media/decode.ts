@@ -5,7 +5,14 @@ import type { Layer, Project, Rect, Size } from '#core/records/project.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { inTurn } from './film-loading.ts';
 import { mediaUrl } from './media-url.ts';
-import { createVideo, isDamaged, releaseVideo, type WaitVideoOptions, waitVideo } from './video-lifecycle.ts';
+import {
+  createVideo,
+  isDamaged,
+  isLate,
+  releaseVideo,
+  type WaitVideoOptions,
+  waitVideo,
+} from './video-lifecycle.ts';
 
 export interface DecodedMedia extends Size {
   /** The first picture of a film, as a data URL. */
@@ -83,11 +90,11 @@ export function posterOf(frame: CanvasImageSource, { x, y, width, height }: Rect
   return canvas.toDataURL(isOpaque ? 'image/jpeg' : 'image/webp', POSTER_QUALITY);
 }
 
-const readable = new WeakSet<Blob>();
+const tried = new WeakSet<Blob>();
 
 /** Spares a file whose bytes were tried another trial. */
-export function rememberReadable(file: Blob): void {
-  readable.add(file);
+export function rememberTried(file: Blob): void {
+  tried.add(file);
 }
 
 /** Whether a picture's first bytes tell its size. No says nothing: some browsers, and some formats, need an element. */
@@ -104,17 +111,19 @@ export async function tryPicture(data: Uint8Array, type: string): Promise<boolea
   }
 }
 
-/** Whether a film gives its first frame. */
+/** Whether nothing speaks against a film. */
 export function tryFilm(file: Blob): Promise<boolean> {
   const address = URL.createObjectURL(file);
-  return withVideo(address, () => true)
+  return tryVideo(address)
+    .then(() => true)
     .catch(() => false)
     .finally(() => URL.revokeObjectURL(address));
 }
 
 /**
- * Fails unless the medium of every clip can be read. A document is only opened after that, so this reads no more than it
- * must: of a picture its size, of a film its first frame.
+ * Fails if the medium of a clip can't be read. A document is only opened after that, so this reads no more than it must: of a
+ * picture its size, of a film its first frame. A film that is only late keeps nobody from their project: the stage goes on
+ * waiting for it.
  */
 export async function checkMedia(project: Pick<Project, 'layers'>): Promise<void> {
   await Promise.all(untried(project).map(tryMedium));
@@ -138,15 +147,20 @@ interface ClipMedia {
 function untried({ layers }: ClipMedia): string[] {
   return [...new Set(layers.map((clip) => clip.src))].filter((source) => {
     const file = mediaBlob(source);
-    return !isAudioSource(source) && !(file && readable.has(file));
+    return !isAudioSource(source) && !(file && tried.has(file));
   });
 }
 
 async function tryMedium(source: string): Promise<void> {
   const file = mediaBlob(source);
-  await (isVideoSource(source) ? withVideo(source, () => {}) : checkPicture(source));
-  if (file) rememberReadable(file);
+  await (isVideoSource(source) ? tryVideo(source) : checkPicture(source));
+  if (file) rememberTried(file);
 }
+
+const tryVideo = (source: string): Promise<void> =>
+  withVideo(source, () => {}).catch((error) => {
+    if (!isLate(error)) throw error;
+  });
 
 async function checkPicture(source: string): Promise<void> {
   const image = new Image();

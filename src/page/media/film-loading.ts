@@ -5,7 +5,7 @@
 import { createGate } from '#core/base/gate.ts';
 import { t } from '#core/language/i18n.ts';
 import { whenSeen } from '../kit/seen-time.ts';
-import { type WaitVideoOptions, waitVideo } from './video-lifecycle.ts';
+import { createVideo, type WaitVideoOptions, waitVideo } from './video-lifecycle.ts';
 
 const MOST_AT_ONCE = 8;
 /** Milliseconds after which a wait for the person is worth telling. */
@@ -40,16 +40,17 @@ export function loadVideo(
 export async function loadUnseen(status: (text: string) => void): Promise<void> {
   tell = status;
   isPutOff = document.hidden;
-  await whenPlayed();
+  await mayPlay();
   isPutOff = false;
 }
 
 /** Whether a film that was given its file now would wait until the page is seen, whatever is played meanwhile. */
 export const putsFilmsOff = () => isPutOff;
 
-function whenPlayed(): Promise<void> {
+/** Some browsers refuse to play anything until the page is seen, and others give no answer. */
+function mayPlay(): Promise<void> {
   played ??= playPicture().catch(whenSeen);
-  return played;
+  return Promise.race([played, whenSeen()]);
 }
 
 async function mayLoad(): Promise<void> {
@@ -59,7 +60,7 @@ async function mayLoad(): Promise<void> {
     isTold = true;
     tell(t('이 탭을 열면 영상을 이어서 읽습니다.'));
   }, TELL_AFTER);
-  await Promise.race([whenPlayed(), whenSeen()]);
+  await mayPlay();
   clearTimeout(timer);
   if (isTold) tell(t('영상을 이어서 읽는 중…'));
 }
@@ -70,13 +71,15 @@ async function playPicture(): Promise<void> {
   const paint = () => canvas.getContext('2d')!.fillRect(0, 0, 1, 1);
   paint();
   const stream = canvas.captureStream();
-  const film = document.createElement('video');
-  film.muted = true;
+  const film = createVideo();
   film.srcObject = stream;
-  const playing = film.play();
-  // The stream begins with the next change.
-  paint();
-  await playing;
-  for (const track of stream.getTracks()) track.stop();
-  film.srcObject = null;
+  try {
+    const playing = film.play();
+    // The stream begins with the next change.
+    paint();
+    await playing;
+  } finally {
+    for (const track of stream.getTracks()) track.stop();
+    film.srcObject = null;
+  }
 }

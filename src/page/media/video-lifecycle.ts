@@ -29,6 +29,10 @@ export function isDamaged(error: unknown): boolean {
   return name === 'EncodingError' || DAMAGE.test(media?.error?.message ?? '');
 }
 
+/** Whether a wait ended by its time alone. */
+export const isLate = (error: unknown): boolean =>
+  (error as Partial<MediaFrameError>).code === 'MEDIA_FRAME_TIMEOUT';
+
 const HAVE_CURRENT_DATA = 2;
 const USUAL_FPS = 30;
 /** How many milliseconds a sought element may still show its old picture. */

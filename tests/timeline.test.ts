@@ -156,6 +156,19 @@ test('with Shift only what lies up to the last press is picked', async () => {
   ]);
 });
 
+test('the menu that a long press opens acts where the playhead was', async () => {
+  const page = await open();
+  const frame = page.locator('#frameNumber');
+  await frame.fill('100');
+  await bar(page, 'rose').hover();
+  await page.mouse.down();
+  await expect.poll(() => frame.inputValue()).toBe('60');
+  await bar(page, 'rose').dispatchEvent('contextmenu');
+  await page.locator('[role="menu"]').waitFor();
+  expect(await frame.inputValue()).toBe('100');
+  await page.mouse.up();
+});
+
 test('the keys mean the clip that was reached by keys', async () => {
   const page = await open();
   await bar(page, 'rose').click();

@@ -140,12 +140,14 @@ async function askForHold(): Promise<void> {
   if (length === null) return;
   const film = clipById(clip.id);
   if (!film) return;
-  if (!(Number(length) > 0)) {
+  // As in every field of numbers, a comma is a point.
+  const seconds = Number(length.replace(',', '.'));
+  if (!(seconds > 0)) {
     status(t('정지 길이는 0초보다 크게 입력하세요.'));
     return;
   }
   try {
-    holdFrame(film, playheadTime(), Number(length));
+    holdFrame(film, playheadTime(), seconds);
   } catch (error) {
     showError(error);
     return;

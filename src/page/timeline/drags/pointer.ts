@@ -76,6 +76,7 @@ export function followPress(event: PointerEvent, pressed: () => Press | null): v
     end: ({ release }) => end(gesture, release === null),
     restore() {
       gesture.drag?.revert();
+      press.restore?.();
       syncControls();
       draw();
     },

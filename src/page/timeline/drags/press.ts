@@ -47,6 +47,8 @@ export interface Press {
   begin(): TimelineDrag | null;
   /** The hand is off: rows may take their new heights. */
   release?(): void;
+  /** Takes back what the press itself did: a menu that a long one opens acts at the playhead. */
+  restore?(): void;
   /** The bar was let go where it was pressed. */
   click?(): void;
 }
@@ -228,10 +230,12 @@ function pressSingle(item: BarItem, edge: DragEdge): Press {
   selectItem(item);
   panels.inspector?.showTab(clipTab(clip));
   syncControls();
+  const { frame } = session;
   seekTo(Math.round(clipStart(clip) * session.state.fps));
   return {
     holds: 'bar',
     begin: () => dragClip(id, edge),
+    restore: () => seekTo(frame),
     release() {
       showTall(clipTrackId(clip), id);
       foldStrayGroups();

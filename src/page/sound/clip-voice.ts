@@ -178,9 +178,15 @@ async function decodeWhole(
 ): Promise<Float32Array> {
   const samples = await decode(clip, request);
   const isCutOff = samples.some((sample) => sample >= FULL_SCALE - 1 || sample <= -FULL_SCALE);
-  if (!isCutOff) return Float32Array.from(samples, (sample) => sample / FULL_SCALE);
-  const lowered = await decode(clip, { ...request, gain: ROOM });
-  return Float32Array.from(lowered, (sample) => sample / (FULL_SCALE * ROOM));
+  if (!isCutOff) return divided(samples, FULL_SCALE);
+  return divided(await decode(clip, { ...request, gain: ROOM }), FULL_SCALE * ROOM);
+}
+
+/** A loop takes a fraction of the time that `Float32Array.from` does. */
+function divided(samples: Int16Array, full: number): Float32Array {
+  const parts = new Float32Array(samples.length);
+  for (let i = 0; i < parts.length; i++) parts[i] = samples[i]! / full;
+  return parts;
 }
 
 /** Gives the clip's sound from output sample `cursor` on, which is its own sample `local`. */
@@ -255,7 +261,7 @@ function curvedSource(run: readonly HeardClip[], { rate, decode }: VoiceOptions)
         right[i] = samples[i * 2 + 1]!;
       }
     }
-    const semitones = Float32Array.from(left, (_, k) => pitchAt(base + fed + k - shifter.latency));
+    const semitones = left.map((_, k) => pitchAt(base + fed + k - shifter.latency));
     shifter.process(left, right, left, right, count, semitones);
     const samples = new Float32Array(frames * 2);
     for (let i = 0; i < frames; i++) {

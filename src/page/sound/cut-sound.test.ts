@@ -18,10 +18,14 @@ const RATES = [24, 25, 30, 60];
 const recorded = noise(12 * 48_000, 20_000).map(Math.round);
 const { decode } = madeDecoder((index) => recorded[index]!, 12);
 
-async function mixed(project: Project): Promise<number[]> {
-  const samples: number[] = [];
-  for await (const { pcm } of mixAudioChunks(project, { decode, seconds: 1.3 })) {
-    for (const sample of pcm) samples.push(sample);
+async function mixed(project: Project): Promise<Int16Array> {
+  const chunks: Int16Array[] = [];
+  for await (const { pcm } of mixAudioChunks(project, { decode, seconds: 1.3 })) chunks.push(pcm);
+  const samples = new Int16Array(chunks.reduce((sum, { length }) => sum + length, 0));
+  let at = 0;
+  for (const chunk of chunks) {
+    samples.set(chunk, at);
+    at += chunk.length;
   }
   return samples;
 }
@@ -84,7 +88,7 @@ function cutSomewhere(project: Project, random: RandomSource): void {
   project.layers.splice(project.layers.indexOf(clip), 1, ...parts);
 }
 
-function largestDifference(a: readonly number[], b: readonly number[]): number {
+function largestDifference(a: Int16Array, b: Int16Array): number {
   expect(b).toHaveLength(a.length);
   return a.reduce((most, sample, index) => Math.max(most, Math.abs(sample - b[index]!)), 0);
 }
@@ -108,7 +112,7 @@ test('no cut changes a sample of the mix, at any frame rate', async () => {
       `seed ${seed} at ${a!.fps}`,
     ).toBeLessThanOrEqual(1);
   }
-}, 120_000);
+});
 
 test('a cut sound goes down for speech as the whole one did', async () => {
   for (let seed = 0; seed < 20; seed++) {

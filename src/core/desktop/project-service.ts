@@ -132,3 +132,14 @@ export interface MediaJobStatus {
   progress?: number | null;
   error?: string;
 }
+
+/** A file that was written anew in the folder of an opened project. */
+export interface RenewedMedium {
+  path: string;
+  /** Its former name in the document. */
+  was: string;
+  src?: string;
+  warnings?: string[];
+  /** Why the project goes on with what it had. */
+  error?: string;
+}

@@ -4,6 +4,7 @@
  */
 import { readFile, realpath, stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
+import type { RenewedMedium } from '#core/desktop/project-service.ts';
 import { localSources, mapSources, type StoredProject } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { fileSource } from '#core/media/media-store.ts';
@@ -19,17 +20,6 @@ import { isSameFile } from './packages/work-copies.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { commitDocument, parseDocument, type Service } from './service.ts';
 import { validateProjectFile } from './validate-project.ts';
-
-/** A file of the project folder that has changed. */
-export interface RenewedMedium {
-  path: string;
-  /** Its former name in the document. */
-  was: string;
-  src?: string;
-  warnings?: string[];
-  /** Why the project goes on with what it had. */
-  error?: string;
-}
 
 /** Takes in what was written since the last look. Runs inside the queue of changes. */
 export async function renewMedia(service: Service): Promise<RenewedMedium[]> {

@@ -9,6 +9,10 @@ const RECOVERY_STEPS = new Map([
   ],
   ['SYNC_FAILED', 'Read syncError, fix the save failure, then run save and state again.'],
   ['SYNC_PENDING', 'Wait for the editor to load the saved revision, then retry state.'],
+  [
+    'MEDIA_UNREADABLE',
+    'Write the whole file under another name and move it into its place, then run refresh-media again.',
+  ],
   ['MULTIPLE_EDITORS', 'Close extra editor tabs connected to this project, then retry.'],
 ]);
 const USUAL_STEPS = [

@@ -164,6 +164,12 @@ export function createAgentSession(host: AgentHost): AgentSide {
     const state = await withoutEditor(known);
     if (state) return state;
     const renewed = known === 'refresh-media' ? await host.renewMedia() : [];
+    const refused = renewed.find(({ error }) => error !== undefined);
+    if (refused) {
+      // The editor would lose what it still shows of the file, and could not save what the person does.
+      const { path, error } = refused;
+      return { status: 422, result: { ...failure('MEDIA_UNREADABLE', `${path}: ${error}`), renewed } };
+    }
     const answer = await relay(known, await completeArguments(known, sent), response);
     return renewed.length ? { ...answer, result: { ...answer.result, renewed } } : answer;
   }

@@ -1,6 +1,7 @@
 /** What the service of a project and the relay of agent commands offer each other. */
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { AgentContext, AgentOp, CommandArgs, MediaSource, ServiceInfo } from '#core/agent/types.ts';
+import type { RenewedMedium } from '#core/desktop/project-service.ts';
 import type { ValidationResult } from '#core/records/project.ts';
 import type { EventStream } from '../http/event-stream.ts';
 
@@ -21,7 +22,7 @@ export interface AgentHost {
   validate(document: unknown): Promise<ValidationResult>;
   sources(documents: readonly object[]): Promise<MediaSource[]>;
   /** Takes in what was written in the project's folder since it was opened. */
-  renewMedia(): Promise<object[]>;
+  renewMedia(): Promise<RenewedMedium[]>;
   log(line: string): void;
 }
 

@@ -556,6 +556,16 @@ describe('media of a project folder that are written anew', () => {
     expect(await shown(service)).toEqual({ a: name('third'), b: name('a') });
     await haveTheirContent('a', 'second', 'third');
 
+    // Half a film, or something else altogether: the editor isn't asked to load it.
+    const file = join(folder, 'photos/A.png');
+    renameSync(file, `${file}.old`);
+    writeFileSync(file, 'RIFF0000WAVE');
+    expect((await refresh()).json).toMatchObject({
+      code: 'MEDIA_UNREADABLE',
+      renewed: [{ was: name('third') }],
+    });
+    expect(await shown(service)).toEqual({ a: name('third'), b: name('a') });
+
     await service.close();
     write('fourth');
     const next = await workshop.serve(folder, { stageLegacy: true });

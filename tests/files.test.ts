@@ -229,6 +229,21 @@ test('a folder is opened through its document, and saving leaves its media alone
     layers: [{ src: 'pictures/cat.png' }],
   });
 
+  // A save that fails behind the document has written it all the same, and nobody else has.
+  await page.evaluate(() => {
+    const handles = FileSystemFileHandle.prototype;
+    const { createWritable } = handles;
+    handles.createWritable = function (this: FileSystemFileHandle, ...options) {
+      if (this.name !== 'history.json') return createWritable.apply(this, options);
+      handles.createWritable = createWritable;
+      return Promise.reject(new DOMException('', 'QuotaExceededError'));
+    };
+  });
+  await page.keyboard.press('Control+s');
+  await says(page, '저장하지 못했습니다');
+  await page.keyboard.press('Control+s');
+  await says(page, 'project.vimbrel에 저장했습니다.');
+
   // The page of another language goes on saving there.
   await page.evaluate(() => document.querySelector<HTMLElement>('[data-language=en]')!.click());
   await says(page, 'Changed the language.');

@@ -4,6 +4,16 @@ import { basename, dirname } from 'node:path';
 import { randomHex } from './digest.ts';
 import { isMissing } from './request-error.ts';
 
+/** Systems refuse longer names, in bytes. Something that is written beside a file adds up to 21. */
+const LONGEST_STEM = 255 - 21;
+
+/** What the names of unfinished files beside this one begin with. */
+export function besideName(file: string): string {
+  const letters = [...basename(file)];
+  while (Buffer.byteLength(letters.join('')) > LONGEST_STEM) letters.pop();
+  return `${letters.join('')}.`;
+}
+
 /**
  * Replaces a file in one step. A durable file's bytes are on the disk before the old ones are gone, so that it also
  * survives a power cut; what can be made again does without that wait. `beforeMove` may fail, which keeps the old file.

@@ -135,6 +135,8 @@ export interface LinkedSaveOptions {
   overwrite?: boolean;
   /** Awaited after each part of the media, with what is written of them, from 0 to 1. */
   onProgress?: OnProgress;
+  /** Awaited once the document is written. What belongs beside it may yet fail. */
+  onDocument?: () => Promise<void>;
 }
 
 export interface LinkedSave {
@@ -157,6 +159,7 @@ export async function saveLinkedProject(
     fileName = PROJECT_FILE,
     overwrite = true,
     onProgress,
+    onDocument,
   }: LinkedSaveOptions,
 ): Promise<LinkedSave> {
   if (dir?.kind !== 'directory') throw new Error(t('폴더를 선택하지 못했습니다.'));
@@ -183,6 +186,7 @@ export async function saveLinkedProject(
   }
   const { json, mapping } = packed;
   await writeInto(dir, fileName, JSON.stringify(json));
+  await onDocument?.();
   const index = await buildMediaIndexAsync(json, {
     history: packed.history,
     projectName: json.name,

@@ -134,12 +134,13 @@ export async function saveLinkedFolder(
   // A project without a name of its own has the folder's, also once that is renamed.
   const isNamed = !projectNameIsDefault && name !== dir.name;
   const project = isNamed ? { name, ...content.project } : content.project;
+  // The next save must not take the document for somebody else's, also when this one fails behind it.
+  const onDocument = () => rememberFile(dir);
   const saved = await working((onProgress) =>
-    saveLinkedProject(dir, { ...content, project, linkedPaths, fileName, onProgress }),
+    saveLinkedProject(dir, { ...content, project, linkedPaths, fileName, onProgress, onDocument }),
   );
   const paths = new Map(linkedPaths);
   for (const [source, path] of saved.mapping) linkPath(paths, source, path);
-  await rememberFile(dir);
   Object.assign(session, { projectDir: dir, fileHandle: null, linkedPaths: paths });
   if (session.projectNameIsDefault) session.projectName = dir.name;
   session.projectNameIsDefault = false;

@@ -55,6 +55,14 @@ test('a changed document is appended; media stay where they are', async () => {
   );
 });
 
+test('a file with the longest name that a disk takes is written too', async () => {
+  const name = `${'긴'.repeat(83)}a.vbrv`;
+  target = join(folder, name);
+  await writePackage(target, film('one'));
+  expect(await writePackage(target, film('one').slice(0, 2))).toMatchObject({ reason: 'media-changed' });
+  expect(readdirSync(folder).sort()).toEqual(['a.mp4', 'b.mp4', name]);
+});
+
 test('removed and replaced media do not stay behind in the file', async () => {
   await writePackage(target, film('one'));
   const fewer = await writePackage(target, film('one').slice(0, 2), { append: true });

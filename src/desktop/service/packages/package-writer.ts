@@ -5,7 +5,7 @@
 import { spawn } from 'node:child_process';
 import { constants, type Stats } from 'node:fs';
 import { copyFile, type FileHandle, open, rename, rm, stat } from 'node:fs/promises';
-import { basename, dirname } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import { safeZipName, type ZipEntries } from '#core/formats/zip-reader.ts';
 import {
@@ -27,7 +27,7 @@ import {
 } from '../../system/media-tasks.ts';
 import { digestOf, type MediaDigest } from '../../system/media-work.ts';
 import { errorCode, isDiskFull, isMissing } from '../../system/request-error.ts';
-import { syncFolder } from '../../system/stored-file.ts';
+import { besideName, syncFolder } from '../../system/stored-file.ts';
 import { archiveStatSignature, type PackageDirectory, readPackage } from './package-reader.ts';
 import {
   type FullReason,
@@ -110,7 +110,7 @@ async function write(
   plan: ReusePlan<Prepared>,
 ): Promise<PackageResult> {
   const { append = false, clone = cloneArchive, beforeCommit } = options;
-  const temporary = `${target}.${randomHex(8)}.tmp`;
+  const temporary = join(dirname(target), `${besideName(target)}${randomHex(8)}.tmp`);
   let { reason } = plan;
   let output: FileHandle | undefined;
   let end = 0;

@@ -22,7 +22,7 @@ import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import { mapMedia, statSignature } from '../../system/media-tasks.ts';
 import { errorCode, errorMessage, isMissing } from '../../system/request-error.ts';
-import { readIfThere, syncFolder, writeAtomic } from '../../system/stored-file.ts';
+import { besideName, readIfThere, syncFolder, writeAtomic } from '../../system/stored-file.ts';
 import { linkOrCopy, manageMedia } from '../content-media.ts';
 import { resolveProjectPath } from '../project-paths.ts';
 import type { Archive } from '../project-store.ts';
@@ -163,7 +163,7 @@ const ABANDONED_MS = 10 * 60_000;
 /** A process that was killed while it wrote a package, or unpacked one, leaves something unfinished beside it. */
 async function dropAbandoned(path: string): Promise<void> {
   const folder = dirname(path);
-  const prefix = `${basename(path)}.`;
+  const prefix = besideName(path);
   for (const name of await readdir(folder).catch(() => [])) {
     if (!name.startsWith(prefix) || !/^(?:[0-9a-f]{4}){3,4}\.tmp$/.test(name.slice(prefix.length))) continue;
     const rest = join(folder, name);

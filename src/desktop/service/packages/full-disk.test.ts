@@ -92,6 +92,22 @@ test.each([
   expect(accepted(archive)).toContain('No errors detected');
 });
 
+test('editing for long fills no disk: old texts make room for new ones', async () => {
+  await begin();
+  const { src } = (await service.read()).project.layers[0];
+  disk.size = used() + 300_000;
+  for (let edit = 0; edit < 12; edit++) {
+    const { project, revision } = await service.read();
+    const note = `${edit}`.repeat(60_000);
+    expect((await service.save({ ...project, note }, revision)).status).toBe(204);
+    expect(accepted(archive)).toContain('No errors detected');
+  }
+  await service.close();
+  service = await workshop.serve(archive);
+  const { project } = await service.read();
+  expect([project.note, project.layers[0].src]).toEqual(['11'.repeat(60_000), src]);
+});
+
 test('a save for which nothing is left changes nothing, and the next one works', async () => {
   await begin();
   const { project, revision } = await service.read();

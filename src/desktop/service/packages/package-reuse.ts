@@ -76,6 +76,23 @@ export async function planReuse<Entry extends NewEntry>(
   return { reason, reused, outdated };
 }
 
+/** A checksum and two sizes may stand behind the data of an entry that was streamed. */
+const DESCRIPTOR = 24;
+
+/** What lies between the entries that stay and the next one that the old directory names: old texts, mostly. */
+export function gapBehindMedia(old: PackageDirectory, reused: Iterable<ZipEntry>) {
+  const last = Math.max(...Array.from(reused, (entry) => entry.start + entry.compressed));
+  const isBehind = ({ offset }: ZipEntry) => offset >= last;
+  const next = [...old.values()].filter(isBehind).map(({ offset }) => offset);
+  return {
+    start: last + DESCRIPTOR,
+    end: Math.min(old.directoryStart, ...next),
+    /** Those of the entries that don't follow the gap. */
+    before: (entries: ReadonlyMap<string, ZipEntry>) =>
+      new Map([...entries].filter(([, entry]) => !isBehind(entry))),
+  };
+}
+
 /** Older writers kept no hash. */
 async function storedHash(target: string, name: string, entry: ZipEntry): Promise<string> {
   try {

@@ -1,6 +1,7 @@
 /**
  * Writes packages, and updates them by appending: unchanged entries stay where they are in the file, changed ones
- * and a new directory follow behind the old end. Whatever fails, the package keeps its last complete content.
+ * and a new directory follow behind the old end, or on a full disk go where earlier texts were. Whatever fails, the package
+ * keeps its last complete content.
  */
 import { spawn } from 'node:child_process';
 import { constants, type Stats } from 'node:fs';
@@ -32,6 +33,7 @@ import { archiveStatSignature, type PackageDirectory, readPackage } from './pack
 import {
   type FullReason,
   foldedName,
+  gapBehindMedia,
   hasRoomFor,
   planReuse,
   type ReusePlan,
@@ -89,11 +91,11 @@ export async function writePackage(
   const plan: ReusePlan<Prepared> = old ? await planReuse(target, old, entries) : writtenAnew('new-file');
   const writing = { target, entries, old, options };
   // A new file needs room for all of its media beside the old one, which may have most of them.
-  const append = () => write(writing, { ...plan, reason: null });
-  const canAppend = options.append && plan.reason !== null && plan.reused.size > 0;
-  if (canAppend && !(await hasRoomFor(entries, target))) return append();
+  const save = () => write({ ...writing, isShortOfRoom: true }, { ...plan, reason: null });
+  const canAppend = options.append && plan.reused.size > 0;
+  if (canAppend && plan.reason !== null && !(await hasRoomFor(entries, target))) return save();
   return write(writing, plan).catch((error) => {
-    if (canAppend && isDiskFull(error)) return append();
+    if (canAppend && isDiskFull(error)) return save();
     throw error;
   });
 }
@@ -103,10 +105,12 @@ interface Writing {
   entries: readonly Prepared[];
   old: PackageDirectory | null;
   options: PackageOptions;
+  /** What fits between the media and the last texts goes there, and all that follows leaves the file. */
+  isShortOfRoom?: boolean;
 }
 
 async function write(
-  { target, entries, old, options }: Writing,
+  { target, entries, old, options, isShortOfRoom }: Writing,
   plan: ReusePlan<Prepared>,
 ): Promise<PackageResult> {
   const { append = false, clone = cloneArchive, beforeCommit } = options;
@@ -122,20 +126,28 @@ async function write(
       else if (!(await tryClone(clone, target, temporary))) reason = 'clone-unavailable';
     }
     const { reused, outdated } = reason ? writtenAnew<Prepared>(reason) : plan;
-    const start = reason ? 0 : old!.archiveSize;
-    const layout = arrange(entries, { start, reused, outdated });
+    const size = reason ? 0 : old!.archiveSize;
+    const gap = appending && isShortOfRoom ? gapBehindMedia(old, reused.values()) : null;
+    const inGap = gap && arrange(entries, { start: gap.start, reused, outdated: gap.before(outdated) });
+    const layout =
+      inGap && inGap.end <= gap.end ? inGap : arrange(entries, { start: size, reused, outdated });
     output = await open(appending ? target : temporary, reason ? 'wx' : 'r+');
-    end = layout.directoryStart + layout.directory.length;
-    await output.truncate(start);
+    end = layout.end;
+    await output.truncate(size);
 
     await mapMedia(layout.writes, (part) => writePart(output!, part), { concurrency: COPIES });
     // Without this, a power cut could leave a complete directory over data that never arrived.
     if (!reason) await output.datasync();
     await writeAt(output, layout.directory, layout.directoryStart);
     await Promise.all(entries.map(unchanged));
-    if (appending) await sameFile(target, output, end);
+    if (appending) await sameFile(target, output, Math.max(end, size));
     else if (old) await keepPermissions(output, target);
     await output.sync();
+    if (end < size) {
+      // Until now the old end record was the last one.
+      await output.truncate(end);
+      await output.sync();
+    }
     const signature = archiveStatSignature(await output.stat());
     await output.close();
     output = undefined;
@@ -148,11 +160,14 @@ async function write(
     remember(target, Object.assign(layout.entries, { signature, archiveSize: end }));
     const reusedBytes = [...reused.values()].reduce((sum, entry) => sum + entry.compressed, 0);
     const mode = reason ? 'full' : 'incremental';
-    return { mode, reason, bytesWritten: end - start, reusedBytes, size: end };
+    return { mode, reason, bytesWritten: end - layout.start, reusedBytes, size: end };
   } catch (error) {
     if (output) {
       const signature = appending ? await takeBack(output, end, old.archiveSize) : null;
-      if (signature) options.onTakenBack?.(signature);
+      if (signature) {
+        old!.signature = signature;
+        options.onTakenBack?.(signature);
+      }
       await output.close().catch(() => {});
     }
     await rm(temporary, { force: true });
@@ -274,7 +289,15 @@ function arrange(
   const headers = records.map(centralHeader);
   const length = headers.reduce((sum, header) => sum + header.length, 0);
   const directory = Buffer.concat([...headers, endRecords(records.length, at, length)]);
-  return { writes, directory, directoryStart: at, entries: Object.assign(found, { directoryStart: at }) };
+  const end = at + directory.length;
+  return {
+    start,
+    end,
+    writes,
+    directory,
+    directoryStart: at,
+    entries: Object.assign(found, { directoryStart: at }),
+  };
 }
 
 async function writeAt(output: FileHandle, bytes: Uint8Array, at: number): Promise<void> {
@@ -346,7 +369,8 @@ async function keepPermissions(output: FileHandle, target: string): Promise<void
 /** Makes the old end record the last one again, unless somebody else wrote behind ours. */
 async function takeBack(output: FileHandle, end: number, archiveSize: number): Promise<string | null> {
   try {
-    if ((await output.stat()).size > end) return null;
+    const { size } = await output.stat();
+    if (size > Math.max(end, archiveSize) || size < archiveSize) return null;
     await output.truncate(archiveSize);
     return archiveStatSignature(await output.stat());
   } catch {

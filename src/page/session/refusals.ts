@@ -75,12 +75,14 @@ const BROWSER_ERRORS: Readonly<Record<string, () => string>> = {
 
 /** What a browser says when a page asks for something impossible. The diagnostics keep it. */
 const FAILED_CALL = /^Failed to execute '|^Array buffer allocation failed|^Invalid (typed )?array length/;
+const DAMAGED_PICTURE = /^The source image (could not|cannot) be decoded/;
 const FAILED_REQUEST = /^(Failed to fetch|NetworkError when|Load failed)/;
 
 /** What a person reads of an error. Messages that are for people already stay as they are. */
 export function messageForPeople(error: unknown): string {
   const { name = '', message = String(error) } = error instanceof Error ? error : {};
   if (error instanceof DOMException && Object.hasOwn(BROWSER_ERRORS, name)) return BROWSER_ERRORS[name]!();
+  if (DAMAGED_PICTURE.test(message)) return BROWSER_ERRORS.EncodingError!();
   if (FAILED_REQUEST.test(message)) return t('연결하지 못했습니다. 다시 시도하세요.');
   if (FAILED_CALL.test(message)) return t('브라우저가 처리하지 못했습니다.');
   for (const [pattern, text] of REFUSALS) {

@@ -12,7 +12,10 @@ export interface Subject<T> {
   record(): T | null | undefined;
   /** Shows what was written while the control is still held or typed in. */
   preview(record: T): void;
-  /** Makes what was written an undo step. False: the edit was refused, and the record is as it was. */
+  /**
+   * Makes what was written an undo step. False: the edit was refused, and the record is as it was. May throw what the person
+   * should read, as `write` may.
+   */
   commit(record: T): boolean;
   /** Tells the person why a value can't be taken. */
   refuse(reason: unknown): void;
@@ -27,7 +30,7 @@ interface Binding<T, V> {
    * refresh shows the value.
    */
   read?(record: T): V | null;
-  /** Where `read` is left out: the value that comes back when a typed one is refused. */
+  /** The value that comes back when a typed one is refused, where it isn't the one that `read` shows. */
   stored?(record: T): V;
   write(record: T, value: V): void;
   /** What else the control shows: whether it can be used, or seen. */
@@ -112,10 +115,12 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
   function write<V>(binding: Binding<T, V>, value: V, isGiven: boolean): boolean {
     const record = subject.record();
     if (!record || (!isGiven && binding.live === false)) return false;
-    const read = binding.read ?? binding.stored;
+    const read = binding.stored ?? binding.read;
     const before = read ? read(record) : null;
+    let isTaken = true;
     try {
       binding.write(record, value);
+      if (isGiven) isTaken = subject.commit(record);
     } catch (reason) {
       // On its way to a whole value a typed one may not fit yet.
       if (isGiven) refuse(binding, reason);
@@ -127,7 +132,7 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
       return true;
     }
     untouched.delete(binding);
-    if (!subject.commit(record)) sync();
+    if (!isTaken) sync();
     return true;
   }
 

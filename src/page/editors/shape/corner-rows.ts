@@ -34,8 +34,14 @@ function radiusField(index: number, part: string, key: RadiusKey): NumberField<S
     id: idOf(index, part),
     limits: [-Infinity, Infinity],
     read: (shape) => shape.corners?.[index]?.[key] ?? shape[key],
+    stored: (shape) => shape.corners?.[index]?.[key],
     write(shape, radius) {
-      shape.corners = withCorner(shape, index, { [key]: radius! });
+      const corner: ShapeCorner = { enabled: true, ...shape.corners?.[index], [key]: radius };
+      // As it was before a typed radius was refused, it may have none of its own.
+      if (radius === undefined) delete corner[key];
+      const isPlain = corner.enabled && Object.keys(corner).length === 1;
+      shape.corners = withCorner(shape, index, null);
+      if (!isPlain) shape.corners[index] = corner;
     },
     state: (shape) => ({
       disabled: shape.corners?.[index]?.enabled === false || (key === 'innerRadius' && !hasInnerEdge(shape)),

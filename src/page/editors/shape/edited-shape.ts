@@ -95,5 +95,9 @@ export function flushShapes(): Promise<void> {
 export const editedShape = drawnSubject<ShapeRecord>({
   record: leadShape,
   change: (patch, isGiven) => void changeShape(patch, isGiven),
+  check(patch) {
+    const shape = leadShape();
+    if (shape) patchShape(shape, patch);
+  },
   refuse: shapeError.show,
 });

@@ -30,10 +30,14 @@ function open(shape: object): void {
 
 const field = (id: string) => document.getElementById(id) as HTMLInputElement;
 const shape = (): ShapeRecord => layer('s').shape!;
-function set(id: string, value: string): void {
+/** Types a value, and gives the last one. */
+function set(id: string, ...typed: string[]): void {
   const input = field(id);
-  input.value = value;
-  for (const name of ['input', 'change']) input.dispatchEvent(new Event(name, { bubbles: true }));
+  for (const value of typed) {
+    input.value = value;
+    input.dispatchEvent(new Event('input', { bubbles: true }));
+  }
+  input.dispatchEvent(new Event('change', { bubbles: true }));
 }
 
 test('a corner has a rounding of its own until it follows the others again', () => {
@@ -43,8 +47,9 @@ test('a corner has a rounding of its own until it follows the others again', () 
   field('shapeCorner2Enabled').click();
   expect(shape().corners).toEqual([null, { enabled: true, outerRadius: 20 }, { enabled: false }, null, null]);
   expect(field('shapeCorner2Outer').disabled).toBe(true);
-  set('shapeCorner0Outer', '5000');
+  set('shapeCorner0Outer', '500', '5000');
   expect([messages.at(-1), field('shapeCorner0Outer').value]).toEqual(['도형 설정 오류', '8']);
+  expect(shape().corners![0]).toBe(null);
   field('shapeCorner1Reset').click();
   expect([shape().corners![1], field('shapeCorner1Outer').value]).toEqual([null, '8']);
   set('shapeSides', '3');
@@ -54,7 +59,7 @@ test('a corner has a rounding of its own until it follows the others again', () 
 test('a parallelogram leans as far as its width allows', () => {
   open({ type: 'parallelogram', width: 200, height: 100, skew: 0.25 });
   expect(field('shapeSkewAngle').max).toBe('60.95');
-  set('shapeSkewAngle', '80');
+  set('shapeSkewAngle', '8', '80');
   expect(messages.at(-1)).toBe('기울기를 줄이거나 도형의 너비를 늘려 주세요.');
   expect([shape().skew, field('shapeSkewAngle').value]).toEqual([0.25, '26.57']);
   set('shapeBaseWidth', '200');

@@ -26,6 +26,8 @@ export interface DrawnRecord<T> {
    * end the burst.
    */
   change(patch: Partial<T>, isGiven: boolean): void;
+  /** Throws what the person should read of a change that the record can't take. */
+  check?(patch: Partial<T>): void;
   refuse(reason: unknown): void;
 }
 
@@ -33,7 +35,12 @@ export interface DrawnRecord<T> {
  * Fields of a drawn record write into a draft: it reads like the record, and what was written becomes the patch. Lists and
  * records inside it are never changed, only replaced.
  */
-export function drawnSubject<T extends object>({ record, change, refuse }: DrawnRecord<T>): Subject<T> {
+export function drawnSubject<T extends object>({
+  record,
+  change,
+  check,
+  refuse,
+}: DrawnRecord<T>): Subject<T> {
   return {
     record() {
       const current = record();
@@ -41,6 +48,7 @@ export function drawnSubject<T extends object>({ record, change, refuse }: Drawn
     },
     preview: (draft) => change({ ...draft }, false),
     commit(draft) {
+      check?.({ ...draft });
       change({ ...draft }, true);
       return true;
     },

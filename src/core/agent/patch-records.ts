@@ -4,7 +4,9 @@ import { clone, setOwn } from '../base/clone.ts';
 import { derivedId } from '../base/ids.ts';
 import { ID_FORM } from '../base/limits.ts';
 import { clipTrackId } from '../clips/clips.ts';
+import { automaticName } from '../clips/names.ts';
 import { shownSize } from '../graphics/sprite.ts';
+import { SOUND } from '../media/media-store.ts';
 import type { EffectSegment, EffectTrack } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { AgentFailure } from './failure.ts';
@@ -158,8 +160,15 @@ export function withEffectIds<T extends Partial<Project>>(project: T): T {
 
 /** The library knows the name and size of its files. */
 export function takeFromLibrary({ assets }: Project, clip: Partial<Layer>): void {
-  const asset = typeof clip.src === 'string' && assets?.find(({ src }) => src === clip.src);
-  if (!asset) return;
+  const { src: source } = clip;
+  if (typeof source !== 'string') return;
+  const asset = assets?.find(({ src }) => src === source);
+  if (!asset) {
+    // An entry for a film's sound comes once the editor has loaded the film.
+    const film = assets?.find(({ src }) => src + SOUND === source);
+    if (film?.name && !clip.name) Object.assign(clip, automaticName('audioFrom', film.name));
+    return;
+  }
   const { name, dimensions } = asset;
   if (!clip.name && name) clip.name = name;
   if (!clip.dimensions && dimensions) clip.dimensions = shownSize(dimensions, clip.sprite);

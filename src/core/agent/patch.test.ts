@@ -714,6 +714,12 @@ describe('a clip that gets another file', () => {
     };
   };
 
+  test("a film's sound alone is called after the film, which packages name by its content", () => {
+    const music = { op: 'add', clip: { id: 'music', src: 'media/long.mp4#audio' } };
+    const { project } = applyPatch({ layers: [], assets } as unknown as Project, music);
+    expect(clip(project, 'music').name).toBe('long.mp4 · 음성');
+  });
+
   test('takes its name, size and length, and so does its sound', () => {
     const { picture, sound, warnings } = exchanged('media/short.mp4');
     expect(picture).toMatchObject({

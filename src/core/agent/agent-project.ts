@@ -6,6 +6,7 @@
 import { isId, isRecord } from '../base/checks.ts';
 import { derivedId } from '../base/ids.ts';
 import { canvasConfig } from '../clips/canvas.ts';
+import { clipTiming } from '../clips/clip-times.ts';
 import { showsMedia } from '../clips/clips.ts';
 import { automaticName } from '../clips/names.ts';
 import { GROUP_SOURCE } from '../document/group-model.ts';
@@ -37,7 +38,6 @@ import {
   mediaFileName,
 } from './agent-form.ts';
 import {
-  clipTiming,
   clipVideo,
   createSources,
   type ImportedSource,

@@ -1,10 +1,10 @@
 /** How clips play their files: what a file gives a clip, and the sound of a video as a clip of its own. */
-import { isNumberIn, roundTo } from '../base/checks.ts';
+import { isNumberIn } from '../base/checks.ts';
+import { clipTiming } from '../clips/clip-times.ts';
 import { automaticName } from '../clips/names.ts';
 import { isAudioSource, SOUND_SETTINGS } from '../clips/playback.ts';
 import type { StoredProject } from '../files/package.ts';
 import { SOUND, soundOf } from '../media/media-store.ts';
-import type { TimeRange } from '../records/effects.ts';
 import type { Layer, Project, Size, VideoSettings } from '../records/project.ts';
 import { type AgentClip, mediaFileName } from './agent-form.ts';
 
@@ -21,7 +21,6 @@ export interface ImportedSource {
 }
 
 const SOUND_SIZE: Size = { width: 16, height: 16 };
-const MICROSECONDS = 1_000_000;
 
 /** The clip ids that a split sound gets; the document's own ids come first. */
 export const soundId = (id: string, length = 74) => `${id.slice(0, length)}-audio`;
@@ -86,19 +85,6 @@ export function withinFile(video: Partial<VideoSettings>) {
   const { duration, end = duration } = video;
   const isExact = duration !== undefined && isNumberIn(end, duration, duration + LENGTH_ERROR);
   return { ...video, end: isExact ? duration : end };
-}
-
-export function clipTiming(
-  written: Partial<TimeRange> = {},
-  video: Partial<VideoSettings> | undefined,
-): TimeRange {
-  const { start = 0 } = written;
-  let end = written.end;
-  if (end === undefined && video && !video.loop) {
-    const length = (video.end! - (video.start ?? 0)) / (video.speed ?? 1);
-    end = roundTo(start + length, MICROSECONDS);
-  }
-  return { start, end: end ?? null, ...(written.preRoll === true && { preRoll: true }) };
 }
 
 /** Takes the sound out of a video clip, as an import does, so that it can be shaped apart from the picture. */

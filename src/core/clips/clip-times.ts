@@ -1,5 +1,7 @@
 /** When a clip plays and which part of its content: values that only fit together, so merges never mix two sides of them. */
-import { isRecord } from '../base/checks.ts';
+import { isRecord, roundTo } from '../base/checks.ts';
+import type { TimeRange } from '../records/effects.ts';
+import type { VideoSettings } from '../records/project.ts';
 
 /** The last step of a path that names a clip's times instead of one of its fields. */
 export const TIMES = '$times';
@@ -33,4 +35,19 @@ export function setTimes(clip: Fields, { video, ...times }: ClipTimes): void {
     if (video[part] === undefined) delete clip.video[part];
     else clip.video[part] = video[part];
   }
+}
+
+/** Times are written in whole ones. */
+const MICROSECONDS = 1_000_000;
+
+/** When a clip plays whose document may leave that out: from the beginning, and a film as long as what it shows. */
+export function clipTiming(
+  { start = 0, end, preRoll }: Partial<TimeRange> = {},
+  video: Partial<VideoSettings> | undefined,
+): TimeRange {
+  let stop = end;
+  if (stop === undefined && video?.end !== undefined && !video.loop) {
+    stop = roundTo(start + (video.end - (video.start ?? 0)) / (video.speed ?? 1), MICROSECONDS);
+  }
+  return { start, end: stop ?? null, ...(preRoll === true && { preRoll: true }) };
 }

@@ -70,6 +70,9 @@ function restore(project: Project, { layers = [], ...clip }: KeptClip): void {
     if (place < 0) project.layers.push(clone(back) as Layer);
     else project.layers[place] = clone(back) as Layer;
   }
+  // Its group may have been dissolved since.
+  const known = new Set(project.layers.map(({ id }) => id));
+  for (const back of project.layers) if (back.groupId && !known.has(back.groupId)) delete back.groupId;
 }
 
 /** There is one scene at a time: those in its place go. */

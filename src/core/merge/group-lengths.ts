@@ -4,7 +4,7 @@ import { SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { type Times, timeIn, timesIn } from './joined-times.ts';
+import { type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
 
 const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / fps;
@@ -48,16 +48,16 @@ export function alignNewGroups([base, local, remote]: Sides): void {
   }
 }
 
-/** Who draws out a group at its start may leave out when its content begins: it still does so where it did. */
+/** Who draws out a group at its start, or trims it, may leave out when its content begins: it still does so where it did. */
 function keepOrigin(base: Project, side: Project, old: Layer, group: Layer): void {
-  const [was, now] = [old.groupOrigin, group.groupOrigin];
-  if (was === undefined || now === undefined || was === now || old.groupSpeed !== group.groupSpeed) return;
+  const [was, now] = [old, group].map(({ groupOrigin, timing }) => groupOrigin ?? timing?.start ?? 0);
+  if (was === now || old.groupSpeed !== group.groupSpeed) return;
   const before = byId(base.layers);
   const stayed = side.layers.some((clip) => {
     const own = clip.groupId === group.id ? before.get(clip.id) : undefined;
-    return own?.groupId === group.id && JSON.stringify(own.timing) === JSON.stringify(clip.timing);
+    return own?.groupId === group.id && !wayOf(timesIn(own, base), timesIn(clip, side));
   });
-  if (stayed) group.groupOrigin = was;
+  if (stayed) group.groupOrigin = was!;
 }
 
 /** What each group holds, as a text to compare. */

@@ -118,7 +118,7 @@ function withTimes(
     const [first, last] = next.video.reverse ? [to, from] : [from, to];
     next.video.start = first.clip.video?.start ?? next.video.start;
     next.video.end = last.clip.video?.end ?? next.video.end;
-    next.video.speed = rate.rate;
+    if (rate.rate !== (next.video.speed ?? 1)) next.video.speed = rate.rate;
   } else if (from.clip.partOf) next.partOf = { ...from.clip.partOf };
   else delete next.partOf;
   return next;

@@ -11,6 +11,7 @@ import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { clipEffects, placeEffect } from '../edits/effect-placement.ts';
 import { followSplit } from '../edits/follow-split.ts';
 import { createGroup, splitGroup } from '../edits/groups/group-edit.ts';
+import { dissolveGroup } from '../edits/groups/group-levels.ts';
 import { setGroupSpeed } from '../edits/groups/group-timing.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { applyShifts, insertHold, shiftClip } from '../edits/ripple.ts';
@@ -127,6 +128,14 @@ test.each<[string, Edit, Edit]>([
     move('next', 1),
   ],
   [
+    'a group behind an intro and a move',
+    (project) => {
+      createGroup(project, ['film', 'next'], { id: 'both' });
+      intro(project);
+    },
+    move('next', 1),
+  ],
+  [
     'a still in a film and a look',
     (project) => void insertHold(project, 'film', 2, 1, { holdId: 'hold', rightId: 'rest' }),
     place('film', 40),
@@ -223,6 +232,75 @@ describe('what both want otherwise', () => {
     if (!path.includes('groupId')) expect(changedFrame(remote, chosen)).toBeUndefined();
     expect(savable(withChoice(project, conflicts[0]!.path, conflicts[0]!.local))).toEqual(savable(project));
   });
+});
+
+describe('documents that leave out what is usual', () => {
+  const clip = { id: 'film', src: 'a.mp4', video: { start: 5, end: 9 } };
+  const other = { id: 'other', src: 'a.png', timing: { start: 0, end: 2 } };
+  const box = { id: 'box', group: true, timing: { start: 1, end: 6 } };
+  const inner = { id: 'inner', groupId: 'box', src: 'a.png', timing: { start: 1, end: 5 } };
+  const added = { ...inner, id: 'added', timing: { start: 2, end: 4 } };
+  const later = { timing: { start: 2 } };
+  test.each<[string, object, object, object, object]>([
+    [
+      'a move and a trim',
+      { layers: [clip] },
+      { layers: [{ ...clip, ...later }] },
+      { layers: [{ ...clip, timing: { start: 1 }, video: { start: 6, end: 9 } }] },
+      { layers: [{ ...clip, timing: { start: 3 }, video: { start: 6, end: 9 } }] },
+    ],
+    [
+      'a move and a new clip',
+      { layers: [clip] },
+      { layers: [{ ...clip, ...later }] },
+      { layers: [clip, other] },
+      { layers: [{ ...clip, ...later }, other] },
+    ],
+    [
+      'a hidden track and a listed one',
+      { layers: [clip] },
+      { layers: [clip], tracks: [{ id: 'film', visible: false }] },
+      { layers: [clip, other], tracks: [{ id: 'film' }, { id: 'other' }] },
+      { layers: [clip, other], tracks: [{ id: 'film', visible: false }, { id: 'other' }] },
+    ],
+    [
+      'a trimmed member with its group and a new one',
+      { layers: [box, inner] },
+      {
+        layers: [
+          { ...box, timing: { start: 2, end: 6 } },
+          { ...inner, timing: { start: 2, end: 5 }, partOf: { clip: 'inner', from: 1 } },
+        ],
+      },
+      { layers: [box, inner, added] },
+      {
+        layers: [
+          { ...box, timing: { start: 2, end: 6 }, groupOrigin: 1 },
+          { ...inner, timing: { start: 2, end: 5 }, partOf: { clip: 'inner', from: 1 } },
+          added,
+        ],
+      },
+    ],
+  ])('%s', (_, base, one, two, wanted) => {
+    expect(mergeDocuments(base, one, two)).toEqual({ project: wanted, conflicts: [] });
+    expect(mergeDocuments(base, two, one)).toEqual({ project: wanted, conflicts: [] });
+  });
+});
+
+test('a clip that comes back after its group was dissolved lies outside of it', () => {
+  const base = film();
+  const dissolved: Edit = (project) => {
+    remove('one')(project);
+    dissolveGroup(project, 'group');
+  };
+  const { project, conflicts } = mergeDocuments(
+    base,
+    edited(base, dissolved),
+    edited(base, place('one', 10)),
+  );
+  const chosen = savable(withChoice(project, conflicts[0]!.path, conflicts[0]!.remote));
+  expect(clipOf(chosen, 'one')).toMatchObject({ placement: { x: 10 } });
+  expect(clipOf(chosen, 'one').groupId).toBeUndefined();
 });
 
 test('a font stays that one side let go of while the other gave it to a text', () => {

@@ -10,7 +10,7 @@ import { definedOnly, setOwn } from '../base/clone.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { entities, mergeProject, ORDER, projectEqual } from '../document/project-merge.ts';
 import { fontUsers } from '../graphics/text/text-fonts.ts';
-import type { Conflict, Layer, Project } from '../records/project.ts';
+import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 
 import { type HeldRange, holdRanges, laidRange, layRanges } from './clip-ranges.ts';
 import { alignNewGroups, fittingGroups, growGroups } from './group-lengths.ts';
@@ -50,7 +50,7 @@ function mergeFilms(
   shareDeletions(sides, own, trimmed, conflicts);
   sharePlaces(sides, conflicts);
   const [b, l, r] = sides.map(packed) as [Project, Project, Project];
-  const merged = mergeProject(withBegunLists(b, l, r) as Project, l, r);
+  const merged = mergeProject(withBegunLists(withListedTracks(b, l, r), l, r) as Project, l, r);
   const project = unpacked(merged.project, sides);
   const found = merged.conflicts.filter(
     ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides),
@@ -180,6 +180,20 @@ function withUsedFonts(project: Project, sides: Sides): void {
     if (!isThere && fontUsers(project.layers, font.id).length) fonts.push(font);
   }
   if (fonts.length > (project.fonts?.length ?? 0)) project.fonts = fonts;
+}
+
+/** Documents may leave out the tracks of their clips: what both sides list alike of one was there before. */
+function withListedTracks(base: Project, local: Project, remote: Project): Project {
+  const [before, theirs] = [base, remote].map(({ tracks }) => byId(tracks));
+  const listed = (local.tracks ?? []).flatMap((track): Track[] => {
+    const other = theirs!.get(track.id);
+    if (!other || before!.has(track.id)) return [];
+    const alike = Object.entries(track).filter(([key, value]) =>
+      projectEqual(value, Reflect.get(other, key)),
+    );
+    return [Object.fromEntries(alike) as unknown as Track];
+  });
+  return listed.length ? { ...base, tracks: [...(base.tracks ?? []), ...listed] } : base;
 }
 
 /** The base with an empty list wherever both sides began one, so that they are joined. */

@@ -11,12 +11,13 @@ interface Move {
   way: number;
 }
 
-/** Where the clips outside of groups have gone that both copies have there. */
+/** Where the clips outside of groups have gone that both copies have there. A new group is around them where they lie. */
 function movesOf(base: Project, side: Project): Move[] {
   const now = byId(side.layers);
+  const before = byId(base.layers);
   return base.layers.flatMap((clip) => {
     const moved = clip.groupId ? undefined : now.get(clip.id);
-    if (!moved || moved.groupId) return [];
+    if (!moved || (moved.groupId && before.has(moved.groupId))) return [];
     const [old, next] = [timesIn(clip, base), timesIn(moved, side)];
     return [{ id: clip.id, start: next.span.start, way: Math.round(wayOf(old, next) * 1000) }];
   });
@@ -30,9 +31,11 @@ export function changesOf(before: ReadonlySet<string>, now: ReadonlySet<string>)
 /** Finds what was put before a clip, or taken away, and lasts as long as the way that the clip went. */
 function causeFinder(base: Project, side: Project, changes: ReadonlySet<string>) {
   const now = byId(side.layers);
+  // What comes into a group or leaves it moves nothing outside.
+  const isOutside = ({ groupId }: Layer) => !groupId || changes.has(groupId);
   const lengthsIn = (project: Project, isOne: (clip: Layer) => boolean) =>
     project.layers
-      .filter((clip) => changes.has(clip.id) && isOne(clip))
+      .filter((clip) => changes.has(clip.id) && isOutside(clip) && isOne(clip))
       .map((clip) => {
         const { start, end } = clipSpan(clip, projectSeconds(project));
         return { id: clip.id, start, length: Math.round((end - start) * 1000) };
@@ -66,7 +69,9 @@ export function ripplesOf(
     const alike = moves.filter((move) => move.way === way);
     const cause = alike.map(causeOf).find((id) => id !== undefined);
     if (cause !== undefined) ways.push(way / 1000);
-    if (cause !== undefined || alike.length > 1) for (const { id } of alike) clips.set(id, cause);
+    // A film moves with its sound.
+    const areSeveral = new Set(alike.map(({ start }) => start)).size > 1;
+    if (cause !== undefined || areSeveral) for (const { id } of alike) clips.set(id, cause);
   }
   return { clips, ways };
 }

@@ -2,9 +2,10 @@
 import { isRecord } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
+import { clipTiming } from '../clips/clip-times.ts';
 import { entities } from '../document/project-merge.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
-import type { EffectSegment, EffectTrack } from '../records/effects.ts';
+import type { EffectSegment, EffectTrack, TimeRange } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 
 /** The person's side is the local one: it wins where both changed one thing. */
@@ -35,14 +36,18 @@ export function byId<Item extends { id: string }>(list: readonly Item[] = []): M
  */
 export function wholeCopy(project: Project): Project {
   const { layers, tracks, scenes, markers, ...rest } = absoluteEffectRanges(project);
+  const fps = rest.fps ?? DEFAULT_CANVAS.fps;
+  const clips = layers.map((clip) => ({
+    ...timedCopy(clip),
+    timing: clipTiming(clip.timing, clip.video),
+    ...(clip.effects && { effects: clip.effects.map(copyRange) }),
+  }));
+  const contentEnd = Math.max(0, ...clips.map(({ timing }) => timing.end ?? 0));
   return {
     ...rest,
-    fps: rest.fps ?? DEFAULT_CANVAS.fps,
-    durationInFrames: rest.durationInFrames ?? 0,
-    layers: layers.map((clip) => ({
-      ...timedCopy(clip),
-      ...(clip.effects && { effects: clip.effects.map(copyRange) }),
-    })),
+    fps,
+    durationInFrames: rest.durationInFrames ?? Math.ceil(contentEnd * fps),
+    layers: clips,
     ...(tracks && {
       tracks: tracks.map((track) => ({
         ...track,
@@ -73,7 +78,23 @@ export function leaveOut(project: Project, sides: readonly Project[]): void {
   }
   const clips = sides.map(({ layers }) => byId(layers));
   for (const clip of project.layers) {
-    const isWritten = clips.some((known) => known.get(clip.id)?.effects !== undefined);
-    if (!clip.effects?.length && !isWritten) delete clip.effects;
+    const written = clips.flatMap((known) => known.get(clip.id) ?? []);
+    if (!clip.effects?.length && written.every(({ effects }) => effects === undefined)) delete clip.effects;
+    leaveOutTimes(clip, written);
   }
+}
+
+function leaveOutTimes(clip: Layer, written: readonly Layer[]): void {
+  const { timing, video } = clip;
+  if (!timing || !written.length) return;
+  const isLeftOut = (key: 'start' | 'end') => written.every((side) => side.timing?.[key] === undefined);
+  const { start, end, ...rest } = timing;
+  const usual = clipTiming({ start }, video);
+  const left = {
+    ...((start || !isLeftOut('start')) && { start }),
+    ...((end !== usual.end || !isLeftOut('end')) && { end }),
+    ...rest,
+  };
+  if (Object.keys(left).length || written.some((side) => side.timing)) clip.timing = left as TimeRange;
+  else delete clip.timing;
 }

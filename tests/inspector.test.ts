@@ -126,6 +126,10 @@ test('an effect is added from its card, edited, and removed with the Delete key'
   // The stage shows the end that is being edited.
   expect(await page.inputValue('#frameNumber')).toBe('89');
   expect(await page.textContent('#zoomHint')).toContain('100%에서 180%로');
+  await page.keyboard.press('ControlOrMeta+A');
+  await page.keyboard.type('1500');
+  await page.keyboard.press('Enter');
+  expect(await page.inputValue('#zoomTo')).toBe('180');
   await page.click('#zoomCurve [data-value="easeOut"]');
   expect(await page.getAttribute('#zoomCurve [data-value="easeOut"]', 'aria-pressed')).toBe('true');
   await page.click('#undo');

@@ -53,6 +53,7 @@ function zoomSize(id: 'zoomFrom' | 'zoomTo', side: Side): NumberField<Effect> {
     factor: 100,
     empty: Number.NaN,
     refusal: () => t('크기는 10~1000% 사이로 입력하세요.'),
+    stored: (effect) => effect[id],
     write(_, size) {
       if (setZoomSize({ [id]: size })) previewSide('zoom', side);
     },

@@ -54,6 +54,7 @@ const number = (id: string, key: NumberKey, initial?: number): NumberField<Playi
   ...{ id, initial },
   // The model knows what fits, and says why another value doesn't.
   limits: [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY],
+  stored: ({ video }) => video[key],
   write: (clip, value) => change(clip, { [key]: key === 'end' ? typedEnd(clip.video, value) : value }),
 });
 

@@ -51,6 +51,27 @@ function sizeOf(png: Buffer): [number, number] {
 
 const entries = (page: Page) => page.locator('.agent-log > li');
 
+test('an agent looks while the person goes on editing', async () => {
+  const { service, run, page } = await serve('busy', { layers: [still] });
+  await page.click('[data-group="basic"]');
+  const edit = (value: number) =>
+    page.evaluate((x) => {
+      const field = document.querySelector<HTMLInputElement>('#x')!;
+      field.value = `${x}`;
+      for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
+    }, value);
+  let x = 100;
+  // Each save meets the next edit.
+  await page.route(`${service.base}project`, async (route) => {
+    if (route.request().method() === 'PUT' && x < 103) await edit(++x);
+    await route.continue();
+  });
+  await edit(x);
+  expect(await run('frame', '0')).toMatchObject({ frame: 0, unsaved: false });
+  expect(onDisk(service).layers![0]!.placement!.x).toBeCloseTo(x, 1);
+  await page.close();
+});
+
 test('an agent looks and listens while the person stays where they are', async () => {
   const clip = { id: 'film', name: 'Film', src: 'media/film.mp4', timing: { start: 0, end: 2 } };
   const text = { id: 'text', text: { content: 'Hello' }, timing: { start: 0, end: 2 } };

@@ -2,8 +2,9 @@
 
 import { AgentFailure } from '#core/agent/failure.ts';
 import type { RevisionReport } from '#core/agent/types.ts';
-import { withinAwakeTime } from '#core/base/awake-time.ts';
+import { awakeStopwatch, withinAwakeTime } from '#core/base/awake-time.ts';
 import { gestureIdle, gesturesEnded } from '../kit/gesture-idle.ts';
+import { pause } from '../kit/next-frame.ts';
 import { dirty, flushTextCommit } from '../session/history/history.ts';
 import { showError } from '../session/status.ts';
 import { type Bridge, bridge, revisionOf } from './bridge.ts';
@@ -11,8 +12,9 @@ import { openBridgeProject, reloadBridgeProject, reportBridgeConnected } from '.
 import { enqueueBridge } from './queue.ts';
 import { awaitsReload, hasUnsaved, saveToBridgeNow, scheduleAutosave } from './save.ts';
 
-/** How long a command of an agent waits for a hand that holds something. */
+/** How long a command of an agent waits for a person who holds something, or goes on editing. */
 const GESTURE_MS = 5000;
+const PAUSE_MS = 50;
 const REVISIONS_KEPT = 48;
 export const CONNECTION_CHANGED = 'The connected project changed';
 
@@ -84,15 +86,24 @@ export function isUpToDate(b: Bridge): boolean {
  * failed. `whole` takes a long undo history along.
  */
 export async function flushForAgent(b: Bridge, { strict = true, whole = false } = {}): Promise<void> {
+  const waited = awakeStopwatch();
   await flushTextCommit();
   // Outside the queue, where the autosave goes on meanwhile.
   if (dirty()) await withinAwakeTime(GESTURE_MS, gesturesEnded(), undefined);
   // Also when all seems saved: a save that still runs must have ended.
-  await enqueueBridge(async () => {
-    if (bridge !== b) throw new AgentFailure(CONNECTION_CHANGED);
-    if (!b.error && (hasUnsaved(b) || (whole && b.historyDue))) await saveToBridgeNow({ whole });
-  });
+  const save = () =>
+    enqueueBridge(async () => {
+      if (bridge !== b) throw new AgentFailure(CONNECTION_CHANGED);
+      if (!b.error && (hasUnsaved(b) || (whole && b.historyDue))) await saveToBridgeNow({ whole });
+    });
+  await save();
   if (!strict) return;
+  // The person goes on meanwhile, for instance with an arrow key.
+  const isBehind = () => dirty() && !b.error && !b.saveError && !b.conflicts.length;
+  while (isBehind() && waited() < GESTURE_MS) {
+    await pause(PAUSE_MS);
+    await save();
+  }
   if (bridge !== b) throw new AgentFailure(CONNECTION_CHANGED);
   if (b.error || b.conflicts.length) {
     const code = b.conflicts.length ? 'CONFLICT_PENDING' : 'SYNC_FAILED';

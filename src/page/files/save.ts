@@ -89,12 +89,13 @@ async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
     await askToWrite(place);
     if (await isPlaceGone(place)) {
       const text = t('"{0}"을(를) 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.', place.name);
-      if (await askConsent({ text }, t('다른 이름으로 저장…'))) await savePackage('save-as', usedOnly);
+      if (await askConsent({ text }, t('다른 이름으로 저장…'))) await saveToPlace('save-as', usedOnly);
       return;
     }
     if (!(await mayOverwrite(place))) return;
-    if (!(await mayLeaveOut(await findLostFiles()))) return;
   }
+  // A picker opens only soon after a press, and empties the file that is chosen: there is no time to look for more first.
+  if (mode !== 'copy' && !(await mayLeaveOut(place ? await findLostFiles() : lostFiles()))) return;
   await (place?.kind === 'directory' ? saveFolder(place) : savePackage(mode, usedOnly));
 }
 
@@ -105,7 +106,7 @@ async function findLostFiles(): Promise<string[]> {
   return lostFiles();
 }
 
-/** The file that is overwritten may be the last to hold them. */
+/** The file that is overwritten, or the backup of what is unsaved, may be the last to hold them. */
 async function mayLeaveOut(names: readonly string[]): Promise<boolean> {
   if (!names.length) return true;
   const text = t('읽을 수 없는 파일이 있습니다: {0}. 그 자리를 비운 채로 저장할까요?', names.join(', '));

@@ -2,8 +2,10 @@
  * An opened project folder is worked on in a copy. People and programs go on writing its media, in place or as new files, and
  * what they have written takes the place of what the project shows.
  */
+import { randomUUID } from 'node:crypto';
 import { readFile, realpath, stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
+import { soundId } from '#core/agent/clip-media.ts';
 import type { RenewedMedium } from '#core/desktop/project-service.ts';
 import { localSources, mapSources, type StoredProject } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
@@ -15,6 +17,7 @@ import { errorMessage } from '../system/request-error.ts';
 import { ifThere } from '../system/stored-file.ts';
 import { contentFile, provide } from './content-media.ts';
 import { withMedium } from './medium-replacement.ts';
+import { libraryEntry } from './packages/packing.ts';
 import { readMarker, type SourceMarker, writeMarker } from './packages/source-marker.ts';
 import { isSameFile } from './packages/work-copies.ts';
 import { resolveProjectPath } from './project-paths.ts';
@@ -101,13 +104,22 @@ async function withOwnName(
 ): Promise<StoredProject> {
   const { layers = [] } = parseSavedDocument(await readFile(sourceFile!, 'utf8'), basename(sourceFile!));
   const named = layers.filter((clip) => localSources({ layers: [clip] }).has(path));
-  const ids = new Set(named.map(({ id }) => id));
+  // The editor has given films a clip of their sound.
+  const ids = new Set(named.flatMap(({ id }) => [id, soundId(id)]));
+  const shows = project.layers?.filter(({ src }) => src === was) ?? [];
+  const own = shows.find(({ id }) => ids.has(id));
+  const other = shows.find(({ id }) => !ids.has(id));
   const apart = project.layers?.map((clip) =>
     ids.has(clip.id)
       ? mapSources({ layers: [clip] }, (source) => (source === was ? path : source)).layers![0]!
       : clip,
   );
-  return { ...project, layers: apart };
+  // The library had one entry for all of them, called after the first.
+  const assets = (project.assets ?? []).map((asset) =>
+    asset.src === was && asset.name === own?.name && other ? { ...asset, name: other.name } : asset,
+  );
+  if (own) assets.push(libraryEntry(`asset-${randomUUID()}`, path, own));
+  return { ...project, layers: apart, assets };
 }
 
 /** What the editor plays in the place of a film that browsers can't show. */

@@ -539,6 +539,10 @@ describe('media of a project folder that are written anew', () => {
     const renewed = [{ path: 'photos/A.png', was: name('a'), src: name('second') }];
     expect((await refresh()).json).toMatchObject({ renewed });
     expect(await shown(service)).toEqual({ a: name('second'), b: name('a') });
+    expect((await service.read()).project.assets).toMatchObject([
+      { name: 'b', src: name('a') },
+      { name: 'a', src: name('second') },
+    ]);
     expect((await refresh()).json.renewed).toBeUndefined();
     const haveTheirContent = async (...marks: string[]) => {
       for (const mark of marks) {

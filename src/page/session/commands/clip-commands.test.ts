@@ -64,7 +64,7 @@ test('a split deals the effects to both parts and selects the second', () => {
   expect(session.selectedId).toBe(right!.id);
   expect(right!.id).toMatch(/^layer-[0-9a-f-]{36}$/);
   const dealt = rangesOf('a').map(({ id, clipId, start, end }) => [
-    id.replace(/[0-9a-f-]{36}$/, '…'),
+    id.replace(/--p\w+$/, '…'),
     clipId === 'a',
     start,
     end,
@@ -72,8 +72,8 @@ test('a split deals the effects to both parts and selects the second', () => {
   expect(dealt).toEqual([
     ['left', true, 0, 1],
     ['across', true, 1, 3],
-    ['effect-…', false, 3, 5],
-    ['effect-…', false, 4, 6],
+    ['across…', false, 3, 5],
+    ['right…', false, 4, 6],
   ]);
   savable(session.state);
 });

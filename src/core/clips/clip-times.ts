@@ -7,7 +7,7 @@ import type { VideoSettings } from '../records/project.ts';
 export const TIMES = '$times';
 
 const FIELDS = ['timing', 'motion', 'groupSpeed', 'groupOrigin', 'groupTrimmed', 'partOf'] as const;
-const PARTS = ['start', 'end', 'speed'] as const;
+const PARTS = ['start', 'end', 'speed', 'freeze'] as const;
 /** The fields of `video` among them. */
 export const TIME_PARTS: ReadonlySet<string> = new Set(PARTS);
 

@@ -6,7 +6,7 @@ import { clipTrackId } from '../clips/clips.ts';
 import { MAX_LANES, separateOverlappingEffects } from '../effects/effect-tracks.ts';
 import type { EffectSegment, EffectTrack } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
-import { byId, lanesOf } from './sides.ts';
+import { byId, lanesOf, type Sides } from './sides.ts';
 
 /** An effect in the list of its clip. */
 export interface HeldRange extends EffectSegment {
@@ -14,6 +14,22 @@ export interface HeldRange extends EffectSegment {
   lane?: string;
   /** Its id on that lane, where a clip has two of that id. */
   own?: string;
+}
+
+/**
+ * The editor names an effect after its clip while another clip's effect has its id. Once that one is gone from an agent's document,
+ * the effect still has that name.
+ */
+export function keepRangeIds([base, ...others]: Sides): void {
+  const rangesOf = (project: Project) => [
+    ...project.layers.flatMap(({ id, effects = [] }) => effects.map((range) => ({ owner: id, range }))),
+    ...lanesOf(project).flatMap(({ effects }) => effects.map((range) => ({ owner: range.clipId, range }))),
+  ];
+  const known = new Set(rangesOf(base).map(({ owner, range }) => `${owner} ${range.id}`));
+  for (const { owner, range } of others.flatMap(rangesOf)) {
+    const named = `${owner}-${range.id}`;
+    if (!known.has(`${owner} ${range.id}`) && known.has(`${owner} ${named}`)) range.id = named;
+  }
 }
 
 /** Takes the effects off their lanes. */

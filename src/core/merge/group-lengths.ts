@@ -1,7 +1,8 @@
 /** A group grows by itself over what is put into it. So its length follows from what both sides have put there. */
 import { clone } from '../base/clone.ts';
-import { SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
-import { isGroup } from '../document/group-model.ts';
+import { clipSpan, SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
+import { groupDepth, isGroup } from '../document/group-model.ts';
+import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
@@ -69,6 +70,25 @@ function membersOf({ layers }: Project): Map<string, string> {
   return members;
 }
 
+/** Groups that were as long as what they hold, and are so on both sides: agents' groups also get shorter with it. */
+export function keptFitting(sides: Sides): Set<string> {
+  const [base, ...others] = sides.map((side) => {
+    const fitting = side.layers.filter((group) => isGroup(group) && !group.groupTrimmed && fits(side, group));
+    return new Set(fitting.map(({ id }) => id));
+  });
+  return new Set([...base!].filter((id) => others.every((known) => known.has(id))));
+}
+
+function fits(project: Project, group: Layer): boolean {
+  const span = contentSpan(project, group);
+  const { start, end } = group.timing ?? {};
+  return (
+    span !== null &&
+    Math.abs(span.start - (start ?? 0)) < SAME_TIME &&
+    Math.abs(span.end - (end ?? 0)) < SAME_TIME
+  );
+}
+
 function contentSpan({ layers }: Project, group: Layer): Span | null {
   const members = layers.filter(({ groupId }) => groupId === group.id);
   if (!members.length || members.some(({ timing }) => timing?.end == null)) return null;
@@ -80,9 +100,7 @@ function contentSpan({ layers }: Project, group: Layer): Span | null {
 export function fittingGroups(base: Project, side: Project): Map<string, string> {
   const [before, members] = [byId(base.layers), membersOf(side)];
   const fitting = side.layers.filter((group) => {
-    if (!isGroup(group) || before.has(group.id) || group.groupTrimmed) return false;
-    const span = contentSpan(side, group);
-    return span?.start === group.timing?.start && span?.end === group.timing?.end;
+    return isGroup(group) && !before.has(group.id) && !group.groupTrimmed && fits(side, group);
   });
   return new Map(fitting.map(({ id }) => [id, members.get(id)!]));
 }
@@ -92,13 +110,22 @@ export function growGroups(
   project: Project,
   before: readonly Layer[],
   sides: readonly ReadonlyMap<string, string>[],
+  fitting: ReadonlySet<string>,
 ): void {
   fitGroups(project, before, projectTime(project));
   const members = membersOf(project);
-  for (const group of project.layers) {
+  const alone = { ...project, tracks: [] };
+  const groups = project.layers
+    .filter(isGroup)
+    .map((group) => ({ group, depth: groupDepth(project, group) }));
+  for (const { group } of groups.sort((a, b) => b.depth - a.depth)) {
     const held = members.get(group.id);
-    const span = held && sides.some((side) => side.get(group.id) === held) && contentSpan(project, group);
+    const isFitting = fitting.has(group.id) || sides.some((side) => side.get(group.id) === held);
+    const span = held && isFitting && contentSpan(project, group);
     // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
-    if (span) group.timing = timeRange(span.start, span.end);
+    if (!span) continue;
+    const was = clipSpan(group, projectTime(project));
+    group.timing = timeRange(span.start, span.end);
+    if (group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });
   }
 }

@@ -303,6 +303,80 @@ test('a clip that comes back after its group was dissolved lies outside of it', 
   expect(clipOf(chosen, 'one').groupId).toBeUndefined();
 });
 
+test('two freezes and two cuts that programs gave the same names are all there', () => {
+  const base = film();
+  const names = { holdId: 'hold', rightId: 'rest' };
+  const freeze =
+    (time: number): Edit =>
+    (project) =>
+      void insertHold(project, 'film', time, 1, names);
+  const { project, conflicts } = mergeDocuments(base, edited(base, freeze(1)), edited(base, freeze(3)));
+  expect(conflicts).toEqual([]);
+  const stills = project.layers.flatMap(({ video, timing }) =>
+    video?.freeze === undefined ? [] : [[timing!.start, video.freeze]],
+  );
+  expect(stills).toEqual([
+    [1, 2],
+    [4, 4],
+  ]);
+  // What comes after the film has made room for both.
+  expect(clipStart(clipOf(project, 'next'))).toBe(6);
+  const cuts = [cut('film', 1, 'part'), cut('film', 3, 'part')].map((edit) => edited(base, edit));
+  const { layers } = mergeDocuments(base, cuts[0]!, cuts[1]!).project;
+  expect(layers.filter(({ video }) => video).map(clipStart)).toEqual([0, 1, 3]);
+});
+
+test('who freezes a film that the other one makes faster has a still that shows one of its pictures', () => {
+  const base = film();
+  const freeze: Edit = (project) => {
+    insertHold(project, 'film', 2.8, 1, { holdId: 'later', rightId: 'end' });
+    insertHold(project, 'film', 1, 1, { holdId: 'hold', rightId: 'rest' });
+  };
+  const faster: Edit = (project) => changeVideo(project, 'film', { speed: 4 });
+  const { project } = mergeDocuments(base, edited(base, freeze), edited(base, faster));
+  for (const { video } of project.layers) {
+    if (video?.freeze !== undefined) expect(video.freeze).toBe(video.start);
+  }
+  expect(() => savable(project)).not.toThrow();
+});
+
+test('an effect has the same name after another one of its name is gone', () => {
+  const [base, renamed] = [film(), film()];
+  const rangeOf = (project: Project) => clipEffects(project, 'title')[0]!.segment;
+  rangeOf(base).id = 'title-effect-1';
+  rangeOf(renamed).id = 'effect-1';
+  const faint: Edit = (project) => {
+    rangeOf(project).effect.strength = 0.1;
+  };
+  const { project, conflicts } = mergeDocuments(
+    base,
+    edited(base, faint),
+    edited(renamed, place('film', 30)),
+  );
+  expect(conflicts).toEqual([]);
+  expect(clipEffects(project, 'title').map(({ segment }) => [segment.id, segment.effect.strength])).toEqual([
+    ['title-effect-1', 0.1],
+  ]);
+});
+
+test('a group that is as long as its clips on both sides is so afterwards', () => {
+  const base = film();
+  const shorter =
+    (id: string, end: number): Edit =>
+    (project) => {
+      trimEnd(id, end)(project);
+      const ends = project.layers.filter(({ groupId }) => groupId === 'group').map((clip) => clipEnd(clip));
+      clipOf(project, 'group').timing!.end = Math.max(...ends);
+    };
+  const local: Edit = (project) => {
+    effect('group', 4)(project);
+    shorter('one', 4)(project);
+  };
+  const { project } = mergeDocuments(base, edited(base, local), edited(base, shorter('two', 4.5)));
+  expect(clipOf(project, 'group').timing).toEqual({ start: 2, end: 4.5 });
+  expect(clipEffects(savable(project), 'group')[0]!.segment).toMatchObject({ start: 4, end: 4.5 });
+});
+
 test('a font stays that one side let go of while the other gave it to a text', () => {
   const [a, b] = ['a', 'b'].map((name) => ({ id: `userfont-${name}`, name, src: `media/${name}.ttf` }));
   const document = (fontFamily: string, ...fonts: unknown[]) => ({

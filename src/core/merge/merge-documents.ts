@@ -12,8 +12,8 @@ import { entities, mergeProject, ORDER, projectEqual } from '../document/project
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 
-import { type HeldRange, holdRanges, laidRange, layRanges } from './clip-ranges.ts';
-import { alignNewGroups, fittingGroups, growGroups } from './group-lengths.ts';
+import { type HeldRange, holdRanges, keepRangeIds, laidRange, layRanges } from './clip-ranges.ts';
+import { alignNewGroups, fittingGroups, growGroups, keptFitting } from './group-lengths.ts';
 import { growToContent, settleTracks } from './settled-tracks.ts';
 import { shareCuts } from './shared-cuts.ts';
 import { shareDeletions } from './shared-deletions.ts';
@@ -40,11 +40,12 @@ function mergeFilms(
   remote: Project,
 ): { project: Project; conflicts: Conflict[] } {
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
-  const own = sides.map(({ layers }) => new Set(layers.map(({ id }) => id)));
+  keepRangeIds(sides);
   const conflicts: Conflict[] = [];
-  const trimmed = shareCuts(sides, conflicts);
+  const { own, trimmed } = shareCuts(sides, conflicts);
   holdRanges(sides);
   const made = sides.slice(1).map((side) => fittingGroups(sides[0], side));
+  const fitting = keptFitting(sides);
   const before = shareTimes(sides, own, conflicts);
   alignNewGroups(sides);
   shareDeletions(sides, own, trimmed, conflicts);
@@ -55,7 +56,7 @@ function mergeFilms(
   const found = merged.conflicts.filter(
     ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides),
   );
-  growGroups(project, before, made);
+  growGroups(project, before, made, fitting);
   settleTracks(project, sides);
   layRanges(project, sides);
   growToContent(project);

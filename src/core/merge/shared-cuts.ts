@@ -2,6 +2,7 @@
  * A cut changes nothing of the film. So whatever one side has cut is cut in all copies before they are merged: then the other
  * side's work lies in both parts.
  */
+import { derivedId } from '../base/ids.ts';
 import { clipContent, contentStart } from '../clips/content.ts';
 import { clipSpan, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
@@ -21,16 +22,28 @@ interface Cut {
   from: number;
   isGroup: boolean;
   /** A still that was put between the two parts. */
-  still?: { id: string; duration: number };
+  still?: Still;
 }
 
-/** Returns the parts of which a trim of the other side has left nothing: nobody has deleted them. */
-export function shareCuts(sides: Sides, conflicts: Conflict[]): Set<string> {
+interface Still {
+  id: string;
+  duration: number;
+}
+
+export interface SharedCuts {
+  /** The clips that each side had before. */
+  own: ReadonlySet<string>[];
+  /** The parts of which a trim of the other side has left nothing: nobody has deleted them. */
+  trimmed: ReadonlySet<string>;
+}
+
+export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   const [base, local, remote] = sides;
   const mine = cutsSince(base, local);
   const theirs = cutsSince(base, remote);
   const trimmed = new Set<string>();
-  if (!mine.length && !theirs.length) return trimmed;
+  const idsNow = () => sides.map(({ layers }) => new Set(layers.map(({ id }) => id)));
+  if (!mine.length && !theirs.length) return { own: idsNow(), trimmed };
   endLoops(base, remote, mine, conflicts);
   endLoops(base, local, theirs, conflicts);
   const frame = 1 / base.fps;
@@ -39,6 +52,7 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): Set<string> {
     const areTaken = [local, remote].map(({ layers }) =>
       layers.filter(({ id }) => id === same?.part || id === cut.part),
     );
+    if (!same) nameApart(local, remote, cut);
     if (!same || areTaken.some((clips) => clips.length !== 1)) continue;
     renameClip(remote, cut.part, same.part);
     cut.part = same.part;
@@ -51,6 +65,7 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): Set<string> {
       delete cut.still;
     }
   }
+  const own = idsNow();
   // Both halves of a cut group hold what was cut in it before. The last part of a clip was cut off first.
   const cuts = [...mine, ...theirs].sort((a, b) => Number(b.isGroup) - Number(a.isGroup) || b.from - a.from);
   for (const side of sides) {
@@ -61,7 +76,30 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): Set<string> {
       waiting = left;
     }
   }
-  return trimmed;
+  return { own, trimmed };
+}
+
+/** Agents' cuts are named after the clip: those of two agents at two places may have got the same names. */
+function nameApart(local: Project, remote: Project, cut: Cut): void {
+  const clips = [local, remote].map(({ layers }) => byId(layers));
+  const freeId = (id: string) => {
+    let free = id;
+    for (let count = 2; clips.some((known) => known.has(free)); count++) free = derivedId(id, `-${count}`);
+    return free;
+  };
+  const isTheirs = (id: string) => {
+    const [own, other] = clips.map((known) => known.get(id)?.partOf);
+    // Of what plays no film, a trim changes where the part begins.
+    return own && clips[1]!.get(id)?.video && Math.abs(own.from - other!.from) > 0.5 / remote.fps;
+  };
+  for (const record of [cut.still, cut].filter((one) => one !== undefined)) {
+    const key = 'part' in record ? 'part' : 'id';
+    const id: string = Reflect.get(record, key);
+    if (!isTheirs(id)) continue;
+    const next = freeId(id);
+    renameClip(remote, id, next);
+    Reflect.set(record, key, next);
+  }
 }
 
 /** What loops can't be cut: where one side has cut what the other one lets loop, the cut stays. */
@@ -89,24 +127,19 @@ function cutsSince(base: Project, side: Project): Cut[] {
       );
       if (isFollowed) return [];
       // What came after the still has been deleted since.
-      const { start, end } = clipSpan(clip, projectSeconds(side));
-      return [
-        {
-          whole,
-          part: partName(clip.id, whole),
-          from,
-          isGroup: false,
-          still: { id: clip.id, duration: end - start },
-        },
-      ];
+      return [{ whole, part: partName(clip.id, whole), from, isGroup: false, still: stillOf(clip, side) }];
     }
     const held = stills.find(
       ({ partOf }) => partOf!.clip === whole && Math.abs(partOf!.from - from) < SAME_TIME,
     );
-    const { start, end } = clipSpan(held ?? clip, projectSeconds(side));
-    const still = held && { id: held.id, duration: end - start };
+    const still = held && stillOf(held, side);
     return [{ whole, part: clip.id, from, isGroup: isGroup(clip), ...(still && { still }) }];
   });
+}
+
+function stillOf(clip: Layer, side: Project): Still {
+  const { start, end } = clipSpan(clip, projectSeconds(side));
+  return { id: clip.id, duration: end - start };
 }
 
 const isHeld = ({ video }: Layer) => video?.freeze !== undefined;
@@ -128,11 +161,10 @@ function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {
     // Trimmed to what lies behind the cut, the clip is the second part.
     const rest = pieces.find((clip) => clip.id === whole && contentStart(clip) >= from - SAME_TIME);
     if (rest) {
-      becomePart(project, rest, part);
+      becomePart(project, rest, cut);
       if (cut.still) shiftClip(project, rest, cut.still.duration);
     }
     trimmed.add(rest ? whole : part);
-    if (cut.still) trimmed.add(cut.still.id);
     return true;
   }
   const content = clipContent(piece, seconds);
@@ -145,11 +177,11 @@ function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {
   return true;
 }
 
-function becomePart(project: Project, clip: Layer, part: string): void {
+function becomePart(project: Project, clip: Layer, { part, from }: Cut): void {
   const { id: whole } = clip;
   renameClip(project, whole, part);
   for (const { partOf } of project.layers) if (partOf?.clip === part) partOf.clip = whole;
-  clip.partOf = { clip: whole, from: contentStart(clip) };
+  clip.partOf = { clip: whole, from: clip.video ? from : contentStart(clip) };
   for (const range of lanesOf(project).flatMap((lane) => lane.effects)) {
     if (range.clipId === part) range.id = partName(part, range.id);
   }

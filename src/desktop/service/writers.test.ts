@@ -109,17 +109,14 @@ const rangesOn = ({ tracks }: Film, clip: string): string[] =>
     .flatMap(({ effectTracks = [] }) => effectTracks.flatMap((lane) => lane.effects))
     .flatMap(({ id, clipId }) => (clipId === clip ? [id] : []));
 
-const timesIn = ({ timing, video }: Clip) =>
-  [timing.start, timing.end, video.start, video.end, video.speed].join();
-
-/** The values of all clips, by path. */
+/** The values of all clips, by path. When a clip plays follows from what each side has cut off and how far it has moved it. */
 function valuesOf(film: Film): Map<string, unknown> {
   const values = new Map<string, unknown>();
-  for (const { id, placement, timing } of film.layers) {
+  for (const { id, placement, video } of film.layers) {
     values.set(`layers/${id}/placement/x`, placement.x);
     values.set(`layers/${id}/placement/y`, placement.y);
-    values.set(`layers/${id}/timing/start`, timing.start);
-    values.set(`layers/${id}/timing/end`, timing.end);
+    values.set(`layers/${id}/video/start`, video.start);
+    values.set(`layers/${id}/video/end`, video.end);
   }
   return values;
 }
@@ -195,7 +192,7 @@ test.each(['folder', 'archive'])(
           (conflict) =>
             path === conflict ||
             path.startsWith(`${conflict}/`) ||
-            path.replace(/timing\/\w+$/, '$times') === conflict,
+            path.replace(/video\/\w+$/, '$times') === conflict,
         );
         const isThere = changed.every((value) => value === result);
         if (!isThere && !isNamed) {
@@ -204,12 +201,10 @@ test.each(['folder', 'archive'])(
       }
     }
 
-    /** A clip's start and end come from one side, and a clip that one side deleted keeps what the other has on it. */
+    /** A clip lasts as long as what it shows, and one that one side deleted keeps what the other has on it. */
     function checkClips(sides: readonly Film[], merged: Film, named: readonly string[]): void {
       for (const clip of merged.layers) {
         const versions = sides.map(({ layers }) => layers.find(({ id }) => id === clip.id));
-        const times = versions.flatMap((version) => (version ? [timesIn(version)] : []));
-        expect(times).toContain(timesIn(clip));
         expect(lengthOf(clip.timing)).toBe(lengthOf(clip.video));
         const [before, mine, theirs] = versions;
         if (!before || !mine === !theirs) continue;

@@ -169,11 +169,10 @@ test('an edit made while an outside change comes in wins, and the other value ca
   await settles(page);
   expect(placeOnDisk(service, 'b')!.x).toBe(301);
 
-  await patch(service, [{ op: 'remove', clip: 'b' }], '--no-wait');
-  await eventually(() => expect(clipOnDisk(service, 'b')).toBeUndefined());
   await page.click('.conflict-badge');
   await page.getByRole('button', { name: '외부 변경 적용' }).click();
-  await says(page, '충돌을 처리하지 못했습니다: 이 항목은 그사이 프로젝트에서 지워졌습니다.');
+  await eventually(() => expect(placeOnDisk(service, 'b')!.x).toBe(-50));
+  await page.locator('.conflict-badge').waitFor({ state: 'hidden' });
 });
 
 test('undoing both an edit and the outside change that came in beside it is saved', async () => {

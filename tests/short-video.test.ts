@@ -103,6 +103,8 @@ async function drag(page: Page, what: Locator, place: () => Promise<Point>, hand
       const from = await middle(what);
       yield from;
       yield { x: from.x + 8, y: from.y + 8 };
+      // A finger scrolls the library before it has left it.
+      yield await middle(page.locator('#stage'));
       const { x, y } = await place();
       yield { x: x - 5, y };
       yield { x, y };

@@ -118,10 +118,12 @@ export function pressBar(bar: HTMLElement, edge: DragEdge, press: BarPress): Pre
   finishTyping(bar);
   const item = itemOf(bar);
   if (!item) return null;
-  if (isSecondTap(item, edge, press.timeStamp)) return null;
+  const isPicking = press.shiftKey || press.ctrlKey || press.metaKey;
+  if (!isPicking && isSecondTap(item, edge, press.timeStamp)) return null;
   // A hand needs no ring to see what it has pressed.
   if (!bar.matches(':focus')) bar.focus({ preventScroll: true, focusVisible: false });
-  if (press.shiftKey || press.ctrlKey || press.metaKey) {
+  if (isPicking) {
+    forgetTap();
     pick(item, press.shiftKey);
     return null;
   }

@@ -1,11 +1,14 @@
 import { expect, test, vi } from 'vitest';
 import { normalizeProject } from '#core/document/project.ts';
 import type { StoredProject } from '#core/files/package.ts';
-import { forgetMedia, mediaType, registerMedia, soundOf } from '#core/media/media-store.ts';
+import { forgetMedia, mediaBlob, mediaType, registerMedia, soundOf } from '#core/media/media-store.ts';
 import { RECORDED } from '#core/media/testing/recorded-card.ts';
 import { checkMedia } from '../media/decode.ts';
+import { importMedia } from '../media/import-media.ts';
 import { rememberPlace, removeWithMedia } from '../media/private-disk.ts';
 import { completeSavedProject } from './complete-project.ts';
+
+vi.mock('../media/import-media.ts', { spy: true });
 
 test('clips in the short form get what the editor needs; a complete document stays itself', async () => {
   const canvas = new OffscreenCanvas(40, 30);
@@ -31,6 +34,24 @@ test('clips in the short form get what the editor needs; a complete document sta
   // Undo steps are completed on their own, and must show the same files.
   const step = await completeSavedProject(short);
   expect(step.layers![0]!.src).toBe(completed.layers![0]!.src);
+});
+
+test('several files are imported at a time, each of them once', async () => {
+  let running = 0;
+  let most = 0;
+  vi.mocked(importMedia).mockImplementation(async (file) => {
+    most = Math.max(most, ++running);
+    await new Promise((resolve) => setTimeout(resolve));
+    running--;
+    return { src: registerMedia(file), dimensions: { width: 40, height: 30 } };
+  });
+  const [cat, dog] = ['cat', 'dog'].map((name) => registerMedia(new Blob([name], { type: 'image/png' })));
+  const layers = [{ src: cat }, { src: dog }, { src: cat }];
+  const completed = await completeSavedProject({ layers } as unknown as StoredProject);
+  vi.mocked(importMedia).mockRestore();
+  const shown = completed.layers!.map(({ src }) => mediaBlob(src!)!.text());
+  expect(await Promise.all(shown)).toEqual(['cat', 'dog', 'cat']);
+  expect([most, running]).toEqual([2, 0]);
 });
 
 test('the opened package stays on the private disk as long as a film is read from it', async () => {

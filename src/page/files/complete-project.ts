@@ -10,7 +10,7 @@ import type { ImportedFile } from '#core/library/asset-records.ts';
 import { fileSource, mediaBlob, onMediaRelease, sourceBlob } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import { importMedia } from '../media/import-media.ts';
-import { passFingerprint } from '../media/media-tasks.ts';
+import { mapMedia, passFingerprint } from '../media/media-tasks.ts';
 import { passPlace, removeWithMedia } from '../media/private-disk.ts';
 import { drawTexts, readableFonts, renderAgentText } from '../media/text-pictures.ts';
 import { session } from '../session/session.ts';
@@ -45,20 +45,22 @@ onMediaRelease((source) => known.delete(source));
 async function importSources(
   items: readonly (MediaItem & { name?: string; focus?: unknown })[],
 ): Promise<Map<string, ImportedSource>> {
-  const media = new Map<string, ImportedSource>();
+  const names = new Map<string, string>();
   for (const item of items) {
     const own = item.text || item.focus ? [] : [item.src];
     for (const source of [...own, ...graphicSources(item)].map(fileSource)) {
-      if (typeof source !== 'string' || media.has(source)) continue;
-      const bytes = mediaBlob(source) ?? (source.startsWith('data:') ? await sourceBlob(source) : null);
-      if (!bytes) continue;
-      const name = `asset.${mediaExtension(item.name ?? '', bytes.type)}`;
-      const imported = known.get(source) ?? (await importBytes(bytes, name));
-      known.set(source, imported);
-      media.set(source, { ...imported, path: packedName(source) });
+      if (typeof source === 'string' && !names.has(source)) names.set(source, item.name ?? '');
     }
   }
-  return media;
+  const media = await mapMedia(names, async ([source, name]): Promise<[string, ImportedSource][]> => {
+    const bytes = mediaBlob(source) ?? (source.startsWith('data:') ? await sourceBlob(source) : null);
+    if (!bytes) return [];
+    const fileName = `asset.${mediaExtension(name, bytes.type)}`;
+    const imported = known.get(source) ?? (await importBytes(bytes, fileName));
+    known.set(source, imported);
+    return [[source, { ...imported, path: packedName(source) }]];
+  });
+  return new Map(media.flat());
 }
 
 /** A film that needs no conversion goes on being read where it lies, which then stays as long as the film. */

@@ -1,6 +1,7 @@
 /** Makes imported videos and pictures usable in the page: as they are where the browser plays them, else converted. */
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { hasOpenGroups, hasReorderedFragments } from '#core/formats/mp4-reader.ts';
 import { isJpegTiff, uprightFilters } from '#core/formats/tiff.ts';
 import { hasLooseAlpha } from '#core/formats/webm-reader.ts';
@@ -258,7 +259,7 @@ async function convertTransparent(source: Source): Promise<ImportedMedia> {
   const report = (fraction: number) => status(t`${file.name} · 투명 영상으로 변환 중… ${percent(fraction)}%`);
   report(0);
   const isCopy = source.showsPictures && extension === 'webm';
-  let made = isCopy ? null : await convertInParts(source, report);
+  let made = isCopy ? null : await inParts.run(() => convertInParts(source, report));
   if (!made) {
     const pictures = isCopy ? ['-c:v', 'copy'] : alphaEncode(probe);
     const { code, outputs } = await runWithFiles({
@@ -319,6 +320,9 @@ export function frameSplits(frames: number, parts: number): [first: number, coun
     start(part + 1) - start(part),
   ]).filter(([, count]) => count > 0);
 }
+
+/** Films that are imported together take turns: each uses as many engines as the machine takes. */
+const inParts = createSerialQueue();
 
 /** Null when the film is too short for it, or when it failed and one piece must do. */
 async function convertInParts(

@@ -62,6 +62,19 @@ test('a copy that was made as the person was about to leave is used only if it i
   expect(found).toEqual(['sea', 'lost']);
 });
 
+test('an edit costs no look at files that are copied, or were being copied when it was made', async () => {
+  const files = new Map(
+    ['sea', 'ship'].map((text) => new Blob([text])).map((file) => [registerMedia(file), file]),
+  );
+  const get = vi.spyOn(IDBObjectStore.prototype, 'get');
+  await Promise.all([keepFiles(files), keepFiles(files)]);
+  expect(get).toHaveBeenCalledTimes(files.size);
+  const read = vi.spyOn(Blob.prototype, 'arrayBuffer');
+  await keepFiles(new Map(Array.from(files.keys(), (source) => [source, mediaBlob(source)!])));
+  expect(get).toHaveBeenCalledTimes(files.size);
+  expect(read).not.toHaveBeenCalled();
+});
+
 test('a task whose database is closed under it begins again', async () => {
   await keepFiles(new Map([['one', new Blob(['1'])]]));
   vi.spyOn(IDBObjectStore.prototype, 'getAllKeys').mockImplementationOnce(function (this: IDBObjectStore) {

@@ -8,7 +8,7 @@ import { isVideoSource } from '#core/clips/playback.ts';
 import { knownMedia, mediaBlob, onMediaRelease, replaceMedia, soundOf } from '#core/media/media-store.ts';
 import { change, onDatabaseLoss, read } from './editor-database.ts';
 import { goneFile, isGone, knownFile } from './known-file.ts';
-import { fingerprintBlob, passFingerprint } from './media-tasks.ts';
+import { fingerprintBlob, mapMedia, passFingerprint } from './media-tasks.ts';
 import { originOf, removeWithMedia } from './private-disk.ts';
 
 /** What the copy of a source that came out of the database is called there. Other copies bear their source's name. */
@@ -149,20 +149,23 @@ export async function keepFiles(files: ReadonlyMap<string, Blob>, { isLeaving = 
   await queue.run(async () => {
     present = new Set(await keptNames());
     const failures: unknown[] = [];
-    for (const [name, file] of files) {
+    await mapMedia(files, async ([name, file]) => {
       // Where a long film finds no room, a photo may.
       if (!present.has(name)) await keep(name, file).catch((error) => failures.push(error));
       // It was copied as the person was about to leave, and then stayed.
-      else if (!copies.has(file)) await useCopy(name, file);
-    }
+      else if (isUncopied(name, file)) await useCopy(name, file);
+    });
     if (failures.length) throw failures[0];
   });
 }
 
+/** Whoever edits while many files are copied names each by what stood behind its source before. */
+const isUncopied = (name: string, file: Blob) => !copies.has(file) && ownFile(keptSource(name)) === file;
+
 const put = (name: string, file: Blob) => change('media', (store) => store.put(file, name));
 
 async function keep(name: string, file: Blob): Promise<void> {
-  if (!(await isReadable(file))) return;
+  if (isUnreadable(file)) return;
   try {
     await put(name, await loose(file));
   } catch (error) {
@@ -175,13 +178,13 @@ async function keep(name: string, file: Blob): Promise<void> {
     return;
   }
   present.add(name);
-  await useCopy(name, file);
+  await useCopy(name, file, { isKnownWhole: true });
 }
 
 /** Lets the source of a file stand for its copy, if there is one. */
-async function useCopy(name: string, file: Blob): Promise<boolean> {
+async function useCopy(name: string, file: Blob, { isKnownWhole = false } = {}): Promise<boolean> {
   const copy = (await keptFiles([name])).get(name);
-  if (!copy || !(await isReadable(copy)) || !(await isWhole(copy, file))) return false;
+  if (!copy || !(await isReadable(copy)) || !(isKnownWhole || (await isWhole(copy, file)))) return false;
   const source = keptSource(name);
   // Meanwhile the project may have let go of it, or got another file.
   if (ownFile(source) !== file) return false;
@@ -221,9 +224,15 @@ export async function findAgain(source: string): Promise<boolean> {
   return false;
 }
 
-/** In a private window the database keeps no bytes of a file, but only its place on the disk: it is given the bytes. */
-const loose = async (file: Blob): Promise<Blob> =>
-  file.size > MOST_IN_MEMORY ? file : new Blob([await file.arrayBuffer()], { type: file.type });
+/**
+ * In a private window the database keeps no bytes of a file, but only its place on the disk: it is given the bytes. Fails for
+ * a file that can't be read.
+ */
+async function loose(file: Blob): Promise<Blob> {
+  if (file.size <= MOST_IN_MEMORY) return new Blob([await file.arrayBuffer()], { type: file.type });
+  await file.slice(0, 1).arrayBuffer();
+  return file;
+}
 
 export const keptNames = async (): Promise<string[]> =>
   (await read('media', (store) => store.getAllKeys())).map(String);

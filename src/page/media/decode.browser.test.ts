@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { testClip } from '#core/document/testing.ts';
 import { registerMedia } from '#core/media/media-store.ts';
-import { checkMedia, damagedMedia } from './decode.ts';
+import { RECORDED } from '#core/media/testing/recorded-card.ts';
+import { checkMedia, damagedMedia, decode } from './decode.ts';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -26,6 +27,16 @@ test('a file counts as damaged when its bytes make no pictures, not when they on
   const moved = await Promise.all(types.map(async (type) => registerMedia(await movedFile(type))));
   const layers = [...damaged, ...moved].map((src) => testClip(src, { src }));
   expect(await damagedMedia({ layers })).toEqual(damaged);
+});
+
+test('a film that was just imported is not loaded again for the check of its project', async () => {
+  const [, { name }] = RECORDED[0]!;
+  const bytes = await (await fetch(`/recorded/${name}`)).arrayBuffer();
+  const src = registerMedia(new Blob([bytes], { type: 'video/mp4' }));
+  await decode(src);
+  const load = vi.spyOn(HTMLMediaElement.prototype, 'src', 'set');
+  await checkMedia({ layers: [testClip('film', { src })] });
+  expect(load).not.toHaveBeenCalled();
 });
 
 test('a film that neither loads nor fails is waited for once, and keeps nobody from their project', async () => {

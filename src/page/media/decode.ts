@@ -27,6 +27,13 @@ const FIRST_PICTURE = 0.00001;
 
 export async function decode(source: string): Promise<DecodedMedia> {
   if (isAudioSource(source)) return { ...SOUND_SIZE };
+  const file = mediaBlob(source);
+  const decoded = await decodePictures(source);
+  if (file) rememberTried(file);
+  return decoded;
+}
+
+async function decodePictures(source: string): Promise<DecodedMedia> {
   if (isVideoSource(source)) return decodeVideo(source);
   const image = new Image();
   image.src = mediaUrl(source);

@@ -2,7 +2,7 @@
 import { roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { setTimes, timesOf } from '../clips/clip-times.ts';
-import { clipSpan, projectSeconds, SAME_TIME, setSpan, timeRange } from '../clips/time-span.ts';
+import { clipSpan, nearestFrame, projectSeconds, SAME_TIME, setSpan, timeRange } from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { movedCurves } from '../edits/clip-cuts.ts';
@@ -46,7 +46,7 @@ function giveLevel(project: Project, clips: readonly Layer[], wanted: ReadonlyMa
   const alone = { ...project, tracks: [] };
   for (const change of changes) {
     const { clip, like, now, next } = change;
-    if (!isGroup(clip)) moveContents(change, 1 / project.fps);
+    if (!isGroup(clip)) moveContents(change, project.fps);
     const was = { start: timeIn(next, now.from), end: timeIn(next, now.to) };
     clip.timing = clone(like.timing!);
     const span = clipSpan(clip, projectSeconds(project));
@@ -78,7 +78,7 @@ function groupedCopy(clip: Layer): Layer {
   };
 }
 
-function moveContents({ clip, now, next }: Change, frame: number): void {
+function moveContents({ clip, now, next }: Change, fps: number): void {
   const isFaster = Math.abs(now.rate - next.rate) > SAME_TIME;
   const way = timeIn(next, now.from) - now.span.start;
   const factor = now.rate / next.rate;
@@ -89,8 +89,8 @@ function moveContents({ clip, now, next }: Change, frame: number): void {
     if (!isFaster || isEdge) {
       if (way) setSpan(range, roundTo(range.start + way, 1e9), range.end && roundTo(range.end + way, 1e9));
     } else if (range.end !== null) {
-      const [start, end] = [range.start, range.end].map((time) => roundTo(moved(time), 1 / frame));
-      setSpan(range, start!, Math.max(start! + frame, end!));
+      const [start, end] = [range.start, range.end].map((time) => nearestFrame(moved(time), fps));
+      setSpan(range, start! / fps, Math.max(start! + 1, end!) / fps);
     }
   }
   const cut = (next.from - now.from) / next.rate;

@@ -80,8 +80,11 @@ export function keptFitting(sides: Sides): Set<string> {
 }
 
 function fits(project: Project, group: Layer): boolean {
-  const span = contentSpan(project, group);
-  const { start, end } = group.timing ?? {};
+  return isAsLong(group, contentSpan(project, group));
+}
+
+function isAsLong({ timing }: Layer, span: Span | null): boolean {
+  const { start, end } = timing ?? {};
   return (
     span !== null &&
     Math.abs(span.start - (start ?? 0)) < SAME_TIME &&
@@ -90,26 +93,44 @@ function fits(project: Project, group: Layer): boolean {
 }
 
 function contentSpan({ layers }: Project, group: Layer): Span | null {
-  const members = layers.filter(({ groupId }) => groupId === group.id);
+  return spanOf(layers.filter(({ groupId }) => groupId === group.id));
+}
+
+function spanOf(members: readonly Layer[]): Span | null {
   if (!members.length || members.some(({ timing }) => timing?.end == null)) return null;
   const start = Math.max(0, Math.min(...members.map(({ timing }) => timing!.start)));
   return { start, end: Math.max(...members.map(({ timing }) => timing!.end!)) };
 }
 
-/** What the groups hold that one side has made just as long as that. */
-export function fittingGroups(base: Project, side: Project): Map<string, string> {
+export interface FittingGroup {
+  /** What it holds. */
+  members: string;
+  /** Where that lies in the other side's film, when the group stayed as long as it was made while its clips have changed since. */
+  made?: Span;
+}
+
+/** The groups that one side has made just as long as what they hold. */
+export function fittingGroups(base: Project, side: Project, other: Project): Map<string, FittingGroup> {
   const [before, members] = [byId(base.layers), membersOf(side)];
-  const fitting = side.layers.filter((group) => {
-    return isGroup(group) && !before.has(group.id) && !group.groupTrimmed && fits(side, group);
-  });
-  return new Map(fitting.map(({ id }) => [id, members.get(id)!]));
+  const fitting = new Map<string, FittingGroup>();
+  for (const group of side.layers) {
+    if (!isGroup(group) || before.has(group.id) || group.groupTrimmed) continue;
+    const held = { members: members.get(group.id)! };
+    if (fits(side, group)) fitting.set(group.id, held);
+    else {
+      const ids = new Set(side.layers.flatMap(({ id, groupId }) => (groupId === group.id ? [id] : [])));
+      const [was, made] = [base, other].map(({ layers }) => spanOf(layers.filter(({ id }) => ids.has(id))));
+      if (made && isAsLong(group, was!)) fitting.set(group.id, { ...held, made });
+    }
+  }
+  return fitting;
 }
 
 /** `before` are the clips as they lay before both sides changed their own times. */
 export function growGroups(
   project: Project,
   before: readonly Layer[],
-  sides: readonly ReadonlyMap<string, string>[],
+  sides: readonly ReadonlyMap<string, FittingGroup>[],
   fitting: ReadonlySet<string>,
 ): void {
   fitGroups(project, before, projectTime(project));
@@ -120,12 +141,13 @@ export function growGroups(
     .map((group) => ({ group, depth: groupDepth(project, group) }));
   for (const { group } of groups.sort((a, b) => b.depth - a.depth)) {
     const held = members.get(group.id);
-    const isFitting = fitting.has(group.id) || sides.some((side) => side.get(group.id) === held);
-    const span = held && isFitting && contentSpan(project, group);
+    const known = sides.flatMap((side) => side.get(group.id) ?? []).find(({ members }) => members === held);
+    const span = held && (known || fitting.has(group.id)) && contentSpan(project, group);
     // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
     if (!span) continue;
     const was = clipSpan(group, projectTime(project));
-    group.timing = timeRange(span.start, span.end);
+    const { start, end } = known?.made ?? span;
+    group.timing = timeRange(Math.min(start, span.start), Math.max(end, span.end));
     if (group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });
   }
 }

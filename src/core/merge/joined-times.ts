@@ -91,9 +91,11 @@ export function joinTimes(
   const whole = [local, remote].find((side) =>
     [from, to, rate].every((part) => part === side || part === base),
   );
-  const start = whole
-    ? whole.span.start - wayOf(base, whole) + way
-    : base.span.start + (from.from - base.from) / base.rate + way;
+  const placed = whole ?? (from === rate ? from : undefined);
+  // What one side cuts off at the speed of the other one is as long as it plays now: what follows has moved up to that.
+  const start = placed
+    ? placed.span.start - wayOf(base, placed) + way
+    : base.span.start + (from.from - base.from) / rate.rate + way;
   const length = whole ? whole.span.end - whole.span.start : (to.to - from.from) / rate.rate;
   return { isDisputed, clip: withTimes(times[winner].clip, { from, to, rate }, start, length) };
 }
@@ -119,7 +121,12 @@ function withTimes(
     next.video.start = first.clip.video?.start ?? next.video.start;
     next.video.end = last.clip.video?.end ?? next.video.end;
     if (rate.rate !== (next.video.speed ?? 1)) next.video.speed = rate.rate;
-  } else if (from.clip.partOf) next.partOf = { ...from.clip.partOf };
-  else delete next.partOf;
+  } else {
+    const picture = from.clip.video;
+    // A still shows the moment at which it was taken.
+    if (next.video && picture && from.clip.partOf?.from !== next.partOf?.from) next.video = { ...picture };
+    if (from.clip.partOf) next.partOf = { ...from.clip.partOf };
+    else delete next.partOf;
+  }
   return next;
 }

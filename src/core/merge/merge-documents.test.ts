@@ -6,7 +6,7 @@ import { isGroup } from '../document/group-model.ts';
 import { addMarker } from '../document/markers.ts';
 import { savable, testClip, testProject } from '../document/testing.ts';
 import { changeVideo } from '../edits/change-video.ts';
-import { splitVideoClip } from '../edits/clip-cuts.ts';
+import { splitVideoClip, trimVideoClip } from '../edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { clipEffects, placeEffect } from '../edits/effect-placement.ts';
 import { followSplit } from '../edits/follow-split.ts';
@@ -72,6 +72,31 @@ const trimEnd =
     clip.timing = timeRange(was.start, end);
     if (clip.video) clip.video.end += (end - was.end) * clip.video.speed;
     dealEffects(project, clip, partsInPlace(project, clip), { was });
+  };
+const trimStart =
+  (id: string, start: number): Edit =>
+  (project) => {
+    const clip = clipOf(project, id);
+    const was = { start: clipStart(clip), end: clipEnd(clip) };
+    Object.assign(clip, trimVideoClip(clip, 'start', start, project.fps));
+    dealEffects(project, clip, partsInPlace(project, clip), { was });
+  };
+const speed =
+  (id: string, rate: number): Edit =>
+  (project) =>
+    changeVideo(project, id, { speed: rate });
+const freeze =
+  (id: string, time: number, hold = 'hold'): Edit =>
+  (project) =>
+    void insertHold(project, id, time, 1, { holdId: hold, rightId: `${hold}-rest` });
+const group =
+  (...ids: string[]): Edit =>
+  (project) =>
+    void createGroup(project, ids, { id: 'both' });
+const both =
+  (...edits: Edit[]): Edit =>
+  (project) => {
+    for (const edit of edits) edit(project);
   };
 const effect =
   (id: string, at: number, preset: PresetId = 'rotate'): Edit =>
@@ -338,6 +363,67 @@ test('who freezes a film that the other one makes faster has a still that shows 
     if (video?.freeze !== undefined) expect(video.freeze).toBe(video.start);
   }
   expect(() => savable(project)).not.toThrow();
+});
+
+test('a still shows the moment at which the film is cut, whatever else was frozen and however fast it plays', () => {
+  const base = film();
+  const stills = both(freeze('film', 1.8, 'later'), freeze('film', 1, 'earlier'));
+  const { project } = mergeDocuments(base, edited(base, stills), edited(base, speed('film', 4)));
+  for (const id of ['earlier', 'later']) {
+    const { partOf, video } = clipOf(project, id);
+    expect(video!.freeze).toBeCloseTo(partOf!.from);
+  }
+});
+
+test('an effect is gone also in the still of a film that the other one has made faster', () => {
+  const base = edited(film(), effect('film', 1));
+  const without: Edit = (project) => {
+    for (const lane of project.tracks!.flatMap((track) => track.effectTracks ?? []))
+      lane.effects = lane.effects.filter(({ effect: { preset } }) => preset !== 'rotate');
+  };
+  const frozen = both(speed('film', 2), freeze('film', 1.5));
+  const { project, conflicts } = mergeDocuments(base, edited(base, frozen), edited(base, without));
+  expect(conflicts).toEqual([]);
+  expect(JSON.stringify(project.tracks)).not.toContain('rotate');
+});
+
+test('an effect that falls between two frames of a film that got faster begins with the later one', () => {
+  const base = film();
+  const faster = both(move('film', 8), speed('film', 4));
+  const { project } = mergeDocuments(base, edited(base, faster), edited(base, effect('film', 1.8)));
+  const { segment } = clipEffects(project, 'film').find(({ segment: { id } }) => id === 'rotate')!;
+  // 8.45 s are 253.5 frames.
+  expect(segment.start * base.fps).toBeCloseTo(254);
+});
+
+test('what is cut off a film that the other one makes faster leaves no overlap', () => {
+  const base = film();
+  const { project } = mergeDocuments(
+    base,
+    edited(base, speed('film', 2)),
+    edited(base, trimStart('film', 1)),
+  );
+  expect(clipOf(project, 'film').timing).toEqual({ start: 0.5, end: 2 });
+});
+
+test('a new group lasts as long as its clips did when it was made, also with a still that the other one put in', () => {
+  const base = film();
+  const grouped = both(group('film', 'next'), move('next', -1));
+  const { project } = mergeDocuments(base, edited(base, grouped), edited(base, freeze('film', 3)));
+  expect(clipOf(project, 'both').timing).toEqual({ start: 0, end: 8 });
+});
+
+test('what one changes of a clip is changed in both halves of a group that the other one made around it', () => {
+  const base = film();
+  const halves = both(group('film', 'title'), cut('both', 2, 'rest'));
+  for (const [mine, theirs] of [
+    [halves, speed('film', 0.5)],
+    [speed('film', 0.5), halves],
+  ] as const) {
+    const { project, conflicts } = mergeDocuments(base, edited(base, mine), edited(base, theirs));
+    expect(conflicts).toEqual([]);
+    expect(project.layers.flatMap(({ video }) => (video ? [video.speed] : []))).toEqual([0.5, 0.5]);
+  }
 });
 
 test('an effect has the same name after another one of its name is gone', () => {

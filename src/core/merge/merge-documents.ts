@@ -44,7 +44,7 @@ function mergeFilms(
   const conflicts: Conflict[] = [];
   const { own, trimmed } = shareCuts(sides, conflicts);
   holdRanges(sides);
-  const made = sides.slice(1).map((side) => fittingGroups(sides[0], side));
+  const made = [fittingGroups(sides[0], sides[1], sides[2]), fittingGroups(sides[0], sides[2], sides[1])];
   const fitting = keptFitting(sides);
   const before = shareTimes(sides, own, conflicts);
   alignNewGroups(sides);

@@ -4,12 +4,12 @@
  */
 import { derivedId } from '../base/ids.ts';
 import { clipContent, contentStart } from '../clips/content.ts';
-import { clipSpan, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import { clipSpan, nearestFrame, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { splitVideoClip } from '../edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { followSplit } from '../edits/follow-split.ts';
-import { splitGroup } from '../edits/groups/group-edit.ts';
+import { createGroup, splitGroup } from '../edits/groups/group-edit.ts';
 import { partName, renamedPart } from '../edits/part-names.ts';
 import { cutWithStill, shiftClip } from '../edits/ripple.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
@@ -65,6 +65,8 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
       delete cut.still;
     }
   }
+  shareGroups(local, [remote, base], mine);
+  shareGroups(remote, [local, base], theirs);
   const own = idsNow();
   // Both halves of a cut group hold what was cut in it before. The last part of a clip was cut off first.
   const cuts = [...mine, ...theirs].sort((a, b) => Number(b.isGroup) - Number(a.isGroup) || b.from - a.from);
@@ -77,6 +79,25 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
     }
   }
   return { own, trimmed };
+}
+
+/** A group that one side has made and cut holds each clip twice. So the others have that group too, before it is cut. */
+function shareGroups(side: Project, others: readonly Project[], cuts: readonly Cut[]): void {
+  for (const { whole } of cuts) {
+    const group = side.layers.find(({ id }) => id === whole);
+    if (!group || !isGroup(group)) continue;
+    const members = side.layers.flatMap(({ id, groupId }) => (groupId === whole ? [id] : []));
+    for (const project of others) {
+      const known = byId(project.layers);
+      if (known.has(whole) || !members.every((id) => known.has(id))) break;
+      try {
+        createGroup(project, members, { id: whole });
+      } catch {
+        // Its clips are in other groups there.
+        break;
+      }
+    }
+  }
 }
 
 /** Agents' cuts are named after the clip: those of two agents at two places may have got the same names. */
@@ -170,7 +191,7 @@ function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {
   const content = clipContent(piece, seconds);
   const time = (piece.timing?.start ?? 0) + (from - content.start) / content.rate;
   try {
-    cutAt(project, piece, time, cut);
+    cutAt(project, piece, nearestFrame(time, project.fps) / project.fps, cut);
   } catch {
     // It has become too short to be cut.
   }

@@ -75,7 +75,7 @@ export function shareTimes(
     const [b, l, r] = clips.map((known) => known.get(id));
     if (!b || !l || !r) return l || r ? movedAlong(b!, l ? 1 : 2) : null;
     const records = [b, l, r].map(timesOf);
-    const [rate, mineRate, theirRate] = [b, l, r].map(contentRate);
+    const [rate, mineRate, theirRate] = [b, l, r].map(speedOf);
     if (mineRate !== rate && theirRate === rate) retimed.set(id, 1);
     if (mineRate === rate && theirRate !== rate) retimed.set(id, 2);
     const isSame = (index: 1 | 2) => {
@@ -129,6 +129,11 @@ export function shareTimes(
     }
     return mine.clip;
   }
+}
+
+/** A still has the speed of the film that it was taken from. */
+function speedOf(clip: Layer): number {
+  return clip.video?.speed ?? contentRate(clip);
 }
 
 function moveAll(

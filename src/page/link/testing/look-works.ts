@@ -64,7 +64,8 @@ function partsOf(copy: Copy, args: Work['args'], side: Side) {
     if (last - first < 0.02) return [];
     const at = copy.toTimeline(piece, first);
     const span = copy.toTimeline(piece, last) - at;
-    const motion = { before: first - from, after: to - last };
+    const rate = (last - first) / span;
+    const motion = { before: (first - from) / rate, after: (to - last) / rate };
     const isWhole = motion.before < 0.01 && motion.after < 0.01;
     return [{ piece, at, span, motion: isWhole ? undefined : motion }];
   });

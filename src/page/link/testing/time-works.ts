@@ -1,6 +1,6 @@
 /** For tests: edits of when clips play, and which part of them. */
 import { soundId } from '#core/agent/clip-media.ts';
-import { clipStart, retimeVideoClip } from '#core/clips/clips.ts';
+import { clipEnd, clipStart, retimeVideoClip } from '#core/clips/clips.ts';
 import { growProject, projectSeconds } from '#core/clips/time-span.ts';
 import { groupDescendants, isGroup } from '#core/document/group-model.ts';
 import { isSplittable, splitVideoClip, trimVideoClip } from '#core/edits/clip-cuts.ts';
@@ -16,6 +16,8 @@ import type { Copy, Side } from './copy.ts';
 import { anyClip, clipOf, giveRoom, type Kind, momentIn } from './work-parts.ts';
 
 const FOLLOWING = { letsFollow: true };
+
+const isPlaying = ({ video }: Layer) => video !== undefined && video.freeze === undefined;
 
 export const times: Record<string, Kind> = {
   cut: {
@@ -108,17 +110,25 @@ export const times: Record<string, Kind> = {
       return { clip: clip.id, speed: random.pick([0.5, 2, 4]) };
     },
     person(copy, { clip, speed }, side) {
-      const { id, video } = copy.whole(clip, side);
+      const pieces = copy.pieces(clip, side).filter(isPlaying);
       copy.edit((project) => {
-        project.layers = retimeVideoClip(project.layers, id, { ...video!, speed }, project.fps);
+        for (const { id, video } of pieces) {
+          project.layers = retimeVideoClip(project.layers, id, { ...video!, speed }, project.fps);
+        }
         for (const layer of project.layers) growProject(project, layer.timing?.end ?? 0);
       }, FOLLOWING);
     },
     agent(copy, { clip: name, speed }, side) {
-      const clip = copy.whole(name, side);
-      const { start, end } = clip.video!;
-      const stop = clipStart(clip) + (end - start) / speed;
-      copy.patch({ op: 'set', clip: clip.id, value: { video: { speed }, timing: { end: stop } } });
+      let by = 0;
+      const operations = copy.pieces(name, side).flatMap((clip): object[] => {
+        const moved = by ? [{ op: 'move', clip: clip.id, by }] : [];
+        if (!isPlaying(clip)) return moved;
+        const { start, end } = clip.video!;
+        const stop = clipStart(clip) + by + (end - start) / speed;
+        by = stop - clipEnd(clip);
+        return [...moved, { op: 'set', clip: clip.id, value: { video: { speed }, timing: { end: stop } } }];
+      });
+      copy.patch(...operations);
     },
   },
   groupSpeed: {

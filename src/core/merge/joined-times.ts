@@ -92,10 +92,11 @@ export function joinTimes(
     [from, to, rate].every((part) => part === side || part === base),
   );
   const placed = whole ?? (from === rate ? from : undefined);
-  // What one side cuts off at the speed of the other one is as long as it plays now: what follows has moved up to that.
+  // What follows a film has moved up to its end at the other speed. Nothing does so behind a group.
+  const pace = isGroup(base.clip) ? base.rate : rate.rate;
   const start = placed
     ? placed.span.start - wayOf(base, placed) + way
-    : base.span.start + (from.from - base.from) / rate.rate + way;
+    : base.span.start + (from.from - base.from) / pace + way;
   const length = whole ? whole.span.end - whole.span.start : (to.to - from.from) / rate.rate;
   return { isDisputed, clip: withTimes(times[winner].clip, { from, to, rate }, start, length) };
 }

@@ -406,6 +406,16 @@ test('what is cut off a film that the other one makes faster leaves no overlap',
   expect(clipOf(project, 'film').timing).toEqual({ start: 0.5, end: 2 });
 });
 
+test('a group that one trims and the other one makes faster begins where it was trimmed', () => {
+  const base = film();
+  const faster: Edit = (project) => void setGroupSpeed(project, 'group', 2);
+  const trimmed: Edit = (project) => {
+    Object.assign(clipOf(project, 'group'), { timing: timeRange(3, 6), groupTrimmed: true });
+  };
+  const { project } = mergeDocuments(base, edited(base, faster), edited(base, trimmed));
+  expect(clipOf(project, 'group').timing).toEqual({ start: 3, end: 4.5 });
+});
+
 test('a new group lasts as long as its clips did when it was made, also with a still that the other one put in', () => {
   const base = film();
   const grouped = both(group('film', 'next'), move('next', -1));

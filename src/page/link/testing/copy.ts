@@ -2,6 +2,7 @@
  * For tests: a copy of a project that somebody works on, by hand or as an agent. It knows what has become of each clip, so
  * that the same work can be done to it before and after somebody else's.
  */
+import { soundId } from '#core/agent/clip-media.ts';
 import { applyPatch } from '#core/agent/patch.ts';
 import { clone } from '#core/base/clone.ts';
 import { clipEnd, clipStart } from '#core/clips/clips.ts';
@@ -37,8 +38,10 @@ export class Copy {
   private readonly cuts = new Map<string, { from: string; by: Side }>();
   private readonly holds = new Map<string, number>();
   private readonly clocks = new Map<string, Clock>();
+  private readonly listed: ReadonlySet<string>;
 
   constructor(public document: StoredProject) {
+    this.listed = new Set(document.layers?.map(({ id }) => id));
     this.film = opened(document);
     for (const clip of this.film.layers) this.clocks.set(clip.id, { origin: clipStart(clip), rate: 1 });
   }
@@ -116,6 +119,13 @@ export class Copy {
     const [clip, ...others] = this.pieces(id, side);
     if (others.length) throw new Error(`${id} was cut`);
     return clip!;
+  }
+
+  /** A film, and its sound where that became a clip of its own only since: who worked on the film before meant both. */
+  withSound(id: string): string[] {
+    const sound = soundId(id);
+    const isApart = !this.listed.has(sound) && this.document.layers!.some((clip) => clip.id === sound);
+    return isApart ? [id, sound] : [id];
   }
 
   /** The piece that shows a moment of the content. */

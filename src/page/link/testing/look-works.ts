@@ -165,9 +165,12 @@ export const effects: Record<string, Kind> = {
       const { effect } = random.pick(clipEffects(copy.film, clip.id)).segment;
       return { clip: clip.id, effect, by: random.pick([-STEP, STEP]) };
     },
-    person(copy, { clip, effect, by }, side) {
+    person(copy, { clip, effect, by: shown }, side) {
       const [range, ...others] = copy.ranges(clip, effect, side);
-      const { start, end } = copy.span(copy.whole(clip, side));
+      const whole = copy.whole(clip, side);
+      const { start, end } = copy.span(whole);
+      // Past so much of what the clip shows.
+      const by = copy.toTimeline(whole, shown) - copy.toTimeline(whole, 0);
       if (others.length || range!.start + by < start || range!.end! + by > end) throw new Error('No room');
       copy.edit((project) => {
         const moving = rangesOf(project).find((other) => keyOf(other) === keyOf(range!))!;

@@ -89,19 +89,16 @@ export const times: Record<string, Kind> = {
         removeClips(project, gone);
       }, FOLLOWING);
     },
-    agent(copy, { clip: id, edge, to }, side) {
-      const { gone, last, time } = trimming(copy, id, edge, to, side);
-      const { video } = last;
-      const source = video?.reverse ? (edge === 'start' ? 'end' : 'start') : edge;
-      const shown = video && (video.reverse ? video.duration - to : to);
-      copy.patch(
-        {
-          op: 'set',
-          clip: last.id,
-          value: { timing: { [edge]: time }, ...(video && { video: { [source]: shown } }) },
-        },
-        ...gone.map((clip) => ({ op: 'remove', clip })),
-      );
+    agent(copy, { clip: name, edge, to }, side) {
+      const operations = copy.withSound(name).flatMap((id) => {
+        const { gone, last, time } = trimming(copy, id, edge, to, side);
+        const { video } = last;
+        const source = video?.reverse ? (edge === 'start' ? 'end' : 'start') : edge;
+        const shown = video && (video.reverse ? video.duration - to : to);
+        const value = { timing: { [edge]: time }, ...(video && { video: { [source]: shown } }) };
+        return [{ op: 'set', clip: last.id, value }, ...gone.map((clip) => ({ op: 'remove', clip }))];
+      });
+      copy.patch(...operations);
     },
   },
   speed: {
@@ -119,16 +116,18 @@ export const times: Record<string, Kind> = {
       }, FOLLOWING);
     },
     agent(copy, { clip: name, speed }, side) {
-      let by = 0;
-      const operations = copy.pieces(name, side).flatMap((clip): object[] => {
-        const moved = by ? [{ op: 'move', clip: clip.id, by }] : [];
-        if (!isPlaying(clip)) return moved;
-        const { start, end } = clip.video!;
-        const stop = clipStart(clip) + by + (end - start) / speed;
-        by = stop - clipEnd(clip);
-        return [...moved, { op: 'set', clip: clip.id, value: { video: { speed }, timing: { end: stop } } }];
-      });
-      copy.patch(...operations);
+      const faster = (id: string) => {
+        let by = 0;
+        return copy.pieces(id, side).flatMap((clip): object[] => {
+          const moved = by ? [{ op: 'move', clip: clip.id, by }] : [];
+          if (!isPlaying(clip)) return moved;
+          const { start, end } = clip.video!;
+          const stop = clipStart(clip) + by + (end - start) / speed;
+          by = stop - clipEnd(clip);
+          return [...moved, { op: 'set', clip: clip.id, value: { video: { speed }, timing: { end: stop } } }];
+        });
+      };
+      copy.patch(...copy.withSound(name).flatMap(faster));
     },
   },
   groupSpeed: {

@@ -195,11 +195,11 @@ test('a saved project comes in as a scene that plays, and assets leave as files'
   };
   await download(() => page.click('#save'), 'Intro.vbrv');
   await page.setInputFiles('#uploadAssets', files.path('Intro.vbrv'));
-  await entry(page, 'Intro.scene').dblclick({ timeout: 20_000 });
+  await entry(page, 'Intro.scene').dblclick();
   const player = page.locator('.scene-controls');
-  await player.getByRole('button', { name: '재생' }).click({ timeout: 20_000 });
+  await player.getByRole('button', { name: '재생' }).click();
   await expect
-    .poll(async () => Number.parseFloat((await player.textContent())!.slice(4)))
+    .poll(async () => Number(/([\d.]+) \//.exec((await player.textContent())!)![1]))
     .toBeGreaterThan(0.2);
   await page.keyboard.press('Escape');
   expect(await player.count()).toBe(0);

@@ -122,7 +122,10 @@ test.each(['archive', 'folder'])(
       await exit;
     }
     const last = await start(target);
-    await check(last, possible);
+    const { step, layers } = await check(last, possible);
+    // Behind a package's content may lie what the last kill has left of a save. Only the next one takes that away.
+    const save = { format: 'vimbrel-save', project: { step: step + 1, layers } };
+    expect((await last.call('PUT', 'project', save)).status).toBe(204);
     last.process.kill();
     await once(last.process, 'exit');
     if (storage === 'archive') {

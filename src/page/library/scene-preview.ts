@@ -46,6 +46,32 @@ export async function createScenePreview(
 
   const mixer = createPreviewMixer();
   const sounds = audibleClips(project).map((clip) => createSound(clip, mediaUrl));
+  let clock = start;
+  let last = 0;
+  let playing = false;
+  let closed = false;
+  let isDue = true;
+  let drawn = -1;
+  let drawing: Promise<unknown> = Promise.resolve();
+
+  // Who presses while the scene still loads sees it play as soon as it can.
+  button.addEventListener('click', () => {
+    if (playing) {
+      pause();
+      return;
+    }
+    if (clock >= end) clock = start;
+    playing = true;
+    last = 0;
+    button.textContent = t('일시정지');
+    mixer.resume();
+  });
+  slider.addEventListener('input', () => {
+    clock = Number(slider.value);
+    isDue = true;
+    last = 0;
+    for (const { element } of sounds) element.pause();
+  });
   let renderer: FrameRenderer;
   try {
     renderer = await createFrameRenderer(project, canvas, { mediaUrl, signal: ended });
@@ -58,14 +84,6 @@ export async function createScenePreview(
   mixer.setMaster(project.master);
   for (const { id, gain, pan } of project.tracks ?? []) mixer.setTrack(id, { gain, pan });
   for (const { clip, element } of sounds) mixer.attach(clip.id, element, clipTrackId(clip));
-
-  let clock = start;
-  let last = 0;
-  let playing = false;
-  let closed = false;
-  let isDue = true;
-  let drawn = -1;
-  let drawing: Promise<unknown> = Promise.resolve();
 
   function free(): void {
     mixer.dispose();
@@ -149,23 +167,6 @@ export async function createScenePreview(
     if (!closed) windowOf(strip).requestAnimationFrame((now) => void tick(now));
   }
 
-  button.addEventListener('click', () => {
-    if (playing) {
-      pause();
-      return;
-    }
-    if (clock >= end) clock = start;
-    playing = true;
-    last = 0;
-    button.textContent = t('일시정지');
-    mixer.resume();
-  });
-  slider.addEventListener('input', () => {
-    clock = Number(slider.value);
-    isDue = true;
-    last = 0;
-    for (const { element } of sounds) element.pause();
-  });
   requestTick();
 
   return {

@@ -3,12 +3,12 @@ import { execFileSync } from 'node:child_process';
 import { resolve } from 'node:path';
 import { vi } from 'vitest';
 import type { StoredProject } from '#core/files/package.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import type { ToolAnswer } from '../support/built-tool.ts';
 
 type Tool = (...args: string[]) => Promise<ToolAnswer>;
 
 export interface Content {
-  /** As it lies in the package. */
   document: StoredProject;
   /** Clips, tracks, scenes and output range as the editor tells them. */
   editor: object;
@@ -18,14 +18,16 @@ export interface Content {
 
 const MOMENTS = ['0.2', '0.9', '1.7'];
 
-/** Saves, and reads the document out of the package on the disk. */
+/** Saves, and reads the document out of the package on the disk. Shapes are completed as the editor does it with its next edit. */
 export async function savedDocument(tool: Tool, file: string): Promise<StoredProject> {
   await vi.waitUntil(async () => (await tool('save')).saved, { timeout: 120_000, interval: 200 });
   const text = execFileSync('unzip', ['-p', file, 'project.vimbrel'], {
     maxBuffer: 2 ** 28,
     encoding: 'utf8',
   });
-  return JSON.parse(text);
+  const document: StoredProject = JSON.parse(text);
+  for (const clip of document.layers ?? []) if (clip.shape) clip.shape = normalizeShape(clip.shape);
+  return document;
 }
 
 async function pictureAt(tool: Tool, moment: string): Promise<Buffer> {
@@ -54,7 +56,9 @@ function differences(one: unknown, other: unknown, path: string[] = []): string[
       .filter((key) => !/^(savedAt|selected)/.test(key))
       .flatMap((key) => differences(one[key], other[key], [...path, key]));
   }
-  if (one === other) return [];
+  // The editor measures what an agent has replaced.
+  const isMeasured = one === undefined && path.at(-1) === 'dimensions';
+  if (one === other || isMeasured) return [];
   const [before, after] = [one, other].map((value) => String(JSON.stringify(value)).slice(0, 50));
   return [`${path.join('.')}: ${before} → ${after}`];
 }

@@ -12,7 +12,7 @@ test(`seed ${SEED}, for ${MINUTES} minutes`, async () => {
     ...{
       seed: Number(SEED),
       projects: [workplace.firstProject, ...(await workplace.fromTemplates())],
-      commands: 12,
+      commands: 25,
       keep: KEEP,
     },
     mayGoOn: () => Date.now() < end,

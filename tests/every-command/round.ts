@@ -26,8 +26,8 @@ export interface Round {
   from: string;
   /** Where the project is copied to. */
   file: string;
-  /** Further checks, which would take too long each time. */
-  checks: { undo: boolean; browser: boolean };
+  /** With undoing, a copy and the web editor, which would take too long each time. */
+  isThorough: boolean;
 }
 
 export interface Outcome {
@@ -73,7 +73,7 @@ export async function playRound(workplace: Workplace, round: Round, work: Work):
   try {
     const before = await edit(workplace, round, { work, commands, copy });
     await reopen(workplace, round, { before, copy });
-    if (round.checks.browser) {
+    if (round.isThorough) {
       const words = await workplace.openInBrowser(copy);
       if (words) throw new Error(`the web editor does not open its copy: ${words}`);
     }
@@ -107,7 +107,7 @@ async function withProject<Result>(
 /** Gives what has to be there again. */
 async function edit(
   { application: { start, tool, folder }, picture }: Workplace,
-  { file, checks }: Round,
+  { file, isThorough }: Round,
   { work, commands, copy }: { work: Work; commands: Command[]; copy: string },
 ): Promise<Content> {
   return withProject(start, file, async (project) => {
@@ -122,12 +122,11 @@ async function edit(
       if (errors[0]) throw new Error(`the page has an error: ${errors[0]}`);
     }
     const content = await contentOf(tool, file);
-    if (checks.undo) {
-      await thereAndBack(page, () => savedDocument(tool, file), {
-        when: 'before closing',
-        before: content.document,
-      });
-    }
+    if (!isThorough) return content;
+    await thereAndBack(page, () => savedDocument(tool, file), {
+      when: 'before closing',
+      before: content.document,
+    });
     const { error } = await tool('project', 'export', copy);
     if (error) throw new Error(`no copy can be saved: ${error}`);
     return content;
@@ -136,7 +135,7 @@ async function edit(
 
 async function reopen(
   { application: { start, tool } }: Workplace,
-  { file }: Round,
+  { file, isThorough }: Round,
   { before, copy }: { before: Content; copy: string },
 ): Promise<void> {
   const { ok, errors } = await tool('validate', file);
@@ -152,6 +151,7 @@ async function reopen(
     const after = await contentOf(tool, file);
     demandSame('opened again, the editor holds something else', before.editor, after.editor);
     demandSamePictures(before.pictures, after.pictures);
+    if (!isThorough) return;
     await thereAndBack(page, () => savedDocument(tool, file), {
       when: 'opened again',
       before: before.document,

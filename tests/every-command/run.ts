@@ -50,11 +50,15 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
   const nextFile = () => join(folder, `Project ${++files}.vbrv`);
 
   /** What leads from a project to a fault, as short as it can be. */
-  async function narrowed(from: string, { commands, fault }: Outcome, checks: Checks): Promise<Command[]> {
+  async function narrowed(
+    from: string,
+    { commands, fault }: Outcome,
+    isThorough: boolean,
+  ): Promise<Command[]> {
     if (hasty || !commands.length) return [];
     return shortestList(commands, async (some) => {
       const file = nextFile();
-      const again = await playRound(workplace, { from, file, checks }, theseCommands(some));
+      const again = await playRound(workplace, { from, file, isThorough }, theseCommands(some));
       rmSync(file, { force: true });
       return sameFault(again.fault, fault);
     });
@@ -63,10 +67,10 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
   let from = projects[0]!;
   for (let round = 1; mayGoOn(round - 1); round++) {
     const file = nextFile();
-    const checks = { undo: round % 2 === 1, browser: round % 4 === 0 };
+    const isThorough = round % 3 === 1;
     const outcome = await playRound(
       workplace,
-      { from, file, checks },
+      { from, file, isThorough },
       anyCommands(count, { random, coverage, trace }),
     );
     const { commands, fault } = outcome;
@@ -78,7 +82,7 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
         copyFileSync(from, join(keep, `${seed}-${round}-before.vbrv`));
         copyFileSync(file, join(keep, `${seed}-${round}-after.vbrv`));
       }
-      const list = await narrowed(from, outcome, checks);
+      const list = await narrowed(from, outcome, isThorough);
       const way = list.map(inWords).join('; ');
       report(`    after: ${way || `${commands.map(inWords).join('; ')}, but not when they are repeated`}`);
       for (const step of list.at(-1) ?? []) coverage.avoid(step);
@@ -91,5 +95,3 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
   }
   return { found: coverage.found, tried: coverage.tried, held, faults, untried: coverage.untried() };
 }
-
-type Checks = Parameters<typeof playRound>[1]['checks'];

@@ -21,24 +21,30 @@ import { sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
 import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
 
+interface Merged<T> {
+  project: T;
+  conflicts: Conflict[];
+}
+
 /** Local is the person's side: it wins where both changed one thing, and the other value is named. */
-export function mergeDocuments<T>(base: T, local: T, remote: T): { project: T; conflicts: Conflict[] } {
-  const isOneSided = projectEqual(base, local) || projectEqual(base, remote) || projectEqual(local, remote);
-  if (isOneSided || !isFilm(base) || !isFilm(local) || !isFilm(remote))
-    return mergeProject(base, local, remote);
+export function mergeDocuments<T>(base: T, local: T, remote: T): Merged<T> {
   try {
-    return mergeFilms(base, local, remote) as { project: T & Project; conflicts: Conflict[] };
+    return mergeFilms(base, local, remote);
   } catch {
-    // A document may be past the limits of what edits make, as one that an agent wrote: its values can still be joined.
+    // No save may fail for a fault of the merge: plain values can always be joined.
     return mergeProject(base, local, remote);
   }
 }
 
-function mergeFilms(
-  base: Project,
-  local: Project,
-  remote: Project,
-): { project: Project; conflicts: Conflict[] } {
+/** The merge by itself, whose faults are thrown. */
+export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
+  const isOneSided = projectEqual(base, local) || projectEqual(base, remote) || projectEqual(local, remote);
+  if (isOneSided || !isFilm(base) || !isFilm(local) || !isFilm(remote))
+    return mergeProject(base, local, remote);
+  return mergeEdits(base, local, remote) as Merged<T & Project>;
+}
+
+function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
   keepRangeIds(sides);
   const conflicts: Conflict[] = [];

@@ -9,7 +9,7 @@ import { groupDepth, groupDescendants, isGroup } from '../document/group-model.t
 import { projectEqual } from '../document/project-merge.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
-import { giveTimes } from './given-times.ts';
+import { giveTimes, limitSpeed } from './given-times.ts';
 import { dropGrowth } from './group-lengths.ts';
 import { isOnlyMoved, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
 import { changesOf, type Ripples, ripplesOf, wayOfAll } from './ripples.ts';
@@ -55,6 +55,7 @@ export function shareTimes(
     for (const clip of level ?? []) {
       const like = wantedTimes(clip.id);
       if (!like) continue;
+      limitSpeed(sides, like);
       wanted.set(clip.id, like);
       if (!isGroup(clip)) before.set(clip.id, { ...clip });
     }

@@ -21,8 +21,8 @@ import type { Layer, Project, VideoSettings } from '../../records/project.ts';
 import { movedCurves, movedKey } from '../clip-cuts.ts';
 import { transact } from '../transaction.ts';
 
-const MIN_RATE = 0.25;
-const MAX_RATE = 8;
+export const MIN_RATE = 0.25;
+export const MAX_RATE = 8;
 
 /** How one group's change carries over to what lies inside it. */
 interface Retiming {

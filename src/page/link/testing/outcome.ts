@@ -9,7 +9,7 @@ import { playedPart } from '#core/edits/groups/cut-away.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { changedFrame } from '#core/frame/testing-film.ts';
 import { withChoice } from '#core/merge/choices.ts';
-import { mergeDocuments } from '#core/merge/merge-documents.ts';
+import { mergeFilms } from '#core/merge/merge-documents.ts';
 import { audibleClips, clipFxBars, clipPlacement } from '#core/mix/clip-sound.ts';
 import type { Conflict, Project } from '#core/records/project.ts';
 import { Copy } from './copy.ts';
@@ -187,11 +187,11 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
   const start = new Copy(base);
   const [mine, theirs] = [play(base, local), play(base, remote)];
   if (mine.refused || theirs.refused) return undefined;
-  let merged: ReturnType<typeof mergeDocuments<StoredProject>>;
+  let merged: ReturnType<typeof mergeFilms<StoredProject>>;
   try {
     const sides = { base: form(start), disk: form(mine.copy), proposal: form(theirs.copy) };
     const { base: before, disk, proposal } = inOneForm(sides);
-    merged = mergeDocuments(before, disk, proposal);
+    merged = mergeFilms(before, disk, proposal);
   } catch (error) {
     return { kind: 'error', what: (error as Error).stack! };
   }

@@ -8,47 +8,46 @@ import { openedDocument } from '#core/agent/stored-documents.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
-import { createToolbench } from '#desktop/cli/testing/tool.ts';
-import { picture, type Served } from '#desktop/service/testing/served-project.ts';
-import { builtTool } from './support/built-tool.ts';
-import { says, serveEditor } from './support/editor.ts';
+import { packFolder } from '#desktop/service/packages/packing.ts';
+import { createWorkshop } from '#desktop/service/testing/served-project.ts';
+import { says } from './support/editor.ts';
 import { filmFolder } from './support/films.ts';
-import { onDisk, openServed } from './support/served-editor.ts';
+import { builtApplication } from './support/main-process.ts';
 
 vi.setConfig({ testTimeout: 300_000 });
-const editor = serveEditor();
-const vimbrel = builtTool();
-const bench = createToolbench();
+const { start, tool } = builtApplication({ language: 'ko' });
+const workshop = createWorkshop();
 const films = filmFolder();
-beforeAll(async () => {
-  await bench.listen();
+beforeAll(() => {
   const streams = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=8', '-f', 'lavfi', '-i', 'sine=d=8'];
   films.ffmpeg(...streams, '-c:v', 'libx264', '-pix_fmt', 'yuv420p', '-c:a', 'aac', 'film.mp4');
 });
 afterAll(async () => {
-  await bench.close();
+  await workshop.close();
   films.dispose();
 });
 
 const shake = { id: 'effect-1', at: 0, duration: 4, effect: { preset: 'shake' } };
 const span = (start: number, end: number) => ({ timing: { start, end } });
-const clip = (id: string, start: number, end: number, more: object = { src: 'media/a.png' }) => ({
+const clip = (id: string, start: number, end: number, more: object = {}) => ({
   ...{ id, name: id, ...span(start, end), ...more },
 });
+const text = (id: string, start: number, end: number, more: object = {}) =>
+  clip(id, start, end, { text: { content: id }, ...more });
 
 /** As an agent writes it. */
 const film = {
   layers: [
     clip('talk', 0, 6, { group: true }),
     clip('film', 0, 6, { groupId: 'talk', src: 'media/film.mp4', video: { end: 6 } }),
-    clip('sticker', 4, 6, { groupId: 'talk', src: 'media/a.png' }),
-    clip('title', 0, 4, { text: { content: 'Title' } }),
-    clip('scenery', 0, 8, { src: 'media/scenery.mp4', video: { end: 8 } }),
-    clip('one', 0, 4, { text: { content: 'One' }, effects: [shake] }),
-    clip('two', 0, 4, { text: { content: 'Two' }, effects: [shake] }),
-    clip('left', 0, 2, { trackId: 'row', src: 'media/a.png' }),
-    clip('right', 2, 4, { trackId: 'row', src: 'media/a.png' }),
-    clip('sign', 1, 4),
+    text('sticker', 4, 6, { groupId: 'talk' }),
+    text('title', 0, 4),
+    clip('scenery', 0, 8, { src: 'media/film.mp4', video: { end: 8 } }),
+    text('one', 0, 4, { effects: [shake] }),
+    text('two', 0, 4, { effects: [shake] }),
+    text('left', 0, 2, { trackId: 'row' }),
+    text('right', 2, 4, { trackId: 'row' }),
+    text('sign', 1, 4),
   ],
 };
 
@@ -77,50 +76,48 @@ async function cut(page: Page, id: string, seconds: number): Promise<void> {
   await says(page, '재생 위치에서 클립을 나눴습니다.');
 }
 
-async function settled(page: Page, service: Served): Promise<void> {
-  await page.locator('#save[data-autosave="saved"]').waitFor();
-  await vi.waitFor(
-    async () => {
-      const { result } = await service.request('state');
-      expect(result).toMatchObject({ pendingChanges: false, unsaved: false });
-    },
-    { timeout: 60_000, interval: 100 },
-  );
-}
+const save = () => vi.waitUntil(async () => (await tool('save')).saved, { timeout: 60_000, interval: 100 });
 
 test('what the person and an agent do to the same clips at once is all there', async () => {
   const bytes = films.read('film.mp4');
-  const files = { 'media/film.mp4': bytes, 'media/scenery.mp4': bytes, 'media/a.png': picture('a') };
-  const service = await bench.open({ 'project.vimbrel': film, ...files }, 'film', {
-    origins: [editor.address],
-  });
-  const page = await openServed(editor, service);
+  const folder = workshop.write({ 'project.vimbrel': film, 'media/film.mp4': bytes });
+  const file = join(workshop.folder, 'Film.vbrv');
+  await packFolder(folder, file, { contentAddressed: true });
+  const application = await start(file);
+  const { page } = application;
+  await page.setViewportSize({ width: 1440, height: 900 });
 
-  /** The agent proposes what it makes of the document from before the person's edit. */
-  async function atOnce(person: () => Promise<unknown>, ...operations: object[]) {
-    const { project, revision } = await service.read();
-    const proposal = join(bench.folder, 'proposal.json');
-    writeFileSync(proposal, JSON.stringify(applyPatch(project, operations).project));
+  const { projectId } = await tool('state');
+  const service = decodeURIComponent(await page.evaluate(() => location.hash.slice('#bridge='.length)));
+  const savedProject = async (): Promise<StoredProject> => {
+    await save();
+    return (await fetch(`${service}project`)).json();
+  };
+
+  /** The agent proposes what it makes of the document from before the person's edit. Gives what somebody has to choose. */
+  async function atOnce(person: () => Promise<unknown>, ...operations: object[]): Promise<object[]> {
+    const before = await fetch(`${service}project`);
+    const revision = before.headers.get('etag')!.replaceAll('"', '');
+    const proposal = join(workshop.folder, 'proposal.json');
+    writeFileSync(proposal, JSON.stringify(applyPatch(await before.json(), operations).project));
     await person();
-    await settled(page, service);
-    const target = ['--folder', service.root, '--project-id', service.projectId, '--revision', revision];
-    const answer = await vimbrel('apply', proposal, ...target, '--no-compare');
+    await save();
+    const target = ['--folder', file, '--project-id', projectId, '--revision', revision];
+    const answer = await tool('apply', proposal, ...target, '--no-compare');
     expect(answer).toMatchObject({ merged: true });
-    await settled(page, service);
-    return { conflicts: answer.conflicts, document: onDisk(service) };
+    return answer.conflicts;
   }
   /** The document, in which nobody has to choose anything. */
   const joined = async (...edits: Parameters<typeof atOnce>) => {
-    const { conflicts, document } = await atOnce(...edits);
-    expect(conflicts).toEqual([]);
-    return document;
+    expect(await atOnce(...edits)).toEqual([]);
+    return savedProject();
   };
 
   // A film that is cut with its sound, and what else lies in its group.
   const zoom = { id: 'zoom', at: 4, duration: 1, effect: { preset: 'zoom', zoomTo: 2 } };
   const talk = await joined(
     () => cut(page, 'talk', 3),
-    { op: 'add', clip: clip('caption', 4, 5, { groupId: 'talk', text: { content: 'Hi' } }) },
+    { op: 'add', clip: text('caption', 4, 5, { groupId: 'talk' }) },
     { op: 'add', to: 'film', effect: zoom },
     { op: 'remove', clip: 'sticker' },
   );
@@ -151,7 +148,9 @@ test('what the person and an agent do to the same clips at once is all there', a
   const hold = { op: 'freeze', clip: 'scenery', at: 5, duration: 1 };
   const scenery = await joined(() => cut(page, 'scenery', 3), hold);
   expect(seenEach(scenery, 'scenery')).toBe('111111111000');
-  const sounds = scenery.layers!.filter(({ src }) => src === 'media/scenery.mp4#audio');
+  const sounds = scenery.layers!.filter(
+    ({ name, src }) => name.startsWith('scenery') && src?.endsWith('#audio'),
+  );
   expect(sounds.map(({ timing }) => [timing!.start, timing!.end])).toEqual([
     [0, 5],
     [6, 9],
@@ -177,7 +176,7 @@ test('what the person and an agent do to the same clips at once is all there', a
       await bar(page, 'right').click({ modifiers: ['Control'] });
       await page.keyboard.press('Control+g');
     },
-    { op: 'add', clip: clip('third', 4, 6, { trackId: 'row', src: 'media/a.png' }) },
+    { op: 'add', clip: text('third', 4, 6, { trackId: 'row' }) },
   );
   expect(['left', 'right', 'third'].map((name) => seenEach(row, name))).toEqual([
     '110000000000',
@@ -194,7 +193,7 @@ test('what the person and an agent do to the same clips at once is all there', a
       await page.click('.effect-card[data-preset="float"]');
     },
     ...tops.map(({ id }) => ({ op: 'move', clip: id, by: 2 })),
-    { op: 'add', clip: clip('intro', 0, 2) },
+    { op: 'add', clip: text('intro', 0, 2) },
   );
   const names = ['intro', 'film', 'caption', 'title', 'scenery', 'one', 'third', 'sign'];
   expect(names.map((name) => seenEach(intro, name))).toEqual([
@@ -213,19 +212,18 @@ test('what the person and an agent do to the same clips at once is all there', a
   // An effect for a clip that is being moved.
   await bar(page, 'two').click();
   await Promise.all([
-    vimbrel(
+    tool(
       'patch',
       JSON.stringify([{ op: 'add', to: 'two', effect: { ...zoom, id: 'late', at: 1 } }]),
-      ...['--no-compare', '--project', service.root],
+      '--no-compare',
     ),
     page.fill('#layerStart', '7').then(() => page.press('#layerStart', 'Tab')),
   ]);
-  await settled(page, service);
-  const late = lanes(onDisk(service)).flatMap((lane) => lane.effects.filter(({ id }) => id === 'late'));
+  const late = lanes(await savedProject()).flatMap((lane) => lane.effects.filter(({ id }) => id === 'late'));
   expect(late).toMatchObject([{ clipId: 'two', start: 8, end: 9 }]);
 
   // Only where both want another thing of one value is there something to choose, and it can be chosen.
-  const { conflicts } = await atOnce(
+  const conflicts = await atOnce(
     async () => {
       await bar(page, 'sign').click();
       await page.fill('#layerStart', '5');
@@ -237,6 +235,13 @@ test('what the person and an agent do to the same clips at once is all there', a
   await page.locator('.conflict-badge', { hasText: '충돌 1개' }).click();
   await page.locator('.conflict-card').getByText('AI 변경 적용').click();
   await page.locator('.conflict-badge').waitFor({ state: 'hidden' });
-  await settled(page, service);
-  expect(seenEach(onDisk(service), 'sign')).toBe('000000011100');
+  const project = await savedProject();
+  expect(seenEach(project, 'sign')).toBe('000000011100');
+
+  // All of it is there again when the project is opened the next time.
+  const { clips, tracks } = await tool('state');
+  await application.quit();
+  await start(file);
+  expect(await tool('state')).toMatchObject({ clips, tracks });
+  expect((await tool('project', 'inspect')).project).toEqual(project);
 });

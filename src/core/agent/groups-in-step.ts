@@ -2,6 +2,8 @@
 import { clone } from '../base/clone.ts';
 import { clipSpan, leastOverlap, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
+import { shiftClips } from '../edits/clip-shift.ts';
+import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { shown } from './patch-records.ts';
@@ -44,6 +46,26 @@ function emptyEdges(id: string, { start, end }: Span, least: number, held?: Span
   ];
 }
 
+/** How far everything in a group has moved; 0 where that isn't the same for all of it. */
+function wayOfMembers(before: readonly Layer[], { layers }: Project, group: Layer): number {
+  const old = new Map(before.map((clip) => [clip.id, clip]));
+  const ways = layers.flatMap((clip) => {
+    if (clip.groupId !== group.id || !hasEnd(clip)) return [];
+    const [was, now] = [clipSpan(old.get(clip.id) ?? clip, 0), clipSpan(clip, 0)];
+    return [now.start - was.start, now.end - was.end];
+  });
+  return ways.some((way) => isApart(way, ways[0]!)) ? 0 : (ways[0] ?? 0);
+}
+
+/** A group that moves with all that it holds takes its effects along. They stay where they are when it only gets longer or shorter. */
+function followContent(project: Project, group: Layer, { start, end }: Span, way: number): void {
+  shiftClips(project, [group], way);
+  const was = clipSpan(group, end);
+  group.groupOrigin ??= was.start;
+  setSpan(group.timing!, start, end);
+  dealEffects(project, group, partsInPlace(project, group), { was });
+}
+
 /**
  * To be called before an operation; what it returns, after it, and says which groups follow. A group grows over what it holds,
  * and where that covered it up to an edge, it goes on ending there.
@@ -81,7 +103,9 @@ export function groupsInStep(project: Project): () => string[] {
       }
       if (next.end <= next.start || !(isApart(next.start, was.start) || isApart(next.end, was.end)))
         return [];
-      setSpan(group.timing, next.start, next.end);
+      onWholeProject(project, () =>
+        followContent(project, group, next, wayOfMembers(layers, project, group)),
+      );
       giveRoom(project, group);
       return `group ${group.id} lasts from ${shown(next.start)}s to ${shown(next.end)}s now, as what it holds`;
     });

@@ -6,6 +6,7 @@ import { canvasConfig } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
 import { groupDescendants, groupParent, isGroup } from '../document/group-model.ts';
+import { absoluteEffectRanges } from '../document/project-validation.ts';
 import { trimMotion } from '../edits/clip-motion.ts';
 import { clipRanges } from '../edits/clip-shift.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
@@ -52,6 +53,8 @@ export const set: Edit = (project, operation) => {
     if (Object.hasOwn(value, 'id')) fail('ids do not change');
     const written = isGroup(findClip(project, clip)) ? takeGroupTimes(project, clip as string, value) : value;
     leaveGroups(project, clip as string, value);
+    // What counts from the clip's start would leave its place in a clip that is cut there.
+    if (value.timing !== undefined) Object.assign(project, absoluteEffectRanges(project));
     const target = findClip(project, clip);
     const before = clipSpan(target, projectSeconds(project));
     const trackId = clipTrackId(target);
@@ -98,7 +101,7 @@ function wholeFades(video: VideoSettings, written: Readonly<Record<string, unkno
 /** The effects of a clip go along to its new time; those of one that is only cut or drawn out stay where they are. */
 function bringEffects(project: Project, clip: Layer, before: Span): void {
   const now = clipSpan(clip, projectSeconds(project));
-  // Ranges that count from the clip's start follow by themselves. Documents need not say how long they are.
+  // Those without times of their own have the clip's. Documents need not say how long they are.
   const all = clipRanges(project, [clip]);
   const ranges = all.filter(({ start }) => isFiniteNumber(start));
   if (![before.start, before.end, now.start, now.end].every(Number.isFinite)) return;

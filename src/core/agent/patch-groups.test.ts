@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { savable, testProject } from '../document/testing.ts';
 import { planAssetPlacement } from '../edits/asset-placement.ts';
 import { registerRemote } from '../media/media-store.ts';
+import type { EffectSegment } from '../records/effects.ts';
 import type { Asset, Project } from '../records/project.ts';
 import type { AgentFailure } from './failure.ts';
 import { applyPatch } from './patch.ts';
@@ -119,6 +120,20 @@ test.each<[string, object[], Record<string, [number, number]>]>([
     operations.map((operation) => ({ op: 'set', ...operation })),
   );
   expect(times(savable(project))).toEqual(expected);
+});
+
+test.each<[string, object[], [number, number]]>([
+  ['go along with its film', [{ op: 'move', clip: picture, by: 6 }], [9, 11]],
+  [
+    'stay with what is left of its film',
+    [picture, sound].map((clip) => ({ op: 'set', clip, value: trim })),
+    [3, 5],
+  ],
+])('the effects of a group %s', (_, operations, expected) => {
+  const effect = { at: 1, duration: 2, effect: { preset: 'float' } };
+  const { project } = applyPatch(placedFilm(), [{ op: 'add', to: group, effect }, ...operations]);
+  const [{ start, end }] = savable(project).layers.find(({ id }) => id === group)!.effects as [EffectSegment];
+  expect([start, end]).toEqual(expected);
 });
 
 test('the answer says where a group is drawn out past its film', () => {

@@ -390,6 +390,13 @@ describe('effect ranges', () => {
     expect(spans).toEqual([middle, exit]);
   });
 
+  test('that count from their clip stay where its start is cut off', () => {
+    const effects = [{ id: 'e', at: 1, duration: 2, effect: { preset: 'float' } }];
+    const document = { layers: [{ id: 'a', src: 'a.png', ...at(0, 4), effects }] } as unknown as Project;
+    const { project: result } = applyPatch(document, { op: 'set', clip: 'a', value: at(2, 4) });
+    expect(clip(result, 'a').effects).toMatchObject([{ start: 2, end: 3, motion: { before: 1, after: 0 } }]);
+  });
+
   test('get the ids that the editor gives them', () => {
     const effect = { preset: 'fade' };
     const document = {

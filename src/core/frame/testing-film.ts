@@ -3,13 +3,13 @@ import type { Project } from '../records/project.ts';
 import { sceneFrame } from './scene.ts';
 import type { SceneLayer } from './types.ts';
 
-/** What is drawn, whichever clip it comes from. */
+/** What is drawn, whichever clip it comes from. An empty group is nothing. */
 function drawn(project: Project, frame: number): unknown {
-  const plain = (layers: readonly SceneLayer[]): unknown =>
-    layers.map(({ id, originId, sourceId, videoSourceId, children, ...node }) => ({
-      ...node,
-      children: children && plain(children.layers),
-    }));
+  const plain = (layers: readonly SceneLayer[]): unknown[] =>
+    layers.flatMap(({ id, originId, sourceId, videoSourceId, children, ...node }) => {
+      const inner = children && plain(children.layers);
+      return inner?.length === 0 ? [] : [{ ...node, children: inner }];
+    });
   return plain(sceneFrame(project, frame).layers);
 }
 

@@ -10,14 +10,25 @@ import { byId, type Sides } from './sides.ts';
 
 const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / fps;
 
-/** Takes back where groups have grown over what one side has put into them: they will do so again. */
-export function dropGrowth(base: Project, side: Project, except: ReadonlySet<string>): void {
+/**
+ * Takes back where groups have followed what one side did to their clips: they will do so again. `fitting` are those that always end
+ * with their clips.
+ */
+export function dropGrowth(
+  base: Project,
+  side: Project,
+  { except, fitting }: { except: ReadonlySet<string>; fitting: ReadonlySet<string> },
+): void {
   const before = byId(base.layers);
   for (const group of side.layers) {
     const old = before.get(group.id);
     if (!isGroup(group) || !old || !group.timing || except.has(group.id)) continue;
     keepOrigin(base, side, old, group);
     const [was, now] = [timesIn(old, base), timesIn(group, side)];
+    if (fitting.has(group.id)) {
+      group.timing = timeRange(timeIn(now, was.from), timeIn(now, was.to));
+      continue;
+    }
     const isLonger = [now.from < was.from - SAME_TIME, now.to > was.to + SAME_TIME];
     if (!isLonger.includes(true)) continue;
     const contentOf = (times: Times, time: number) => times.from + (time - times.span.start) * times.rate;
@@ -32,8 +43,13 @@ export function dropGrowth(base: Project, side: Project, except: ReadonlySet<str
       return isPut ? [contentOf(now, span.start), contentOf(now, span.end)] : [];
     });
     const reaches = (time: number) => edges.some((edge) => Math.abs(edge - time) < 1e-4);
-    const from = isLonger[0] && reaches(now.from) ? was.from : now.from;
-    const to = isLonger[1] && reaches(now.to) ? was.to : now.to;
+    // Where an effect was put onto what it has grown by, it stays so long.
+    const isUsed = [
+      group.effects?.some(({ start }) => start < timeIn(now, was.from) - SAME_TIME),
+      group.effects?.some(({ end }) => (end ?? 0) > timeIn(now, was.to) + SAME_TIME),
+    ];
+    const from = isLonger[0] && reaches(now.from) && !isUsed[0] ? was.from : now.from;
+    const to = isLonger[1] && reaches(now.to) && !isUsed[1] ? was.to : now.to;
     if (to > from) group.timing = timeRange(timeIn(now, from), timeIn(now, to));
   }
 }

@@ -52,7 +52,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   holdRanges(sides);
   const made = [fittingGroups(sides[0], sides[1], sides[2]), fittingGroups(sides[0], sides[2], sides[1])];
   const fitting = keptFitting(sides);
-  const before = shareTimes(sides, own, conflicts);
+  const before = shareTimes(sides, own, fitting, conflicts);
   alignNewGroups(sides);
   shareDeletions(sides, own, trimmed, conflicts);
   sharePlaces(sides, conflicts);

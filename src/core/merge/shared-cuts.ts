@@ -3,16 +3,18 @@
  * side's work lies in both parts.
  */
 import { derivedId } from '../base/ids.ts';
-import { clipContent, contentStart } from '../clips/content.ts';
+import { clipContent, contentStart, partAt } from '../clips/content.ts';
 import { clipSpan, nearestFrame, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { splitVideoClip } from '../edits/clip-cuts.ts';
+import { clipRanges } from '../edits/clip-shift.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { followSplit } from '../edits/follow-split.ts';
 import { createGroup, splitGroup } from '../edits/groups/group-edit.ts';
 import { partName, renamedPart } from '../edits/part-names.ts';
 import { cutWithStill, shiftClip } from '../edits/ripple.ts';
-import type { Conflict, Layer, Project } from '../records/project.ts';
+import type { EffectSegment } from '../records/effects.ts';
+import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { byId, lanesOf, type Sides } from './sides.ts';
 
 interface Cut {
@@ -28,6 +30,10 @@ interface Cut {
 interface Still {
   id: string;
   duration: number;
+  /** What it shows, also of a film whose frames lie elsewhere at another speed. */
+  picture: Pick<VideoSettings, 'start' | 'end' | 'freeze'>;
+  /** That of the film when it was frozen. */
+  speed: number;
 }
 
 export interface SharedCuts {
@@ -160,7 +166,8 @@ function cutsSince(base: Project, side: Project): Cut[] {
 
 function stillOf(clip: Layer, side: Project): Still {
   const { start, end } = clipSpan(clip, projectSeconds(side));
-  return { id: clip.id, duration: end - start };
+  const { start: from, end: to, freeze, speed } = clip.video!;
+  return { id: clip.id, duration: end - start, picture: { start: from, end: to, freeze }, speed: speed ?? 1 };
 }
 
 const isHeld = ({ video }: Layer) => video?.freeze !== undefined;
@@ -208,7 +215,7 @@ function becomePart(project: Project, clip: Layer, { part, from }: Cut): void {
   }
 }
 
-function cutAt(project: Project, clip: Layer, time: number, { part, still }: Cut): void {
+function cutAt(project: Project, clip: Layer, time: number, { part, from, still }: Cut): void {
   if (isGroup(clip)) {
     splitGroup(project, clip.id, time, { partId: part });
     return;
@@ -217,6 +224,10 @@ function cutAt(project: Project, clip: Layer, time: number, { part, still }: Cut
   if (still) {
     const ids = { holdId: still.id, rightId: part };
     const [left, hold, right] = cutWithStill(project, clip, time, still.duration, ids);
+    Object.assign(hold.video!, still.picture);
+    hold.partOf = partAt(clip, from);
+    const factor = (video!.speed ?? 1) / still.speed;
+    for (const range of clipRanges(project, [hold])) stretchMotion(range, factor, 1 / project.fps);
     followSplit(project, left, hold);
     followSplit(project, hold, right);
     return;
@@ -227,6 +238,15 @@ function cutAt(project: Project, clip: Layer, time: number, { part, still }: Cut
   dealEffects(project, clip, partsInPlace(project, ...parts));
   project.layers.splice(project.layers.indexOf(clip), 1, ...parts);
   followSplit(project, ...parts);
+}
+
+/** An effect stands in a still as it does in a film of its speed. */
+function stretchMotion({ motion }: EffectSegment, factor: number, frame: number): void {
+  if (!motion || factor === 1) return;
+  const { before, after, until = 0 } = motion;
+  motion.before = before * factor;
+  if (until > 0) motion.after = Math.max(0, (after + frame) * factor - frame);
+  else motion.until = until * factor;
 }
 
 /** Gives a clip, and all that is named after it, another id. */

@@ -16,12 +16,13 @@ import { changesOf, type Ripples, ripplesOf, wayOfAll } from './ripples.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
 
 /**
- * `own` are the clips that each side had before cuts were shared. Returns those of the base as they lay before anybody changed their own
+ * `own` are the clips that each side had before cuts were shared, `fitting` the groups that always end with their clips. Returns those of the base as they lay before anybody changed their own
  * times.
  */
 export function shareTimes(
   sides: Sides,
   own: readonly ReadonlySet<string>[],
+  fitting: ReadonlySet<string>,
   conflicts: Conflict[],
 ): Layer[] {
   const [base] = sides;
@@ -46,7 +47,7 @@ export function shareTimes(
       group && partOf && !own[0]!.has(id) ? [id, partOf.clip] : [],
     ),
   );
-  for (const side of sides.slice(1)) dropGrowth(base, side, halves);
+  for (const side of sides.slice(1)) dropGrowth(base, side, { except: halves, fitting });
   const before = new Map<string, Layer>();
   /** The side that has given a clip another speed. */
   const retimed = new Map<string, 1 | 2>();

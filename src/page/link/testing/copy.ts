@@ -7,7 +7,7 @@ import { applyPatch } from '#core/agent/patch.ts';
 import { clone } from '#core/base/clone.ts';
 import { clipEnd, clipStart } from '#core/clips/clips.ts';
 import { projectSeconds, type Span } from '#core/clips/time-span.ts';
-import { groupDescendants } from '#core/document/group-model.ts';
+import { groupDescendants, isGroup } from '#core/document/group-model.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { savable } from '#core/document/testing.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
@@ -22,7 +22,7 @@ import { opened, written } from './documents.ts';
 
 export type Side = 'local' | 'remote';
 
-/** When the beginning of a clip's content plays, and how many of its seconds play in one. */
+/** When the beginning of a clip's content plays, and how many of its seconds play in one. Of groups, where their content began at first. */
 interface Clock {
   origin: number;
   rate: number;
@@ -43,7 +43,9 @@ export class Copy {
   constructor(public document: StoredProject) {
     this.listed = new Set(document.layers?.map(({ id }) => id));
     this.film = opened(document);
-    for (const clip of this.film.layers) this.clocks.set(clip.id, { origin: clipStart(clip), rate: 1 });
+    for (const clip of this.film.layers) {
+      this.clocks.set(clip.id, { origin: isGroup(clip) ? 0 : clipStart(clip), rate: 1 });
+    }
   }
 
   /** What the person does in the editor, where effects may follow their clips by themselves. */
@@ -76,6 +78,7 @@ export class Copy {
       const clock = this.clocks.get(clip.id);
       const now = this.span(clip);
       if (!was || !clock) this.clocks.set(clip.id, { origin: now.start, rate: 1 });
+      else if (isGroup(clip)) continue;
       else if (isSame(now.start - was.start, now.end - was.end)) clock.origin += now.start - was.start;
       // What a group that got faster holds.
       else if (!isSame(now.start, was.start) && !isSame(now.end, was.end)) {
@@ -140,7 +143,13 @@ export class Copy {
 
   private clock(clip: Layer): Clock {
     const { video } = clip;
-    if (!video || video.freeze !== undefined) return this.clocks.get(clip.id)!;
+    const clock = this.clocks.get(clip.id)!;
+    if (isGroup(clip)) {
+      // A new group shows the times of the timeline.
+      const { groupOrigin = clipStart(clip), groupSpeed: rate = 1 } = clip;
+      return { origin: groupOrigin - clock.origin / rate, rate };
+    }
+    if (!video || video.freeze !== undefined) return clock;
     const hidden = video.reverse ? video.duration - video.end : video.start;
     return { origin: clipStart(clip) - hidden / video.speed, rate: video.speed };
   }

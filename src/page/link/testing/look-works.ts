@@ -58,8 +58,19 @@ export const fields: Record<string, Kind> = {
 /** The part of an effect that lies in a piece of its clip. */
 function partsOf(copy: Copy, args: Work['args'], side: Side) {
   const { clip, from, to } = args;
-  const parts = copy.pieces(clip, side).flatMap((piece) => {
+  const frame = 1 / copy.film.fps;
+  const pieces = copy.pieces(clip, side);
+  const speed = pieces.find(({ video }) => video && video.freeze === undefined)?.video?.speed ?? 1;
+  const parts = pieces.flatMap((piece) => {
     const { start, end } = copy.content(piece);
+    if (start === end) {
+      // A still shows one moment of it.
+      if (start < from || start >= to) return [];
+      const { start: at, end: stop } = copy.span(piece);
+      const after = Math.max(0, (to - start) / speed - frame);
+      const motion = { before: (start - from) / speed, after, until: frame };
+      return [{ piece, at, span: stop - at, motion }];
+    }
     const [first, last] = [Math.max(from, start), Math.min(to, end)];
     if (last - first < 0.02) return [];
     const at = copy.toTimeline(piece, first);

@@ -79,6 +79,9 @@ function withoutRepeats(local: readonly Work[], remote: readonly Work[]): Work[]
 /** Times that agents and the editor round in their own way differ by less. */
 const ROUNDING = 2e-3;
 
+/** Its place among the numbers of a sound. */
+const SPEED = 4;
+
 interface Heard {
   numbers: number[];
   rest: string;
@@ -103,8 +106,12 @@ function besides(project: Project): Heard[] {
   ];
 }
 
+/** In a moment a fast clip plays more of its source. */
 const isAlike = (a: Heard | undefined, b: Heard | undefined, slack: number) =>
-  a?.rest === b?.rest && a?.numbers.every((value, at) => Math.abs(value - b!.numbers[at]!) <= slack);
+  a?.rest === b?.rest &&
+  a?.numbers.every(
+    (value, at) => Math.abs(value - b!.numbers[at]!) <= slack * Math.max(1, a.numbers[SPEED] ?? 1),
+  );
 
 /** What one film shows or sounds otherwise than the other. Where clips get faster, they may end on the frame beside. */
 function filmDifference(wanted: Project, found: Project, frames = 0): string | undefined {

@@ -1,8 +1,9 @@
 /** For tests: edits of when clips play, and which part of them. */
 import { soundId } from '#core/agent/clip-media.ts';
-import { clipEnd, clipStart, retimeVideoClip } from '#core/clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { growProject, projectSeconds } from '#core/clips/time-span.ts';
 import { groupDescendants, isGroup } from '#core/document/group-model.ts';
+import { changeVideo } from '#core/edits/change-video.ts';
 import { isSplittable, splitVideoClip, trimVideoClip } from '#core/edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { followSplit } from '#core/edits/follow-split.ts';
@@ -65,7 +66,12 @@ export const times: Record<string, Kind> = {
     agent(copy, { clip, by }, side) {
       const pieces = copy.pieces(clip, side);
       if (clipStart(pieces[0]!) + by < 0) throw new Error('Before the beginning');
+      const [, ...sounds] = copy.withSound(clip);
+      const heard = sounds.flatMap((id) => copy.pieces(id, side));
       copy.patch(...pieces.map(({ id }) => ({ op: 'move', clip: id, by })));
+      // A sound that is out of step stays behind.
+      const left = heard.filter((sound) => clipStart(clipOf(copy.film, sound.id)) === clipStart(sound));
+      if (left.length) copy.patch(...left.map(({ id }) => ({ op: 'move', clip: id, by })));
     },
   },
   trim: {
@@ -79,24 +85,28 @@ export const times: Record<string, Kind> = {
       };
     },
     person(copy, { clip: id, edge, to }, side) {
-      const { gone, last, time } = trimming(copy, id, edge, to, side);
+      const { gone, left } = trimming(copy, id, edge, to, side);
       copy.edit((project) => {
-        const clip = clipOf(project, last.id);
-        const next = clip.video
-          ? trimVideoClip(clip, edge, time, project.fps)
-          : { ...clip, timing: { ...copy.span(last), [edge]: time } };
-        project.layers.splice(project.layers.indexOf(clip), 1, next);
+        for (const { id: piece, time } of left) {
+          const clip = clipOf(project, piece);
+          const next = clip.video
+            ? trimVideoClip(clip, edge, time, project.fps)
+            : { ...clip, timing: { ...copy.span(clip), [edge]: time } };
+          project.layers.splice(project.layers.indexOf(clip), 1, next);
+        }
         removeClips(project, gone);
       }, FOLLOWING);
     },
     agent(copy, { clip: name, edge, to }, side) {
       const operations = copy.withSound(name).flatMap((id) => {
-        const { gone, last, time } = trimming(copy, id, edge, to, side);
-        const { video } = last;
-        const source = video?.reverse ? (edge === 'start' ? 'end' : 'start') : edge;
-        const shown = video && (video.reverse ? video.duration - to : to);
-        const value = { timing: { [edge]: time }, ...(video && { video: { [source]: shown } }) };
-        return [{ op: 'set', clip: last.id, value }, ...gone.map((clip) => ({ op: 'remove', clip }))];
+        const { gone, left } = trimming(copy, id, edge, to, side);
+        const trimmed = left.map(({ id: clip, video, time }) => {
+          const source = video?.reverse ? (edge === 'start' ? 'end' : 'start') : edge;
+          const shown = video && (video.reverse ? video.duration - to : to);
+          const value = { timing: { [edge]: time }, ...(video && { video: { [source]: shown } }) };
+          return { op: 'set', clip, value };
+        });
+        return [...trimmed, ...gone.map((clip) => ({ op: 'remove', clip }))];
       });
       copy.patch(...operations);
     },
@@ -108,26 +118,28 @@ export const times: Record<string, Kind> = {
     },
     person(copy, { clip, speed }, side) {
       const pieces = copy.pieces(clip, side).filter(isPlaying);
-      copy.edit((project) => {
-        for (const { id, video } of pieces) {
-          project.layers = retimeVideoClip(project.layers, id, { ...video!, speed }, project.fps);
-        }
-        for (const layer of project.layers) growProject(project, layer.timing?.end ?? 0);
-      }, FOLLOWING);
+      for (const { id } of pieces) copy.edit((project) => changeVideo(project, id, { speed }), FOLLOWING);
     },
     agent(copy, { clip: name, speed }, side) {
-      const faster = (id: string) => {
-        let by = 0;
-        return copy.pieces(id, side).flatMap((clip): object[] => {
-          const moved = by ? [{ op: 'move', clip: clip.id, by }] : [];
-          if (!isPlaying(clip)) return moved;
-          const { start, end } = clip.video!;
-          const stop = clipStart(clip) + by + (end - start) / speed;
-          by = stop - clipEnd(clip);
-          return [...moved, { op: 'set', clip: clip.id, value: { video: { speed }, timing: { end: stop } } }];
-        });
-      };
-      copy.patch(...copy.withSound(name).flatMap(faster));
+      const pieces = copy.withSound(name).flatMap((id) => copy.pieces(id, side));
+      const playing = pieces.filter(isPlaying);
+      const lengthOf = ({ video }: Layer) => (video!.end - video!.start) / speed;
+      const wayOf = (clip: Layer) =>
+        playing
+          .filter(
+            (piece) => clipTrackId(piece) === clipTrackId(clip) && clipEnd(piece) < clipStart(clip) + 1e-3,
+          )
+          .reduce((way, piece) => way + lengthOf(piece) - clipEnd(piece) + clipStart(piece), 0);
+      const operations = copy.film.layers.flatMap((clip) => {
+        // What follows makes room for a slower film.
+        const by = pieces.includes(clip) ? wayOf(clip) : Math.max(0, wayOf(clip));
+        const [start, end] = [clipStart(clip) + by, clipEnd(clip) + by];
+        const place = by ? [{ op: 'set', clip: clip.id, value: { timing: { start, end } } }] : [];
+        if (!playing.includes(clip)) return place;
+        const value = { video: { speed }, timing: { end: start + lengthOf(clip) } };
+        return [...place, { op: 'set', clip: clip.id, value }];
+      });
+      copy.patch(...operations);
     },
   },
   groupSpeed: {
@@ -191,11 +203,14 @@ export const times: Record<string, Kind> = {
   },
 };
 
-/** What a trim to a moment leaves of a clip that the other side may have cut. */
+/** What a trim to a moment leaves of a clip that the other side may have cut. Both halves of a cut group hold all of it. */
 function trimming(copy: Copy, id: string, edge: 'start' | 'end', to: number, side: Side) {
-  const last = copy.pieceAt(id, to, side);
-  const pieces = copy.pieces(id, side);
-  const place = pieces.indexOf(last);
-  const beyond = edge === 'start' ? pieces.slice(0, place) : pieces.slice(place + 1);
-  return { last, gone: beyond.map((clip) => clip.id), time: copy.toTimeline(last, to) };
+  copy.pieceAt(id, to, side);
+  const pieces = copy.pieces(id, side).map((clip) => ({ ...clip, ...copy.content(clip) }));
+  const gone = pieces.filter(({ start, end }) => (edge === 'start' ? end <= to : start >= to));
+  const left = pieces.filter(({ start, end }) => start < to && end > to);
+  return {
+    gone: gone.map((clip) => clip.id),
+    left: left.map((clip) => ({ ...clip, time: copy.toTimeline(clip, to) })),
+  };
 }

@@ -144,6 +144,14 @@ test.each<[string, Edit, Edit]>([
   ['another speed and a move', (project) => changeVideo(project, 'film', { speed: 2 }), move('film', 9)],
   ['an intro and an effect', intro, effect('title', 3)],
   ['an intro and a move', intro, move('title', 1)],
+  [
+    'an intro and a trimmed clip of a dissolved group',
+    intro,
+    (project) => {
+      dissolveGroup(project, 'group');
+      trimEnd('one', 5)(project);
+    },
+  ],
   ['an intro and a new clip', intro, add('new', 7, 9, { trackId: 'main' })],
   ['a group that moves and its member', move('group', 2), place('one', 70)],
   ['a faster group and its member', (project) => void setGroupSpeed(project, 'group', 2), effect('one', 3)],

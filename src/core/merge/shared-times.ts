@@ -12,6 +12,7 @@ import type { Conflict, Layer, Project } from '../records/project.ts';
 import { giveTimes, limitSpeed } from './given-times.ts';
 import { dropGrowth } from './group-lengths.ts';
 import { isOnlyMoved, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
+import { atOwnSpeed, intoOldGroups, outOfOldGroups } from './old-groups.ts';
 import { changesOf, type Ripples, ripplesOf, wayOfAll } from './ripples.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
 
@@ -26,12 +27,9 @@ export function shareTimes(
   conflicts: Conflict[],
 ): Layer[] {
   const [base] = sides;
-  const clips = sides.map(({ layers }) => byId(layers));
+  let clips = sides.map(({ layers }) => byId(layers));
   const changes = own.map((ids) => changesOf(own[0]!, ids));
   const ripples = sides.map((side, index) => ripplesOf(base, side, own[index]!, changes[index]!));
-  /** Members follow their groups before their turn comes. */
-  const first = clips.map((known) => new Map([...known].map(([id, clip]) => [id, timesOf(clip)] as const)));
-
   const ways = [0, 1, 2].map((at) => (at ? wayOfAll(base, sides[at]!, changes[at]!, changes[3 - at]!) : 0));
   const added = sides.map(({ layers }) => layers.filter(({ id, groupId }) => !clips[0]!.has(id) && !groupId));
 
@@ -48,6 +46,8 @@ export function shareTimes(
     ),
   );
   for (const side of sides.slice(1)) dropGrowth(base, side, { except: halves, fitting });
+  const old = [intoOldGroups(base, sides[1], sides[2]), intoOldGroups(base, sides[2], sides[1])];
+  clips = sides.map(({ layers }) => byId(layers));
   const before = new Map<string, Layer>();
   /** The side that has given a clip another speed. */
   const retimed = new Map<string, 1 | 2>();
@@ -68,29 +68,25 @@ export function shareTimes(
         retimed.get(id),
       );
   }
+  for (const [index, groups] of old.entries()) outOfOldGroups(sides[index + 1]!, groups);
   // What one side has added goes along when the other one puts something before everything.
   if (ways[2]) moveAll(sides[1], added[1]!, clips, ways[2]);
   else if (ways[1]) moveAll(sides[2], added[2]!, clips, ways[1]);
   return base.layers.flatMap((clip) => (halves.has(clip.id) ? [] : [before.get(clip.id) ?? { ...clip }]));
 
   function wantedTimes(id: string): Layer | null {
-    const [b, l, r] = clips.map((known) => known.get(id));
-    if (!b || !l || !r) return l || r ? movedAlong(b!, l ? 1 : 2) : null;
+    const [b, mineNow, theirsNow] = clips.map((known) => known.get(id));
+    if (!b || !mineNow || !theirsNow) return mineNow || theirsNow ? movedAlong(b!, mineNow ? 1 : 2) : null;
+    const [l, r] = [mineNow, theirsNow].map((clip, index) => atOwnSpeed(b, clip, old[index]!)) as [
+      Layer,
+      Layer,
+    ];
     const records = [b, l, r].map(timesOf);
     const [rate, mineRate, theirRate] = [b, l, r].map(speedOf);
     if (mineRate !== rate && theirRate === rate) retimed.set(id, 1);
     if (mineRate === rate && theirRate !== rate) retimed.set(id, 2);
-    const isSame = (index: 1 | 2) => {
-      const side = index === 1 ? l : r;
-      // A clip that has left its group, or joined one, hasn't followed it.
-      const stayed = side.groupId !== b.groupId && projectEqual(first[0]!.get(id), first[index]!.get(id));
-      return stayed || projectEqual(records[0], records[index]);
-    };
-    const [mine, theirs] = [isSame(1), isSame(2)];
-    if (mine && theirs && projectEqual(records[1], records[2])) {
-      // Else it would go along with a group that it has come into.
-      return l.groupId === r.groupId ? null : timedCopy(r);
-    }
+    const [mine, theirs] = [1, 2].map((index) => projectEqual(records[0], records[index]));
+    if (mine && theirs) return l === mineNow && r === theirsNow ? null : timedCopy(l);
     if (mine) return timedCopy(r);
     const isOneEdit = projectEqual(records[1], records[2]) && !areApart(id);
     return theirs || isOneEdit ? timedCopy(l) : both(id, [b, l, r], records);

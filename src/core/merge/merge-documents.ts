@@ -56,9 +56,10 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   alignNewGroups(sides);
   shareDeletions(sides, own, trimmed, conflicts);
   sharePlaces(sides, conflicts);
-  const [b, l, r] = sides.map(packed) as [Project, Project, Project];
+  const contested = contestedEffects(sides);
+  const [b, l, r] = sides.map((side) => packed(side, contested)) as [Project, Project, Project];
   const merged = mergeProject(withBegunLists(withListedTracks(b, l, r), l, r) as Project, l, r);
-  const project = unpacked(merged.project, sides);
+  const project = unpacked(merged.project, sides, contested);
   const found = merged.conflicts.filter(
     ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides),
   );
@@ -77,9 +78,19 @@ export { withChoice } from './choices.ts';
 /** What holds the time of an effect is one value. Its lane is nobody's wish. */
 type PackedRange = Omit<HeldRange, 'start' | 'end' | 'lane' | 'own'> & { when: [Partial<HeldRange>] };
 
-function packed(project: Project): Project {
+/** The ids of the clips of which each side has changed the effects. Those of all others can be taken as one side has them. */
+function contestedEffects([base, local, remote]: Sides): Set<string> {
+  const [before, theirs] = [base, remote].map(({ layers }) => byId(layers));
+  const isContested = ({ id, effects }: Layer) => {
+    const [old, other] = [before!.get(id)?.effects, theirs!.get(id)?.effects];
+    return !projectEqual(old, effects) && !projectEqual(old, other) && !projectEqual(effects, other);
+  };
+  return new Set(local.layers.filter(isContested).map(({ id }) => id));
+}
+
+function packed(project: Project, contested: ReadonlySet<string>): Project {
   const layers = project.layers.map((clip) => {
-    if (!clip.effects?.length) return clip;
+    if (!contested.has(clip.id) || !clip.effects) return clip;
     const held = clip.effects as HeldRange[];
     const effects = held.map(({ start, end, preRoll, motion, lane: _, own: __, ...range }): PackedRange => {
       const when = { start, end, ...(preRoll && { preRoll }), ...(motion && { motion }) };
@@ -90,10 +101,10 @@ function packed(project: Project): Project {
   return { ...project, layers };
 }
 
-function unpacked(project: Project, sides: Sides): Project {
+function unpacked(project: Project, sides: Sides, contested: ReadonlySet<string>): Project {
   const [before, mine, theirs] = sides.map(({ layers }) => byId(layers));
   for (const clip of project.layers) {
-    if (!clip.effects?.length) continue;
+    if (!contested.has(clip.id) || !clip.effects) continue;
     const [b, l, r] = [before, mine, theirs].map((known) =>
       byId(known!.get(clip.id)?.effects as HeldRange[]),
     );

@@ -4,9 +4,10 @@ import { isFiniteNumber, isRecord, microseconds, roundTo } from '../base/checks.
 import { clone } from '../base/clone.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
-import { clipSpan, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME, setSpan } from '../clips/time-span.ts';
 import { groupDescendants, groupParent, isGroup } from '../document/group-model.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
+import { followSource } from '../edits/change-video.ts';
 import { trimMotion } from '../edits/clip-motion.ts';
 import { clipRanges } from '../edits/clip-shift.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
@@ -54,9 +55,10 @@ export const set: Edit = (project, operation) => {
     const written = isGroup(findClip(project, clip)) ? takeGroupTimes(project, clip as string, value) : value;
     leaveGroups(project, clip as string, value);
     // What counts from the clip's start would leave its place in a clip that is cut there.
-    if (value.timing !== undefined) Object.assign(project, absoluteEffectRanges(project));
+    if (value.timing !== undefined || value.video !== undefined)
+      Object.assign(project, absoluteEffectRanges(project));
     const target = findClip(project, clip);
-    const before = clipSpan(target, projectSeconds(project));
+    const before = { ...target, timing: clone(target.timing), video: clone(target.video) } as Layer;
     const trackId = clipTrackId(target);
     if (value.sprite !== undefined && value.dimensions === undefined) takeSheet(target, value.sprite);
     merge(target, {
@@ -68,7 +70,10 @@ export const set: Edit = (project, operation) => {
       ...(isRecord(value.shape) && { shape: takeForm(project, target, value.shape) }),
     });
     if (value.timing !== undefined) markPreRoll(target);
-    if (value.timing !== undefined && value.effects === undefined) bringEffects(project, target, before);
+    if (value.effects === undefined) {
+      if (isFaster(target, before)) followSource(project, target, before);
+      else if (value.timing !== undefined) bringEffects(project, target, before);
+    }
     if (isRecord(value.video) && target.video) wholeFades(target.video, value.video);
     carryEffects(project, target, trackId);
     return `clip ${clip}`;
@@ -98,8 +103,15 @@ function wholeFades(video: VideoSettings, written: Readonly<Record<string, unkno
   if (written.fadeOut !== undefined && written.fadeTo === undefined) delete video.fadeTo;
 }
 
+/** Whether a clip plays its film or sound at another speed than before. */
+function isFaster({ video }: Layer, { video: old }: Layer): boolean {
+  const isPlaying = video && old && video.freeze === undefined && old.freeze === undefined;
+  return Boolean(isPlaying) && (video!.speed ?? 1) !== (old!.speed ?? 1);
+}
+
 /** The effects of a clip go along to its new time; those of one that is only cut or drawn out stay where they are. */
-function bringEffects(project: Project, clip: Layer, before: Span): void {
+function bringEffects(project: Project, clip: Layer, old: Layer): void {
+  const before = clipSpan(old, projectSeconds(project));
   const now = clipSpan(clip, projectSeconds(project));
   // Those without times of their own have the clip's. Documents need not say how long they are.
   const all = clipRanges(project, [clip]);

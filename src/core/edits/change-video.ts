@@ -1,6 +1,7 @@
 /** Other playback settings for a clip that plays a film or a sound. */
 
 import { roundTo } from '../base/checks.ts';
+import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipEnd, clipStart, retimeVideoClip } from '../clips/clips.ts';
 import { normalizeVideo } from '../clips/playback.ts';
 import { clipSpan, growProject, projectSeconds, setSpan } from '../clips/time-span.ts';
@@ -40,22 +41,25 @@ export function changeVideo(project: Project, id: string, patch: VideoPatch): vo
   for (const layer of project.layers) if (layer.timing?.end != null) growProject(project, clipEnd(layer));
 }
 
-/** Effects and sound curves stay with the pictures and sounds for which they were made; fades stay at the edges. */
-function followSource(project: Project, clip: Layer, old: Layer & { video: VideoSettings }): void {
-  const video = clip.video!;
-  const before = old.video;
-  const factor = before.speed / video.speed;
-  const cut = (video.reverse ? before.end - video.end : video.start - before.start) / video.speed;
+/**
+ * Effects and sound curves of a clip that plays another part of its source, or at another speed, stay with the pictures and sounds
+ * for which they were made; fades stay at the edges. `old` is the clip as it was.
+ */
+export function followSource(project: Project, clip: Layer, old: Layer): void {
+  const [before, video] = [old.video!, clip.video!];
+  const { speed = 1 } = video;
+  const factor = (before.speed ?? 1) / speed;
+  const cut = video.reverse ? (before.end ?? 0) - (video.end ?? 0) : (video.start ?? 0) - (before.start ?? 0);
   if (before.reverse !== video.reverse || (factor === 1 && cut === 0)) return;
-  clip.video = movedCurves(video, cut, factor);
-  const { fps } = project;
-  const start = clipStart(clip);
-  const moved = (time: number) => roundTo(start + (time - start) * factor - cut, fps);
-  const { end } = clipSpan(old, projectSeconds(project));
+  clip.video = movedCurves(video, cut / speed, factor);
+  const { fps = DEFAULT_CANVAS.fps } = project;
+  const moved = (time: number) =>
+    roundTo(clipStart(clip) + (time - clipStart(old)) * factor - cut / speed, fps);
+  const { start, end } = clipSpan(old, projectSeconds(project));
   const was = { start: moved(start), end: moved(end) };
   for (const range of clipRanges(project, [clip])) {
     const { preset } = range.effect;
-    if (preset === 'enter' || preset === 'exit' || range.end === null) continue;
+    if (preset === 'enter' || preset === 'exit' || range.end == null) continue;
     const first = moved(range.start);
     setSpan(range, first, Math.max(first + 1 / fps, moved(range.end)));
   }

@@ -10,14 +10,14 @@ import { byId, type Sides } from './sides.ts';
 
 const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / fps;
 
-/**
- * Takes back where groups have followed what one side did to their clips: they will do so again. `fitting` are those that always end
- * with their clips.
- */
+/** Which edges of groups always lie where those of their clips do: agents' groups also get shorter with what they hold. */
+export type FittingEdges = ReadonlyMap<string, readonly [start: boolean, end: boolean]>;
+
+/** Takes back where groups have followed what one side did to their clips: they will do so again. */
 export function dropGrowth(
   base: Project,
   side: Project,
-  { except, fitting }: { except: ReadonlySet<string>; fitting: ReadonlySet<string> },
+  { except, fitting }: { except: ReadonlySet<string>; fitting: FittingEdges },
 ): void {
   const before = byId(base.layers);
   for (const group of side.layers) {
@@ -25,12 +25,9 @@ export function dropGrowth(
     if (!isGroup(group) || !old || !group.timing || except.has(group.id)) continue;
     keepOrigin(base, side, old, group);
     const [was, now] = [timesIn(old, base), timesIn(group, side)];
-    if (fitting.has(group.id)) {
-      group.timing = timeRange(timeIn(now, was.from), timeIn(now, was.to));
-      continue;
-    }
+    const fits = fitting.get(group.id) ?? [false, false];
     const isLonger = [now.from < was.from - SAME_TIME, now.to > was.to + SAME_TIME];
-    if (!isLonger.includes(true)) continue;
+    if (![...fits, ...isLonger].includes(true)) continue;
     const contentOf = (times: Times, time: number) => times.from + (time - times.span.start) * times.rate;
     /** The edges of clips that came in, or lie elsewhere in it than before. */
     const edges = side.layers.flatMap((clip) => {
@@ -48,8 +45,8 @@ export function dropGrowth(
       group.effects?.some(({ start }) => start < timeIn(now, was.from) - SAME_TIME),
       group.effects?.some(({ end }) => (end ?? 0) > timeIn(now, was.to) + SAME_TIME),
     ];
-    const from = isLonger[0] && reaches(now.from) && !isUsed[0] ? was.from : now.from;
-    const to = isLonger[1] && reaches(now.to) && !isUsed[1] ? was.to : now.to;
+    const from = fits[0] || (isLonger[0] && reaches(now.from) && !isUsed[0]) ? was.from : now.from;
+    const to = fits[1] || (isLonger[1] && reaches(now.to) && !isUsed[1]) ? was.to : now.to;
     if (to > from) group.timing = timeRange(timeIn(now, from), timeIn(now, to));
   }
 }
@@ -86,26 +83,31 @@ function membersOf({ layers }: Project): Map<string, string> {
   return members;
 }
 
-/** Groups that were as long as what they hold, and are so on both sides: agents' groups also get shorter with it. */
-export function keptFitting(sides: Sides): Set<string> {
+export function keptFitting(sides: Sides): FittingEdges {
   const [base, ...others] = sides.map((side) => {
-    const fitting = side.layers.filter((group) => isGroup(group) && !group.groupTrimmed && fits(side, group));
-    return new Set(fitting.map(({ id }) => id));
+    const groups = side.layers.filter((group) => isGroup(group) && !group.groupTrimmed);
+    return new Map(groups.map((group) => [group.id, fittingEdges(group, contentSpan(side, group))]));
   });
-  return new Set([...base!].filter((id) => others.every((known) => known.has(id))));
+  const kept = [...base!].map(([id, edges]) => {
+    const all = others.map((known) => known.get(id) ?? [false, false]);
+    return [id, edges.map((fits, edge) => fits && all.every((own) => own[edge]))] as const;
+  });
+  return new Map(kept as (readonly [string, [boolean, boolean]])[]);
 }
 
 function fits(project: Project, group: Layer): boolean {
   return isAsLong(group, contentSpan(project, group));
 }
 
-function isAsLong({ timing }: Layer, span: Span | null): boolean {
+function isAsLong(group: Layer, span: Span | null): boolean {
+  return !fittingEdges(group, span).includes(false);
+}
+
+function fittingEdges({ timing }: Layer, span: Span | null): [boolean, boolean] {
   const { start, end } = timing ?? {};
-  return (
-    span !== null &&
-    Math.abs(span.start - (start ?? 0)) < SAME_TIME &&
-    Math.abs(span.end - (end ?? 0)) < SAME_TIME
-  );
+  const isNear = (edge: number | undefined, time: number | null | undefined) =>
+    edge !== undefined && Math.abs(edge - (time ?? 0)) < SAME_TIME;
+  return [isNear(span?.start, start), isNear(span?.end, end)];
 }
 
 function contentSpan({ layers }: Project, group: Layer): Span | null {
@@ -147,7 +149,7 @@ export function growGroups(
   project: Project,
   before: readonly Layer[],
   sides: readonly ReadonlyMap<string, FittingGroup>[],
-  fitting: ReadonlySet<string>,
+  fitting: FittingEdges,
 ): void {
   fitGroups(project, before, projectTime(project));
   const members = membersOf(project);
@@ -158,12 +160,16 @@ export function growGroups(
   for (const { group } of groups.sort((a, b) => b.depth - a.depth)) {
     const held = members.get(group.id);
     const known = sides.flatMap((side) => side.get(group.id) ?? []).find(({ members }) => members === held);
-    const span = held && (known || fitting.has(group.id)) && contentSpan(project, group);
+    const edges = known ? [true, true] : (fitting.get(group.id) ?? []);
+    const span = edges.includes(true) ? contentSpan(project, group) : null;
     // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
     if (!span) continue;
     const was = clipSpan(group, projectTime(project));
     const { start, end } = known?.made ?? span;
-    group.timing = timeRange(Math.min(start, span.start), Math.max(end, span.end));
+    group.timing = timeRange(
+      edges[0] ? Math.min(start, span.start) : was.start,
+      edges[1] ? Math.max(end, span.end) : was.end,
+    );
     if (group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });
   }
 }

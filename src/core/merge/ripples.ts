@@ -1,11 +1,14 @@
 /** Clips that were moved because others needed room, or left a gap: nobody wanted them to lie where they lie now. */
+import { clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds } from '../clips/time-span.ts';
+import { projectEqual } from '../document/project-merge.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { timesIn, wayOf } from './joined-times.ts';
 import { byId } from './sides.ts';
 
 interface Move {
   id: string;
+  track: string;
   start: number;
   /** In thousandths of a second: rounding errors are none. */
   way: number;
@@ -19,7 +22,14 @@ function movesOf(base: Project, side: Project): Move[] {
     const moved = clip.groupId ? undefined : now.get(clip.id);
     if (!moved || (moved.groupId && before.has(moved.groupId))) return [];
     const [old, next] = [timesIn(clip, base), timesIn(moved, side)];
-    return [{ id: clip.id, start: next.span.start, way: Math.round(wayOf(old, next) * 1000) }];
+    return [
+      {
+        id: clip.id,
+        track: clipTrackId(clip),
+        start: next.span.start,
+        way: Math.round(wayOf(old, next) * 1000),
+      },
+    ];
   });
 }
 
@@ -28,22 +38,58 @@ export function changesOf(before: ReadonlySet<string>, now: ReadonlySet<string>)
   return new Set([...before, ...now].filter((id) => before.has(id) !== now.has(id)));
 }
 
-/** Finds what was put before a clip, or taken away, and lasts as long as the way that the clip went. */
-function causeFinder(base: Project, side: Project, changes: ReadonlySet<string>) {
-  const now = byId(side.layers);
+interface Push {
+  id: string;
+  track: string;
+  start: number;
+  /** In thousandths of a second; negative where something is gone or shorter. */
+  way: number;
+}
+
+/** What one side has made longer or shorter, put in or taken out, outside of groups. */
+function pushesOf(base: Project, side: Project, changes: ReadonlySet<string>): Push[] {
+  const [before, now] = [base, side].map(({ layers }) => byId(layers)) as [
+    Map<string, Layer>,
+    Map<string, Layer>,
+  ];
+  const lengthOf = (clip: Layer | undefined, project: Project) => {
+    const { start, end } = clip ? clipSpan(clip, projectSeconds(project)) : { start: 0, end: 0 };
+    return end - start;
+  };
   // What comes into a group or leaves it moves nothing outside.
   const isOutside = ({ groupId }: Layer) => !groupId || changes.has(groupId);
-  const lengthsIn = (project: Project, isOne: (clip: Layer) => boolean) =>
-    project.layers
-      .filter((clip) => changes.has(clip.id) && isOutside(clip) && isOne(clip))
-      .map((clip) => {
-        const { start, end } = clipSpan(clip, projectSeconds(project));
-        return { id: clip.id, start, length: Math.round((end - start) * 1000) };
-      });
-  const added = lengthsIn(side, () => true);
-  const gone = lengthsIn(base, ({ id }) => !now.has(id));
-  return ({ start, way }: Move): string | undefined =>
-    (way > 0 ? added : gone).find((clip) => clip.start < start && clip.length === Math.abs(way))?.id;
+  const push = (clip: Layer, way: number): Push[] => {
+    const milliseconds = Math.round(way * 1000);
+    const { id, timing } = clip;
+    return milliseconds
+      ? [{ id, track: clipTrackId(clip), start: timing?.start ?? 0, way: milliseconds }]
+      : [];
+  };
+  const added = side.layers.flatMap((clip) => {
+    const old = before.get(clip.id);
+    if (changes.has(clip.id)) return isOutside(clip) ? push(clip, lengthOf(clip, side)) : [];
+    return !old || old.groupId || projectEqual(old.timing, clip.timing)
+      ? []
+      : push(old, lengthOf(clip, side) - lengthOf(old, base));
+  });
+  const gone = base.layers.filter((clip) => changes.has(clip.id) && !now.has(clip.id) && isOutside(clip));
+  return [...added, ...gone.flatMap((clip) => push(clip, -lengthOf(clip, base)))];
+}
+
+/** Finds what a clip has made room for, or whose gap it has closed: something that lies before it, or all of that on its track. */
+function causeFinder(base: Project, side: Project, changes: ReadonlySet<string>) {
+  const pushes = pushesOf(base, side, changes);
+  const parts = new Set(
+    side.layers.flatMap(({ id, partOf, video }) => (partOf && video?.freeze === undefined ? [id] : [])),
+  );
+  return ({ start, way, track }: Move): string | undefined => {
+    const earlier = pushes.filter((push) => push.start < start);
+    const one = earlier.find((push) => push.way === way && (changes.has(push.id) || push.track === track));
+    if (one) return one.id;
+    // Parts that were cut off are no longer than the clip was.
+    const several = earlier.filter((push) => push.track === track && !parts.has(push.id));
+    return several.reduce((sum, push) => sum + push.way, 0) === way ? several[0]?.id : undefined;
+  };
 }
 
 export interface Ripples {

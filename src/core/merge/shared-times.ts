@@ -10,20 +10,20 @@ import { projectEqual } from '../document/project-merge.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { giveTimes, limitSpeed } from './given-times.ts';
-import { dropGrowth } from './group-lengths.ts';
+import { dropGrowth, type FittingEdges } from './group-lengths.ts';
 import { isOnlyMoved, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
 import { atOwnSpeed, intoOldGroups, outOfOldGroups } from './old-groups.ts';
 import { changesOf, type Ripples, ripplesOf, wayOfAll } from './ripples.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
 
 /**
- * `own` are the clips that each side had before cuts were shared, `fitting` the groups that always end with their clips. Returns those of the base as they lay before anybody changed their own
+ * `own` are the clips that each side had before cuts were shared. Returns those of the base as they lay before anybody changed their own
  * times.
  */
 export function shareTimes(
   sides: Sides,
   own: readonly ReadonlySet<string>[],
-  fitting: ReadonlySet<string>,
+  fitting: FittingEdges,
   conflicts: Conflict[],
 ): Layer[] {
   const [base] = sides;
@@ -95,7 +95,8 @@ export function shareTimes(
   /** Whether both have moved a clip, each for something of its own. */
   function areApart(id: string): boolean {
     const [mine, theirs] = [ripples[1]!.clips.get(id), ripples[2]!.clips.get(id)];
-    return mine !== undefined && theirs !== undefined && !changes[2]!.has(mine) && !changes[1]!.has(theirs);
+    const areCaused = mine !== undefined && theirs !== undefined && mine !== theirs;
+    return areCaused && !changes[2]!.has(mine) && !changes[1]!.has(theirs);
   }
 
   /** Of a clip that one side has deleted, the other one has changed nothing when it only made room. */
@@ -110,8 +111,11 @@ export function shareTimes(
     const times = three.map((clip, index) => timesIn(clip, sides[index]!)) as [Times, Times, Times];
     const isRipple = ripples[1]!.clips.has(id) || ripples[2]!.clips.has(id);
     const addsUp = isRipple && (areApart(id) || !projectEqual(records[1], records[2]));
-    // A save that comes twice, as its answer was lost, meets what it did itself.
-    const isMet = (index: 1 | 2) => changes[3 - index]!.has(ripples[index]!.clips.get(id) ?? '');
+    // A save that comes twice, as its answer was lost, meets what it did itself. Behind a clip that both made longer is the person's place.
+    const causes = [1, 2].map((index) => ripples[index]!.clips.get(id));
+    const isOneCause = causes[0] !== undefined && causes[0] === causes[1];
+    const isMet = (index: 1 | 2) =>
+      changes[3 - index]!.has(causes[index - 1] ?? '') || (index === 2 && isOneCause);
     const [mineWay, theirWay] = [wayOf(times[0], times[1]), wayOf(times[0], times[2])];
     const isWithin = (way: number, whole: number, { ways: others }: Ripples) =>
       others.some((other) => Math.abs(whole - way - other) < 1e-3);

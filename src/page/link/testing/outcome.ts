@@ -173,7 +173,8 @@ function choiceProblem(project: StoredProject, conflicts: readonly Conflict[]): 
  * a clip wants it to be at a place, and another colour of a hidden clip is not seen.
  */
 function isSameMatter(a: Work, b: Work): boolean {
-  const clipOf = ({ args }: Work) => String(args.clip).replace(/-audio$/, '');
+  // What a clip is called in the second half of a cut group, and its sound, name it too.
+  const clipOf = ({ args }: Work) => String(args.clip).replace(/--p[0-9a-z]+$|-audio$/, '');
   return a.kind === b.kind && a.args.clip !== undefined && clipOf(a) === clipOf(b);
 }
 

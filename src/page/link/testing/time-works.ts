@@ -131,8 +131,7 @@ export const times: Record<string, Kind> = {
           )
           .reduce((way, piece) => way + lengthOf(piece) - clipEnd(piece) + clipStart(piece), 0);
       const operations = copy.film.layers.flatMap((clip) => {
-        // What follows makes room for a slower film.
-        const by = pieces.includes(clip) ? wayOf(clip) : Math.max(0, wayOf(clip));
+        const by = wayOf(clip);
         const [start, end] = [clipStart(clip) + by, clipEnd(clip) + by];
         const place = by ? [{ op: 'set', clip: clip.id, value: { timing: { start, end } } }] : [];
         if (!playing.includes(clip)) return place;

@@ -25,7 +25,9 @@ export function keepRangeIds([base, ...others]: Sides): void {
     ...project.layers.flatMap(({ id, effects = [] }) => effects.map((range) => ({ owner: id, range }))),
     ...lanesOf(project).flatMap(({ effects }) => effects.map((range) => ({ owner: range.clipId, range }))),
   ];
-  const known = new Set(rangesOf(base).map(({ owner, range }) => `${owner} ${range.id}`));
+  const before = rangesOf(base);
+  if (!before.some(({ owner, range }) => range.id.startsWith(`${owner}-`))) return;
+  const known = new Set(before.map(({ owner, range }) => `${owner} ${range.id}`));
   for (const { owner, range } of others.flatMap(rangesOf)) {
     const named = `${owner}-${range.id}`;
     if (!known.has(`${owner} ${range.id}`) && known.has(`${owner} ${named}`)) range.id = named;
@@ -34,33 +36,36 @@ export function keepRangeIds([base, ...others]: Sides): void {
 
 /** Takes the effects off their lanes. */
 export function holdRanges(projects: readonly Project[]): void {
-  const clips = projects.map(({ layers }) => byId(layers));
-  const twice = new Set<string>();
-  for (const [index, project] of projects.entries()) {
-    const known = new Set<string>();
-    const note = (clipId: string, id: string) => {
-      const key = `${clipId} ${id}`;
-      if (known.has(key)) twice.add(key);
-      known.add(key);
-    };
-    for (const { id, effects = [] } of project.layers) for (const range of effects) note(id, range.id);
-    for (const { clipId, id } of lanesOf(project).flatMap((lane) => lane.effects)) {
-      if (clipId && clips[index]!.has(clipId)) note(clipId, id);
-    }
-  }
-  for (const [index, project] of projects.entries()) {
+  for (const project of projects) {
+    const clips = byId(project.layers);
     for (const lane of lanesOf(project)) {
       lane.effects = lane.effects.filter((range) => {
-        const { clipId } = range;
-        const clip = clipId === undefined ? undefined : clips[index]!.get(clipId);
+        const clip = clips.get(range.clipId!);
         if (!clip) return true;
+        clip.effects ??= [];
         // A new key before the others takes a tenth of the time that it takes behind them.
-        const held: HeldRange = { lane: lane.id, ...range, clipId: undefined };
-        if (twice.has(`${clipId} ${range.id}`))
-          Object.assign(held, { id: `${range.id} ${lane.id}`, own: range.id });
-        clip.effects = [...(clip.effects ?? []), held];
+        clip.effects.push({ lane: lane.id, ...range, clipId: undefined } as HeldRange);
         return false;
       });
+    }
+  }
+  nameTwins(projects);
+}
+
+/** Where a clip has two effects of one id, those on lanes are named after these too. */
+function nameTwins(projects: readonly Project[]): void {
+  const twins = new Set<string>();
+  for (const { id, effects = [] } of projects.flatMap(({ layers }) => layers)) {
+    for (const [place, range] of effects.entries()) {
+      if (effects.findIndex((other) => other.id === range.id) < place) twins.add(`${id} ${range.id}`);
+    }
+  }
+  if (!twins.size) return;
+  for (const clip of projects.flatMap(({ layers }) => layers)) {
+    for (const range of (clip.effects ?? []) as HeldRange[]) {
+      if (range.lane === undefined || !twins.has(`${clip.id} ${range.id}`)) continue;
+      range.own = range.id;
+      range.id = `${range.id} ${range.lane}`;
     }
   }
 }
@@ -92,11 +97,8 @@ export function layRanges(project: Project, others: readonly Project[] = []): vo
   separateOverlappingEffects([...changed], project.durationInFrames / project.fps);
 }
 
-export function laidRange(
-  clip: Pick<Layer, 'id'>,
-  { id, lane: _, own = id, ...range }: HeldRange,
-): EffectSegment {
-  return { ...range, id: own, clipId: clip.id };
+export function laidRange({ id }: Pick<Layer, 'id'>, { lane: _, own, ...range }: HeldRange): EffectSegment {
+  return { ...range, id: own ?? range.id, clipId: id };
 }
 
 function addTrack(project: Project, clip: Layer, tracks: Map<string, Track>): Track {

@@ -39,12 +39,13 @@ export function byId<Item extends { id: string }>(list: readonly Item[] = []): M
 export function wholeCopy(project: Project): Project {
   const { layers, tracks, scenes, markers, ...rest } = absoluteEffectRanges(project);
   const fps = rest.fps ?? DEFAULT_CANVAS.fps;
-  const clips = layers.map((clip) => ({
-    ...timedCopy(clip),
-    timing: clipTiming(clip.timing, clip.video),
-    ...(clip.effects && { effects: clip.effects.map(copyRange) }),
-  }));
-  const contentEnd = Math.max(0, ...clips.map(({ timing }) => timing.end ?? 0));
+  const clips = layers.map((clip) => {
+    const copy = timedCopy(clip);
+    copy.timing = clipTiming(clip.timing, clip.video);
+    if (clip.effects) copy.effects = clip.effects.map(copyRange);
+    return copy;
+  });
+  const contentEnd = Math.max(0, ...clips.map(({ timing }) => timing!.end ?? 0));
   return {
     ...rest,
     fps,

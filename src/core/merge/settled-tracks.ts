@@ -6,7 +6,7 @@ import { clipsByTrack, clipTrackId, isAloneOnTrack } from '../clips/clips.ts';
 import { clipSpan, growProject, leastOverlap, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
-import { byId } from './sides.ts';
+import { byId, namedEnd } from './sides.ts';
 
 /** Changes the merged project. `sides` are those that it was made of, the person's one before the other. */
 export function settleTracks(project: Project, sides: readonly Project[]): void {
@@ -107,13 +107,14 @@ function isOfPerson([, local]: readonly Project[], clip: Layer): boolean {
   return own !== undefined && clipTrackId(own) === clipTrackId(clip);
 }
 
+/** A track of its own right in front of the one that the clip would have been on. */
 function giveTrack(project: Project, clip: Layer, like: Track | undefined): void {
   const tracks = project.tracks!;
   const taken = new Set(tracks.map(({ id }) => id));
   let id = clip.id;
   for (let count = 1; taken.has(id); count++) id = derivedId(clip.id, `-track-${count}`);
   const { kind, visible } = like ?? {};
-  tracks.push({
+  tracks.splice(like ? tracks.indexOf(like) + 1 : tracks.length, 0, {
     id,
     name: clip.name,
     ...(clip.groupId && { groupId: clip.groupId }),
@@ -125,5 +126,6 @@ function giveTrack(project: Project, clip: Layer, like: Track | undefined): void
 }
 
 export function growToContent(project: Project): void {
-  for (const { timing } of project.layers) if (timing?.end != null) growProject(project, timing.end);
+  const ends = project.layers.flatMap(({ timing }) => timing?.end ?? []);
+  growProject(project, Math.max(0, ...ends, namedEnd(project)));
 }

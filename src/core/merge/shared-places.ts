@@ -1,6 +1,8 @@
 /** What follows from other edits, or only makes sense as a whole, is one side's or made anew: nobody has to choose between halves. */
 import { clone } from '../base/clone.ts';
+import { clipTrackId } from '../clips/clips.ts';
 import { spansOverlap } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 import { byId, type Sides } from './sides.ts';
@@ -12,7 +14,6 @@ export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
   if (lengths[1] !== lengths[0] && lengths[2] !== lengths[0]) {
     for (const side of sides) side.durationInFrames = Math.max(lengths[1]!, lengths[2]!);
   }
-  shareOutput(sides, conflicts);
   renameMarkers(base, local, remote);
   shareScenes(sides, conflicts);
   const [before, theirs] = [base, remote].map(({ layers }) => byId(layers)) as [
@@ -25,6 +26,23 @@ export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
     if (old && other) sharePlace([old, clip, other], known, conflicts);
   }
   shareOwners(sides);
+  placeGroups(local, base, remote);
+  placeGroups(remote, base, local);
+}
+
+/** A new group lies in front of what its clips lay in front of, and behind what the other side has put before those. */
+function placeGroups(maker: Project, base: Project, other: Project): void {
+  const before = byId(base.layers);
+  for (const group of maker.layers.filter((clip) => isGroup(clip) && !before.has(clip.id))) {
+    const track = maker.tracks?.find(({ id }) => id === clipTrackId(group));
+    const members = new Set(maker.layers.flatMap(({ id, groupId }) => (groupId === group.id ? [id] : [])));
+    for (const { layers, tracks } of [base, other]) {
+      if (!track || !tracks || tracks.some(({ id }) => id === track.id)) continue;
+      const held = new Set(layers.filter(({ id }) => members.has(id)).map(clipTrackId));
+      const top = tracks.findLastIndex(({ id }) => held.has(id));
+      if (top >= 0) tracks.splice(top + 1, 0, track);
+    }
+  }
 }
 
 /** A clip's track and its group go together where both sides have changed one of them. */
@@ -72,7 +90,7 @@ function shareOwners([base, local, remote]: Sides): void {
 }
 
 /** Without a range of its own, a project is put out as far as its clips go. */
-function shareOutput([base, local, remote]: Sides, conflicts: Conflict[]): void {
+export function shareOutput([base, local, remote]: Sides, conflicts: Conflict[]): void {
   const [b, l, r] = [base.output, local.output, remote.output];
   if (projectEqual(b, l) || projectEqual(b, r) || projectEqual(l, r)) return;
   const follows = (project: Project) => {

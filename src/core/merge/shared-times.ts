@@ -12,7 +12,6 @@ import type { Conflict, Layer, Project } from '../records/project.ts';
 import { giveTimes, limitSpeed } from './given-times.ts';
 import { dropGrowth, type FittingEdges } from './group-lengths.ts';
 import { isOnlyMoved, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
-import { atOwnSpeed, intoOldGroups, outOfOldGroups } from './old-groups.ts';
 import { changesOf, type Ripples, ripplesOf, wayOfAll } from './ripples.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
 
@@ -27,7 +26,7 @@ export function shareTimes(
   conflicts: Conflict[],
 ): Layer[] {
   const [base] = sides;
-  let clips = sides.map(({ layers }) => byId(layers));
+  const clips = sides.map(({ layers }) => byId(layers));
   const changes = own.map((ids) => changesOf(own[0]!, ids));
   const ripples = sides.map((side, index) => ripplesOf(base, side, own[index]!, changes[index]!));
   const ways = [0, 1, 2].map((at) => (at ? wayOfAll(base, sides[at]!, changes[at]!, changes[3 - at]!) : 0));
@@ -46,8 +45,8 @@ export function shareTimes(
     ),
   );
   for (const side of sides.slice(1)) dropGrowth(base, side, { except: halves, fitting });
-  const old = [intoOldGroups(base, sides[1], sides[2]), intoOldGroups(base, sides[2], sides[1])];
-  clips = sides.map(({ layers }) => byId(layers));
+  const regrouped = clipsElsewhere(clips);
+  for (const { clip } of regrouped) delete clip.groupId;
   const before = new Map<string, Layer>();
   /** The side that has given a clip another speed. */
   const retimed = new Map<string, 1 | 2>();
@@ -68,25 +67,21 @@ export function shareTimes(
         retimed.get(id),
       );
   }
-  for (const [index, groups] of old.entries()) outOfOldGroups(sides[index + 1]!, groups);
+  for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
   // What one side has added goes along when the other one puts something before everything.
   if (ways[2]) moveAll(sides[1], added[1]!, clips, ways[2]);
   else if (ways[1]) moveAll(sides[2], added[2]!, clips, ways[1]);
   return base.layers.flatMap((clip) => (halves.has(clip.id) ? [] : [before.get(clip.id) ?? { ...clip }]));
 
   function wantedTimes(id: string): Layer | null {
-    const [b, mineNow, theirsNow] = clips.map((known) => known.get(id));
-    if (!b || !mineNow || !theirsNow) return mineNow || theirsNow ? movedAlong(b!, mineNow ? 1 : 2) : null;
-    const [l, r] = [mineNow, theirsNow].map((clip, index) => atOwnSpeed(b, clip, old[index]!)) as [
-      Layer,
-      Layer,
-    ];
+    const [b, l, r] = clips.map((known) => known.get(id));
+    if (!b || !l || !r) return l || r ? movedAlong(b!, l ? 1 : 2) : null;
     const records = [b, l, r].map(timesOf);
     const [rate, mineRate, theirRate] = [b, l, r].map(speedOf);
     if (mineRate !== rate && theirRate === rate) retimed.set(id, 1);
     if (mineRate === rate && theirRate !== rate) retimed.set(id, 2);
     const [mine, theirs] = [1, 2].map((index) => projectEqual(records[0], records[index]));
-    if (mine && theirs) return l === mineNow && r === theirsNow ? null : timedCopy(l);
+    if (mine && theirs) return null;
     if (mine) return timedCopy(r);
     const isOneEdit = projectEqual(records[1], records[2]) && !areApart(id);
     return theirs || isOneEdit ? timedCopy(l) : both(id, [b, l, r], records);
@@ -109,8 +104,9 @@ export function shareTimes(
 
   function both(id: string, three: readonly Layer[], records: readonly (ClipTimes | undefined)[]): Layer {
     const times = three.map((clip, index) => timesIn(clip, sides[index]!)) as [Times, Times, Times];
+    const isElsewhere = regrouped.some(({ clip }) => clip.id === id);
     const isRipple = ripples[1]!.clips.has(id) || ripples[2]!.clips.has(id);
-    const addsUp = isRipple && (areApart(id) || !projectEqual(records[1], records[2]));
+    const addsUp = (isRipple || isElsewhere) && (areApart(id) || !projectEqual(records[1], records[2]));
     // A save that comes twice, as its answer was lost, meets what it did itself. Behind a clip that both made longer is the person's place.
     const causes = [1, 2].map((index) => ripples[index]!.clips.get(id));
     const isOneCause = causes[0] !== undefined && causes[0] === causes[1];
@@ -119,7 +115,8 @@ export function shareTimes(
     const [mineWay, theirWay] = [wayOf(times[0], times[1]), wayOf(times[0], times[2])];
     const isWithin = (way: number, whole: number, { ways: others }: Ripples) =>
       others.some((other) => Math.abs(whole - way - other) < 1e-3);
-    const isMine = isMet(1) || isWithin(mineWay, theirWay, ripples[2]!);
+    const isSame = isElsewhere && Math.abs(mineWay - theirWay) < 1e-3;
+    const isMine = isSame || isMet(1) || isWithin(mineWay, theirWay, ripples[2]!);
     const isTheirs = !isMine && (isMet(2) || isWithin(theirWay, mineWay, ripples[1]!));
     const left = [isMine ? 0 : mineWay, isTheirs ? 0 : theirWay] as const;
     const join = (winner: 1 | 2) => joinTimes(times, { winner, ways: left, addsUp, frame: 1 / base.fps });
@@ -131,6 +128,31 @@ export function shareTimes(
     }
     return mine.clip;
   }
+}
+
+/** Who has put a clip into a group, or taken it out of one, means where it lies then: in no copy it follows a group. */
+function clipsElsewhere(
+  clips: readonly ReadonlyMap<string, Layer>[],
+): { clip: Layer; groupId: string | undefined }[] {
+  const [before] = clips;
+  const elsewhere = new Set<string>();
+  for (const now of clips.slice(1)) {
+    /** Who puts a new group around clips leaves them in the group that they were in. */
+    const homeOf = ({ groupId }: Layer): string | undefined => {
+      const group = now.get(groupId!);
+      return group && !before!.has(group.id) ? homeOf(group) : groupId;
+    };
+    for (const [id, { groupId }] of before!) {
+      const clip = now.get(id);
+      if (clip && clip.groupId !== groupId && homeOf(clip) !== groupId) elsewhere.add(id);
+    }
+  }
+  return clips.flatMap((known) =>
+    [...elsewhere].flatMap((id) => {
+      const clip = known.get(id);
+      return clip ? [{ clip, groupId: clip.groupId }] : [];
+    }),
+  );
 }
 
 /** A still has the speed of the film that it was taken from. */

@@ -27,9 +27,7 @@ export function lanesOf({ tracks = [] }: Pick<Project, 'tracks'>): EffectTrack[]
 }
 
 export function byId<Item extends { id: string }>(list: readonly Item[] = []): Map<string, Item> {
-  const known = new Map<string, Item>();
-  for (const item of list) known.set(item.id, item);
-  return known;
+  return new Map(list.map((item) => [item.id, item]));
 }
 
 /**
@@ -74,10 +72,17 @@ export function timedCopy(clip: Layer): Layer {
   return copy;
 }
 
+/** Where the last of the stretches ends that a project names besides its clips. */
+export function namedEnd({ output, scenes = [] }: Project): number {
+  return Math.max(0, output?.end ?? 0, ...scenes.map(({ end }) => end));
+}
+
 /** What none of the sides has written, and operations have only needed, isn't written now. Changes the project. */
 export function leaveOut(project: Project, sides: readonly Project[]): void {
+  // A document that doesn't say how long it is lasts as long as its clips.
+  const isLonger = project.layers.every(({ timing }) => (timing?.end ?? 0) < namedEnd(project));
   for (const key of ['fps', 'durationInFrames'] as const) {
-    if (sides.every((side) => side[key] === undefined)) Reflect.deleteProperty(project, key);
+    if (sides.every((side) => side[key] === undefined) && !isLonger) Reflect.deleteProperty(project, key);
   }
   const clips = sides.map(({ layers }) => byId(layers));
   for (const clip of project.layers) {

@@ -66,10 +66,10 @@ export const clips: Record<string, Kind> = {
     agent(copy, { clip }, side) {
       // A film that was split from its sound goes with it, as in a document where both are one clip.
       const ids = new Set(copy.document.layers!.map(({ id }) => id));
-      const gone = copy
-        .pieces(clip, side)
-        .flatMap(({ id }) => [id, soundId(id)].filter((one) => ids.has(one)));
-      copy.patch(...gone.map((id) => ({ op: 'remove', clip: id, cascade: true })));
+      const gone = [clip, soundId(clip)]
+        .filter((id) => id === clip || ids.has(id))
+        .flatMap((id) => copy.pieces(id, side));
+      copy.patch(...gone.map(({ id }) => ({ op: 'remove', clip: id, cascade: true })));
     },
   },
   rippleRemove: {
@@ -83,7 +83,11 @@ export const clips: Record<string, Kind> = {
     },
     agent(copy, { clip }, side) {
       const pieces = copy.pieces(clip, side).toReversed();
-      copy.patch(...pieces.map(({ id }) => ({ op: 'remove', clip: id, cascade: true, ripple: true })));
+      const sounds = copy.withSound(clip).filter((id) => id !== clip);
+      copy.patch(
+        ...sounds.map((id) => ({ op: 'remove', clip: id })),
+        ...pieces.map(({ id }) => ({ op: 'remove', clip: id, cascade: true, ripple: true })),
+      );
     },
   },
   paste: {

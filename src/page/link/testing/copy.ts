@@ -95,8 +95,18 @@ export class Copy {
 
   /** The second part of a cut clip, in which its content goes on. */
   noteCut(from: string, part: string, by: Side): void {
-    this.cuts.set(part, { from, by });
     this.clocks.set(part, { ...this.clocks.get(from)! });
+    const [begin, place] = [from, part].map((id) => this.contentOf(id)) as [number, number];
+    for (const [id, cut] of this.cuts) {
+      // What the other side has cut off behind this place is a piece of the second part.
+      if (place > begin && cut.from === from && cut.by !== by && this.contentOf(id) >= place) cut.from = part;
+    }
+    this.cuts.set(part, { from, by });
+  }
+
+  private contentOf(id: string): number {
+    const clip = this.film.layers.find((other) => other.id === id);
+    return clip ? this.content(clip).start : -Infinity;
   }
 
   /** The still in a frozen clip, which goes with it and lasts no time of its content. */

@@ -39,7 +39,11 @@ export const structure: Record<string, Kind> = {
     person(copy, { clip, group }, side) {
       const ids = copy.pieces(clip, side).map(({ id }) => id);
       const home = copy.whole(group, side).id;
+      const trackOf = (id: string) => copy.film.layers.find((other) => other.id === id)?.trackId;
+      const tracks = ids.map(trackOf);
       copy.edit((project) => void moveGroupMembers(project, ids, home));
+      // A track on which others lie stays with them.
+      if (ids.some((id, index) => trackOf(id) !== tracks[index])) copy.madeRoom = true;
     },
   },
   leave: {
@@ -88,7 +92,14 @@ export const rest: Record<string, Kind> = {
       copy.edit((project) => {
         project.output = { ...output };
       }),
-    agent: (copy, output) => copy.patch({ op: 'set', project: true, value: { output } }),
+    agent(copy, output) {
+      const { film, document } = copy;
+      const isLonger = film.layers.every((clip) => copy.span(clip).end < output.end);
+      // A document that doesn't say how long it is lasts as long as its clips.
+      const isShort = isLonger && document.durationInFrames === undefined;
+      const value = { output, ...(isShort && { durationInFrames: Math.ceil(output.end * film.fps) }) };
+      copy.patch({ op: 'set', project: true, value });
+    },
   },
   hideTrack: {
     plan: (copy, random) => ({

@@ -32,21 +32,22 @@ export interface Fault {
 
 interface Played {
   copy: Copy;
-  refused: number;
+  works: readonly Work[];
+  refused: Work[];
 }
 
 function play(base: StoredProject, works: readonly Work[]): Played {
   const copy = new Copy(base);
-  let refused = 0;
+  const refused: Work[] = [];
   for (const work of works) {
     try {
       run(copy, work);
     } catch {
       // A cut changes nothing that would be missing.
-      if (work.kind !== 'cut') refused++;
+      if (work.kind !== 'cut') refused.push(work);
     }
   }
-  return { copy, refused };
+  return { copy, works, refused };
 }
 
 /** Every way to do both lists of work in their own order, those first that finish one list before the other. */
@@ -194,7 +195,7 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
   if (problemOf(base)) return undefined;
   const start = new Copy(base);
   const [mine, theirs] = [play(base, local), play(base, remote)];
-  if (mine.refused || theirs.refused) return undefined;
+  if (mine.refused.length || theirs.refused.length) return undefined;
   let merged: ReturnType<typeof mergeFilms<StoredProject>>;
   try {
     const sides = { base: form(start), disk: form(mine.copy), proposal: form(theirs.copy) };
@@ -220,15 +221,20 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
   };
 
   const orders = interleaved(local, remote).map((works) => play(base, works));
-  const least = Math.min(...orders.map(({ refused }) => refused));
+  const fewest = orders.reduce((best, order) => (order.refused.length < best.refused.length ? order : best));
+  /** Whether the other side has taken away what the refused work did, wherever that could be done before. */
+  const isInVain = (refused: readonly Work[]) => {
+    const rest = fewest.works.filter((work) => !refused.includes(work));
+    return !difference(fewest.copy, play(base, rest).copy.film);
+  };
   const possible = [
-    ...orders.filter(({ refused }) => refused === least),
+    ...orders.filter(({ refused }) => refused.length === fewest.refused.length || isInVain(refused)),
     ...withoutRepeats(local, remote).map((works) => play(base, works)),
   ];
   if (conflicts.length) {
     const [first, ...rest] = orders;
     const isFree =
-      orders.every(({ refused }) => !refused) &&
+      orders.every(({ refused }) => !refused.length) &&
       rest.every(({ copy }) => !difference(first!.copy, copy.film)) &&
       !conflicts.some(({ path: [, id] }) => isDeletedWork(id, start, [mine.copy, theirs.copy])) &&
       !remote.some((work) => local.some((other) => isSameMatter(work, other)));

@@ -197,7 +197,10 @@ export const times: Record<string, Kind> = {
       });
     },
     agent(copy, { clip }, side) {
-      copy.patch({ op: 'set', clip: copy.whole(clip, side).id, value: { video: { loop: true } } });
+      const whole = copy.whole(clip, side);
+      // A film that ends by itself would go on to the end of the project.
+      const value = { video: { loop: true }, timing: copy.span(whole) };
+      copy.patch({ op: 'set', clip: whole.id, value });
     },
   },
 };

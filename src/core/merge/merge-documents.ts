@@ -38,8 +38,7 @@ export function mergeDocuments<T>(base: T, local: T, remote: T): Merged<T> {
 
 /** The merge by itself, whose faults are thrown. */
 export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
-  const isOneSided = projectEqual(base, local) || projectEqual(base, remote) || projectEqual(local, remote);
-  if (isOneSided || !isFilm(base) || !isFilm(local) || !isFilm(remote))
+  if (areOneSided(base, local, remote) || !isFilm(base) || !isFilm(local) || !isFilm(remote))
     return mergeProject(base, local, remote);
   return mergeEdits(base, local, remote) as Merged<T & Project>;
 }
@@ -76,6 +75,11 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
 
 export { withChoice } from './choices.ts';
 
+/** Whether no two sides have to be joined, since one of them has it all. */
+function areOneSided(base: unknown, local: unknown, remote: unknown): boolean {
+  return projectEqual(base, local) || projectEqual(base, remote) || projectEqual(local, remote);
+}
+
 /** What holds the time of an effect is one value. Its lane is nobody's wish. */
 type PackedRange = Omit<HeldRange, 'start' | 'end' | 'lane' | 'own'> & { when: [Partial<HeldRange>] };
 
@@ -84,7 +88,7 @@ function contestedEffects([base, local, remote]: Sides): Set<string> {
   const [before, theirs] = [base, remote].map(({ layers }) => byId(layers));
   const isContested = ({ id, effects }: Layer) => {
     const [old, other] = [before!.get(id)?.effects, theirs!.get(id)?.effects];
-    return !projectEqual(old, effects) && !projectEqual(old, other) && !projectEqual(effects, other);
+    return !areOneSided(old, effects, other);
   };
   return new Set(local.layers.filter(isContested).map(({ id }) => id));
 }
@@ -217,7 +221,7 @@ function withListedTracks(base: Project, local: Project, remote: Project): Proje
 
 /** The base with an empty list wherever both sides began one, so that they are joined. */
 function withBegunLists(base: unknown, local: unknown, remote: unknown): unknown {
-  if (projectEqual(local, remote)) return base;
+  if (areOneSided(base, local, remote)) return base;
   if (isRecord(base) && isRecord(local) && isRecord(remote)) {
     const copy = { ...base };
     for (const key of Object.keys(local)) {

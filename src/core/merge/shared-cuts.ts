@@ -55,11 +55,14 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   const frame = 1 / base.fps;
   for (const cut of theirs) {
     const same = mine.find(({ whole, from }) => whole === cut.whole && Math.abs(from - cut.from) < frame / 2);
+    if (!same) {
+      nameApart(local, remote, cut);
+      continue;
+    }
     const areTaken = [local, remote].map(({ layers }) =>
-      layers.filter(({ id }) => id === same?.part || id === cut.part),
+      layers.filter(({ id }) => id === same.part || id === cut.part),
     );
-    if (!same) nameApart(local, remote, cut);
-    if (!same || areTaken.some((clips) => clips.length !== 1)) continue;
+    if (areTaken.some((clips) => clips.length !== 1)) continue;
     renameClip(remote, cut.part, same.part);
     cut.part = same.part;
     if (same.still && cut.still) {
@@ -108,16 +111,16 @@ function shareGroups(side: Project, others: readonly Project[], cuts: readonly C
 
 /** Agents' cuts are named after the clip: those of two agents at two places may have got the same names. */
 function nameApart(local: Project, remote: Project, cut: Cut): void {
-  const clips = [local, remote].map(({ layers }) => byId(layers));
+  const clipsOf = (id: string) => [local, remote].map(({ layers }) => layers.find((clip) => clip.id === id));
   const freeId = (id: string) => {
     let free = id;
-    for (let count = 2; clips.some((known) => known.has(free)); count++) free = derivedId(id, `-${count}`);
+    for (let count = 2; clipsOf(free).some(Boolean); count++) free = derivedId(id, `-${count}`);
     return free;
   };
   const isTheirs = (id: string) => {
-    const [own, other] = clips.map((known) => known.get(id)?.partOf);
+    const [own, other] = clipsOf(id);
     // Of what plays no film, a trim changes where the part begins.
-    return own && clips[1]!.get(id)?.video && Math.abs(own.from - other!.from) > 0.5 / remote.fps;
+    return own?.partOf && other?.video && Math.abs(own.partOf.from - other.partOf!.from) > 0.5 / remote.fps;
   };
   for (const record of [cut.still, cut].filter((one) => one !== undefined)) {
     const key = 'part' in record ? 'part' : 'id';

@@ -27,7 +27,9 @@ export function lanesOf({ tracks = [] }: Pick<Project, 'tracks'>): EffectTrack[]
 }
 
 export function byId<Item extends { id: string }>(list: readonly Item[] = []): Map<string, Item> {
-  return new Map(list.map((item) => [item.id, item]));
+  const known = new Map<string, Item>();
+  for (const item of list) known.set(item.id, item);
+  return known;
 }
 
 /**

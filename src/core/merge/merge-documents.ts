@@ -158,8 +158,10 @@ function isOrdered(project: Project, list: string, sides: Sides): boolean {
 function inDocument(conflict: Conflict, project: Project, sides: Sides): Conflict[] {
   const [list, id, field, rangeId, part, ...rest] = conflict.path;
   if (list !== 'layers' || field !== 'effects' || !rangeId) {
-    // The order of clips follows from that of their tracks.
-    return list === 'layers' && id === ORDER && project.tracks ? [] : [conflict];
+    // The order of clips follows from that of their tracks, and those come and go with their clips.
+    const isTheirs =
+      list === 'layers' ? id === ORDER && project.tracks : list === 'tracks' && !field && isGone(conflict);
+    return isTheirs ? [] : [conflict];
   }
   // Which effect comes first on a lane follows from their times.
   if (rangeId === ORDER) return [];
@@ -180,6 +182,8 @@ function inDocument(conflict: Conflict, project: Project, sides: Sides): Conflic
   const [base, local, remote] = ranges.map((range) => range && laidRange(clip, range));
   return [{ key: JSON.stringify(path), path, base, local, remote }];
 }
+
+const isGone = ({ local, remote }: Conflict) => local === undefined || remote === undefined;
 
 function heldRange(side: Project, clipId: string, id: string): HeldRange | undefined {
   return side.layers.find((clip) => clip.id === clipId)?.effects?.find((range) => range.id === id);

@@ -89,12 +89,15 @@ function shareOwners([base, local, remote]: Sides): void {
   }
 }
 
-/** Without a range of its own, a project is put out as far as its clips go. */
+/** Without a range of its own, a project is put out as far as its clips and scenes go. */
 export function shareOutput([base, local, remote]: Sides, conflicts: Conflict[]): void {
   const [b, l, r] = [base.output, local.output, remote.output];
   if (projectEqual(b, l) || projectEqual(b, r) || projectEqual(l, r)) return;
   const follows = (project: Project) => {
-    const ends = project.layers.map(({ timing }) => timing?.end ?? 0);
+    const ends = [
+      ...project.layers.map(({ timing }) => timing?.end ?? 0),
+      ...(project.scenes ?? []).map(({ end }) => end),
+    ];
     return (
       project.output?.start === 0 && (!ends.length || Math.abs(project.output.end - Math.max(...ends)) < 0.01)
     );

@@ -177,11 +177,15 @@ export function isSplittable({ video, text, group }: Layer): boolean {
 }
 
 /**
- * Cuts a clip in two at a time; the second part gets the id. Clips that name this one keep naming the first part: see
+ * Cuts a clip in two at a frame; the second part gets the id. Clips that name this one keep naming the first part: see
  * `followSplit`.
  */
 export function splitVideoClip(clip: Layer, time: number, fps: number, id: string): [Layer, Layer] {
-  const cut = roundTo(time, fps);
+  return cutClip(clip, roundTo(time, fps), id);
+}
+
+/** Cuts a clip in two just at a time, which may lie between two frames. */
+export function cutClip(clip: Layer, cut: number, id: string): [Layer, Layer] {
   const start = clipStart(clip);
   const end = clipEnd(clip);
   const video = clip.video && clip.video.freeze === undefined ? normalizeVideo(clip.video) : undefined;

@@ -202,7 +202,8 @@ function stoppedRange(range: Moving, { clip, start: moment }: ClipPart, frame: n
   const { start, end } = clipSpan(clip, moment);
   const time = { start: moment, end: moment + end - start };
   if (until !== undefined) return { ...range, ...time };
-  const passed = moment - range.start;
+  // Off the frames, an effect may begin just after the moment whose frame it covers.
+  const passed = Math.max(0, moment - range.start);
   const rest = range.end - moment - frame;
   return {
     ...range,

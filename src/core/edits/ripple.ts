@@ -20,7 +20,7 @@ import {
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { separateOverlappingEffects } from '../effects/effect-tracks.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { splitVideoClip } from './clip-cuts.ts';
+import { cutClip } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { followSplit } from './follow-split.ts';
 import { countBelow, occupiedTime, overlapEnd } from './occupied-time.ts';
@@ -271,7 +271,7 @@ export function insertHold(
           [clip, ...later].some((picture) => playsInStep(sound, picture, sounds.sameFile)),
         )
       : [];
-    const [left, hold, right] = cutWithStill(copy, clip, time, duration, { holdId, rightId });
+    const [left, hold, right] = cutWithStill(copy, clip, cut, duration, { holdId, rightId });
     shiftClips(
       copy,
       later.map((other) => ({ clip: other, delta: duration })),
@@ -318,7 +318,7 @@ function cutApart(
   still?: (right: Layer) => Layer,
 ): Layer[] {
   const end = clipEnd(clip);
-  const [left, right] = splitVideoClip(clip, cut, project.fps, rightId);
+  const [left, right] = cutClip(clip, cut, rightId);
   const parts = partsInPlace(project, left, right);
   if (still) parts.splice(1, 0, { clip: still(right), start: cut, end: cut });
   right.timing = timeRange(cut + duration, end + duration);
@@ -332,11 +332,10 @@ function cutApart(
 export function cutWithStill(
   project: Project,
   clip: Layer,
-  time: number,
+  cut: number,
   duration: number,
   { holdId, rightId }: HoldIds,
 ): [Layer, Layer, Layer] {
-  const cut = roundTo(time, project.fps);
   const still = (right: Layer) => heldFrame(clip, right, cut, duration, project.fps, holdId);
   return cutApart(project, clip, cut, duration, rightId, still) as [Layer, Layer, Layer];
 }

@@ -47,17 +47,15 @@ export function isOnlyMoved(base: Times, side: Times): boolean {
 export interface Joining {
   /** Whose value counts where both have changed one. */
   winner: 1 | 2;
-  /** How far each side has moved the clip. */
-  ways: readonly [local: number, remote: number];
-  /** Whether one side has only made room, or closed a gap: then the clip also goes the way of the other. */
-  addsUp: boolean;
+  /** How far both have moved the clip. */
+  way: number;
   /** Seconds. */
   frame: number;
 }
 
 export function joinTimes(
   times: readonly [base: Times, local: Times, remote: Times],
-  { winner, ways, addsUp, frame }: Joining,
+  { winner, way, frame }: Joining,
 ): { clip: Layer; isDisputed: boolean } {
   const [base, local, remote] = times;
   let isDisputed = false;
@@ -82,10 +80,6 @@ export function joinTimes(
     from = times[winner];
     to = times[winner];
   }
-
-  const isBoth = ways[0] !== 0 && ways[1] !== 0;
-  if (isBoth && !addsUp && !near(ways[0], ways[1])) isDisputed = true;
-  const way = isBoth && !addsUp ? ways[winner - 1]! : ways[0] + ways[1];
 
   // One side may have all of it but the place.
   const whole = [local, remote].find((side) =>

@@ -3,10 +3,11 @@
  * side's work lies in both parts.
  */
 import { derivedId } from '../base/ids.ts';
+import { clipEnd, clipStart } from '../clips/clips.ts';
 import { clipContent, contentStart, partAt } from '../clips/content.ts';
 import { clipSpan, nearestFrame, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
-import { splitVideoClip } from '../edits/clip-cuts.ts';
+import { cutClip } from '../edits/clip-cuts.ts';
 import { clipRanges } from '../edits/clip-shift.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { followSplit } from '../edits/follow-split.ts';
@@ -25,6 +26,8 @@ interface Cut {
   isGroup: boolean;
   /** A still that was put between the two parts. */
   still?: Still;
+  /** How much later the second part goes on, in seconds: a film with a still in it pauses with its sound. */
+  pause: number;
 }
 
 interface Still {
@@ -72,6 +75,7 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
       // Who only cut it there has no still to lose.
       delete same.still;
       delete cut.still;
+      same.pause = cut.pause = Math.min(same.pause, cut.pause);
     }
   }
   shareGroups(local, [remote, base], mine);
@@ -157,14 +161,33 @@ function cutsSince(base: Project, side: Project): Cut[] {
       );
       if (isFollowed) return [];
       // What came after the still has been deleted since.
-      return [{ whole, part: partName(clip.id, whole), from, isGroup: false, still: stillOf(clip, side) }];
+      const still = stillOf(clip, side);
+      return [
+        { whole, part: partName(clip.id, whole), from, isGroup: false, still, pause: still.duration },
+      ];
     }
     const held = stills.find(
       ({ partOf }) => partOf!.clip === whole && Math.abs(partOf!.from - from) < SAME_TIME,
     );
     const still = held && stillOf(held, side);
-    return [{ whole, part: clip.id, from, isGroup: isGroup(clip), ...(still && { still }) }];
+    const pause = still?.duration ?? pauseBefore(clip, side, stills);
+    return [{ whole, part: clip.id, from, isGroup: isGroup(clip), ...(still && { still }), pause }];
   });
+}
+
+/** How long a sound has paused before one of its parts: it plays the same second of a film as the still shows. */
+function pauseBefore({ partOf, timing }: Layer, side: Project, stills: readonly Layer[]): number {
+  const { clip: whole, from } = partOf!;
+  const still = stills.find((clip) => Math.abs(clip.partOf!.from - from) < SAME_TIME);
+  if (!still) return 0;
+  const seconds = projectSeconds(side);
+  const goesOn = side.layers.some(
+    (other) =>
+      (other.id === whole || other.partOf?.clip === whole) &&
+      Math.abs(clipContent(other, seconds).end - from) < SAME_TIME &&
+      Math.abs(clipEnd(other, seconds) - (timing?.start ?? 0)) < SAME_TIME,
+  );
+  return goesOn ? 0 : stillOf(still, side).duration;
 }
 
 function stillOf(clip: Layer, side: Project): Still {
@@ -193,7 +216,7 @@ function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {
     const rest = pieces.find((clip) => clip.id === whole && contentStart(clip) >= from - SAME_TIME);
     if (rest) {
       becomePart(project, rest, cut);
-      if (cut.still) shiftClip(project, rest, cut.still.duration);
+      if (cut.pause) shiftClip(project, rest, cut.pause);
     }
     trimmed.add(rest ? whole : part);
     return true;
@@ -201,7 +224,9 @@ function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {
   const content = clipContent(piece, seconds);
   const time = (piece.timing?.start ?? 0) + (from - content.start) / content.rate;
   try {
-    cutAt(project, piece, nearestFrame(time, project.fps) / project.fps, cut);
+    // At another speed it may lie between two frames.
+    const frame = nearestFrame(time, project.fps) / project.fps;
+    cutAt(project, piece, Math.abs(frame - time) < SAME_TIME ? frame : time, cut);
   } catch {
     // It has become too short to be cut.
   }
@@ -218,12 +243,20 @@ function becomePart(project: Project, clip: Layer, { part, from }: Cut): void {
   }
 }
 
-function cutAt(project: Project, clip: Layer, time: number, { part, from, still }: Cut): void {
+function cutAt(project: Project, clip: Layer, time: number, { part, from, still, pause }: Cut): void {
   if (isGroup(clip)) {
     splitGroup(project, clip.id, time, { partId: part });
     return;
   }
   const { video } = clip;
+  if (pause) {
+    const end = clipEnd(clip, projectSeconds(project));
+    const later = project.layers.filter(
+      (other) =>
+        other.partOf?.clip === (clip.partOf?.clip ?? clip.id) && clipStart(other) >= end - SAME_TIME,
+    );
+    for (const other of later) shiftClip(project, other, pause);
+  }
   if (still) {
     const ids = { holdId: still.id, rightId: part };
     const [left, hold, right] = cutWithStill(project, clip, time, still.duration, ids);
@@ -236,11 +269,12 @@ function cutAt(project: Project, clip: Layer, time: number, { part, from, still 
     return;
   }
   const whole = video?.loop && !isHeld(clip) ? { ...clip, video: { ...video, loop: false } } : clip;
-  const parts = splitVideoClip(whole, time, project.fps, part);
+  const parts = cutClip(whole, time, part);
   if (video?.loop) for (const { video: played } of parts) played!.loop = true;
   dealEffects(project, clip, partsInPlace(project, ...parts));
   project.layers.splice(project.layers.indexOf(clip), 1, ...parts);
   followSplit(project, ...parts);
+  if (pause) shiftClip(project, parts[1], pause);
 }
 
 /** An effect stands in a still as it does in a film of its speed. */

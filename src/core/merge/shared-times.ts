@@ -2,7 +2,8 @@
  * One side may trim what the other one moves. What comes of both is given to all copies, so that a clip's effects and what a group
  * holds lie at the same times in them.
  */
-import { type ClipTimes, TIMES, timesOf } from '../clips/clip-times.ts';
+import { TIMES, timesOf } from '../clips/clip-times.ts';
+import { clipStart } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
 import { groupDepth, groupDescendants, isGroup } from '../document/group-model.ts';
@@ -12,7 +13,7 @@ import type { Conflict, Layer, Project } from '../records/project.ts';
 import { giveTimes, limitSpeed } from './given-times.ts';
 import { dropGrowth, type FittingEdges } from './group-lengths.ts';
 import { isOnlyMoved, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
-import { changesOf, type Ripples, ripplesOf, wayOfAll } from './ripples.ts';
+import { isSameWay, type Push, pushBy, ripplesOf, sumOf } from './ripples.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
 
 /**
@@ -27,9 +28,12 @@ export function shareTimes(
 ): Layer[] {
   const [base] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
-  const changes = own.map((ids) => changesOf(own[0]!, ids));
-  const ripples = sides.map((side, index) => ripplesOf(base, side, own[index]!, changes[index]!));
-  const ways = [0, 1, 2].map((at) => (at ? wayOfAll(base, sides[at]!, changes[at]!, changes[3 - at]!) : 0));
+  const ripples = sides.map((side, index) => ripplesOf(base, side, own[index]!, own[0]!));
+  /** What one side has put before the whole film, unless the other one has done the same. */
+  const intros = [1, 2].map((at) => {
+    const { intro } = ripples[at]!;
+    return intro && own[3 - at]!.has(intro.clip.id) === own[0]!.has(intro.clip.id) ? intro.way : 0;
+  });
   const added = sides.map(({ layers }) => layers.filter(({ id, groupId }) => !clips[0]!.has(id) && !groupId));
 
   const levels: Layer[][] = [];
@@ -38,6 +42,8 @@ export function shareTimes(
     levels[depth] ??= [];
     levels[depth].push(clip);
   }
+  // What has pushed a clip is known before its turn comes.
+  for (const level of levels) level?.sort((a, b) => clipStart(a) - clipStart(b));
   // Each half of a cut group shows less than its members hold.
   const halves = new Set(
     base.layers.flatMap(({ id, group, partOf }) =>
@@ -50,8 +56,9 @@ export function shareTimes(
   const before = new Map<string, Layer>();
   /** The side that has given a clip another speed. */
   const retimed = new Map<string, 1 | 2>();
+  let wanted = new Map<string, Layer>();
   for (const level of levels) {
-    const wanted = new Map<string, Layer>();
+    wanted = new Map();
     for (const clip of level ?? []) {
       const like = wantedTimes(clip.id);
       if (!like) continue;
@@ -69,8 +76,8 @@ export function shareTimes(
   }
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
   // What one side has added goes along when the other one puts something before everything.
-  if (ways[2]) moveAll(sides[1], added[1]!, clips, ways[2]);
-  else if (ways[1]) moveAll(sides[2], added[2]!, clips, ways[1]);
+  if (intros[1]) moveAll(sides[1], added[1]!, clips, intros[1]);
+  else if (intros[0]) moveAll(sides[2], added[2]!, clips, intros[0]);
   return base.layers.flatMap((clip) => (halves.has(clip.id) ? [] : [before.get(clip.id) ?? { ...clip }]));
 
   function wantedTimes(id: string): Layer | null {
@@ -83,50 +90,86 @@ export function shareTimes(
     const [mine, theirs] = [1, 2].map((index) => projectEqual(records[0], records[index]));
     if (mine && theirs) return null;
     if (mine) return timedCopy(r);
-    const isOneEdit = projectEqual(records[1], records[2]) && !areApart(id);
-    return theirs || isOneEdit ? timedCopy(l) : both(id, [b, l, r], records);
-  }
-
-  /** Whether both have moved a clip, each for something of its own. */
-  function areApart(id: string): boolean {
-    const [mine, theirs] = [ripples[1]!.clips.get(id), ripples[2]!.clips.get(id)];
-    const areCaused = mine !== undefined && theirs !== undefined && mine !== theirs;
-    return areCaused && !changes[2]!.has(mine) && !changes[1]!.has(theirs);
+    return theirs ? timedCopy(l) : both(b, l, r);
   }
 
   /** Of a clip that one side has deleted, the other one has changed nothing when it only made room. */
   function movedAlong(clip: Layer, index: 1 | 2): Layer | null {
     const side = clips[index]!.get(clip.id)!;
-    const isMoved =
-      ripples[index]!.clips.has(clip.id) && isOnlyMoved(timesIn(clip, base), timesIn(side, sides[index]));
-    return isMoved ? timedCopy(side) : null;
+    const [was, is] = [timesIn(clip, base), timesIn(side, sides[index])];
+    const way = wayOf(was, is);
+    const hasGoneAlong = pushedBy(clip, index, way) || ripples[index]!.isCarried(clip, way);
+    return isOnlyMoved(was, is) && hasGoneAlong ? timedCopy(side) : null;
   }
 
-  function both(id: string, three: readonly Layer[], records: readonly (ClipTimes | undefined)[]): Layer {
-    const times = three.map((clip, index) => timesIn(clip, sides[index]!)) as [Times, Times, Times];
-    const isElsewhere = regrouped.some(({ clip }) => clip.id === id);
-    const isRipple = ripples[1]!.clips.has(id) || ripples[2]!.clips.has(id);
-    const addsUp = (isRipple || isElsewhere) && (areApart(id) || !projectEqual(records[1], records[2]));
-    // A save that comes twice, as its answer was lost, meets what it did itself. Behind a clip that both made longer is the person's place.
-    const causes = [1, 2].map((index) => ripples[index]!.clips.get(id));
-    const isOneCause = causes[0] !== undefined && causes[0] === causes[1];
-    const isMet = (index: 1 | 2) =>
-      changes[3 - index]!.has(causes[index - 1] ?? '') || (index === 2 && isOneCause);
-    const [mineWay, theirWay] = [wayOf(times[0], times[1]), wayOf(times[0], times[2])];
-    const isWithin = (way: number, whole: number, { ways: others }: Ripples) =>
-      others.some((other) => Math.abs(whole - way - other) < 1e-3);
-    const isSame = isElsewhere && Math.abs(mineWay - theirWay) < 1e-3;
-    const isMine = isSame || isMet(1) || isWithin(mineWay, theirWay, ripples[2]!);
-    const isTheirs = !isMine && (isMet(2) || isWithin(theirWay, mineWay, ripples[1]!));
-    const left = [isMine ? 0 : mineWay, isTheirs ? 0 : theirWay] as const;
-    const join = (winner: 1 | 2) => joinTimes(times, { winner, ways: left, addsUp, frame: 1 / base.fps });
-    const mine = join(1);
-    if (mine.isDisputed) {
-      const path = ['layers', id, TIMES];
-      const values = { base: records[0], local: timesOf(mine.clip), remote: timesOf(join(2).clip) };
+  function both(old: Layer, local: Layer, remote: Layer): Layer {
+    const times = [old, local, remote].map((clip, index) => timesIn(clip, sides[index]!)) as [
+      Times,
+      Times,
+      Times,
+    ];
+    const { pushed, wishes } = waysOf(times);
+    const [mine, theirs] = wishes;
+    const isWished = Boolean(mine && theirs) && !isSameWay(mine, theirs);
+    const join = (winner: 1 | 2) => {
+      const way = isWished ? wishes[winner - 1]! : mine || theirs;
+      return joinTimes(times, { winner, way: pushed + way, frame: 1 / base.fps });
+    };
+    const joined = join(1);
+    if (joined.isDisputed || isWished) {
+      const path = ['layers', old.id, TIMES];
+      const values = { base: timesOf(old), local: timesOf(joined.clip), remote: timesOf(join(2).clip) };
       conflicts.push({ key: JSON.stringify(path), path, ...values });
     }
-    return mine.clip;
+    return joined.clip;
+  }
+
+  /** How far a clip that both sides have changed pushes what follows it. */
+  function pushOfBoth(id: string): number | undefined {
+    const [old, next] = [clips[0]!.get(id), wanted.get(id)];
+    return old && next && pushBy(timesIn(old, base), timesIn(next, base));
+  }
+
+  /** Who never cut a clip has moved all of it: whether the other side has moved the rest so far, too. */
+  function haveMovedWhole({ id, partOf }: Layer, way: number): boolean {
+    const index = own[1]!.has(id) ? 1 : 2;
+    const [was, is] = [0, index].map((at) => partOf && clips[at]!.get(partOf.clip));
+    if (own[3 - index]!.has(id) || !was || !is) return true;
+    return isSameWay(wayOf(timesIn(was, base), timesIn(is, sides[index]!)), way);
+  }
+
+  function pushedBy(clip: Layer, index: 1 | 2, way: number): Push[] | undefined {
+    return ripples[index]!.pushesOf(clip).find((pushes) => isSameWay(sumOf(pushes), way));
+  }
+
+  /** How far others have pushed a clip that both sides have moved, and how far each side wanted it to go itself. */
+  function waysOf([was, ...times]: readonly [Times, Times, Times]): { pushed: number; wishes: [number, number] } {
+    const { clip } = was;
+    const isElsewhere = regrouped.some((one) => one.clip.id === clip.id);
+    const ways = times.map((side) => wayOf(was, side)) as [number, number];
+    const found = ways.map((way, index) => (way ? pushedBy(clip, (index + 1) as 1 | 2, way) : []));
+    if (isSameWay(...ways) && !(found[0] && found[1]) && haveMovedWhole(clip, ways[0])) return { pushed: 0, wishes: ways };
+    const all = found.map((pushes, index) => {
+      if (pushes) return pushes;
+      const [way, { isCarried, pushesOf }] = [ways[index]!, ripples[index + 1]!];
+      if (isCarried(clip, way) || isElsewhere) return [{ id: `${index}`, way }];
+      // Moved by itself too, it has still met what also pushed it on the other side, or what that side did to it.
+      const isMet = ({ id }: Push) => found[1 - index]?.some((push) => push.id === id);
+      const met = pushesOf(clip).find(
+        (some) => some.some(isMet) || isSameWay(way - sumOf(some), ways[1 - index]!),
+      );
+      return met ?? [];
+    }) as [Push[], Push[]];
+    const wishes = all.map((pushes, index) => {
+      const rest = ways[index]! - sumOf(pushes);
+      return isSameWay(rest, 0) ? 0 : rest;
+    });
+    const pushes = new Map([...all[1], ...all[0]].map(({ id, way }) => [id, way]));
+    for (const { id } of all[0]) {
+      if (all[1].some((push) => push.id === id)) pushes.set(id, pushOfBoth(id) ?? pushes.get(id)!);
+    }
+    const pushed = [...pushes.values()].reduce((sum, way) => sum + way, 0);
+    return { pushed, wishes: wishes as [number, number] };
   }
 }
 

@@ -162,9 +162,7 @@ function cutsSince(base: Project, side: Project): Cut[] {
       if (isFollowed) return [];
       // What came after the still has been deleted since.
       const still = stillOf(clip, side);
-      return [
-        { whole, part: partName(clip.id, whole), from, isGroup: false, still, pause: still.duration },
-      ];
+      return [{ whole, part: partName(clip.id, whole), from, isGroup: false, still, pause: still.duration }];
     }
     const held = stills.find(
       ({ partOf }) => partOf!.clip === whole && Math.abs(partOf!.from - from) < SAME_TIME,
@@ -252,8 +250,7 @@ function cutAt(project: Project, clip: Layer, time: number, { part, from, still,
   if (pause) {
     const end = clipEnd(clip, projectSeconds(project));
     const later = project.layers.filter(
-      (other) =>
-        other.partOf?.clip === (clip.partOf?.clip ?? clip.id) && clipStart(other) >= end - SAME_TIME,
+      (other) => other.partOf?.clip === (clip.partOf?.clip ?? clip.id) && clipStart(other) >= end - SAME_TIME,
     );
     for (const other of later) shiftClip(project, other, pause);
   }

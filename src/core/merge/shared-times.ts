@@ -143,12 +143,16 @@ export function shareTimes(
   }
 
   /** How far others have pushed a clip that both sides have moved, and how far each side wanted it to go itself. */
-  function waysOf([was, ...times]: readonly [Times, Times, Times]): { pushed: number; wishes: [number, number] } {
+  function waysOf([was, ...times]: readonly [Times, Times, Times]): {
+    pushed: number;
+    wishes: [number, number];
+  } {
     const { clip } = was;
     const isElsewhere = regrouped.some((one) => one.clip.id === clip.id);
     const ways = times.map((side) => wayOf(was, side)) as [number, number];
     const found = ways.map((way, index) => (way ? pushedBy(clip, (index + 1) as 1 | 2, way) : []));
-    if (isSameWay(...ways) && !(found[0] && found[1]) && haveMovedWhole(clip, ways[0])) return { pushed: 0, wishes: ways };
+    if (isSameWay(...ways) && !(found[0] && found[1]) && haveMovedWhole(clip, ways[0]))
+      return { pushed: 0, wishes: ways };
     const all = found.map((pushes, index) => {
       if (pushes) return pushes;
       const [way, { isCarried, pushesOf }] = [ways[index]!, ripples[index + 1]!];

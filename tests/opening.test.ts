@@ -179,6 +179,56 @@ test('a font that is gone or damaged keeps nobody from their project', async () 
   expect(clipOnDisk(service, 'damaged')!.text!.fontFamily).toBe('userfont-damaged');
 });
 
+test('media that nobody can show keep nobody from their project, and stay in it until they are whole again', async () => {
+  const film = made('sea.mp4', ...testPicture('30', 2), ...testTone(2), '-pix_fmt', 'yuv420p');
+  const media: Record<string, Uint8Array> = {
+    'media/film.mp4': film,
+    'media/tone.wav': made('tone.wav', ...testTone(2)),
+    'media/card.png': scan('card.png'),
+    'media/fill.png': scan('fill.png'),
+    // The first pictures are gone, and the rest can be shown.
+    'media/holed.mp4': film.slice().fill(0x55, 60, film.length * 0.4),
+  };
+  const layers = [
+    ...['film.mp4', 'tone.wav', 'card.png', 'holed.mp4'].map((name) => ({
+      id: name.slice(0, -4),
+      src: `media/${name}`,
+    })),
+    { id: 'text', text: { content: 'Sea', fills: [{ id: 'fill', type: 'image', src: 'media/fill.png' }] } },
+    clipAt('b', 300),
+  ];
+  const damaged = Object.entries(media).map(([name, bytes]) => [
+    name,
+    name.includes('holed') ? bytes : new Uint8Array(bytes.length).fill(name.length),
+  ]);
+  const files = { [PROJECT_FILE]: { layers }, 'media/b.png': picture('b') };
+  const root = bench.write({ ...files, ...Object.fromEntries(damaged) }, 'damaged');
+  const service = await bench.serve(root, { ...origins(), stageLegacy: true });
+  const page = await openServed(editor, service);
+  for (const { id } of layers.slice(0, 4)) await says(page, id);
+  const before = onDisk(service);
+  const { layers: saved } = await edit(page, service);
+  const sources = (clips: StoredProject['layers']) =>
+    Object.fromEntries(clips!.flatMap(({ id, src }) => (src && !id.endsWith('-audio') ? [[id, src]] : [])));
+  expect(sources(saved)).toEqual(sources(before.layers));
+
+  // An agent changes the rest, but can't bring in another damaged file.
+  const { project, revision } = await service.read();
+  expect((await service.apply({ ...project, name: 'Sea' }, revision)).status).toBe(204);
+  writeFileSync(join(service.root, 'media/new.wav'), 'no sound');
+  const more = [...project.layers, { id: 'new', src: 'media/new.wav' }];
+  const now = await service.read();
+  expect((await service.apply({ ...now.project, layers: more }, now.revision)).status).toBe(422);
+  await page.close();
+  await service.close();
+
+  bench.write(media, 'damaged');
+  const again = await bench.serve(root, { ...origins(), stageLegacy: true });
+  await openServed(editor, again);
+  const lengths = ['film', 'tone'].map((id) => clipOnDisk(again, id)!.video!.duration);
+  expect(lengths).toEqual([expect.closeTo(2, 1), expect.closeTo(2, 1)]);
+});
+
 test('a film that neither loads nor fails keeps nobody from their project', async () => {
   const film = made('sea.mp4', ...testPicture('30', 1), '-pix_fmt', 'yuv420p');
   const layers = [{ id: 'sea', src: 'media/sea.mp4' }, clipAt('b', 300)];

@@ -22,6 +22,8 @@ export interface ServiceDescription extends Omit<AgentContext, 'app' | 'activeEx
   folder: string;
   /** The file name of a single-file project. */
   package: string | null;
+  /** What people call the media that were damaged or missing when the project was opened. */
+  damagedMedia?: string[];
   linked: boolean;
 }
 

@@ -30,7 +30,7 @@ test('what people open by mistake, and what is damaged, is refused in their lang
   const project = { name: 'Film', duration: 5, layers: [{ id: 'a', src: 'a.png' }] };
   await packFolder(workshop.write({ 'project.vimbrel': project, 'a.png': PIXEL }), film);
   const bytes = readFileSync(film);
-  bytes[bytes.indexOf(PIXEL) + 50]! ^= 1;
+  bytes[bytes.indexOf('"duration"')]! ^= 1;
   writeFileSync(film, bytes);
   const photos = workshop.write({ 'a.jpg': 'photo' }, 'photos');
   for (const target of [film, photos]) {

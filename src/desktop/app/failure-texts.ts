@@ -14,10 +14,8 @@ const REASONS = localized(
     'Unsupported project type': t('지원하지 않는 프로젝트 형식입니다'),
     'This project needs a newer version of VIMBREL': t('이 프로젝트에는 더 새로운 VIMBREL이 필요합니다'),
     'Project archive changed while opening': t('여는 동안 프로젝트 파일이 바뀌었습니다'),
-    'Missing ZIP media': t('프로젝트 파일에 미디어가 없습니다'),
     'Damaged project media': t('프로젝트의 미디어가 손상되었습니다'),
-    'Damaged project ZIP entry': t('프로젝트의 미디어가 손상되었습니다'),
-    'Damaged project ZIP hash': t('프로젝트의 미디어가 손상되었습니다'),
+    'Damaged project ZIP entry': t('프로젝트 파일이 손상되었습니다'),
     'Editor process stopped while opening the project': t('프로젝트를 여는 동안 편집기가 멈췄습니다'),
   }),
 );

@@ -15,14 +15,16 @@ import { sha } from '../system/digest.ts';
 import { statSignature } from '../system/media-tasks.ts';
 import { errorMessage } from '../system/request-error.ts';
 import { ifThere } from '../system/stored-file.ts';
-import { contentFile, provide } from './content-media.ts';
+import { type ContentFile, contentFile, provide } from './content-media.ts';
 import { withMedium } from './medium-replacement.ts';
 import { libraryEntry } from './packages/packing.ts';
-import { readMarker, type SourceMarker, writeMarker } from './packages/source-marker.ts';
+import { readMarker, type SourceMarker, type TakenMedium, writeMarker } from './packages/source-marker.ts';
 import { isSameFile } from './packages/work-copies.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { commitDocument, parseDocument, type Service } from './service.ts';
 import { validateProjectFile } from './validate-project.ts';
+
+type TakenMedia = Readonly<Record<string, TakenMedium>>;
 
 /** Takes in what was written since the last look. Runs inside the queue of changes. */
 export async function renewMedia(service: Service): Promise<RenewedMedium[]> {
@@ -31,42 +33,78 @@ export async function renewMedia(service: Service): Promise<RenewedMedium[]> {
   const folder = marker?.media && (await ifThere(realpath(dirname(service.sourceFile!))));
   if (!folder) return [];
   const renewed: RenewedMedium[] = [];
+  const written: WrittenMedium[] = [];
   for (const [path, { src: was, signature }] of Object.entries(marker.media!)) {
     const file = await resolveProjectPath(folder, path).catch(() => null);
     const info = file === null ? null : await ifThere(stat(file));
     if (!info?.isFile() || isSameFile(signature, statSignature(info))) continue;
     try {
-      const content = await contentFile(file!);
-      if (content.src !== was) {
-        const place = await service.inside(content.src);
-        const warnings = await takeIn(service, marker, { path, was, src: content.src }, () =>
-          provide(file!, place, content),
-        );
-        // Once an undo brings it back, it is looked at again.
-        if (!warnings) continue;
-        renewed.push({ path, was, src: content.src, ...(warnings.length && { warnings }) });
-      }
-      marker.media![path] = { src: content.src, signature: statSignature(info) };
-      await writeMarker(service.root, marker);
+      written.push({
+        path,
+        was,
+        file: file!,
+        content: await contentFile(file!),
+        signature: statSignature(info),
+      });
     } catch (error) {
       renewed.push({ path, was, error: errorMessage(error) });
+    }
+  }
+  if (!written.length) return renewed;
+  // Written in place, they are in the copy already, and no document fits some of them alone.
+  const together = await takeIn(service, marker, written).catch(() => null);
+  if (together) return [...renewed, ...together];
+  for (const medium of written) {
+    try {
+      renewed.push(...(await takeIn(service, marker, [medium])));
+    } catch (error) {
+      renewed.push({ path: medium.path, was: medium.was, error: errorMessage(error) });
     }
   }
   return renewed;
 }
 
-/** Null when nothing shows the medium. */
+/** A file of the folder that somebody has written since it was taken in. */
+interface WrittenMedium extends Pick<RenewedMedium, 'path' | 'was'> {
+  file: string;
+  content: ContentFile;
+  signature: string;
+}
+
+/** Tells which of them the project shows. All others are looked at again, since an undo may bring them back. */
 async function takeIn(
   service: Service,
   marker: SourceMarker,
-  { path, was, src }: Required<Pick<RenewedMedium, 'path' | 'was' | 'src'>>,
-  bring: () => Promise<void>,
-): Promise<string[] | null> {
+  written: readonly WrittenMedium[],
+): Promise<RenewedMedium[]> {
   const previous = await service.store.readProject();
+  const media = { ...marker.media };
+  const renewed: RenewedMedium[] = [];
   let project = parseDocument(previous);
-  if (!localSources(project).has(was)) return null;
-  await bring();
-  const twin = Object.keys(marker.media!).find((key) => key !== path && marker.media![key]!.src === was);
+  for (const { path, was, file, content, signature } of written) {
+    const { src } = content;
+    if (src !== was) {
+      if (!localSources(project).has(was)) continue;
+      await provide(file, await service.inside(src), content);
+      const next = await withWritten(service, project, { path, was, src, media });
+      project = next.project;
+      renewed.push({ path, was, src, ...(next.warnings.length && { warnings: next.warnings }) });
+    }
+    media[path] = { src, signature };
+  }
+  if (renewed.length) await commitRenewed(service, marker, { project, previous });
+  marker.media = media;
+  await writeMarker(service.root, marker);
+  return renewed;
+}
+
+async function withWritten(
+  service: Service,
+  given: StoredProject,
+  { path, was, src, media }: Pick<WrittenMedium, 'path' | 'was'> & { src: string; media: TakenMedia },
+): Promise<{ project: StoredProject; warnings: string[] }> {
+  let project = given;
+  const twin = Object.keys(media).find((key) => key !== path && media[key]!.src === was);
   if (twin !== undefined) {
     project = await withOwnName(service, project, { path, was });
     // Its name may have been linked to the file that was written anew.
@@ -82,6 +120,14 @@ async function takeIn(
     project = next.project;
     warnings.push(...next.warnings);
   }
+  return { project, warnings };
+}
+
+async function commitRenewed(
+  service: Service,
+  marker: SourceMarker,
+  { project, previous }: { project: StoredProject; previous: Buffer },
+): Promise<void> {
   const { ok, errors } = await validateProjectFile(project, service.root, {
     mediaService: service.media,
     previous: parseDocument(previous),
@@ -90,7 +136,6 @@ async function takeIn(
   const revision = await commitDocument(service, { project, previous, announce: true });
   // Nobody has edited the copy by that.
   if (marker.document === sha(previous)) marker.document = revision;
-  return warnings;
 }
 
 /**

@@ -150,6 +150,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
   await ensurePrivateFolder(cache);
   const found = await resolveTarget(target);
   if (found.folder) await checkOwnFiles(found.folder);
+  const damagedMedia = new Set<string>();
   const staged = await stageProject(found, {
     storage: singleFile ? 'archive' : options.stageLegacy ? 'legacy' : 'folder',
     cache,
@@ -158,6 +159,10 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     onProgress,
     onReuse: () => onProgress({ phase: 'cache' }),
     onVerify: onProgress,
+    onDamaged(name) {
+      damagedMedia.add(name);
+      log(`damaged or missing medium: ${name}`);
+    },
     log,
   });
   const { root, storage, archive } = staged;
@@ -206,7 +211,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     ...{ root, storage, projectId, projectPath, cache, store, events, media, inside, log },
     packageFile: staged.packageFile,
     sourceFile: staged.sourceFile,
-    version: serviceInfo.version,
+    ...{ version: serviceInfo.version, damagedMedia },
     mutate: queue.mutate,
     conflicts: createConflicts(events.announce),
     deletions: createAssetDeletionRequests({

@@ -32,6 +32,8 @@ export interface Service extends Pick<StagedProject, 'root' | 'storage' | 'packa
   /** The cache root. */
   cache: string;
   version: string | null;
+  /** What people call the media that were damaged or missing when the project was taken into its copy. */
+  damagedMedia: ReadonlySet<string>;
   store: ProjectStore;
   mutate: Mutate;
   events: EventStream;

@@ -8,7 +8,9 @@ import { oversizedTexts } from '#core/agent/oversized-texts.ts';
 import { refusedValue } from '#core/agent/schema/refused-values.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { type MediaFacts, validateProjectStructure } from '#core/document/project-validation.ts';
-import { isForeignSource, type StoredProject, sourcesOf } from '#core/files/package.ts';
+import { describedMedium } from '#core/files/described-medium.ts';
+import { mediaKindOf } from '#core/files/media-index.ts';
+import { isForeignSource, localSources, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { inLanguage } from '#core/language/i18n.ts';
 import { fileSource, forgetMedia, registerMedia } from '#core/media/media-store.ts';
 import { errorDiagnostic } from '#core/records/diagnostics.ts';
@@ -16,7 +18,7 @@ import type { Diagnostic, Size, ValidationResult } from '#core/records/project.t
 import { createLocalMedia, type LocalMedia } from '../media/local-media.ts';
 import { mapMedia } from '../system/media-tasks.ts';
 import { errorMessage } from '../system/request-error.ts';
-import { type MediaFileFacts, probeMedia } from './movie-probe.ts';
+import { type MediaFileFacts, type MovieFacts, probeMedia } from './movie-probe.ts';
 import { resolveProjectPath } from './project-paths.ts';
 
 export interface ValidationOptions {
@@ -24,6 +26,8 @@ export interface ValidationOptions {
   mediaService?: Pick<LocalMedia, 'probe' | 'close'>;
   /** The document whose place it takes. What only draws badly is refused where it is new. */
   previous?: StoredProject;
+  /** A document that opens as it is, by default the previous one: media that are damaged there may stay. */
+  present?: StoredProject;
 }
 
 export async function validateProjectFile(
@@ -51,7 +55,7 @@ function shortened(error: Diagnostic): Diagnostic {
 async function inspectProject(
   document: unknown,
   folder: string,
-  { mediaService, previous }: ValidationOptions,
+  { mediaService, previous, present = previous ?? {} }: ValidationOptions,
 ): Promise<ValidationResult> {
   const structure = validateProjectStructure(document);
   if (!structure.ok) return structure;
@@ -67,8 +71,9 @@ async function inspectProject(
   const media = mediaService ?? createLocalMedia({ root, inside: resolveProjectPath });
   try {
     const facts = new Map<string, MediaFileFacts>();
+    const known = localSources(present);
     const issues = (
-      await mapMedia(sources, (source) => inspect(source, { project, root, media, facts }))
+      await mapMedia(sources, (source) => inspect(source, { project, root, media, facts, known }))
     ).filter((issue) => issue !== null);
     const result = validateProjectStructure(document, { media: structureFacts(facts) });
     const errors = [...result.errors, ...issues];
@@ -85,11 +90,13 @@ interface Inspection {
   root: string;
   media: Pick<LocalMedia, 'probe'>;
   facts: Map<string, MediaFileFacts>;
+  /** The media that may be damaged. */
+  known: ReadonlySet<string>;
 }
 
 async function inspect(
   source: string,
-  { project, root, media, facts }: Inspection,
+  { project, root, media, facts, known }: Inspection,
 ): Promise<Diagnostic | null> {
   const issue = (message: string) => mediaIssue(project, source, message);
   if (isForeignSource(source) || isAbsolute(source)) return issue('Use a folder-relative media file');
@@ -107,8 +114,18 @@ async function inspect(
     facts.set(source, { ...found, duration, video: video && { ...video, depth: 0 }, audio });
     return null;
   } catch (error) {
-    return issue(`Cannot inspect media: ${errorMessage(error)}`);
+    if (!known.has(source)) return issue(`Cannot inspect media: ${errorMessage(error)}`);
+    facts.set(source, { ...found, ...describedFacts(source, project) });
+    return null;
   }
+}
+
+/** What the editor takes a damaged film or sound for. */
+function describedFacts(source: string, project: StoredProject): MovieFacts {
+  const { dimensions = UNKNOWN_SIZE, duration } = describedMedium(source, [project]);
+  const isSound = mediaKindOf(source) === 'audio';
+  const video = isSound ? null : { ...dimensions, codec: '', fps: 0, depth: 0 };
+  return { duration, video, audio: { codec: '' } };
 }
 
 /** A medium that can't be used, with everything that names it. */

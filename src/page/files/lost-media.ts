@@ -239,6 +239,10 @@ export async function lookForLostFiles(): Promise<void> {
   tellReturned(returned, ownersOf([session.state]));
 }
 
+/** What is told of a project that was opened. */
+export const damagedNote = (names: Iterable<string>): string =>
+  t('손상되었거나 없는 파일이 있습니다: {0}. 나머지는 그대로 열었습니다.', [...names].join(', '));
+
 /** What is told after a save, a backup or a restore. */
 export const lostNote = (names: readonly string[]): string =>
   names.length

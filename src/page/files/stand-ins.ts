@@ -1,9 +1,8 @@
 /** What shows in the place of a file that can't be read: colour bars and silence, as large and as long. */
 
-import type { MediaItem } from '#core/files/media-items.ts';
 import { barsFilm } from '#core/formats/bars-film.ts';
 import { wavHeader } from '#core/formats/wav.ts';
-import type { Size } from '#core/records/project.ts';
+import type { Size, VideoSettings } from '#core/records/project.ts';
 import type { KnownFile } from '../media/known-file.ts';
 
 /** What is known of a lost file's bytes. */
@@ -37,9 +36,15 @@ export async function lostBehind(file: Blob): Promise<LostFile | null> {
 const USUAL_SIZE: Size = { width: 1280, height: 720 };
 const USUAL_SECONDS = 10;
 
+/** What the project knows of what the file showed. */
+interface LostLook {
+  dimensions?: Size | undefined;
+  video?: Pick<VideoSettings, 'duration'> | undefined;
+}
+
 export async function makeStandIn(
   { type, ...known }: KnownFile,
-  { dimensions = USUAL_SIZE, video }: MediaItem = {},
+  { dimensions = USUAL_SIZE, video }: LostLook = {},
 ): Promise<Blob> {
   const [kind] = type.split('/');
   const mark = markOf(known);

@@ -11,6 +11,7 @@ import { showError, status } from '../session/status.ts';
 import { type Bridge, type BridgeHooks, bridge, revisionOf, setBridge } from './bridge.ts';
 import { refreshConflicts, showConflicts } from './conflicts.ts';
 import { installConnectionNotice, showConnection } from './connection-notice.ts';
+import { isStandIn } from './damaged-media.ts';
 import { bridgeChanged, noteRevision } from './disk-changes.ts';
 import { cancelFolderCheck, syncBridgeFiles, syncBridgeFilesNow } from './folder-sync.ts';
 import { dropHash, openLinkedProject } from './linked-project.ts';
@@ -115,7 +116,7 @@ function serviceProject(b: Bridge): ServiceProject {
 /** Sources of the project that nobody has an adapter for yet are read by the desktop too. */
 function restoreAdapter(source: string) {
   const path = bridge?.paths.get(source) ?? bridge?.paths.get(fileSource(source));
-  if (!bridge || !isBridgePath(path)) return null;
+  if (!bridge || !isBridgePath(path) || isStandIn(source)) return null;
   recordDiagnostic('media.adapter-restored', { path });
   return localAdapter(bridge.client, fileSource(path));
 }

@@ -18,6 +18,7 @@ import { drawLamps } from '../session/track-upkeep.ts';
 import type { Bridge } from './bridge.ts';
 import { prepareCaptions } from './captions.ts';
 import { isNotFound } from './client.ts';
+import { damagedMedium, isDamagedFile } from './damaged-media.ts';
 import { fetchAgentMedia } from './fetch-media.ts';
 import { bridgeMedia } from './media.ts';
 import type { MediaRecord } from './media-cache.ts';
@@ -27,6 +28,8 @@ export interface LoadedProject {
   project: Project;
   /** Entries of the library that were left out, since a file of theirs is gone that nothing else needs. */
   lost: Asset[];
+  /** What people call the files that can't be shown. */
+  damaged: string[];
   /** Makes a state of the saved undo history ready to go live. */
   expandState(state: StoredProject): Promise<Snapshot>;
 }
@@ -50,7 +53,7 @@ export async function loadProject(b: Bridge, options: LoadOptions): Promise<Load
   const needs = needsOf(options);
   const steps = [...needs.keys()].slice(1);
   for (const [source, name] of libraryNames([...steps, document])) b.libraryNames.set(source, name);
-  const loaded = await loadMedia(b, needs, options);
+  const { media: loaded, damaged } = await loadMedia(b, needs, options);
   const resolve = (source: string) => loaded.get(source)?.src ?? source;
   report({ phase: 'layout' });
   const captions = await prepareCaptions(b, { document, documents: [...needs.keys()], resolve });
@@ -65,6 +68,7 @@ export async function loadProject(b: Bridge, options: LoadOptions): Promise<Load
   const texts = await captions.ofDocument((done, total) => report({ phase: 'text', done, total }));
   return {
     project: expand(document, texts),
+    damaged,
     lost: (document.assets ?? []).filter(
       ({ src }) => isBridgePath(src) && !loaded.has(src) && !src.endsWith(SOUND),
     ),
@@ -102,9 +106,10 @@ async function loadMedia(
   b: Bridge,
   needs: Needs,
   { document, unconverted = false, report }: LoadOptions,
-): Promise<Map<string, MediaRecord>> {
-  const isOriginal = sourceRoles([...needs.keys()]);
-  const films = playedFilms([...needs.keys()]);
+): Promise<{ media: Map<string, MediaRecord>; damaged: string[] }> {
+  const documents = [...needs.keys()];
+  const isOriginal = sourceRoles(documents);
+  const films = playedFilms(documents);
   const requests = new Map([...needs.values()].flat().map((request) => [request.src, request]));
   const listed = new Set(needs.get(document)?.map(({ src }) => src));
   // A reload may come before a file that another program is about to write.
@@ -114,19 +119,26 @@ async function loadMedia(
     b.progress.setName(originalSrc ?? src, name);
 
   const media = new Map<string, MediaRecord>();
+  const damaged = new Set<string>();
   const total = requests.size;
   let done = 0;
   await mapMedia(requests.values(), async (request) => {
     const { src, name } = request;
     const file = names.get(fileSource(src)) ?? name;
     report({ phase: 'media', done, total, file });
+    const original = isOriginal(src);
     try {
-      const options = { original: isOriginal(src), film: films.get(src), unconverted };
+      const options = { original, film: films.get(src), unconverted };
       media.set(src, await loadRequest(b, request, options));
     } catch (error) {
       // What only an undo step or the library names keeps nobody from their project; that step says what it lacks.
       const mayLack = !listed.has(src) || (!needed.has(src) && isNotFound(error));
-      if (!mayLack) throw failureOf(name, error as Error);
+      // One that comes while the project is open may be half written.
+      const isKnown = b.initializing || b.referenced.has(src);
+      if (!mayLack && isKnown && isProjectFile(request) && isDamagedFile(error)) {
+        media.set(src, await coverMedium(b, { path: src, original }, documents));
+        damaged.add(file);
+      } else if (!mayLack) throw failureOf(name, error as Error);
     }
     done += 1;
     report({ phase: 'media', done, total, file });
@@ -136,6 +148,18 @@ async function loadMedia(
     const isWhole = !originalSrc || media.has(fileSource(originalSrc));
     if (!isWhole && !needed.has(fileSource(src))) media.delete(fileSource(src));
   }
+  return { media, damaged: [...damaged] };
+}
+
+/** Shows something else in the place of a damaged file, until that changes. */
+async function coverMedium(
+  b: Bridge,
+  { path, original }: { path: string; original: boolean },
+  documents: readonly MediaProject[],
+): Promise<MediaRecord> {
+  const [{ id }, media] = await Promise.all([b.client.identity(path), damagedMedium(path, documents)]);
+  (original ? b.originalMedia : b.media).set(path, { id, media });
+  notePaths(b, media, path);
   return media;
 }
 
@@ -174,10 +198,10 @@ async function loadRequest(
   const record = await bridgeMedia(b.client, { ...request, original }, options).catch((error) => {
     // A file that has gone since it was loaded keeps its place: while a reload fails, nothing can be saved.
     const before = (original && b.originalMedia.get(src)) || b.media.get(src);
-    if (!isNotFound(error)) throw error;
-    if (before) return before.media;
+    if (isNotFound(error) && before) return before.media;
     // A copy can be made again.
-    if (film !== undefined) return bridgeMedia(b.client, { src: film }, options);
+    if (film !== undefined && (isNotFound(error) || isDamagedFile(error)))
+      return bridgeMedia(b.client, { src: film }, options);
     throw error;
   });
   notePaths(b, record, src);

@@ -9,12 +9,14 @@ import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import { mergeDocuments } from '#core/merge/merge-documents.ts';
+import type { ProjectError } from '#core/records/diagnostics.ts';
 import type { Project } from '#core/records/project.ts';
+import { damagedNote } from '../files/lost-media.ts';
 import { mayReplaceProject } from '../files/replace-project.ts';
 import { desktop } from '../kit/desktop.ts';
 import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { gestureRuns } from '../kit/gesture-idle.ts';
-import { isLate } from '../media/video-lifecycle.ts';
+import { isDamaged, isLate } from '../media/video-lifecycle.ts';
 import { holdUntilShown } from '../session/first-show.ts';
 import { apply } from '../session/history/apply.ts';
 import {
@@ -138,8 +140,9 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
   if (bridge !== b) return;
 
   startOpenLaps();
-  const incoming = bridgeDocument({ ...loaded.project, name });
-  goLive(loaded.project, history, entries);
+  const { project } = loaded;
+  const incoming = bridgeDocument({ ...project, name });
+  goLive(project, history, entries);
   takeOver(b, { document, version, incoming });
   // Should one of them come back, it is new.
   for (const { src, originalSrc = src } of loaded.lost) {
@@ -163,10 +166,16 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
   }
 
   await report({ phase: 'presentation' });
-  // The stage goes on waiting for a film that is only late, also in a window that is seen.
-  await prepareDesktopPresentation().catch((error) => {
-    if (!isLate(error)) throw error;
+  const damaged = new Set([...(info.damagedMedia ?? []), ...loaded.damaged]);
+  await prepareDesktopPresentation().catch((error: Partial<ProjectError>) => {
+    // The stage goes on waiting for a film that is only late, also in a window that is seen.
+    if (isLate(error)) return;
+    if (!isDamaged(error)) throw error;
+    // Elsewhere it may be whole.
+    const clip = project.layers.find(({ id }) => id === error.diagnostic?.layerId);
+    if (clip) damaged.add(clip.name);
   });
+  if (damaged.size) status(damagedNote(damaged));
   openLap('openPresentation');
   await report({ phase: 'ready' });
   panels.agentActivity?.showStored();

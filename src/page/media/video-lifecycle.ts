@@ -25,7 +25,14 @@ const DAMAGE =
 
 /** Whether the browser itself said that it can't decode a file. A wait that ended for any other reason tells nothing of it. */
 export function isDamaged(error: unknown): boolean {
-  const { name, media } = (error ?? {}) as Partial<MediaFrameError>;
+  const {
+    name,
+    diagnostic,
+    media = diagnostic?.media,
+  } = (error ?? {}) as Partial<MediaFrameError> & {
+    /** Of the clip whose frame could not be read. */
+    diagnostic?: Pick<MediaFrameError, 'media'>;
+  };
   return name === 'EncodingError' || DAMAGE.test(media?.error?.message ?? '');
 }
 

@@ -41,7 +41,7 @@ export const desktop: Texts = {
     'Project archive changed while opening',
     '開いている間にプロジェクトファイルが変更されました',
   ],
-  '프로젝트 파일에 미디어가 없습니다': ['Missing ZIP media', 'プロジェクトファイルにメディアがありません'],
+  '프로젝트 파일이 손상되었습니다': ['The project file is damaged', 'プロジェクトファイルが破損しています'],
   '프로젝트의 미디어가 손상되었습니다': ['Damaged project media', 'プロジェクトのメディアが破損しています'],
   '프로젝트를 여는 동안 편집기가 멈췄습니다': [
     'Editor process stopped while opening the project',

@@ -13,6 +13,10 @@ export const files: Texts = {
     ' Some files can no longer be read, and their places were left blank: {0}. Import them again to bring them back.',
     ' 読み込めなくなったファイルの場所は空けてあります: {0}。同じファイルをもう一度読み込むと元に戻ります。',
   ],
+  '손상되었거나 없는 파일이 있습니다: {0}. 나머지는 그대로 열었습니다.': [
+    'Some files are damaged or missing: {0}. Everything else is as it was.',
+    '壊れているか見つからないファイルがあります：{0}。ほかはそのまま開きました。',
+  ],
   '"{0}"은(는) 잃어버린 파일과 내용이 다릅니다. 그 자리에 넣을까요?': [
     '“{0}” is not the same as the lost file of that name. Put it in its place?',
     '「{0}」は、見つからないファイルと内容が異なります。その場所に入れますか？',

@@ -127,6 +127,7 @@ export async function writeLibrary(context: RouteRequest): Promise<unknown> {
       }
       const result = await validateProjectFile(changed.project, service.root, {
         mediaService: service.media,
+        present: parseDocument(previous),
       });
       if (!result.ok) return sendJson(response, 422, result);
       const { project: next, ...answer } = changed;

@@ -34,7 +34,7 @@ async function unprotected(service: Service, path: string): Promise<string> {
 }
 
 export function describeService({ service, response }: RouteRequest): void {
-  const { storage, store, packageFile, sourceFile, projectPath, root, version } = service;
+  const { storage, store, packageFile, sourceFile, projectPath, root, version, damagedMedia } = service;
   // A person knows an older project by its package, or by the folder around its document.
   const source = storage === 'folder' ? root : (packageFile ?? dirname(sourceFile!));
   const description = {
@@ -49,6 +49,7 @@ export function describeService({ service, response }: RouteRequest): void {
     name: basename(source),
     folder: basename(source),
     package: store.archive && basename(store.archive.file),
+    ...(damagedMedia.size && { damagedMedia: [...damagedMedia] }),
   };
   sendJson(response, 200, description, JSON_TEXT_TYPE);
 }

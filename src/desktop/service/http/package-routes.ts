@@ -33,7 +33,10 @@ export async function exportCopy({ service, request, response, segments }: Route
       throw new RequestError(412, 'The project changed on disk');
     }
     const document = project ?? parseDocument(current);
-    const result = await validateProjectFile(document, service.root, { mediaService: service.media });
+    const result = await validateProjectFile(document, service.root, {
+      mediaService: service.media,
+      present: parseDocument(current),
+    });
     if (!result.ok) return sendJson(response, 422, result);
     await packFolder(service.root, target, {
       project: document,

@@ -108,7 +108,7 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   const isBound = isApply && typeof comparison === 'string';
 
   const { sides } = proposal;
-  const fits = (next: StoredProject) => opens(service, next);
+  const fits = (next: StoredProject) => opens(service, next, parseDocument(previous));
   let merged: Merged | undefined;
   if (base !== undefined && base !== current) {
     const before = isBound || sides !== undefined ? undefined : store.remembered(base);
@@ -199,8 +199,10 @@ function mergeProposal(sides: MergedSides): Merged {
 const isNameTaken = ({ base, local, remote, path }: Conflict): boolean =>
   base === undefined && [local, remote].every((added) => isRecord(added) && added.id === path.at(-1));
 
-const opens = async (service: Service, project: StoredProject): Promise<boolean> =>
-  (await validateProjectFile(project, service.root, { mediaService: service.media })).ok;
+async function opens(service: Service, project: StoredProject, present: StoredProject): Promise<boolean> {
+  const { ok } = await validateProjectFile(project, service.root, { mediaService: service.media, present });
+  return ok;
+}
 
 export function readConflicts({ service, response }: RouteRequest): void {
   sendJson(response, 200, service.conflicts.list());
@@ -224,7 +226,7 @@ export async function resolveConflict(context: RouteRequest): Promise<void> {
         const error = 'Asset deletion requires Allow in the editor';
         return sendJson(response, 409, { code: DELETION_CODE, error, requests });
       }
-      if (!(await opens(service, project)) && (await opens(service, current))) {
+      if (!(await opens(service, project, current)) && (await opens(service, current, current))) {
         throw new RequestError(422, 'This value no longer fits the project');
       }
       diskRevision = await writeResolution(service, project, previous, diskRevision);

@@ -16,7 +16,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join, relative } from 'node:path';
-import { crc32 } from 'node:zlib';
+import { crc32, deflateRawSync } from 'node:zlib';
 import { afterAll, beforeEach, describe, expect, test } from 'vitest';
 import { type CraftedEntry, craftZip, text } from '#core/formats/testing/craft-zip.ts';
 import type { StartProgress } from '../project-service.ts';
@@ -358,9 +358,8 @@ describe('packages of other tools', () => {
     ['unsafe path ../../evil.png', [project('../../evil.png'), { name: '../../evil.png', ...damaged }]],
     ['symbolic link: media/a.png', [project('media/a.png'), { name: 'media/a.png', mode: 0o120777 }]],
     ['duplicate path', [project('a.png'), { name: 'a.png' }, { name: 'A.png' }]],
-    ['Missing ZIP media: media/lost.png', [project('media/lost.png')]],
-    ['Damaged project ZIP entry', [project('media/a.png'), { name: 'media/a.png', ...damaged }]],
     ['expected one project root', [{ name: 'readme.txt' }]],
+    ['지원하지 않는', [project('media/lost.sh')]],
   ])('%s: refused, with nothing written', async (message, content) => {
     const file = join(folder, '..', 'hostile.vbrv');
     writeFileSync(file, craftZip(withChecksums(content)));
@@ -370,6 +369,39 @@ describe('packages of other tools', () => {
     expect(existsSync(join(workshop.folder, 'evil.png'))).toBe(false);
   });
 });
+
+const photo = Buffer.from(Array.from({ length: 100_000 }, (_, at) => (at * at) % 251));
+const halfStored = { data: deflateRawSync(photo).subarray(0, 1000), size: photo.length, method: 8 };
+test.each<[string, CraftedEntry[], string | Buffer]>([
+  ['is damaged', [{ name: 'media/beach.png', ...damaged }], picture('a')],
+  ['broke off', [{ name: 'media/beach.png', ...halfStored }], photo],
+  ['is missing', [], 'Missing medium: media/beach.png\n'],
+])(
+  'a package whose medium %s opens, names it, and is saved with what is left of it',
+  async (_name, media, left) => {
+    const layers = [clip('beach', 'media/beach.png'), clip('whole', 'media/whole.png')];
+    const file = join(folder, '..', 'Old.vbrv');
+    const whole = withChecksums([
+      { name: 'project.vimbrel', data: text(JSON.stringify({ layers })) },
+      { name: 'media/whole.png', data: picture('whole') },
+    ]);
+    writeFileSync(file, craftZip([...whole, ...media]));
+    const first = await workshop.serve(file);
+    expect((await first.call('GET', 'info')).json.damagedMedia).toEqual(['beach']);
+    const { project, revision } = await first.read();
+    expect((await first.save({ ...project, note: 'saved' }, revision)).status).toBe(204);
+    await first.close();
+    rmSync(first.root, { recursive: true });
+
+    execFileSync('unzip', ['-t', file]);
+    const again = await workshop.serve(file);
+    const [beach, other] = (await again.read()).project.layers as { src: string }[];
+    const { bytes } = await again.call('GET', `files/${beach!.src}`);
+    expect(bytes.length).toBeGreaterThan(0);
+    expect(Buffer.from(left).subarray(0, bytes.length).equals(bytes)).toBe(true);
+    expect((await again.call('GET', `files/${other!.src}`)).bytes).toEqual(picture('whole'));
+  },
+);
 
 test.each<[string, object | string, number]>([
   ['one flipped byte', 'damaged', 0],
@@ -402,13 +434,20 @@ test.each<[string, object | string, number]>([
 });
 
 describe('an older project', () => {
-  test('keeps calling its clips after their files, and names a file that is missing', async () => {
+  test('keeps calling its clips after their files, and opens without one that is missing until that is back', async () => {
     const layers = [{ src: 'media/beach.png' }, { src: 'media/beach.png', name: 'Mine' }];
     const plain = workshop.write({ 'project.vimbrel': { layers } }, `${count}/plain`);
-    await expect(workshop.serve(plain, { stageLegacy: true })).rejects.toThrow(/^[^/]+: media\/beach\.png$/);
-    workshop.write({ 'media/beach.png': picture('beach') }, `${count}/plain`);
-    const { project } = await (await workshop.serve(plain, { stageLegacy: true })).read();
+    const first = await workshop.serve(plain, { stageLegacy: true });
+    expect((await first.call('GET', 'info')).json.damagedMedia).toEqual(['Mine']);
+    const { project, revision } = await first.read();
     expect(project.layers).toMatchObject([{ name: 'beach.png' }, { name: 'Mine' }]);
+    await first.save({ ...project, note: 'mine' }, revision);
+    await first.close();
+    workshop.write({ 'media/beach.png': picture('beach') }, `${count}/plain`);
+    const again = await workshop.serve(plain, { stageLegacy: true });
+    const edited = (await again.read()).project;
+    expect(edited.note).toBe('mine');
+    expect((await again.call('GET', `files/${edited.layers[0].src}`)).bytes).toEqual(picture('beach'));
   });
 
   test('opens also when its document has a name of its own, beside another film', async () => {

@@ -8,21 +8,22 @@ import { createReadStream } from 'node:fs';
 import { mkdir, readdir, readFile, realpath, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { missingMedium } from '#core/files/missing-medium.ts';
 import {
   HISTORY_FILE,
   historyFileOf,
   isForeignSource,
   localSources,
+  mediaNames,
   PROJECT_FILE,
   type SavedHistory,
   type StoredProject,
   soundHistory,
 } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
-import { t } from '#core/language/i18n.ts';
 import { mapMedia, statSignature } from '../../system/media-tasks.ts';
 import { errorCode, errorMessage, isMissing } from '../../system/request-error.ts';
-import { besideName, readIfThere, syncFolder, writeAtomic } from '../../system/stored-file.ts';
+import { besideName, ifThere, readIfThere, syncFolder, writeAtomic } from '../../system/stored-file.ts';
 import { linkOrCopy, manageMedia } from '../content-media.ts';
 import { resolveProjectPath } from '../project-paths.ts';
 import type { Archive } from '../project-store.ts';
@@ -67,6 +68,7 @@ export interface StagingOptions extends UnpackOptions {
   work?: string;
   onReuse(): void;
   onVerify(progress: VerifyProgress): void;
+  onDamaged(name: string): void;
   log(line: string): void;
 }
 
@@ -191,7 +193,7 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
     await clearFolder(folder, { keep: await mayHoldEdits(folder, marker), owned: true });
     let found: ReadonlyMap<string, string> = new Map();
     if (isPackage) await unpackPackage(source, folder, options);
-    else found = await copyProject(source, folder);
+    else found = await copyProject(source, folder, options);
     const names = await manageStaged(folder);
     const media = Object.fromEntries(
       Array.from(found, ([path, identity]) => [path, { src: names.get(path) ?? path, signature: identity }]),
@@ -225,9 +227,13 @@ async function syncTree(folder: string): Promise<void> {
 
 /**
  * Takes over a project folder without copying its media where the disk can link them. Gives the identity of each file, by its
- * path.
+ * path: none of one that is missing, which is taken in once it is there.
  */
-async function copyProject(document: string, folder: string): Promise<Map<string, string>> {
+async function copyProject(
+  document: string,
+  folder: string,
+  { onDamaged }: StagingOptions,
+): Promise<Map<string, string>> {
   const origin = await realpath(dirname(document));
   const project = parseSavedDocument(await readFile(document, 'utf8'), basename(document));
   const historyFile = await resolveProjectPath(origin, historyFileOf(basename(document)));
@@ -241,16 +247,19 @@ async function copyProject(document: string, folder: string): Promise<Map<string
   await mkdir(folder, { recursive: true });
   const root = await realpath(folder);
   const found = new Map<string, string>();
+  const names = mediaNames(project, history);
   await mapMedia(localSources(project, history), async (source) => {
     const file = await resolveProjectPath(origin, source);
     const copy = await resolveProjectPath(root, source);
     await mkdir(dirname(copy), { recursive: true });
-    try {
-      found.set(source, statSignature(await stat(file)));
+    const info = await ifThere(stat(file));
+    found.set(source, info ? statSignature(info) : '');
+    if (info) {
       await linkOrCopy(file, copy);
-    } catch (error) {
-      throw isMissing(error) ? new Error(t('미디어가 없습니다: ') + source) : error;
+      return;
     }
+    await writeFile(copy, missingMedium(source));
+    onDamaged(names.get(source) ?? basename(source));
   });
   await writeDocuments(root, project, history);
   return found;
@@ -274,7 +283,7 @@ async function writeDocuments(
   if (history) await writeFile(join(root, HISTORY_FILE), JSON.stringify(history));
 }
 
-async function stageFolder(target: Target, { work, log }: StagingOptions): Promise<StagedProject> {
+async function stageFolder(target: Target, { work, log, onDamaged }: StagingOptions): Promise<StagedProject> {
   if (target.folder) {
     const root = await realpath(target.folder);
     return { storage: 'folder', root, archive: null, packageFile: null, sourceFile: null };
@@ -293,7 +302,7 @@ async function stageFolder(target: Target, { work, log }: StagingOptions): Promi
       );
     }
   } else {
-    await unpackPackage(file, folder);
+    await unpackPackage(file, folder, { onDamaged });
     const marker: SourceMarker = { source: basename(file), hash, mode: 'folder' };
     await writeAtomic(join(folder, MARKER), `${JSON.stringify(marker)}\n`);
   }

@@ -1,18 +1,19 @@
 /** Unpacks a package into a new folder: all of it or nothing. */
 import { mkdir, readdir, realpath, rename, rm, rmdir, stat, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
+import { missingMedium } from '#core/files/missing-medium.ts';
 import {
   extensionOf,
   HISTORY_FILE,
   isForeignSource,
   isPackable,
   LEGACY_PROJECT_FILE,
+  localSources,
   mediaNames,
   PROJECT_FILE,
   type SavedHistory,
   type StoredProject,
   soundHistory,
-  sourcesOf,
   VBRV_MIME,
   VIMBREL_FORMAT,
   VIMBREL_MIME,
@@ -21,9 +22,10 @@ import { checkInflation, parsePackedDocument } from '#core/files/saved-document.
 import { projectZipEntries, type ZipEntries, type ZipEntry, zipEntryName } from '#core/formats/zip-reader.ts';
 import { t } from '#core/language/i18n.ts';
 import { randomHex } from '../../system/digest.ts';
-import { extractMedia, mapMedia, rememberFingerprint } from '../../system/media-tasks.ts';
+import { extractMedia, fingerprintFile, mapMedia, rememberFingerprint } from '../../system/media-tasks.ts';
 import type { MediaDigest } from '../../system/media-work.ts';
 import { isSystemError } from '../../system/request-error.ts';
+import { ifThere } from '../../system/stored-file.ts';
 import { writeIndexOf } from '../media-index-file.ts';
 import { resolveProjectPath } from '../project-paths.ts';
 import { parseHistory } from '../saved-history.ts';
@@ -44,13 +46,18 @@ export interface UnpackProgress {
 export interface UnpackOptions {
   onProgress?: (progress: UnpackProgress) => void;
   signal?: AbortSignal;
+  /**
+   * Hears what people call each medium that is damaged or missing, of which the folder gets what is left. Otherwise such a package
+   * is refused.
+   */
+  onDamaged?: (name: string) => void;
 }
 
 /** `folder` must be missing or empty. */
 export async function unpackPackage(
   file: string,
   folder: string,
-  { onProgress, signal }: UnpackOptions = {},
+  { onProgress, signal, onDamaged }: UnpackOptions = {},
 ): Promise<void> {
   signal?.throwIfAborted();
   onProgress?.({ phase: 'archive', done: 0, total: 0 });
@@ -62,6 +69,9 @@ export async function unpackPackage(
   const entries = projectZipEntries(directory);
   const document = await readDocument(file, entries);
   const saved = await readHistory(file, entries);
+  const names = mediaNames(document, saved);
+  const missing = missingMedia(entries, document);
+  if (missing.length && !onDamaged) throw new Error(`Missing ZIP media: ${missing[0]}`);
   const needed = mediaEntries(entries, [document]);
   const searchFiles = SEARCH_FILES.flatMap((name) => {
     const entry = entries.get(name);
@@ -74,10 +84,16 @@ export async function unpackPackage(
   try {
     const root = await realpath(staging);
     const { extracted, lost } = await extractAll(file, root, wanted, {
-      ...{ names: mediaNames(document, saved), onProgress, signal },
+      ...{ names, onProgress, signal, onDamaged },
       // Damaged vectors are made again, and an undo step with a damaged medium is left out.
       mayLack: (name) => !needed.has(name),
     });
+    for (const source of missing) {
+      const target = await resolveProjectPath(root, source);
+      await mkdir(dirname(target), { recursive: true });
+      await writeFile(target, missingMedium(source));
+      onDamaged?.(names.get(source) ?? basename(source));
+    }
     const history = soundHistory(saved, (source) => !lost.has(zipEntryName(entries, source)));
     const name = document.name || packageTitle(file);
     await writeFile(join(root, PROJECT_FILE), `${JSON.stringify({ ...document, name }, null, 1)}\n`);
@@ -125,15 +141,25 @@ async function readHistory(file: string, entries: ZipEntries): Promise<SavedHist
   return soundHistory(parseHistory(bytes), isThere);
 }
 
+/** The files that a document names and the package lacks. */
+function missingMedia(entries: ZipEntries, document: StoredProject): string[] {
+  const missing = [...localSources(document)].filter((source) => zipEntryName(entries, source) === undefined);
+  for (const source of missing) checkPackable(source);
+  return missing;
+}
+
+/** The folder that a package is unpacked to is one that programs work in: a script or a setting has no place there. */
+function checkPackable(name: string): void {
+  if (!isPackable(extensionOf(name))) throw new Error(t('지원하지 않는 프로젝트 미디어 형식입니다.'));
+}
+
 /** The media that documents need, by their names in the package. */
 function mediaEntries(entries: ZipEntries, documents: readonly StoredProject[]): Map<string, ZipEntry> {
   const wanted = new Map<string, ZipEntry>();
-  for (const source of new Set(documents.flatMap(sourcesOf))) {
-    if (isForeignSource(source)) continue;
+  for (const source of new Set(documents.flatMap((document) => [...localSources(document)]))) {
     const name = zipEntryName(entries, source);
-    if (name === undefined) throw new Error(`Missing ZIP media: ${source}`);
-    // The folder that it is unpacked to is one that programs work in: a script or a setting has no place there.
-    if (!isPackable(extensionOf(name))) throw new Error(t('지원하지 않는 프로젝트 미디어 형식입니다.'));
+    if (name === undefined) continue;
+    checkPackable(name);
     wanted.set(name, entries.get(name)!);
   }
   return wanted;
@@ -149,7 +175,7 @@ async function extractAll(
   file: string,
   root: string,
   wanted: Map<string, ZipEntry>,
-  { names, onProgress, signal, mayLack }: ExtractOptions,
+  { names, onProgress, signal, onDamaged, mayLack }: ExtractOptions,
 ): Promise<{ extracted: [path: string, digest: MediaDigest][]; lost: Set<string | undefined> }> {
   const bytesTotal = [...wanted.values()].reduce((sum, entry) => sum + entry.size, 0);
   let done = 0;
@@ -179,13 +205,20 @@ async function extractAll(
   }
 
   const extracted = await mapMedia(wanted, (item) =>
-    extract(item).catch(async (error) => {
+    extract(item).catch(async (error): Promise<[string, MediaDigest] | null> => {
       const [name] = item;
       // A full disk is no damage.
-      if (signal?.aborted || !mayLack(name) || isSystemError(error)) throw error;
-      await rm(await resolveProjectPath(root, name), { force: true });
-      lost.add(name);
-      return null;
+      if (signal?.aborted || isSystemError(error)) throw error;
+      const target = await resolveProjectPath(root, name);
+      if (mayLack(name)) {
+        await rm(target, { force: true });
+        lost.add(name);
+        return null;
+      }
+      const found = onDamaged && (await ifThere(fingerprintFile(target)));
+      if (!found) throw error;
+      onDamaged(names.get(name) ?? basename(name));
+      return [target, found];
     }),
   );
   return { extracted: extracted.filter((item) => item !== null), lost };

@@ -10,7 +10,7 @@ import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Scene } from '../records/project.ts';
 import { type HeldRange, holdRanges, layRanges } from './clip-ranges.ts';
 import { giveTimes, limitSpeed } from './given-times.ts';
-import { growToContent, settleTracks } from './settled-tracks.ts';
+import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import type { KeptClip } from './shared-deletions.ts';
 import { isFilm, leaveOut, wholeCopy } from './sides.ts';
 
@@ -57,9 +57,10 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
 
 function changed(document: Project, change: Change): Project {
   const project = wholeCopy(document);
+  const overlaps = overlapsIn([project]);
   holdRanges([project]);
   change(project);
-  settleTracks(project, [document, document]);
+  settleTracks(project, [document, document], overlaps);
   layRanges(project, [document]);
   growToContent(project);
   leaveOut(project, [document]);

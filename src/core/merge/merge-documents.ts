@@ -14,7 +14,7 @@ import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 
 import { type HeldRange, holdRanges, keepRangeIds, laidRange, layRanges } from './clip-ranges.ts';
 import { alignNewGroups, fittingGroups, growGroups, keptFitting } from './group-lengths.ts';
-import { growToContent, settleTracks } from './settled-tracks.ts';
+import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareCuts } from './shared-cuts.ts';
 import { shareDeletions } from './shared-deletions.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
@@ -47,6 +47,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
   keepRangeIds(sides);
   const conflicts: Conflict[] = [];
+  const overlaps = overlapsIn(sides);
   shareOutput(sides, conflicts);
   const { own, trimmed } = shareCuts(sides, conflicts);
   holdRanges(sides);
@@ -64,7 +65,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
     ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides),
   );
   growGroups(project, before, made, fitting);
-  settleTracks(project, sides);
+  settleTracks(project, sides, overlaps);
   layRanges(project, sides);
   growToContent(project);
   withUsedFonts(project, sides);

@@ -2,20 +2,63 @@
 
 import { clone } from '../base/clone.ts';
 import { derivedId } from '../base/ids.ts';
-import { clipsByTrack, clipTrackId, isAloneOnTrack } from '../clips/clips.ts';
+import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, growProject, leastOverlap, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { byId, namedEnd } from './sides.ts';
 
-/** Changes the merged project. `sides` are those that it was made of, the person's one before the other. */
-export function settleTracks(project: Project, sides: readonly Project[]): void {
+/** The clips of one track that lie on one another, by the names of both. */
+export function overlapsIn(projects: readonly Project[]): Set<string> {
+  const overlaps = new Set<string>();
+  for (const project of projects) {
+    for (const clips of clipsByTrack(project.layers).values()) {
+      inOrder(project, clips, (clip, others) => {
+        for (const other of others) overlaps.add(pairOf(clip, other));
+        return true;
+      });
+    }
+  }
+  return overlaps;
+}
+
+/** A part lies on what the whole has lain on. */
+const pairOf = (...clips: [Layer, Layer]) =>
+  clips
+    .map(({ id, partOf }) => partOf?.clip ?? id)
+    .sort()
+    .join(' ');
+
+/** Visits the clips of a track in the order of time, each with those on which it lies among them that have stayed there. */
+function inOrder(
+  project: Project,
+  clips: readonly Layer[],
+  stays: (clip: Layer, others: readonly Layer[]) => boolean,
+): void {
+  const seconds = projectSeconds(project);
+  const least = leastOverlap(project);
+  let placed: Layer[] = [];
+  for (const clip of clips.toSorted((a, b) => clipStart(a) - clipStart(b))) {
+    placed = placed.filter((earlier) => clipSpan(earlier, seconds).end > clipStart(clip) + least);
+    if (stays(clip, placed)) placed.push(clip);
+  }
+}
+
+/**
+ * Changes the merged project. `sides` are those that it was made of, the person's one before the other, and `overlaps` the clips that lay
+ * on one another in them.
+ */
+export function settleTracks(
+  project: Project,
+  sides: readonly Project[],
+  overlaps: ReadonlySet<string>,
+): void {
   leaveGoneGroups(project, sides);
   bringBackTracks(project, sides);
   if (!project.tracks) return;
   dropLeftTracks(project, sides);
-  for (const clips of clipsByTrack(project.layers).values()) settleOwner(project, clips);
-  for (const clips of clipsByTrack(project.layers).values()) giveRoom(project, clips, sides);
+  for (const clips of clipsByTrack(project.layers).values()) settleOwner(project, clips, sides);
+  for (const clips of clipsByTrack(project.layers).values()) giveRoom(project, clips, sides, overlaps);
   const places = new Map(project.tracks.map(({ id }, place) => [id, place]));
   const place = (clip: Layer) => places.get(clipTrackId(clip)) ?? places.size;
   project.layers = project.layers.toSorted((a, b) => place(a) - place(b));
@@ -59,7 +102,7 @@ function dropLeftTracks(project: Project, [base, ...others]: readonly Project[])
 }
 
 /** Clips of one track are all in the group that has the track. */
-function settleOwner(project: Project, clips: readonly Layer[]): void {
+function settleOwner(project: Project, clips: readonly Layer[], sides: readonly Project[]): void {
   const track = project.tracks!.find(({ id }) => id === clipTrackId(clips[0]!));
   if (!track) return;
   const isOwned = clips.some(({ groupId }) => groupId === track.groupId);
@@ -67,37 +110,25 @@ function settleOwner(project: Project, clips: readonly Layer[]): void {
     if (clips[0]!.groupId) track.groupId = clips[0]!.groupId;
     else delete track.groupId;
   }
-  for (const clip of clips) if (clip.groupId !== track.groupId) giveTrack(project, clip, track);
+  for (const clip of clips) if (clip.groupId !== track.groupId) giveTrack(project, clip, track, sides[0]);
 }
 
 /** What now lies on another clip gets a track of its own. */
-function giveRoom(project: Project, clips: readonly Layer[], sides: readonly Project[]): void {
-  const seconds = projectSeconds(project);
-  const least = leastOverlap(project);
-  const sorted = clips.toSorted((a, b) => (a.timing?.start ?? 0) - (b.timing?.start ?? 0));
-  const placed: Layer[] = [];
-  for (const clip of sorted) {
-    const span = clipSpan(clip, seconds);
-    const other = placed.find((earlier) => {
-      const { end } = clipSpan(earlier, seconds);
-      return end > span.start + least;
-    });
-    if (!other || overlapped(sides, clip, other)) {
-      placed.push(clip);
-      continue;
-    }
-    const track = project.tracks!.find(({ id }) => id === clipTrackId(clip));
+function giveRoom(
+  project: Project,
+  clips: readonly Layer[],
+  sides: readonly Project[],
+  overlaps: ReadonlySet<string>,
+): void {
+  const left = new Set<Layer>();
+  inOrder(project, clips, (clip, others) => {
+    const other = others.find((earlier) => !left.has(earlier) && !overlaps.has(pairOf(clip, earlier)));
+    if (!other) return true;
     const moving = isOfPerson(sides, clip) && !isOfPerson(sides, other) ? other : clip;
-    giveTrack(project, moving, track);
-    if (moving === other) placed.splice(placed.indexOf(other), 1, clip);
-  }
-}
-
-/** Whether one side had the two on one another already. */
-function overlapped(sides: readonly Project[], one: Layer, other: Layer): boolean {
-  return sides.some(({ layers }) => {
-    const [a, b] = [one, other].map(({ id }) => layers.find((clip) => clip.id === id));
-    return a && b && clipTrackId(a) === clipTrackId(b) && !isAloneOnTrack([a, b], a);
+    const track = project.tracks!.find(({ id }) => id === clipTrackId(clip));
+    giveTrack(project, moving, track, sides[0]);
+    left.add(moving);
+    return moving !== clip;
   });
 }
 
@@ -108,17 +139,18 @@ function isOfPerson([, local]: readonly Project[], clip: Layer): boolean {
 }
 
 /** A track of its own right in front of the one that the clip would have been on. */
-function giveTrack(project: Project, clip: Layer, like: Track | undefined): void {
+function giveTrack(project: Project, clip: Layer, like: Track | undefined, base: Project | undefined): void {
   const tracks = project.tracks!;
   const taken = new Set(tracks.map(({ id }) => id));
   let id = clip.id;
   for (let count = 1; taken.has(id); count++) id = derivedId(clip.id, `-track-${count}`);
-  const { kind, visible } = like ?? {};
+  // Who has hidden the track meant what lay on it.
+  const { visible } = base?.tracks?.find((track) => track.id === like?.id) ?? {};
   tracks.splice(like ? tracks.indexOf(like) + 1 : tracks.length, 0, {
     id,
     name: clip.name,
     ...(clip.groupId && { groupId: clip.groupId }),
-    ...(kind && { kind }),
+    ...(like?.kind && { kind: like.kind }),
     ...(visible === false && { visible }),
     effectTracks: [],
   });

@@ -10,6 +10,7 @@ import { groupDepth, groupDescendants, isGroup } from '../document/group-model.t
 import { projectEqual } from '../document/project-merge.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
+import { giveGroupTimes } from './faster-groups.ts';
 import { giveTimes, limitSpeed } from './given-times.ts';
 import { dropGrowth, type FittingEdges } from './group-lengths.ts';
 import { isOnlyMoved, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
@@ -34,7 +35,14 @@ export function shareTimes(
     const { intro } = ripples[at]!;
     return intro && own[3 - at]!.has(intro.clip.id) === own[0]!.has(intro.clip.id) ? intro.way : 0;
   });
-  const added = sides.map(({ layers }) => layers.filter(({ id, groupId }) => !clips[0]!.has(id) && !groupId));
+  // New groups around other clips go with those, but not the new clips in them.
+  const isAround = (side: Project, id: string) =>
+    !clips[0]!.has(id) && groupDescendants(side, id).some((clip) => clips[0]!.has(clip.id));
+  const added = sides.map((side) =>
+    side.layers.filter(
+      ({ id, groupId }) => !clips[0]!.has(id) && !isAround(side, id) && (!groupId || isAround(side, groupId)),
+    ),
+  );
 
   const levels: Layer[][] = [];
   for (const clip of base.layers) {
@@ -67,7 +75,7 @@ export function shareTimes(
       if (!isGroup(clip)) before.set(clip.id, { ...clip });
     }
     if (!wanted.size) continue;
-    for (const side of sides) giveTimes(side, wanted);
+    for (const side of sides.toReversed()) giveGroupTimes(base, side, wanted);
     for (const id of wanted.keys())
       settleRanges(
         clips.map((known) => known.get(id)),
@@ -213,15 +221,13 @@ function moveAll(
   clips: readonly ReadonlyMap<string, Layer>[],
   way: number,
 ): void {
-  const goesAlong = ({ id, group, timing }: Layer) => {
+  const goesAlong = ({ id, timing }: Layer) => {
     // Where the other side has it too, it met this one's save, and has moved it already.
     const both = clips.slice(1).flatMap((known) => known.get(id) ?? []);
     const isMet = both.some(
       (clip) => Math.abs((clip.timing?.start ?? 0) - (timing?.start ?? 0) - way) < 1e-3,
     );
-    if (both.length > 1 && !isMet) return false;
-    // A new group around other clips has gone with them.
-    return !group || groupDescendants(project, id).every((clip) => !clips[0]!.has(clip.id));
+    return both.length < 2 || isMet;
   };
   const moved = added.filter(goesAlong).map((clip): [string, Layer] => {
     const { start, end } = clip.timing ?? { start: 0, end: null };

@@ -5,6 +5,7 @@
  */
 
 import { isFiniteNumber, isId, isIntegerIn, isRecord, microseconds } from '../base/checks.ts';
+import { nearestFrame } from '../clips/time-span.ts';
 import { MAX_LANES } from '../effects/effect-tracks.ts';
 import { MAX_SEGMENTS } from '../effects/time-range.ts';
 import { USER_FONT } from '../graphics/text/text-fonts.ts';
@@ -402,7 +403,7 @@ function checkRange(
   if (!clip) return;
   const fps = isFiniteNumber(document.fps) ? document.fps : 30;
   // Clips may start between two frames while their entries and exits lie on whole ones.
-  const frame = (seconds: number) => Math.round(seconds * fps);
+  const frame = (seconds: number) => nearestFrame(seconds, fps);
   const clipStart = startOf(clip);
   const clipEnd = fields(clip.timing).end ?? null;
   const isLate = end !== null && isFiniteNumber(clipEnd) && frame(end) > frame(clipEnd);

@@ -16,12 +16,15 @@ function drawn(project: Project, frame: number): unknown {
 interface Leniency {
   passed: ReadonlySet<string>;
   rounding: number;
+  /** By how many seconds the pictures of films may differ. */
+  late: number;
 }
 
 /** The way to the first difference, or nothing. */
 function difference(a: unknown, b: unknown, lenient: Leniency, path = ''): string | undefined {
   if (typeof a === 'number' && typeof b === 'number') {
-    const least = lenient.rounding * Math.max(1, Math.abs(a));
+    const isPicture = path.endsWith('.videoTime');
+    const least = lenient.rounding * Math.max(1, Math.abs(a)) + (isPicture ? lenient.late : 0);
     return Math.abs(a - b) <= least ? undefined : `${path}: ${a} → ${b}`;
   }
   if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) {
@@ -50,8 +53,9 @@ export function changedFrame(
   pairs: readonly FramePair[] = framesFrom(0, Math.max(before.durationInFrames, after.durationInFrames)),
   passed: readonly (keyof SceneLayer)[] = [],
   rounding = 1e-6,
+  late = 0,
 ): string | undefined {
-  const lenient = { passed: new Set<string>(passed), rounding };
+  const lenient = { passed: new Set<string>(passed), rounding, late };
   for (const [was, now] of pairs) {
     const what = difference(drawn(before, was), drawn(after, now), lenient);
     if (what) return `frame ${was}: ${what}`;

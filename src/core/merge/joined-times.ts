@@ -75,7 +75,7 @@ export function joinTimes(
   let from = choose((side) => side.from);
   let to = choose((side) => side.to, slack);
   // One has cut off what the other one has left.
-  if (to.to - from.from < frame * rate.rate) {
+  if (to.to - from.from < ROUNDING) {
     isDisputed = true;
     from = times[winner];
     to = times[winner];

@@ -95,7 +95,7 @@ export function ripplesOf(
   };
 
   const moves = base.layers.flatMap((clip) => {
-    const moved = clip.groupId ? undefined : now.get(clip.id);
+    const moved = clip.groupId || !own.has(clip.id) ? undefined : now.get(clip.id);
     // A new group is around them where they lie.
     if (!moved || (moved.groupId && old.has(moved.groupId))) return [];
     const [was, is] = [timesIn(clip, base), timesIn(moved, side)];

@@ -213,8 +213,8 @@ function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {
     // Trimmed to what lies behind the cut, the clip is the second part.
     const rest = pieces.find((clip) => clip.id === whole && contentStart(clip) >= from - SAME_TIME);
     if (rest) {
+      shiftFrom(project, rest, clipStart(rest), cut.pause);
       becomePart(project, rest, cut);
-      if (cut.pause) shiftClip(project, rest, cut.pause);
     }
     trimmed.add(rest ? whole : part);
     return true;
@@ -241,19 +241,22 @@ function becomePart(project: Project, clip: Layer, { part, from }: Cut): void {
   }
 }
 
+/** Moves those parts of what a clip belongs to that lie behind a time. */
+function shiftFrom(project: Project, clip: Layer, time: number, way: number): void {
+  const whole = clip.partOf?.clip ?? clip.id;
+  const later = project.layers.filter(
+    (other) => (other.id === whole || other.partOf?.clip === whole) && clipStart(other) >= time - SAME_TIME,
+  );
+  if (way) for (const other of later) shiftClip(project, other, way);
+}
+
 function cutAt(project: Project, clip: Layer, time: number, { part, from, still, pause }: Cut): void {
   if (isGroup(clip)) {
     splitGroup(project, clip.id, time, { partId: part });
     return;
   }
   const { video } = clip;
-  if (pause) {
-    const end = clipEnd(clip, projectSeconds(project));
-    const later = project.layers.filter(
-      (other) => other.partOf?.clip === (clip.partOf?.clip ?? clip.id) && clipStart(other) >= end - SAME_TIME,
-    );
-    for (const other of later) shiftClip(project, other, pause);
-  }
+  shiftFrom(project, clip, clipEnd(clip, projectSeconds(project)), pause);
   if (still) {
     const ids = { holdId: still.id, rightId: part };
     const [left, hold, right] = cutWithStill(project, clip, time, still.duration, ids);

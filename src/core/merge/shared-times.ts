@@ -74,13 +74,13 @@ export function shareTimes(
       wanted.set(clip.id, like);
       if (!isGroup(clip)) before.set(clip.id, { ...clip });
     }
-    if (!wanted.size) continue;
-    for (const side of sides.toReversed()) giveGroupTimes(base, side, wanted);
-    for (const id of wanted.keys())
-      settleRanges(
-        clips.map((known) => known.get(id)),
-        retimed.get(id),
-      );
+    if (wanted.size) for (const side of sides.toReversed()) giveGroupTimes(base, side, wanted);
+    for (const { id } of level ?? []) {
+      // Cuts that were shared have rounding errors of their own.
+      if (!wanted.has(id) && own[0]!.has(id)) continue;
+      const three = clips.map((known) => known.get(id));
+      settleRanges(three, retimed.get(id), 1 / base.fps);
+    }
   }
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
   // What one side has added goes along when the other one puts something before everything.
@@ -245,12 +245,16 @@ function moveAll(
 function settleRanges(
   [base, local, remote]: readonly (Layer | undefined)[],
   retimed: 1 | 2 | undefined,
+  frame: number,
 ): void {
   const [mine, theirs] = [local, remote].map((clip) => byId(clip?.effects));
+  // In a still of a film that is faster on one side, an effect may stand up to a frame beside.
+  const rates = [base, local, remote].map((clip) => (clip ? speedOf(clip) : 1));
+  const slack = base?.video?.freeze !== undefined && retimed ? frame * Math.max(...rates) : 0;
   for (const range of base?.effects ?? []) {
     const [l, r] = [mine!.get(range.id), theirs!.get(range.id)];
-    if (l && isSameTime(range, l)) takeTime(l, range);
-    if (r && isSameTime(range, r)) takeTime(r, range);
+    if (l && isSameTime(range, l, slack)) takeTime(l, range);
+    if (r && isSameTime(range, r, slack)) takeTime(r, range);
     const [own, other] = retimed === 1 ? [l, r] : [r, l];
     if (!retimed || !own) continue;
     if (other && isSameTime(range, other)) takeTime(other, own);
@@ -258,16 +262,16 @@ function settleRanges(
   }
 }
 
-function isSameTime(a: EffectSegment, b: EffectSegment): boolean {
-  const near = (one: number | null | undefined, other: number | null | undefined) =>
-    one === other || Math.abs((one ?? Infinity) - (other ?? Infinity)) < 1e-4;
+function isSameTime(a: EffectSegment, b: EffectSegment, slack = 0): boolean {
+  const near = (one: number | null | undefined, other: number | null | undefined, by = 0) =>
+    one === other || Math.abs((one ?? Infinity) - (other ?? Infinity)) < 1e-4 + by;
   const [m, n] = [a.motion, b.motion];
   return (
     near(a.start, b.start) &&
     near(a.end, b.end) &&
-    near(m?.before ?? 0, n?.before ?? 0) &&
-    near(m?.after ?? 0, n?.after ?? 0) &&
-    near(m?.until, n?.until)
+    near(m?.before ?? 0, n?.before ?? 0, slack) &&
+    near(m?.after ?? 0, n?.after ?? 0, slack) &&
+    near(m?.until, n?.until, slack)
   );
 }
 

@@ -1,6 +1,7 @@
 /** For tests: what comes out when two have worked on one project at once, and whether one after the other would lead there. */
 import { inOneForm } from '#core/agent/saved-form.ts';
 import { isRecord } from '#core/base/checks.ts';
+import { clipSpan, projectSeconds, type Span } from '#core/clips/time-span.ts';
 import { groupAncestors } from '#core/document/group-model.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { savable } from '#core/document/testing.ts';
@@ -123,9 +124,13 @@ function filmDifference(wanted: Project, found: Project, frames = 0): string | u
     if (!isAlike(a[at], b[at], slack)) return `${JSON.stringify(a[at])} → ${JSON.stringify(b[at])}`;
   }
   const last = Math.max(wanted.durationInFrames, found.durationInFrames);
+  const fastest = Math.max(1, ...wanted.layers.map(({ video }) => video?.speed ?? 1));
+  const late = (frames * fastest) / wanted.fps;
+  // A still has no frames beside it in which its effects go on.
+  const rounding = frames ? 5 * ROUNDING : ROUNDING;
   for (let frame = 0; frame < last; frame++) {
     const near = Array.from({ length: 2 * frames + 1 }, (_, step) => Math.max(0, frame + step - frames));
-    const changes = near.map((other) => changedFrame(wanted, found, [[other, frame]], [], ROUNDING));
+    const changes = near.map((other) => changedFrame(wanted, found, [[other, frame]], [], rounding, late));
     if (changes.every(Boolean)) return changes[frames];
   }
   return undefined;
@@ -142,6 +147,36 @@ function alone(project: Project, id: string): Project {
   const clip = project.layers.find((layer) => layer.id === id);
   const around = clip ? [clip, ...groupAncestors(project, clip)] : [];
   return { ...project, layers: around, markers: [], scenes: [] };
+}
+
+const namedClips = ({ layers }: Project) => layers.filter(({ id, group }) => !group && isNamed(id));
+
+/** The clips that play at one time. */
+function meetings(project: Project): string[] {
+  const spans = namedClips(project).map((clip) => ({
+    id: clip.id,
+    ...clipSpan(clip, projectSeconds(project)),
+  }));
+  const least = 2 / project.fps;
+  const doMeet = (a: Span, b: Span) => Math.min(a.end, b.end) - Math.max(a.start, b.start) > least;
+  return spans.flatMap((a) => spans.flatMap((b) => (a.id < b.id && doMeet(a, b) ? [`${a.id} ${b.id}`] : [])));
+}
+
+/**
+ * Another speed and a trim, a cut or a still lead to other times in each order. So every clip may be as it is in another one, as long
+ * as none is missing and none meets a clip that it never meets.
+ */
+function isMixed(film: Project, orders: readonly Project[], frames: number): boolean {
+  const clips = namedClips(film);
+  const met = new Set(orders.flatMap(meetings));
+  const isLike = (part: (project: Project) => Project) =>
+    orders.some((order) => !filmDifference(part(order), part(film), frames));
+  return (
+    orders.some((order) => namedClips(order).length === clips.length) &&
+    meetings(film).every((pair) => met.has(pair)) &&
+    isLike((project) => ({ ...project, layers: [] })) &&
+    clips.every(({ id }) => isLike((project) => alone(project, id)))
+  );
 }
 
 function problemOf(document: StoredProject): string | undefined {
@@ -246,7 +281,10 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
     if (!found) return undefined;
     what = what ? `${what} | ${found}` : found;
   }
-  if (!conflicts.length) return { kind: 'lost', what: what! };
+  if (!conflicts.length) {
+    const films = orders.map(({ copy }) => copy.film);
+    return frames && isMixed(film, films, frames) ? undefined : { kind: 'lost', what: what! };
+  }
   // Of what conflicts, the other side's may be missing; whatever else there is, somebody has made so.
   const subsets = (works: readonly Work[]): Work[][] =>
     works.length ? subsets(works.slice(1)).flatMap((some) => [[works[0]!, ...some], some]) : [[]];

@@ -1,5 +1,6 @@
 /** For tests: edits of when clips play, and which part of them. */
 import { soundId } from '#core/agent/clip-media.ts';
+import { microseconds } from '#core/base/checks.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { growProject, projectSeconds } from '#core/clips/time-span.ts';
 import { groupDescendants, isGroup } from '#core/document/group-model.ts';
@@ -132,10 +133,10 @@ export const times: Record<string, Kind> = {
           .reduce((way, piece) => way + lengthOf(piece) - clipEnd(piece) + clipStart(piece), 0);
       const operations = copy.film.layers.flatMap((clip) => {
         const by = wayOf(clip);
-        const [start, end] = [clipStart(clip) + by, clipEnd(clip) + by];
+        const [start, end] = [clipStart(clip) + by, clipEnd(clip) + by].map(microseconds) as [number, number];
         const place = by ? [{ op: 'set', clip: clip.id, value: { timing: { start, end } } }] : [];
         if (!playing.includes(clip)) return place;
-        const value = { video: { speed }, timing: { end: start + lengthOf(clip) } };
+        const value = { video: { speed }, timing: { end: microseconds(start + lengthOf(clip)) } };
         return [...place, { op: 'set', clip: clip.id, value }];
       });
       copy.patch(...operations);

@@ -49,9 +49,8 @@ async function dropBehindClips(page: Page, from: { x: number; y: number }, kind:
   await mouse.move(from.x, from.y);
   await mouse.down();
   await mouse.move(from.x + 12, from.y + 12, { steps: 3 });
-  await mouse.move(Math.min(row.x + row.width, page.viewportSize()!.width) - 60, row.y + row.height / 2, {
-    steps: 4,
-  });
+  const right = await page.evaluate(() => innerWidth);
+  await mouse.move(Math.min(row.x + row.width, right) - 60, row.y + row.height / 2, { steps: 4 });
   await wait(400);
   await mouse.up();
 }

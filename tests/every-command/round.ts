@@ -10,7 +10,8 @@ import { type Content, contentOf, demandSame, demandSamePictures, savedDocument 
 import { findCommands } from './page-commands.ts';
 import { type Chooser, repeatCommand, useAnyCommand } from './person.ts';
 
-const WINDOW = { width: 1440, height: 1200 };
+/** Few pixels, since they are drawn without a GPU. */
+const WINDOW = { width: 1440, height: 1200, deviceScaleFactor: 0.3, mobile: false };
 const COMPLAINT = /damaged|lost|missing|n.t |failed|not found/i;
 
 export interface Workplace {
@@ -95,6 +96,9 @@ async function withProject<Result>(
 ): Promise<Result> {
   const project = await start(file);
   try {
+    const { page } = project;
+    const view = await page.context().newCDPSession(page);
+    await view.send('Emulation.setDeviceMetricsOverride', WINDOW);
     const result = await use(project);
     await project.quit();
     return result;
@@ -115,7 +119,6 @@ async function edit(
     const errors: string[] = [];
     page.on('pageerror', (error) => errors.push(error.message));
     page.on('filechooser', (chooser) => void chooser.setFiles(picture).catch(() => {}));
-    await page.setViewportSize(WINDOW);
     await page.evaluate(findCommands);
     for await (const command of work(project, { tool, picture, output: join(folder, 'written') })) {
       commands.push(command);

@@ -7,6 +7,12 @@ export type Way =
   | 'control-click'
   /** Dragged from the library to the end of a track. */
   | 'drop'
+  /** Dragged a little: onwards, back or down. */
+  | 'drag'
+  | 'drag back'
+  | 'drag down'
+  /** A key, where a clip has the focus. */
+  | 'press'
   /** The next entry of a list. */
   | 'choose'
   /** A number, by one step. */

@@ -31,6 +31,11 @@ export function findCommands(): void {
     library: '#assets',
     stage: '#canvas',
   };
+  const handles = {
+    edge: '.time-handle',
+    handle:
+      '.placement.selected, #canvas :is([data-corner], [data-pinned-corner], [data-motion-handle], [data-pin])',
+  };
   const areas = {
     menubar: '.menubar',
     library: '#assetPane',
@@ -43,7 +48,7 @@ export function findCommands(): void {
     clip: '.layer-range',
     'more clips': '.layer-range',
     menu: '[role=menu] button',
-    dialog: 'dialog:modal :is(button, select, input:not([type=file], [type=search]), textarea)',
+    dialog: 'dialog:modal :is(button, canvas, select, input:not([type=file], [type=search]), textarea)',
   };
   // Things have their own ways, and layers their own choice. The rest leads away from the project or is used by the test.
   const otherwise =
@@ -63,10 +68,13 @@ export function findCommands(): void {
     !element.matches(':disabled, [aria-disabled=true]');
   /** What it is called, without the keys and the explanation below. */
   function wordsOf(element: HTMLElement): string {
-    const { rangeName, name } = element.dataset;
+    const { rangeName, name, edge, ...data } = element.dataset;
+    const handle = edge && `${element.parentElement!.dataset.rangeName} ${edge}`;
     // biome-ignore lint/performance/useDomNodeTextContent: the shown lines are what tells them apart.
     const shown = element.innerText;
-    const words = rangeName || name || element.ariaLabel || shown || element.title || element.id;
+    const corner = data.corner ?? data.pinnedCorner ?? data.motionHandle;
+    const words =
+      rangeName || name || handle || corner || element.ariaLabel || shown || element.title || element.id;
     return words.trim().split('\n')[0]!;
   }
   const nameOf = (element: HTMLElement) => wordsOf(element).slice(0, 50);
@@ -88,6 +96,7 @@ export function findCommands(): void {
   }
 
   function wayOf(element: Element): Way {
+    if (element.localName === 'canvas') return 'drag';
     if (element.localName === 'select') return 'choose';
     if (element.matches('[type=number], [type=range]')) return 'raise';
     return element.matches('textarea, [type=text]') ? 'fill' : 'click';
@@ -103,13 +112,25 @@ export function findCommands(): void {
     const assets = all(things.asset).flatMap((element) =>
       (['double-click', 'drop'] as const).map((way): Found => [way, withMedia('asset', element), element]),
     );
+    const moved = (['clip', 'effect', 'scene', 'marker'] as const).flatMap((kind) =>
+      all(things[kind]).flatMap((element) =>
+        (['drag', 'drag back', 'drag down'] as const).map(
+          (way): Found => [way, withMedia(kind, element), element],
+        ),
+      ),
+    );
+    const pulled = Object.entries(handles).flatMap(([kind, selector]) =>
+      all(selector).flatMap((element) =>
+        (['drag', 'drag back'] as const).map((way): Found => [way, kind, element]),
+      ),
+    );
     const controls = all('button, select, input:not([type=file], [type=search], [type=text])')
       .filter((element) => !element.matches(otherwise))
       .map((element): Found => {
         const area = Object.entries(areas).find(([, selector]) => element.closest(selector));
         return [wayOf(element), area?.[0] ?? 'page', element];
       });
-    return [...menus, ...assets, ...controls];
+    return [...menus, ...assets, ...moved, ...pulled, ...controls];
   }
 
   function offered(choice: Exclude<Choice, 'any'>): Found[] {

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import type { RandomSource } from '#core/document/testing.ts';
 import type { MainProcess } from '../support/main-process.ts';
-import type { Command, Step } from './command.ts';
+import type { Command, Step, Way } from './command.ts';
 import type { Coverage } from './coverage.ts';
 import type { Choice } from './page-commands.ts';
 
@@ -12,21 +12,56 @@ export interface Chooser {
   coverage: Coverage;
 }
 
+/** In pixels. */
+const WAYS: Partial<Record<Way, readonly [number, number]>> = {
+  drag: [45, 12],
+  'drag back': [-45, -12],
+  'drag down': [8, 50],
+};
+
+const KEYS = [
+  ...[
+    'Delete',
+    'Control+c',
+    'Control+x',
+    'Control+v',
+    'Control+d',
+    'Control+a',
+    'Control+g',
+    'Control+Shift+g',
+  ],
+  ...['ArrowLeft', 'Shift+ArrowRight', 'm', 'i', 'o', '[', ']', ',', '.'],
+].map((name): Step => ({ way: 'press', on: 'key', name, general: name }));
+
 /** Into a list of menus and dialogs no deeper than this. */
 const DEEPEST = 4;
 
 async function list(page: Page, choice: Choice): Promise<Step[]> {
-  return page.evaluate((wanted) => window.commands.list(wanted), choice);
+  const steps = await page.evaluate((wanted) => window.commands.list(wanted), choice);
+  return choice === 'any' ? [...steps, ...KEYS] : steps;
 }
 
 /** False when something else lies over it. */
-async function press(page: Page, { way, on }: Step, index: number): Promise<boolean> {
+async function press(page: Page, { way, on, name }: Step, index: number): Promise<boolean> {
+  if (way === 'press') {
+    const selected = page.locator('.layer-range[aria-pressed=true]').first();
+    if (await selected.isVisible()) await selected.focus();
+    await page.keyboard.press(name);
+    await wait(120);
+    return true;
+  }
   const place = await page.evaluate((which) => window.commands.place(which), index);
   if (!place) return false;
   const { mouse, keyboard } = page;
   const { x, y } = place;
   if (way === 'choose') return true;
-  if (way === 'drop') await dropBehindClips(page, place, /audio/.test(on) ? 'audio' : 'media');
+  const pull = WAYS[way];
+  if (pull) {
+    await mouse.move(x, y);
+    await mouse.down();
+    await mouse.move(x + pull[0], y + pull[1], { steps: 4 });
+    await mouse.up();
+  } else if (way === 'drop') await dropBehindClips(page, place, /audio/.test(on) ? 'audio' : 'media');
   else {
     if (way === 'control-click') await keyboard.down('Control');
     const button = way === 'right-click' ? 'right' : 'left';

@@ -124,11 +124,14 @@ async function edit(
       commands.push(command);
       if (errors[0]) throw new Error(`the page has an error: ${errors[0]}`);
     }
+    // A marker: with its next edit the editor writes out what agents have left short.
+    await page.keyboard.press('m');
     const content = await contentOf(tool, file);
     if (!isThorough) return content;
     await thereAndBack(page, () => savedDocument(tool, file), {
       when: 'before closing',
       before: content.document,
+      steps: ALL,
     });
     const { error } = await tool('project', 'export', copy);
     if (error) throw new Error(`no copy can be saved: ${error}`);
@@ -154,31 +157,39 @@ async function reopen(
     const after = await contentOf(tool, file);
     demandSame('opened again, the editor holds something else', before.editor, after.editor);
     demandSamePictures(before.pictures, after.pictures);
-    if (!isThorough) return;
     await thereAndBack(page, () => savedDocument(tool, file), {
       when: 'opened again',
       before: before.document,
+      // One makes the editor write the document anew, too.
+      steps: isThorough ? ALL : 1,
     });
+    if (!isThorough) return;
     const { error } = await tool('open', copy);
     if (error) throw new Error(`its copy does not open: ${error}`);
   });
 }
 
-/** Undoes and redoes all there is. */
+/** Steps to undo, more than there are. */
+const ALL = 300;
+
+/** Undoes and redoes. */
 async function thereAndBack(
   page: Page,
   saved: () => Promise<StoredProject>,
-  { when, before }: { when: string; before: StoredProject },
+  { when, before, steps }: { when: string; before: StoredProject; steps: number },
 ): Promise<void> {
   for (const id of ['undo', 'redo']) {
-    await page.evaluate(async (name) => {
-      const button = document.getElementById(name) as HTMLButtonElement;
-      for (let steps = 0; !button.disabled && steps < 300; steps++) {
-        button.click();
-        await new Promise((done) => setTimeout(done, 30));
-      }
-    }, id);
+    await page.evaluate(
+      async ([name, most]) => {
+        const button = document.getElementById(name) as HTMLButtonElement;
+        for (let taken = 0; !button.disabled && taken < most; taken++) {
+          button.click();
+          await new Promise((done) => setTimeout(done, 30));
+        }
+      },
+      [id, steps] as const,
+    );
     const after = await saved();
-    if (id === 'redo') demandSame(`${when}, all undone and redone, the document differs`, before, after);
+    if (id === 'redo') demandSame(`${when}, undone and redone, the document differs`, before, after);
   }
 }

@@ -56,9 +56,10 @@ function differences(one: unknown, other: unknown, path: string[] = []): string[
       .filter((key) => !/^(savedAt|selected)/.test(key))
       .flatMap((key) => differences(one[key], other[key], [...path, key]));
   }
-  // The editor measures what an agent has replaced.
-  const isMeasured = one === undefined && path.at(-1) === 'dimensions';
-  if (one === other || isMeasured) return [];
+  const field = path.at(-1);
+  // The editor measures what an agent has replaced. What was taken out of the library comes back with another id.
+  const isFree = (one === undefined && field === 'dimensions') || (path[0] === 'assets' && field === 'id');
+  if (one === other || isFree) return [];
   const [before, after] = [one, other].map((value) => String(JSON.stringify(value)).slice(0, 50));
   return [`${path.join('.')}: ${before} → ${after}`];
 }

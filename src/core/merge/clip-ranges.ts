@@ -43,7 +43,7 @@ export function holdRanges(projects: readonly Project[]): void {
         const clip = clips.get(range.clipId!);
         if (!clip) return true;
         clip.effects ??= [];
-        // A new key before the others takes a tenth of the time that it takes behind them.
+        // With the new key behind the others each record would have a shape of its own.
         clip.effects.push({ lane: lane.id, ...range, clipId: undefined } as HeldRange);
         return false;
       });

@@ -40,7 +40,8 @@ export function wholeCopy(project: Project): Project {
   const { layers, tracks, scenes, markers, ...rest } = absoluteEffectRanges(project);
   const fps = rest.fps ?? DEFAULT_CANVAS.fps;
   const clips = layers.map((clip) => {
-    const copy = timedCopy(clip);
+    // Records that get new keys later have no shape in common, and each look into them is slow.
+    const copy: Layer = { effects: undefined, ...timedCopy(clip) };
     copy.timing = clipTiming(clip.timing, clip.video);
     if (clip.effects) copy.effects = clip.effects.map(copyRange);
     return copy;
@@ -87,17 +88,19 @@ export function leaveOut(project: Project, sides: readonly Project[]): void {
     if (sides.every((side) => side[key] === undefined) && !isLonger) Reflect.deleteProperty(project, key);
   }
   const clips = sides.map(({ layers }) => byId(layers));
-  for (const clip of project.layers) {
+  project.layers = project.layers.map((clip) => {
     const written = clips.flatMap((known) => known.get(clip.id) ?? []);
-    if (!clip.effects?.length && written.every(({ effects }) => effects === undefined)) delete clip.effects;
     leaveOutTimes(clip, written);
-  }
+    const { effects, ...rest } = clip;
+    return effects?.length || written.some((side) => side.effects) ? clip : rest;
+  });
 }
 
 function leaveOutTimes(clip: Layer, written: readonly Layer[]): void {
   const { timing, video } = clip;
   if (!timing || !written.length) return;
   const isLeftOut = (key: 'start' | 'end') => written.every((side) => side.timing?.[key] === undefined);
+  if (!isLeftOut('start') && !isLeftOut('end')) return;
   const { start, end, ...rest } = timing;
   const usual = clipTiming({ start }, video);
   const left = {

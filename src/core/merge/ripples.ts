@@ -64,25 +64,26 @@ export function ripplesOf(
     .map((clip) => ({ clip, way: -lengthIn(base, clip) }));
   const changed = [...added.map((clip) => ({ clip, way: lengthIn(side, clip) })), ...gone];
 
-  const known = clipsByTrack(base.layers);
-  const newcomers = clipsByTrack(side.layers.filter(({ id }) => !old.has(id)));
+  /** Most clips of a long film have pushed nothing, and needn't be looked at for each that was moved. */
+  const ways = new Map<string, number>();
+  const newcomers = side.layers.filter(({ id }) => !old.has(id));
+  const pushers = [...base.layers, ...newcomers].filter((clip) => {
+    const [was, is] = [old.get(clip.id), now.get(clip.id)];
+    const way =
+      was && is ? pushBy(timesIn(was, base), timesIn(is, side)) : lengthIn(side, is) - lengthIn(base, was);
+    ways.set(clip.id, way);
+    return isAdded(clip) || !isSameWay(way, 0);
+  });
+  const pushersByTrack = clipsByTrack(pushers);
   /** All that has become longer or shorter before a clip on its track. */
-  const onTrack = (clip: Layer, start: number): Push[] => {
-    const earlier = [
-      ...known.get(clipTrackId(clip))!.filter((other) => clipStart(other) < clipStart(clip)),
-      ...(newcomers.get(clipTrackId(clip)) ?? []).filter((other) => clipStart(other) < start),
-    ];
-    return earlier
-      .map((other) => {
-        const [was, is] = [old.get(other.id), now.get(other.id)];
-        const isChanged = was && is && !isNewTo(clip, other);
-        const way = isChanged
-          ? pushBy(timesIn(was, base), timesIn(is, side))
-          : lengthIn(side, is) - (isNewTo(clip, other) ? 0 : lengthIn(base, was));
-        return { id: other.id, way };
-      })
+  const onTrack = (clip: Layer, start: number): Push[] =>
+    (pushersByTrack.get(clipTrackId(clip)) ?? [])
+      .filter((other) => clipStart(other) < (old.has(other.id) ? clipStart(clip) : start))
+      .map((other) => ({
+        id: other.id,
+        way: isNewTo(clip, other) ? lengthIn(side, now.get(other.id)) : ways.get(other.id)!,
+      }))
       .filter(isPush);
-  };
 
   const pushesOf = (clip: Layer): Push[][] => {
     const start = clipStart(now.get(clip.id) ?? clip);

@@ -29,12 +29,11 @@ export function shareTimes(
 ): Layer[] {
   const [base] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
-  const ripples = sides.map((side, index) => ripplesOf(base, side, own[index]!, own[0]!));
+  const ripples = [1, 2].map((index) => ripplesOf(base, sides[index]!, own[index]!, own[0]!));
   /** What one side has put before the whole film, unless the other one has done the same. */
-  const intros = [1, 2].map((at) => {
-    const { intro } = ripples[at]!;
-    return intro && own[3 - at]!.has(intro.clip.id) === own[0]!.has(intro.clip.id) ? intro.way : 0;
-  });
+  const intros = ripples.map(({ intro }, index) =>
+    intro && own[2 - index]!.has(intro.clip.id) === own[0]!.has(intro.clip.id) ? intro.way : 0,
+  );
   // New groups around other clips go with those, but not the new clips in them.
   const isAround = (side: Project, id: string) =>
     !clips[0]!.has(id) && groupDescendants(side, id).some((clip) => clips[0]!.has(clip.id));
@@ -106,7 +105,7 @@ export function shareTimes(
     const side = clips[index]!.get(clip.id)!;
     const [was, is] = [timesIn(clip, base), timesIn(side, sides[index])];
     const way = wayOf(was, is);
-    const hasGoneAlong = pushedBy(clip, index, way) || ripples[index]!.isCarried(clip, way);
+    const hasGoneAlong = pushedBy(clip, index, way) || ripples[index - 1]!.isCarried(clip, way);
     return isOnlyMoved(was, is) && hasGoneAlong ? timedCopy(side) : null;
   }
 
@@ -147,7 +146,7 @@ export function shareTimes(
   }
 
   function pushedBy(clip: Layer, index: 1 | 2, way: number): Push[] | undefined {
-    return ripples[index]!.pushesOf(clip).find((pushes) => isSameWay(sumOf(pushes), way));
+    return ripples[index - 1]!.pushesOf(clip).find((pushes) => isSameWay(sumOf(pushes), way));
   }
 
   /** How far others have pushed a clip that both sides have moved, and how far each side wanted it to go itself. */
@@ -163,7 +162,7 @@ export function shareTimes(
       return { pushed: 0, wishes: ways };
     const all = found.map((pushes, index) => {
       if (pushes) return pushes;
-      const [way, { isCarried, pushesOf }] = [ways[index]!, ripples[index + 1]!];
+      const [way, { isCarried, pushesOf }] = [ways[index]!, ripples[index]!];
       if (isCarried(clip, way) || isElsewhere) return [{ id: `${index}`, way }];
       // Moved by itself too, it has still met what also pushed it on the other side, or what that side did to it.
       const isMet = ({ id }: Push) => found[1 - index]?.some((push) => push.id === id);

@@ -108,7 +108,7 @@ function partsBeside(
 }
 
 /** The time of a clip with its other parts. A still that was put between them makes it no longer. */
-function joinedSpan(project: Timeline, clip: Layer, belongs?: (part: Layer) => boolean): Span {
+export function joinedSpan(project: Timeline, clip: Layer, belongs?: (part: Layer) => boolean): Span {
   if (!clip.motion) return clipSpan(clip, projectSeconds(project));
   const [first, last] = (['before', 'after'] as const).map(
     (side) => partsBeside(project, clip, side, belongs).at(-1)!,

@@ -20,6 +20,7 @@ import { shareDeletions } from './shared-deletions.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
 import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
+import { keepTakeovers, takeoversSince } from './takeovers.ts';
 
 interface Merged<T> {
   project: T;
@@ -48,6 +49,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   keepRangeIds(sides);
   const conflicts: Conflict[] = [];
   const overlaps = overlapsIn(sides);
+  const takeovers = new Map(sides.toReversed().flatMap((side) => [...takeoversSince(sides[0], side)]));
   shareOutput(sides, conflicts);
   const { own, trimmed } = shareCuts(sides, conflicts);
   holdRanges(sides);
@@ -64,6 +66,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const found = merged.conflicts.filter(
     ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides),
   );
+  keepTakeovers(project, takeovers);
   growGroups(project, before, made, fitting);
   settleTracks(project, sides, overlaps);
   layRanges(project, sides);

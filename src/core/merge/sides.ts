@@ -83,7 +83,7 @@ export function namedEnd({ output, scenes = [] }: Project): number {
 /** What none of the sides has written, and operations have only needed, isn't written now. Changes the project. */
 export function leaveOut(project: Project, sides: readonly Project[]): void {
   // A document that doesn't say how long it is lasts as long as its clips.
-  const isLonger = project.layers.every(({ timing }) => (timing?.end ?? 0) < namedEnd(project));
+  const isLonger = namedEnd(project) > Math.max(0, ...project.layers.map(({ timing }) => timing?.end ?? 0));
   for (const key of ['fps', 'durationInFrames'] as const) {
     if (sides.every((side) => side[key] === undefined) && !isLonger) Reflect.deleteProperty(project, key);
   }

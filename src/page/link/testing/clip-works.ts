@@ -7,7 +7,7 @@ import { copyClips, moveClipToTrack, pasteClips, trackIsFree } from '#core/edits
 import { removeClips } from '#core/edits/remove-clips.ts';
 import { applyShifts, rippleShifts } from '#core/edits/ripple.ts';
 import type { Track } from '#core/records/project.ts';
-import { anyClip, isNamed, type Kind, onGrid, ownTrack, picture } from './work-parts.ts';
+import { anyClip, isNamed, type Kind, need, onGrid, ownTrack, picture } from './work-parts.ts';
 
 export const clips: Record<string, Kind> = {
   newClip: {
@@ -100,7 +100,11 @@ export const clips: Record<string, Kind> = {
     },
   },
   intro: {
-    plan: (_, random) => ({ id: random.id('intro'), length: random.pick([2, 3]) }),
+    plan(copy, random) {
+      // Before nothing it would be a clip like others.
+      need(copy.film.layers[0]);
+      return { id: random.id('intro'), length: random.pick([2, 3]) };
+    },
     person(copy, { id, length }) {
       copy.edit((project) => {
         const shifts = project.layers

@@ -1,3 +1,4 @@
+import { soundId } from '#core/agent/clip-media.ts';
 import { clipStart } from '#core/clips/clips.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { addMarker } from '#core/document/markers.ts';
@@ -55,7 +56,10 @@ export const structure: Record<string, Kind> = {
   },
   transition: {
     plan(copy, random) {
-      const isPicture = (clip: Layer) => !isGroup(clip) && !clip.groupId && !clip.video?.hasAudio;
+      const ids = new Set(copy.film.layers.map(({ id }) => id));
+      // One whose sound lies apart would leave that behind.
+      const isPicture = (clip: Layer) =>
+        !isGroup(clip) && !clip.groupId && !clip.video?.hasAudio && !ids.has(soundId(clip.id));
       const from = anyClip(copy, random, isPicture);
       const to = anyClip(copy, random, (clip) => isPicture(clip) && clipStart(clip) > clipStart(from));
       return { from: from.id, to: to.id, type: 'dissolve', duration: 0.5 };

@@ -4,14 +4,14 @@
  */
 import { isRecord } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
-import { showsMedia } from '../clips/clips.ts';
+import { clipTrackId, showsMedia } from '../clips/clips.ts';
 import { GROUP_SOURCE } from '../document/group-model.ts';
 import { entities, mergeProject, projectEqual } from '../document/project-merge.ts';
 import { editorForm } from '../edits/editor-form.ts';
 import { withOpenEnds } from '../files/open-ranges.ts';
 import type { StoredProject } from '../files/package.ts';
 import { registerRemote, SOUND } from '../media/media-store.ts';
-import type { Layer, Project } from '../records/project.ts';
+import type { Layer, Project, Track } from '../records/project.ts';
 import { mediaRequests } from './agent-form.ts';
 import { expandAgentProject } from './agent-project.ts';
 import type { ImportedSource } from './clip-media.ts';
@@ -33,7 +33,9 @@ export function inOneForm(sides: MergedSides): MergedSides {
   const { base, disk, proposal } = sides;
   if (!isSaved(disk) || isSaved(base)) return sides;
   const files = knownFiles(disk);
-  const [before, after] = [base, proposal].map((document) => savedForm(document, disk, files));
+  const [before, after] = [withListedTracks(base, proposal), proposal].map((document) =>
+    savedForm(document, disk, files),
+  );
   // What an agent's document doesn't list it has not deleted.
   const assets = mergeProject(base.assets ?? [], disk.assets ?? [], proposal.assets ?? []).project;
   return {
@@ -41,6 +43,14 @@ export function inOneForm(sides: MergedSides): MergedSides {
     disk,
     proposal: { ...after, ...(assets.length && { assets }) },
   };
+}
+
+/** Patches write out the tracks that a document only implies: the editor would put others elsewhere and name them anew. */
+function withListedTracks(base: StoredProject, { tracks }: StoredProject): StoredProject {
+  if (base.tracks || !tracks) return base;
+  const used = new Set(base.layers?.map(clipTrackId));
+  const listed = tracks.filter(({ id }) => used.has(id)).map(({ id }) => ({ id }));
+  return { ...base, tracks: listed as Track[] };
 }
 
 /** What the editor knows of the project's files, by the paths under which agents name them. */

@@ -20,7 +20,7 @@ import { shareDeletions } from './shared-deletions.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
 import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
-import { keepTakeovers, takeoversSince } from './takeovers.ts';
+import { dropTakeovers, keepTakeovers, takeoversSince } from './takeovers.ts';
 
 interface Merged<T> {
   project: T;
@@ -49,12 +49,13 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   keepRangeIds(sides);
   const conflicts: Conflict[] = [];
   const overlaps = overlapsIn(sides);
-  const takeovers = new Map(sides.toReversed().flatMap((side) => [...takeoversSince(sides[0], side)]));
+  const takeovers = sides.map((side) => takeoversSince(sides[0], side));
   shareOutput(sides, conflicts);
   const { own, trimmed } = shareCuts(sides, conflicts);
   holdRanges(sides);
   const made = [fittingGroups(sides[0], sides[1], sides[2]), fittingGroups(sides[0], sides[2], sides[1])];
   const fitting = keptFitting(sides);
+  for (const [index, side] of sides.entries()) dropTakeovers(sides[0], side, takeovers[index]!);
   const before = shareTimes(sides, own, fitting, conflicts);
   alignNewGroups(sides);
   shareDeletions(sides, own, trimmed, conflicts);
@@ -66,7 +67,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const found = merged.conflicts.filter(
     ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides),
   );
-  keepTakeovers(project, takeovers);
+  keepTakeovers(project, new Map([...takeovers[2]!, ...takeovers[1]!]));
   growGroups(project, before, made, fitting);
   settleTracks(project, sides, overlaps);
   layRanges(project, sides);

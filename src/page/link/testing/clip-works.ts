@@ -1,19 +1,23 @@
 /** For tests: edits that bring, take and move whole clips. */
 import { soundId } from '#core/agent/clip-media.ts';
 import { clipTrackId } from '#core/clips/clips.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { growProject, projectSeconds } from '#core/clips/time-span.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { copyClips, moveClipToTrack, pasteClips, trackIsFree } from '#core/edits/clipboard.ts';
 import { removeClips } from '#core/edits/remove-clips.ts';
 import { applyShifts, rippleShifts } from '#core/edits/ripple.ts';
-import type { Track } from '#core/records/project.ts';
+import type { Layer, Track } from '#core/records/project.ts';
 import { anyClip, isNamed, type Kind, need, onGrid, ownTrack, picture } from './work-parts.ts';
+
+/** Pictures and sounds have tracks of their own. */
+const isPictureOutside = (clip: Layer) => !clip.groupId && !isAudioSource(clip.src);
 
 export const clips: Record<string, Kind> = {
   newClip: {
     plan(copy, random) {
       const id = random.id('clip');
-      const onTrack = random.chance(0.6) ? clipTrackId(anyClip(copy, random, ({ groupId }) => !groupId)) : id;
+      const onTrack = random.chance(0.6) ? clipTrackId(anyClip(copy, random, isPictureOutside)) : id;
       const ends = copy.film.layers
         .filter((clip) => clipTrackId(clip) === onTrack)
         .map((clip) => copy.span(clip).end);
@@ -127,9 +131,10 @@ export const clips: Record<string, Kind> = {
   },
   toTrack: {
     plan(copy, random) {
-      const clip = anyClip(copy, random, ({ groupId }) => !groupId);
-      const track = random.pick(copy.film.tracks!.filter(({ id, groupId }) => !groupId && isNamed(id)));
-      return { clip: clip.id, track: track.id };
+      const clip = anyClip(copy, random, isPictureOutside);
+      const sounds = new Set(copy.film.layers.filter(({ src }) => isAudioSource(src)).map(clipTrackId));
+      const isFit = ({ id, groupId }: Track) => !groupId && isNamed(id) && !sounds.has(id);
+      return { clip: clip.id, track: need(random.pick(copy.film.tracks!.filter(isFit))).id };
     },
     person(copy, { clip, track }, side) {
       const ids = copy.pieces(clip, side).map(({ id }) => id);

@@ -85,12 +85,14 @@ function membersOf({ layers }: Project): Map<string, string> {
 
 export function keptFitting(sides: Sides): FittingEdges {
   const [base, ...others] = sides.map((side) => {
-    const groups = side.layers.filter((group) => isGroup(group) && !group.groupTrimmed);
-    return new Map(groups.map((group) => [group.id, fittingEdges(group, contentSpan(side, group))]));
+    const edges = (group: Layer) =>
+      group.groupTrimmed ? [false, false] : fittingEdges(group, contentSpan(side, group));
+    return new Map(side.layers.filter(isGroup).map((group) => [group.id, edges(group)]));
   });
   const kept = [...base!].map(([id, edges]) => {
-    const all = others.map((known) => known.get(id) ?? [false, false]);
-    return [id, edges.map((fits, edge) => fits && all.every((own) => own[edge]))] as const;
+    // Who has deleted it has no say.
+    const all = others.flatMap((known) => [known.get(id) ?? []]);
+    return [id, edges.map((fits, edge) => fits && all.every((own) => own[edge] ?? true))] as const;
   });
   return new Map(kept as (readonly [string, [boolean, boolean]])[]);
 }

@@ -38,6 +38,8 @@ export class Copy {
   private readonly cuts = new Map<string, { from: string; by: Side }>();
   private readonly holds = new Map<string, number>();
   private readonly clocks = new Map<string, Clock>();
+  /** What the look of an effect was before it was changed. */
+  private readonly looks = new Map<string, string>();
   private readonly listed: ReadonlySet<string>;
 
   constructor(public document: StoredProject) {
@@ -182,12 +184,26 @@ export class Copy {
     return Math.round((origin + time / rate) * 1e6) / 1e6;
   }
 
+  /** Another look of an effect, which the other side still knows as it was. */
+  noteLook(effect: unknown, changed: readonly EffectSegment[]): void {
+    const old = JSON.stringify(effect);
+    const ids = new Set(changed.map(({ id, clipId }) => `${clipId} ${id}`));
+    const ranges = this.film.layers.flatMap((clip) => clipEffects(this.film, clip.id));
+    for (const { segment } of ranges) {
+      const look = JSON.stringify(segment.effect);
+      const isChanged = ids.has(`${segment.clipId} ${segment.id}`);
+      if (isChanged && look !== old && !this.looks.has(look)) this.looks.set(look, old);
+    }
+  }
+
   /** The pieces of one effect of a clip: they are all that is left of its id. */
   ranges(id: string, effect: unknown, side: Side): EffectSegment[] {
     const text = JSON.stringify(effect);
+    const isSame = (look: string | undefined): boolean =>
+      look !== undefined && (look === text || isSame(this.looks.get(look)));
     const found = this.pieces(id, side)
       .flatMap((clip) => clipEffects(this.film, clip.id))
-      .flatMap(({ segment }) => (JSON.stringify(segment.effect) === text ? [segment] : []));
+      .flatMap(({ segment }) => (isSame(JSON.stringify(segment.effect)) ? [segment] : []));
     if (!found.length) throw new Error(`An effect of ${id} is gone`);
     return found;
   }

@@ -138,19 +138,19 @@ export const effects: Record<string, Kind> = {
       return { clip: clip.id, effect, value };
     },
     person(copy, { clip, effect, value }, side) {
-      const ranges = new Set(copy.ranges(clip, effect, side).map(keyOf));
+      const changed = copy.ranges(clip, effect, side);
+      const ranges = new Set(changed.map(keyOf));
       copy.edit((project) => {
         for (const range of rangesOf(project)) {
           if (ranges.has(keyOf(range))) range.effect = { ...range.effect, ...value };
         }
       });
+      copy.noteLook(effect, changed);
     },
     agent(copy, { clip, effect, value }, side) {
-      copy.patch(
-        ...copy
-          .ranges(clip, effect, side)
-          .map(({ id }) => ({ op: 'set', effect: id, value: { effect: value } })),
-      );
+      const changed = copy.ranges(clip, effect, side);
+      copy.patch(...changed.map(({ id }) => ({ op: 'set', effect: id, value: { effect: value } })));
+      copy.noteLook(effect, changed);
     },
   },
   removeEffect: {

@@ -142,8 +142,12 @@ function isOrdered(project: Project, list: string, sides: Sides): boolean {
   const [base, local, remote] = sides.map((side) =>
     (Reflect.get(side, list) as { id: string }[]).map(({ id }) => id),
   );
+  // Programs put the track of a film's sound in places of their own, where it covers nothing.
+  const sounds = new Set(
+    records.filter((record) => Reflect.get(record, 'kind') === 'audio').map(({ id }) => id),
+  );
   const isKept = (order: readonly string[]) => {
-    const old = base!.filter((id) => order.includes(id));
+    const old = base!.filter((id) => order.includes(id) && !sounds.has(id));
     return projectEqual(
       old,
       order.filter((id) => old.includes(id)),

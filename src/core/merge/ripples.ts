@@ -71,6 +71,8 @@ export function ripplesOf(
     const [was, is] = [old.get(clip.id), now.get(clip.id)];
     const way =
       was && is ? pushBy(timesIn(was, base), timesIn(is, side)) : lengthIn(side, is) - lengthIn(base, was);
+    // Who has deleted a clip knows nothing of a still that the other side has put into it.
+    if (isStill(clip) && !own.has(clip.id) && !before.has(clip.id)) return false;
     ways.set(clip.id, way);
     return isAdded(clip) || !isSameWay(way, 0);
   });

@@ -145,6 +145,12 @@ export function shareTimes(
     return isSameWay(wayOf(timesIn(was, base), timesIn(is, sides[index]!)), way);
   }
 
+  /** Whether something was put into a clip of which the other side has left nothing. */
+  function isOfDeleted(id: string, other: Project): boolean {
+    const whole = clips.flatMap((known) => known.get(id)?.partOf?.clip ?? [])[0];
+    return whole !== undefined && !other.layers.some((clip) => [clip.id, clip.partOf?.clip].includes(whole));
+  }
+
   function pushedBy(clip: Layer, index: 1 | 2, way: number): Push[] | undefined {
     return ripples[index - 1]!.pushesOf(clip).find((pushes) => isSameWay(sumOf(pushes), way));
   }
@@ -175,7 +181,8 @@ export function shareTimes(
       const rest = ways[index]! - sumOf(pushes);
       return isSameWay(rest, 0) ? 0 : rest;
     });
-    const pushes = new Map([...all[1], ...all[0]].map(({ id, way }) => [id, way]));
+    const left = all.map((pushes, index) => pushes.filter(({ id }) => !isOfDeleted(id, sides[2 - index]!)));
+    const pushes = new Map([...left[1]!, ...left[0]!].map(({ id, way }) => [id, way]));
     for (const { id } of all[0]) {
       if (all[1].some((push) => push.id === id)) pushes.set(id, pushOfBoth(id) ?? pushes.get(id)!);
     }

@@ -224,6 +224,19 @@ function isDeletedWork(id: string | undefined, base: Copy, sides: readonly Copy[
   return before !== undefined && after.includes(undefined) && after.some((now) => now && now !== before);
 }
 
+/**
+ * Whether one side has given a group other times and dissolved it, while the other one has put something into it: where the group went
+ * is in no document any more.
+ */
+function isUntold(works: readonly Work[], others: readonly Work[]): boolean {
+  return works.some(
+    ({ kind, args: { clip } }, index) =>
+      kind === 'ungroup' &&
+      works.slice(0, index).some((work) => work.args.clip === clip && /move|groupSpeed/.test(work.kind)) &&
+      others.some(({ args }) => args.group === clip),
+  );
+}
+
 /** What is wrong with the merge of both sides' work, if anything is. */
 export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | undefined {
   const form = (copy: Copy) => (asSaved ? written(savable(copy.film)) : copy.document);
@@ -231,6 +244,7 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
   const start = new Copy(base);
   const [mine, theirs] = [play(base, local), play(base, remote)];
   if (mine.refused.length || theirs.refused.length) return undefined;
+  if (isUntold(local, remote) || isUntold(remote, local)) return undefined;
   let merged: ReturnType<typeof mergeFilms<StoredProject>>;
   try {
     const sides = { base: form(start), disk: form(mine.copy), proposal: form(theirs.copy) };

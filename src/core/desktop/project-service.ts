@@ -30,8 +30,10 @@ export interface ServiceDescription extends Omit<AgentContext, 'app' | 'activeEx
 /** A property that the person and somebody else changed at once, kept until the person decides. */
 export interface StoredConflict {
   key: string;
-  /** Keys and ids; `$order` stands for the order of a list. */
+  /** Keys and ids; `$order` stands for the order of a list, `$times` for when a clip plays and which part of its content. */
   path: string[];
+  /** The clip whose effect is in dispute. The path follows that from lane to lane. */
+  clipId?: string;
   base?: unknown;
   /** The person's value, which stayed in the document. */
   mine?: unknown;

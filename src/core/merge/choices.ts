@@ -23,7 +23,7 @@ export function withChoice<T>(document: T, path: readonly string[], value: unkno
 type Change = (project: Project) => void;
 
 function changeFor(document: Project, path: readonly string[], value: unknown): Change | null {
-  const [list, id, field, lane, , range] = path;
+  const [list, id, field, part, , range] = path;
   if (!id || id === ORDER) return null;
   if (list === 'layers') {
     if (path.length === 2) {
@@ -39,6 +39,10 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
         giveTimes(project, new Map([[id, like]]));
       };
     }
+    if (field === 'effects' && path.length === 4) {
+      return (project) =>
+        replaceRange(project, { id: part!, clipId: id }, value as EffectSegment | undefined);
+    }
     if (field === 'trackId' || field === 'groupId') {
       return (project) => {
         const moved = project.layers.find((layer) => layer.id === id);
@@ -50,7 +54,8 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
     return (project) => putScene(project, value as Scene);
   }
   if (list === 'tracks' && field === 'effectTracks' && path.length === 6) {
-    return (project) => replaceRange(project, lane!, range!, value as EffectSegment | undefined);
+    return (project) =>
+      replaceRange(project, { id: range!, lane: part! }, value as EffectSegment | undefined);
   }
   return null;
 }
@@ -87,19 +92,24 @@ function putScene(project: Project, scene: Scene): void {
   project.scenes = [...left, clone(scene)];
 }
 
-function replaceRange(project: Project, lane: string, id: string, value: EffectSegment | undefined): void {
+interface RangePlace {
+  id: string;
+  /** None when the clip's own list has the effect. */
+  lane?: string;
+  /** Only this one's effect is meant. */
+  clipId?: string;
+}
+
+function replaceRange(project: Project, place: RangePlace, value: EffectSegment | undefined): void {
+  const { id, lane, clipId = value?.clipId } = place;
   for (const clip of project.layers) {
+    if (clipId !== undefined && clip.id !== clipId) continue;
     const ranges = (clip.effects ?? []) as HeldRange[];
-    const place = ranges.findIndex(
-      (range) =>
-        range.lane === lane && (range.own ?? range.id) === id && (!value || value.clipId === clip.id),
-    );
-    if (value?.clipId === clip.id) {
+    const at = ranges.findIndex((range) => range.lane === lane && (range.own ?? range.id) === id);
+    if (value) {
       const { clipId: _, ...range } = value;
-      clip.effects =
-        place < 0
-          ? [...ranges, { ...range, lane } as HeldRange]
-          : ranges.with(place, { ...range, lane } as HeldRange);
-    } else if (place >= 0 && !value) clip.effects = ranges.toSpliced(place, 1);
+      const next = { ...range, ...(lane !== undefined && { lane }) } as HeldRange;
+      clip.effects = at < 0 ? [...ranges, next] : ranges.with(at, next);
+    } else if (at >= 0) clip.effects = ranges.toSpliced(at, 1);
   }
 }

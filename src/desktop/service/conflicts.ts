@@ -1,7 +1,8 @@
 /** Properties that the person and somebody else changed at once, kept until the person decides. */
-import { isRecord } from '#core/base/checks.ts';
 import type { ConflictList, ResolvedConflict, StoredConflict } from '#core/desktop/project-service.ts';
 import { projectEqual, valueAt } from '#core/document/project-merge.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import { effectOwner, effectPathNow, isWholeEffect } from '#core/merge/effect-paths.ts';
 import type { Conflict } from '#core/records/project.ts';
 import type { Announce } from './http/event-stream.ts';
 
@@ -12,11 +13,16 @@ function nameOf(value: unknown): string | undefined {
   return typeof name === 'string' && name ? name : undefined;
 }
 
-/** Whether the clip is gone whose value was in dispute: there is nothing left to choose. */
-function isOver({ path, theirs }: StoredConflict, document: unknown): boolean {
+/** Whether what was in dispute is gone: there is nothing left to choose. */
+function isOver({ path, clipId }: StoredConflict, document: StoredProject): boolean {
   if (path.length < 3) return false;
-  const clip = isRecord(theirs) && theirs.clipId;
-  return valueAt(document, typeof clip === 'string' ? ['layers', clip] : path.slice(0, 2)) === undefined;
+  const isGone = valueAt(document, clipId ? ['layers', clipId] : path.slice(0, 2)) === undefined;
+  return isGone || (clipId !== undefined && !isWholeEffect(path) && !effectPathNow(document, path, clipId));
+}
+
+function follow<Kept extends StoredConflict>(conflict: Kept, document: StoredProject): Kept {
+  const { path, clipId } = conflict;
+  return clipId ? { ...conflict, path: effectPathNow(document, path, clipId) ?? path } : conflict;
 }
 
 export function createConflicts(announce: Announce) {
@@ -26,22 +32,33 @@ export function createConflicts(announce: Announce) {
 
   return {
     list: (): ConflictList => ({ conflicts: stored, resolved }),
-    find: (key: unknown) => stored.find((conflict) => conflict.key === key),
+
+    /** With the path that leads there in this document. */
+    find(key: unknown, document: StoredProject): StoredConflict | undefined {
+      const conflict = stored.find((entry) => entry.key === key);
+      return conflict && follow(conflict, document);
+    },
 
     /** Takes in a merge's conflicts, and drops those whose other value has arrived after all or has nowhere to go. */
     keep(
       found: readonly (Conflict & Pick<StoredConflict, 'mineByAgent'>)[],
-      document: unknown,
+      document: StoredProject,
       source: StoredConflict['source'],
     ): void {
       const at = new Date().toISOString();
-      const entries = new Map(stored.map((conflict) => [conflict.key, conflict]));
+      const entries = new Map(
+        stored.map((conflict) => {
+          const followed = follow(conflict, document);
+          return [JSON.stringify(followed.path), followed];
+        }),
+      );
       for (const { key, path, base, local, remote, mineByAgent } of found) {
         const entity = valueAt(document, path.slice(0, 2));
         const entityName = nameOf(local) ?? nameOf(remote) ?? nameOf(base) ?? nameOf(entity);
-        const entry = { key, path, base, mine: local, theirs: remote, source, at };
-        entries.set(key, {
-          ...entry,
+        const clipId = effectOwner(document, path, [local, remote, base]);
+        entries.set(JSON.stringify(path), {
+          ...{ key, path, base, mine: local, theirs: remote, source, at },
+          ...(clipId && { clipId }),
           ...(entityName && { entityName }),
           ...(mineByAgent && { mineByAgent }),
         });
@@ -49,7 +66,8 @@ export function createConflicts(announce: Announce) {
       const kept = [...entries.values()].filter(
         (entry) => !projectEqual(entry.theirs, valueAt(document, entry.path)) && !isOver(entry, document),
       );
-      const changed = found.length > 0 || kept.length !== stored.length;
+      const pathsOf = (conflicts: readonly StoredConflict[]) => conflicts.map(({ path }) => path);
+      const changed = found.length > 0 || !projectEqual(pathsOf(kept), pathsOf(stored));
       stored = kept;
       if (changed) tell();
     },

@@ -148,6 +148,46 @@ describe('two writers from the same revision', () => {
     expect(JSON.stringify(chosen)).toContain('shake');
   });
 
+  test.each(['on a lane', 'in its clip'])(
+    'an effect %s can still be chosen once it lies on another lane, until it is gone',
+    async (place) => {
+      const onLane = (strength: number, track: string) => {
+        const effect = { preset: 'shake', strength };
+        const range = { id: 'shake', clipId: 'one', start: 0, end: 1, effect, enabled: true };
+        const layers = [clip('one', { trackId: track }), clip('two')];
+        return {
+          ...document,
+          layers,
+          tracks: [{ id: track, effectTracks: [{ id: 'lane', effects: [range] }] }],
+        };
+      };
+      const written = (strength: number) => {
+        if (place === 'on a lane') return onLane(strength, 'low');
+        const range = { id: 'shake', at: 0, duration: 1, effect: { preset: 'shake', strength } };
+        return { ...document, layers: [clip('one', { effects: [range] }), clip('two')] };
+      };
+      const send = async (project: object) => service.save(project, (await service.read()).revision);
+      for (const isGone of [true, false]) {
+        await send(written(0.1));
+        const { revision } = await service.read();
+        await service.save(written(0.2), revision);
+        expect((await service.apply(written(0.3), revision)).json.conflicts).toHaveLength(1);
+        await send(onLane(0.2, 'high'));
+        if (isGone) await send(document);
+        const [conflict, ...others] = (await service.call('GET', 'conflicts')).json.conflicts;
+        expect(others).toEqual([]);
+        if (isGone) {
+          expect(conflict).toBeUndefined();
+          continue;
+        }
+        expect(conflict.path.slice(0, 2)).toEqual(['tracks', 'high']);
+        const body = { key: conflict.key, choice: 'theirs' };
+        await service.call('POST', 'conflicts', { body, editor: true });
+        expect((await service.read()).project).toEqual(onLane(0.3, 'high'));
+      }
+    },
+  );
+
   test('a base that nobody remembers is refused', async () => {
     const { project, revision } = await service.read();
     let latest = revision;

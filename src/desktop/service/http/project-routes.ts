@@ -212,14 +212,14 @@ export async function resolveConflict(context: RouteRequest): Promise<void> {
   const { service, response, isEditor } = context;
   const { key, choice } = await jsonBody<{ key?: unknown; choice?: unknown }>(context.request);
   await service.mutate(async () => {
-    const conflict = service.conflicts.find(key);
+    const previous = await service.store.readProject();
+    const current = parseDocument(previous);
+    const conflict = service.conflicts.find(key, current);
     if (!conflict || (choice !== 'mine' && choice !== 'theirs')) {
       throw new RequestError(404, 'No such conflict');
     }
-    const previous = await service.store.readProject();
     let diskRevision = sha(previous);
     if (choice === 'theirs') {
-      const current = parseDocument(previous);
       const project = withChoice(current, conflict.path, conflict.theirs);
       const requests = isEditor ? [] : await protectAssetDeletions(service, current, project, diskRevision);
       if (requests.length) {

@@ -12,7 +12,7 @@ import { changedFrame } from '#core/frame/testing-film.ts';
 import { withChoice } from '#core/merge/choices.ts';
 import { mergeFilms } from '#core/merge/merge-documents.ts';
 import { audibleClips, clipFxBars, clipPlacement } from '#core/mix/clip-sound.ts';
-import type { Conflict, Project } from '#core/records/project.ts';
+import type { Conflict, Layer, Project } from '#core/records/project.ts';
 import { Copy } from './copy.ts';
 import { opened, written } from './documents.ts';
 import { isNamed, type Work } from './work-parts.ts';
@@ -142,9 +142,20 @@ const unstacked = (project: Project): Project => ({
   layers: project.layers.toSorted((a, b) => (a.id < b.id ? -1 : 1)),
 });
 
+/** Whether two clips are the same one: what two have cut in another order has other names. */
+function isSameClip(a: Layer, b: Layer): boolean {
+  if (!a.partOf || !b.partOf) return a.id === b.id && !a.partOf === !b.partOf;
+  const areHeld = [a, b].map(({ video }) => video?.freeze !== undefined);
+  return (
+    a.partOf.clip === b.partOf.clip &&
+    Math.abs(a.partOf.from - b.partOf.from) < 0.1 &&
+    areHeld[0] === areHeld[1]
+  );
+}
+
 /** The film with a single clip in it, and the groups around that. */
-function alone(project: Project, id: string): Project {
-  const clip = project.layers.find((layer) => layer.id === id);
+function alone(project: Project, wanted: Layer): Project {
+  const clip = project.layers.find((layer) => isSameClip(layer, wanted));
   const around = clip ? [clip, ...groupAncestors(project, clip)] : [];
   return { ...project, layers: around, markers: [], scenes: [] };
 }
@@ -175,7 +186,7 @@ function isMixed(film: Project, orders: readonly Project[], frames: number): boo
     orders.some((order) => namedClips(order).length === clips.length) &&
     meetings(film).every((pair) => met.has(pair)) &&
     isLike((project) => ({ ...project, layers: [] })) &&
-    clips.every(({ id }) => isLike((project) => alone(project, id)))
+    clips.every((clip) => isLike((project) => alone(project, clip)))
   );
 }
 
@@ -311,14 +322,12 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
       ...[mine, theirs].map((value) => isRecord(value) && value.clipId),
     ]),
   );
-  const other = film.layers.find(
-    ({ id, group }) =>
-      !group &&
-      isNamed(id) &&
-      !disputed.has(id) &&
-      films.every((wanted) => filmDifference(alone(wanted, id), alone(film, id), frames)),
+  const other = namedClips(film).find(
+    (clip) =>
+      !disputed.has(clip.id) &&
+      films.every((wanted) => filmDifference(alone(wanted, clip), alone(film, clip), frames)),
   );
   if (!other) return undefined;
-  what = `${other.id} ${filmDifference(alone(films[0]!, other.id), alone(film, other.id), frames)}`;
+  what = `${other.id} ${filmDifference(alone(films[0]!, other), alone(film, other), frames)}`;
   return { kind: 'lost beside a conflict', what: `${conflicts.map(({ key }) => key).join(' ')}: ${what}` };
 }

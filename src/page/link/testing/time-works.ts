@@ -1,8 +1,7 @@
 /** For tests: edits of when clips play, and which part of them. */
-import { soundId } from '#core/agent/clip-media.ts';
 import { microseconds } from '#core/base/checks.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
-import { growProject, projectSeconds } from '#core/clips/time-span.ts';
+import { growProject, isCutBy, projectSeconds } from '#core/clips/time-span.ts';
 import { groupDescendants, isGroup } from '#core/document/group-model.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
 import { isSplittable, splitVideoClip, trimVideoClip } from '#core/edits/clip-cuts.ts';
@@ -182,11 +181,19 @@ export const times: Record<string, Kind> = {
     },
     agent(copy, { clip, at, duration }, side) {
       const whole = copy.pieceAt(clip, at, side);
-      copy.patch({ op: 'freeze', clip: whole.id, at: copy.toTimeline(whole, at), duration });
-      copy.noteHold(whole.id, `${whole.id}-hold`, at, side);
-      copy.noteCut(whole.id, `${whole.id}-after`, side);
-      const sound = soundId(`${whole.id}-after`);
-      if (copy.film.layers.some((other) => other.id === sound)) copy.noteCut(soundId(whole.id), sound, side);
+      const time = copy.toTimeline(whole, at);
+      const before = copy.film;
+      copy.patch({ op: 'freeze', clip: whole.id, at: time, duration });
+      const known = new Set(before.layers.map(({ id }) => id));
+      for (const clip of copy.film.layers.filter(({ id }) => !known.has(id))) {
+        const family = clip.partOf!.clip;
+        const from = before.layers.find(
+          (other) =>
+            [other.id, other.partOf?.clip].includes(family) && isCutBy(time, copy.span(other, before)),
+        )!;
+        if (isPlaying(clip)) copy.noteCut(from.id, clip.id, side);
+        else copy.noteHold(from.id, clip.id, at, side);
+      }
     },
   },
   loop: {

@@ -13,20 +13,25 @@ const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / f
 /** Which edges of groups always lie where those of their clips do: agents' groups also get shorter with what they hold. */
 export type FittingEdges = ReadonlyMap<string, readonly [start: boolean, end: boolean]>;
 
+export interface Lengths {
+  /** Groups that were cut. */
+  halves: ReadonlySet<string>;
+  /** Groups that are new, and lie where their clips do on each side. */
+  shared: ReadonlySet<string>;
+  fitting: FittingEdges;
+}
+
 /** Takes back where groups have followed what one side did to their clips: they will do so again. */
-export function dropGrowth(
-  base: Project,
-  side: Project,
-  { except, fitting }: { except: ReadonlySet<string>; fitting: FittingEdges },
-): void {
+export function dropGrowth(base: Project, side: Project, { halves, shared, fitting }: Lengths): void {
   const before = byId(base.layers);
   for (const group of side.layers) {
     const old = before.get(group.id);
-    if (!isGroup(group) || !old || !group.timing || except.has(group.id)) continue;
+    if (!isGroup(group) || !old || !group.timing || halves.has(group.id)) continue;
     keepOrigin(base, side, old, group);
     const [was, now] = [timesIn(old, base), timesIn(group, side)];
     const fits = fitting.get(group.id) ?? [false, false];
-    const isLonger = [now.from < was.from - SAME_TIME, now.to > was.to + SAME_TIME];
+    const mayGrow = !shared.has(group.id);
+    const isLonger = [mayGrow && now.from < was.from - SAME_TIME, mayGrow && now.to > was.to + SAME_TIME];
     if (![...fits, ...isLonger].includes(true)) continue;
     const contentOf = (times: Times, time: number) => times.from + (time - times.span.start) * times.rate;
     /** The edges of clips that came in, or lie elsewhere in it than before. */
@@ -97,7 +102,15 @@ export function keptFitting(sides: Sides): FittingEdges {
   return new Map(kept as (readonly [string, [boolean, boolean]])[]);
 }
 
-function fits(project: Project, group: Layer): boolean {
+/** Makes a group just as long as what it holds. Halves of cut groups show less. */
+export function fitToContent(project: Project, group: Layer): void {
+  const span = group.groupTrimmed ? null : contentSpan(project, group);
+  if (!span) return;
+  group.timing = timeRange(span.start, span.end);
+  group.groupOrigin = span.start;
+}
+
+export function fits(project: Project, group: Layer): boolean {
   return isAsLong(group, contentSpan(project, group));
 }
 

@@ -51,14 +51,14 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const overlaps = overlapsIn(sides);
   const takeovers = sides.map((side) => takeoversSince(sides[0], side));
   shareOutput(sides, conflicts);
-  const { own, trimmed } = shareCuts(sides, conflicts);
+  const cuts = shareCuts(sides, conflicts);
   holdRanges(sides);
   const made = [fittingGroups(sides[0], sides[1], sides[2]), fittingGroups(sides[0], sides[2], sides[1])];
   const fitting = keptFitting(sides);
   for (const [index, side] of sides.entries()) dropTakeovers(sides[0], side, takeovers[index]!);
-  const before = shareTimes(sides, own, fitting, conflicts);
+  const before = shareTimes(sides, cuts, fitting, conflicts);
   alignNewGroups(sides);
-  shareDeletions(sides, own, trimmed, conflicts);
+  shareDeletions(sides, cuts, conflicts);
   sharePlaces(sides, conflicts);
   const contested = contestedEffects(sides);
   const [b, l, r] = sides.map((side) => packed(side, contested)) as [Project, Project, Project];

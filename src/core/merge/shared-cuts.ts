@@ -16,6 +16,7 @@ import { partName, renamedPart } from '../edits/part-names.ts';
 import { cutWithStill, shiftClip } from '../edits/ripple.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
+import { fits, fitToContent } from './group-lengths.ts';
 import { byId, lanesOf, type Sides } from './sides.ts';
 
 interface Cut {
@@ -44,6 +45,8 @@ export interface SharedCuts {
   own: ReadonlySet<string>[];
   /** The parts of which a trim of the other side has left nothing: nobody has deleted them. */
   trimmed: ReadonlySet<string>;
+  /** The new groups of either side that all copies have now. */
+  shared: ReadonlySet<string>;
 }
 
 export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
@@ -52,7 +55,9 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   const theirs = cutsSince(base, remote);
   const trimmed = new Set<string>();
   const idsNow = () => sides.map(({ layers }) => new Set(layers.map(({ id }) => id)));
-  if (!mine.length && !theirs.length) return { own: idsNow(), trimmed };
+  const groups = [newGroups(base, local, remote), newGroups(base, remote, local)];
+  if (![mine, theirs, ...groups].some((list) => list.length))
+    return { own: idsNow(), trimmed, shared: new Set() };
   endLoops(base, remote, mine, conflicts);
   endLoops(base, local, theirs, conflicts);
   const frame = 1 / base.fps;
@@ -78,38 +83,80 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
       same.pause = cut.pause = Math.min(same.pause, cut.pause);
     }
   }
-  shareGroups(local, [remote, base], mine);
-  shareGroups(remote, [local, base], theirs);
   const own = idsNow();
   // Both halves of a cut group hold what was cut in it before. The last part of a clip was cut off first.
   const cuts = [...mine, ...theirs].sort((a, b) => Number(b.isGroup) - Number(a.isGroup) || b.from - a.from);
-  for (const side of sides) {
-    let waiting = cuts;
-    for (let made = true; made; ) {
-      const left = waiting.filter((cut) => !makeCut(side, cut, trimmed));
-      made = left.length < waiting.length;
-      waiting = left;
+  const waiting = sides.map(() => cuts);
+  const shared = new Map<string, NewGroup>();
+  for (let isDone = false; !isDone; ) {
+    isDone = true;
+    // What a group holds may have been cut off first.
+    for (const [index, others] of [[remote, base] as const, [local, base] as const].entries()) {
+      groups[index] = groups[index]!.filter((group) => {
+        const isShared = shareGroup(group, others);
+        if (isShared) shared.set(group.id, group);
+        return !isShared;
+      });
+    }
+    for (const [index, side] of sides.entries()) {
+      const left = waiting[index]!.filter((cut) => !makeCut(side, cut, trimmed));
+      if (left.length < waiting[index]!.length) isDone = false;
+      waiting[index] = left;
     }
   }
-  return { own, trimmed };
+  for (const side of sides) {
+    for (const group of side.layers) {
+      const made = shared.get(group.id);
+      if (made && (made.fits || side !== made.side)) fitToContent(side, group);
+    }
+  }
+  for (const ids of own) for (const id of shared.keys()) ids.add(id);
+  return { own, trimmed, shared: new Set(shared.keys()) };
 }
 
-/** A group that one side has made and cut holds each clip twice. So the others have that group too, before it is cut. */
-function shareGroups(side: Project, others: readonly Project[], cuts: readonly Cut[]): void {
-  for (const { whole } of cuts) {
-    const group = side.layers.find(({ id }) => id === whole);
-    if (!group || !isGroup(group)) continue;
-    const members = side.layers.flatMap(({ id, groupId }) => (groupId === whole ? [id] : []));
-    for (const project of others) {
-      const known = byId(project.layers);
-      if (known.has(whole) || !members.every((id) => known.has(id))) break;
-      try {
-        createGroup(project, members, { id: whole });
-      } catch {
-        // Its clips are in other groups there.
-        break;
-      }
+interface NewGroup {
+  side: Project;
+  /** Whether it is as long as its clips. */
+  fits: boolean;
+  id: string;
+  members: readonly string[];
+  /** All clips of the side. */
+  known: ReadonlySet<string>;
+}
+
+/** The groups that only one side has made, but for the second halves of cut ones. */
+function newGroups(base: Project, side: Project, other: Project): NewGroup[] {
+  const old = new Set([...base.layers, ...other.layers].map(({ id }) => id));
+  const known = new Set(side.layers.map(({ id }) => id));
+  return side.layers
+    .filter((clip) => isGroup(clip) && !clip.partOf && !old.has(clip.id))
+    .map((group) => ({
+      id: group.id,
+      side,
+      fits: fits(side, group),
+      members: side.layers.flatMap((clip) => (clip.groupId === group.id ? [clip.id] : [])),
+      known,
+    }));
+}
+
+/** Makes a group in the other copies too, if they all have its clips, and have them in one place. */
+function shareGroup({ id, members, known }: NewGroup, others: readonly Project[]): boolean {
+  const before = others.map((project) => ({ ...project }));
+  const held = others.map(({ layers }) =>
+    // What the other side has cut off a clip goes with it.
+    layers.filter((clip) => members.includes(known.has(clip.id) ? clip.id : (clip.partOf?.clip ?? ''))),
+  );
+  const isWhole = held.every((clips) => members.every((member) => clips.some((clip) => clip.id === member)));
+  if (!isWhole || new Set(held.flat().map(({ groupId }) => groupId)).size !== 1) return false;
+  try {
+    for (const [index, project] of others.entries()) {
+      const ids = held[index]!.map((clip) => clip.id);
+      createGroup(project, ids, { id });
     }
+    return true;
+  } catch {
+    for (const [index, project] of others.entries()) Object.assign(project, before[index]);
+    return false;
   }
 }
 
@@ -217,6 +264,7 @@ function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {
       becomePart(project, rest, cut);
     }
     trimmed.add(rest ? whole : part);
+    if (cut.still) trimmed.add(cut.still.id);
     return true;
   }
   const content = clipContent(piece, seconds);

@@ -5,6 +5,7 @@ import { groupDescendants } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
+import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides } from './sides.ts';
 
 /** A clip with all that went with it. */
@@ -16,8 +17,7 @@ export interface KeptClip extends Layer {
 /** The person's side is done in both copies, and the other one is named. */
 export function shareDeletions(
   [base, local, remote]: Sides,
-  own: readonly ReadonlySet<string>[],
-  trimmed: ReadonlySet<string>,
+  { own, trimmed }: Pick<SharedCuts, 'own' | 'trimmed'>,
   conflicts: Conflict[],
 ): void {
   const before = byId(base.layers);

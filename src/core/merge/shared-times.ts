@@ -15,6 +15,7 @@ import { giveTimes, limitSpeed } from './given-times.ts';
 import { dropGrowth, type FittingEdges } from './group-lengths.ts';
 import { isOnlyMoved, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
 import { isSameWay, type Push, pushBy, ripplesOf, sumOf } from './ripples.ts';
+import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
 
 /**
@@ -23,7 +24,7 @@ import { byId, type Sides, timedCopy } from './sides.ts';
  */
 export function shareTimes(
   sides: Sides,
-  own: readonly ReadonlySet<string>[],
+  { own, shared }: Pick<SharedCuts, 'own' | 'shared'>,
   fitting: FittingEdges,
   conflicts: Conflict[],
 ): Layer[] {
@@ -57,7 +58,7 @@ export function shareTimes(
       group && partOf && !own[0]!.has(id) ? [id, partOf.clip] : [],
     ),
   );
-  for (const side of sides.slice(1)) dropGrowth(base, side, { except: halves, fitting });
+  for (const side of sides.slice(1)) dropGrowth(base, side, { halves, shared, fitting });
   const regrouped = clipsElsewhere(clips);
   for (const { clip } of regrouped) delete clip.groupId;
   const before = new Map<string, Layer>();
@@ -134,7 +135,8 @@ export function shareTimes(
   /** How far a clip that both sides have changed pushes what follows it. */
   function pushOfBoth(id: string): number | undefined {
     const [old, next] = [clips[0]!.get(id), wanted.get(id)];
-    return old && next && pushBy(timesIn(old, base), timesIn(next, base));
+    const isKnown = old && next && own[0]!.has(id);
+    return isKnown ? pushBy(timesIn(old, base), timesIn(next, base)) : undefined;
   }
 
   /** Who never cut a clip has moved all of it: whether the other side has moved the rest so far, too. */
@@ -169,13 +171,13 @@ export function shareTimes(
     const all = found.map((pushes, index) => {
       if (pushes) return pushes;
       const [way, { isCarried, pushesOf }] = [ways[index]!, ripples[index]!];
-      if (isCarried(clip, way) || isElsewhere) return [{ id: `${index}`, way }];
       // Moved by itself too, it has still met what also pushed it on the other side, or what that side did to it.
       const isMet = ({ id }: Push) => found[1 - index]?.some((push) => push.id === id);
-      const met = pushesOf(clip).find(
-        (some) => some.some(isMet) || isSameWay(way - sumOf(some), ways[1 - index]!),
-      );
-      return met ?? [];
+      const met =
+        pushesOf(clip).find((some) => some.some(isMet) || isSameWay(way - sumOf(some), ways[1 - index]!)) ??
+        [];
+      const hasGoneAlong = isCarried(clip, way) || isElsewhere;
+      return hasGoneAlong ? [...met, { id: `${index}`, way: way - sumOf(met) }] : met;
     }) as [Push[], Push[]];
     const wishes = all.map((pushes, index) => {
       const rest = ways[index]! - sumOf(pushes);

@@ -119,13 +119,18 @@ export class Copy {
 
   /** What a clip has become since the other side cut it, in the order of its content. */
   pieces(id: string, side: Side): Layer[] {
+    const pieces = this.piecesLeft(id, side);
+    if (!pieces.length) throw new Error(`${id} is gone`);
+    return pieces;
+  }
+
+  piecesLeft(id: string, side: Side): Layer[] {
     const isPiece = (other: string): boolean => {
       if (other === id) return true;
       const cut = this.cuts.get(other);
       return cut !== undefined && cut.by !== side && isPiece(cut.from);
     };
     const pieces = this.film.layers.filter((clip) => isPiece(clip.id));
-    if (!pieces.length) throw new Error(`${id} is gone`);
     return pieces.sort((a, b) => this.content(a).start - this.content(b).start);
   }
 

@@ -18,7 +18,7 @@ export const structure: Record<string, Kind> = {
       return { clips: [first.id, second.id], id: random.id('group') };
     },
     person(copy, { clips: chosen, id }, side) {
-      const ids = chosen.flatMap((clip: string) => copy.pieces(clip, side).map((piece) => piece.id));
+      const ids = chosen.flatMap((clip: string) => copy.piecesLeft(clip, side).map((piece) => piece.id));
       copy.edit((project) => void createGroup(project, ids, { id }));
     },
   },

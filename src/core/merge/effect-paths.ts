@@ -7,7 +7,7 @@ import { ORDER, valueAt } from '../document/project-merge.ts';
 import type { StoredProject } from '../files/package.ts';
 
 /** How many steps lead to an effect. None when the path leads elsewhere. */
-function stepsToEffect(path: readonly string[]): number {
+export function stepsToEffect(path: readonly string[]): number {
   const [list, , field, , inner] = path;
   const steps =
     list === 'layers' && field === 'effects' ? 4 : list === 'tracks' && inner === 'effects' ? 6 : 0;

@@ -5,7 +5,7 @@
 import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
 import { onLocaleChange, t } from '#core/language/i18n.ts';
-import { conflictValue } from './conflict-value.ts';
+import { conflictValues } from './conflict-value.ts';
 
 /** One frame with either value. */
 export interface ConflictPreview {
@@ -81,7 +81,7 @@ export function createConflictTray({ label, preview, resolve }: ConflictTrayOpti
         return { image, text };
       },
     );
-    const values = [mine, theirs].map((value) => conflictValue(value).slice(0, LONGEST_VALUE));
+    const values = conflictValues(mine, theirs).map((text) => text.slice(0, LONGEST_VALUE));
     const isDeletion = theirs === undefined;
     const actions = element('div', 'row');
     const choices: [ConflictChoice, string, string][] = [

@@ -1,6 +1,21 @@
 /** A value of a document in a few words, so that two of them can be told apart. */
 import { isRecord } from '#core/base/checks.ts';
+import { differences } from '#core/document/project-differences.ts';
+import { valueAt } from '#core/document/project-merge.ts';
 import { t } from '#core/language/i18n.ts';
+
+const MOST_DIFFERENCES = 4;
+
+/** Each of the values in a few words, or only what differs where the same words would tell of all. */
+export function conflictValues(mine: unknown, theirs: unknown): string[] {
+  const values = [mine, theirs];
+  const texts = values.map(conflictValue);
+  if (texts[0] !== texts[1]) return texts;
+  const places = differences(mine, theirs).slice(0, MOST_DIFFERENCES);
+  return values.map((value) =>
+    places.map(({ path }) => [...path, conflictValue(valueAt(value, path))].join(' ')).join(', '),
+  );
+}
 
 export function conflictValue(value: unknown): string {
   if (value === undefined) return t('없음 (삭제)');

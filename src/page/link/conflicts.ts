@@ -1,5 +1,6 @@
 /** The conflicts that the service keeps for the person: what they are about, how they look, and what is decided. */
 
+import { isRecord } from '#core/base/checks.ts';
 import { TIMES } from '#core/clips/clip-times.ts';
 import { clipEnd, clipStart } from '#core/clips/clips.ts';
 import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
@@ -8,8 +9,10 @@ import { ORDER, valueAt } from '#core/document/project-merge.ts';
 import { effectLabel } from '#core/effects/effect-defaults.ts';
 import { liveSources } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
+import { stepsToEffect } from '#core/merge/effect-paths.ts';
 import { withChoice } from '#core/merge/merge-documents.ts';
-import type { Project } from '#core/records/project.ts';
+import type { EffectSegment } from '#core/records/effects.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { snapshot } from '../session/history/snapshot.ts';
@@ -44,12 +47,14 @@ export function showConflicts(conflicts: readonly StoredConflict[]): void {
 }
 
 /** Where the value stands, as names: "Cat › placement › x". */
-export function conflictLabel({ path, entityName }: StoredConflict): string {
+export function conflictLabel({ path, clipId, entityName }: StoredConflict): string {
   const documents = [session.state, bridge?.base];
   const itemName = (index: number): string | undefined => {
-    const id = path[index];
+    // On the track of an effect there may be many clips.
+    const isOwner = clipId !== undefined && index === 1;
+    const id = isOwner ? clipId : path[index];
     for (const document of documents) {
-      const list = valueAt(document, path.slice(0, index));
+      const list = valueAt(document, isOwner ? ['layers'] : path.slice(0, index));
       const item = Array.isArray(list) && list.find((entry) => entry?.id === id);
       // Effects have no name of their own.
       const name = item?.name ?? effectLabel(`${item?.effect?.preset}`);
@@ -65,7 +70,8 @@ export function conflictLabel({ path, entityName }: StoredConflict): string {
     .join(' › ');
 }
 
-async function conflictPreview({ path, theirs }: StoredConflict): Promise<ConflictPreview> {
+async function conflictPreview(conflict: StoredConflict): Promise<ConflictPreview> {
+  const { path, theirs } = conflict;
   const b = bridge;
   if (!b) throw new Error('No project service');
   const mine = normalizeProject(snapshot());
@@ -78,25 +84,35 @@ async function conflictPreview({ path, theirs }: StoredConflict): Promise<Confli
     // The live document's captions stay as they are.
     textMedia: new Map(b.textMedia),
   });
-  const frame = previewFrame(path);
+  const frame = previewFrame(conflict);
   const pictures = [];
   for (const project of [mine, proposed])
     pictures.push(...(await renderFrames(project, [frame], { mediaUrl })));
   return { mine: pictures[0]!, theirs: pictures[1]!, at: frameLabel(frame, session.state.fps) };
 }
 
-/** Where the playhead is, as long as the clip in question can be seen there. */
-function previewFrame([list, id]: readonly string[]): number {
+/** Where the playhead is, as long as the clip or the effect in question can be seen there. */
+function previewFrame(conflict: StoredConflict): number {
   const { frame, state } = session;
-  const { fps, durationInFrames, layers } = state;
-  const clip = list === 'layers' ? layers.find((layer) => layer.id === id) : undefined;
+  const { fps, durationInFrames } = state;
+  const timed = disputedItem(conflict);
   let shown = frame;
-  if (clip) {
-    const first = Math.ceil(clipStart(clip) * fps);
-    const last = Math.floor(clipEnd(clip, sceneSeconds()) * fps) - 1;
+  if (timed) {
+    const first = Math.ceil(clipStart(timed) * fps);
+    const last = Math.floor(clipEnd(timed, sceneSeconds()) * fps) - 1;
     if (frame < first || frame > last) shown = Math.max(0, Math.min(first + Math.round(fps / 2), last));
   }
   return Math.min(shown, durationInFrames - 1);
+}
+
+/** The effect or the clip in question, with its time. The person may have deleted it. */
+function disputedItem({ path, theirs }: StoredConflict): Pick<Layer, 'timing'> | undefined {
+  const steps = stepsToEffect(path);
+  const place = path.slice(0, steps || 2);
+  const item = valueAt(session.state, place) ?? (path.length === place.length ? theirs : undefined);
+  if (!isRecord(item)) return undefined;
+  if (steps) return { timing: item as unknown as EffectSegment };
+  return path[0] === 'layers' ? item : undefined;
 }
 
 async function resolveConflict(conflict: StoredConflict, choice: ConflictChoice): Promise<void> {

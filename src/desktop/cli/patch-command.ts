@@ -144,6 +144,7 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
   const comparison = optionValue(options, '--comparison');
   const isRepeatable = comparison === undefined && attempt < ATTEMPTS - 1;
   const target = { baseRevision, projectId, comparison, isRepeatable };
+  const since = new Date().toISOString();
   const applied = await applyDocument(project, proposal, target).catch((error) => {
     if (!(error instanceof AgentFailure)) throw error;
     throw new AgentFailure(error.message, error.code, { ...error.details, changed });
@@ -151,7 +152,7 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
   const { waitRevision: diskRevision, merged, conflicts = [] } = applied;
   const isAwaited = project.editorConnected && !options.switches.has('--no-wait');
   const shown = isAwaited ? await waitForEditor(project, diskRevision) : { pendingChanges: true };
-  const gone = isAwaited ? await refusedSince(project, before, after).catch(() => []) : [];
+  const gone = isAwaited ? await refusedSince(project, { before, after, since }).catch(() => []) : [];
   const refused = new Map([...conflicts, ...gone].map((value) => [value.key, value]));
   warnings.unshift(...Array.from(refused.values(), refusalLine));
   // What the editor waits for is told by then.

@@ -10,15 +10,22 @@ export const refusalLine = ({ path, mineByAgent }: RefusedValue): string => {
   return `${path.join('.')} is NOT in place: ${other} changed it at the same time, and that value stays until the person decides`;
 };
 
-/** What of a change has gone again after it was written, since the person was typing there. */
+export interface WrittenChange {
+  before: StoredProject;
+  after: StoredProject;
+  /** ISO 8601, of before it was written. */
+  since: string;
+}
+
+/** What of a change has gone again after it was written, since the person was at work there. */
 export async function refusedSince(
   project: OpenProject,
-  before: StoredProject,
-  after: StoredProject,
+  { before, after, since }: WrittenChange,
 ): Promise<RefusedValue[]> {
   const { conflicts } = await readJson<ConflictList>(await callService(project, 'conflicts'));
-  return conflicts.filter(({ path, theirs }) => {
-    const isOurs = projectEqual(valueAt(after, path), theirs);
-    return isOurs && !projectEqual(valueAt(before, path), theirs);
+  return conflicts.filter(({ path, source, at }) => {
+    // Its other value may be more than the agent's own: a clip that the person has trimmed where the agent has moved it.
+    const isPersons = source === 'external' && at >= since;
+    return isPersons && !projectEqual(valueAt(before, path), valueAt(after, path));
   });
 }

@@ -403,27 +403,43 @@ test('of two agents that write one value at once, the later one is told that its
   expect(json.conflicts).toEqual([{ key: '["name"]', path: ['name'] }]);
 });
 
-test('an agent hears which of its words the person has typed over, and of no value that is not its own', async () => {
-  const { project, revision } = await service.read();
-  const [picture, title] = project.layers;
-  await connectEditor(service, async () => {
-    // The person was typing when the agent's words came.
-    const typed = { ...title, text: { ...title.text, content: 'Typed' } };
-    await service.save({ ...project, layers: [picture, typed] }, revision, { editor: true });
-    return { error: 'Unresolved edit conflict', code: 'CONFLICT_PENDING' };
-  });
-  const change = (clip: string, value: object) =>
-    run(['patch', JSON.stringify({ op: 'set', clip, value }), '--no-compare', ...here]);
-  const { result } = await change('title', { text: 'Written' });
-  expect(result).toMatchObject({
-    warnings: [expect.stringMatching(/^layers\.title\.text\.content is NOT in place: the person changed it/)],
-    next: expect.stringContaining('ask the person to choose'),
-  });
-  expect(result.waitError).toBeUndefined();
-  const other = (await change('a', { placement: { x: 30 } })).result;
-  expect([other.warnings, other.next]).toEqual([undefined, undefined]);
-  expect(other.waitError).toMatch(/^The change is in place/);
-});
+test.each<[string, object, object, RegExp]>([
+  [
+    'words',
+    { text: { content: 'Typed' } },
+    { op: 'set', value: { text: 'Written' } },
+    /^layers\.title\.text\.content is NOT in place: the person changed it/,
+  ],
+  [
+    // Which is also shorter now, as the agent's would be.
+    'time',
+    { timing: { start: 1, end: 2 } },
+    { op: 'move', by: 2 },
+    /^layers\.title\.\$times is NOT in place: the person changed it/,
+  ],
+])(
+  'an agent hears which %s the person has changed after all, and of no value that is not its own',
+  async (_, edited, operation, warning) => {
+    const { project, revision } = await service.read();
+    const [picture, title] = project.layers;
+    await connectEditor(service, async () => {
+      // The person was at it when the agent's change came.
+      const layers = [picture, { ...title, ...edited }];
+      await service.save({ ...project, layers }, revision, { editor: true });
+      return { error: 'Unresolved edit conflict', code: 'CONFLICT_PENDING' };
+    });
+    const change = (change: object) => run(['patch', JSON.stringify(change), '--no-compare', ...here]);
+    const { result } = await change({ clip: 'title', ...operation });
+    expect(result).toMatchObject({
+      warnings: [expect.stringMatching(warning)],
+      next: expect.stringContaining('ask the person to choose'),
+    });
+    expect(result.waitError).toBeUndefined();
+    const other = (await change({ op: 'set', clip: 'a', value: { placement: { x: 30 } } })).result;
+    expect([other.warnings, other.next]).toEqual([undefined, undefined]);
+    expect(other.waitError).toMatch(/^The change is in place/);
+  },
+);
 
 test('what two agents add at once is all there, though neither has named it', async () => {
   const add = (content: string) =>

@@ -92,7 +92,7 @@ function savedForm(
     .filter(({ text }) => isRecord(text))
     .map(({ id }) => [id, { src: GROUP_SOURCE, dimensions: drawn.get(id) ?? TEXT_SIZE }] as const);
   const expanded = expandAgentProject(
-    { ...written, layers: known, assets: [] },
+    { ...written, layers: known, assets: [], output: undefined },
     { media: new Map([...files].filter(([src]) => needed.has(src))), texts: new Map(texts) },
   );
   const { layers, ...project } = withOpenEnds(editorForm(expanded)) as Project;
@@ -107,6 +107,9 @@ function savedForm(
   const { format, formatVersion } = disk;
   const name = document.name ?? disk.name;
   const whole = { name, format, formatVersion, ...project, layers: [...shown, ...added] };
+  const end = Math.max(project.output?.end ?? 0, ...added.map((clip) => clip.timing?.end ?? 0));
+  whole.output = document.output ?? { start: 0, end };
+  whole.durationInFrames = Math.max(whole.durationInFrames, Math.ceil(whole.output.end * whole.fps));
   return withSavedNames(JSON.parse(JSON.stringify(whole)), disk);
 }
 

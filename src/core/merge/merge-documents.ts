@@ -55,7 +55,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   holdRanges(sides);
   const made = [fittingGroups(sides[0], sides[1], sides[2]), fittingGroups(sides[0], sides[2], sides[1])];
   const fitting = keptFitting(sides);
-  for (const [index, side] of sides.entries()) dropTakeovers(sides[0], side, takeovers[index]!);
+  const dropped = sides.flatMap((side, index) => dropTakeovers(side, takeovers[index]!, cuts.own[index]!));
   const before = shareTimes(sides, cuts, fitting, conflicts);
   alignNewGroups(sides);
   shareDeletions(sides, cuts, conflicts);
@@ -67,7 +67,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const found = merged.conflicts.filter(
     ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides),
   );
-  keepTakeovers(project, new Map([...takeovers[2]!, ...takeovers[1]!]));
+  keepTakeovers(project, dropped.toReversed());
   growGroups(project, before, made, fitting);
   settleTracks(project, sides, overlaps);
   layRanges(project, sides);

@@ -5,6 +5,7 @@ import { derivedId } from '../base/ids.ts';
 import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, growProject, leastOverlap, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
+import { switchOffMembers } from '../edits/groups/group-levels.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { byId, namedEnd } from './sides.ts';
 
@@ -54,6 +55,7 @@ export function settleTracks(
   overlaps: ReadonlySet<string>,
 ): void {
   leaveGoneGroups(project, sides);
+  hideWithGroups(project, sides);
   bringBackTracks(project, sides);
   if (!project.tracks) return;
   dropLeftTracks(project, sides);
@@ -76,6 +78,21 @@ function leaveGoneGroups(project: Project, sides: readonly Project[]): void {
     const groupId = home(item.groupId);
     if (groupId) item.groupId = groupId;
     else delete item.groupId;
+  }
+}
+
+/** One side has hidden the track of a group, which the other one has dissolved. */
+function hideWithGroups(project: Project, [base, ...others]: readonly Project[]): void {
+  const left = byId(project.layers);
+  for (const group of base?.layers.filter((clip) => isGroup(clip) && !left.has(clip.id)) ?? []) {
+    const isHiding = ({ tracks }: Project) =>
+      tracks?.some(({ id, visible }) => id === clipTrackId(group) && visible === false);
+    if (!others.some(isHiding)) continue;
+    const members = base!.layers.flatMap(({ id, groupId }) =>
+      groupId === group.id ? (left.get(id) ?? []) : [],
+    );
+    const { audioMuted: _, ...seen } = group;
+    switchOffMembers(project, { ...seen, visible: false }, members);
   }
 }
 
@@ -110,7 +127,7 @@ function settleOwner(project: Project, clips: readonly Layer[], sides: readonly 
     if (clips[0]!.groupId) track.groupId = clips[0]!.groupId;
     else delete track.groupId;
   }
-  for (const clip of clips) if (clip.groupId !== track.groupId) giveTrack(project, clip, track, sides[0]);
+  for (const clip of clips) if (clip.groupId !== track.groupId) giveTrack(project, clip, track, sides);
 }
 
 /** What now lies on another clip gets a track of its own. */
@@ -126,7 +143,7 @@ function giveRoom(
     if (!other) return true;
     const moving = isOfPerson(sides, clip) && !isOfPerson(sides, other) ? other : clip;
     const track = project.tracks!.find(({ id }) => id === clipTrackId(clip));
-    giveTrack(project, moving, track, sides[0]);
+    giveTrack(project, moving, track, sides);
     left.add(moving);
     return moving !== clip;
   });
@@ -139,19 +156,23 @@ function isOfPerson([, local]: readonly Project[], clip: Layer): boolean {
 }
 
 /** A track of its own right in front of the one that the clip would have been on. */
-function giveTrack(project: Project, clip: Layer, like: Track | undefined, base: Project | undefined): void {
+function giveTrack(project: Project, clip: Layer, like: Track | undefined, sides: readonly Project[]): void {
   const tracks = project.tracks!;
   const taken = new Set(tracks.map(({ id }) => id));
   let id = clip.id;
   for (let count = 1; taken.has(id); count++) id = derivedId(clip.id, `-track-${count}`);
-  // Who has hidden the track meant what lay on it.
-  const { visible } = base?.tracks?.find((track) => track.id === like?.id) ?? {};
+  // Who has hidden the track meant what lay on it there.
+  const isHidden = sides.some(
+    ({ tracks: known, layers }) =>
+      known?.some((track) => track.id === like?.id && track.visible === false) &&
+      layers.some((other) => other.id === clip.id && clipTrackId(other) === like?.id),
+  );
   tracks.splice(like ? tracks.indexOf(like) + 1 : tracks.length, 0, {
     id,
     name: clip.name,
     ...(clip.groupId && { groupId: clip.groupId }),
     ...(like?.kind && { kind: like.kind }),
-    ...(visible === false && { visible }),
+    ...(isHidden && { visible: false }),
     effectTracks: [],
   });
   clip.trackId = id;

@@ -8,48 +8,59 @@ import { giveTimes } from './given-times.ts';
 import { timesIn, wayOf } from './joined-times.ts';
 import { byId } from './sides.ts';
 
-/** How long clips overlap those from which they take over since one side has set that, in seconds. */
-export function takeoversSince(base: Project, side: Project): Map<string, number> {
+interface Takeover {
+  id: string;
+  /** How long the two clips overlap, in seconds. */
+  overlap: number;
+  /** How far the clip has moved for this, with what the other side has cut off it since. */
+  way: number;
+  parts: ReadonlySet<string>;
+}
+
+/** Those that one side has set. */
+export function takeoversSince(base: Project, side: Project): Takeover[] {
   const [before, clips] = [byId(base.layers), byId(side.layers)];
-  const overlaps = new Map<string, number>();
-  for (const clip of side.layers) {
+  return side.layers.flatMap((clip) => {
     const { id, transitionIn } = clip;
     const from = clips.get(transitionIn?.from ?? '');
-    if (!from || projectEqual(before.get(id)?.transitionIn, transitionIn)) continue;
-    overlaps.set(id, joinedSpan(side, from).end - clipStart(clip));
-  }
-  return overlaps;
-}
-
-/** Takes back that clips have moved for this: they will do so again. Clips hold their effects here. */
-export function dropTakeovers(base: Project, side: Project, overlaps: ReadonlyMap<string, number>): void {
-  const before = byId(base.layers);
-  const moved = side.layers.flatMap((clip): [string, Layer][] => {
-    const old = overlaps.has(clip.id) ? before.get(clip.id) : undefined;
+    const old = before.get(id);
+    if (!from || projectEqual(old?.transitionIn, transitionIn)) return [];
     const way = old ? wayOf(timesIn(old, base), timesIn(clip, side)) : 0;
-    return way ? [[clip.id, movedBy(clip, -way)]] : [];
+    return [{ id, overlap: joinedSpan(side, from).end - clipStart(clip), way, parts: new Set<string>() }];
   });
-  if (moved.length) giveTimes(side, new Map(moved));
 }
 
-function movedBy(clip: Layer, way: number): Layer {
-  const { start, end } = clip.timing!;
-  return { ...clip, timing: timeRange(start + way, end && end + way) };
+/** Takes back that clips have moved for this: they will do so again. `own` are the clips that the side had before cuts were shared. */
+export function dropTakeovers(
+  side: Project,
+  takeovers: readonly Takeover[],
+  own: ReadonlySet<string>,
+): Takeover[] {
+  return takeovers.map((takeover) => {
+    const isPart = ({ id, partOf }: Layer) =>
+      id === takeover.id || (partOf?.clip === takeover.id && !own.has(id));
+    const parts = new Set(side.layers.filter(isPart).map(({ id }) => id));
+    move(side, parts, -takeover.way);
+    return { ...takeover, parts };
+  });
 }
 
 /** Changes the merged project, in which clips hold their effects. */
-export function keepTakeovers(project: Project, overlaps: ReadonlyMap<string, number>): void {
-  const clips = byId(project.layers);
-  const wanted = new Map<string, Layer>();
-  for (const [id, overlap] of overlaps) {
+export function keepTakeovers(project: Project, takeovers: readonly Takeover[]): void {
+  for (const { id, overlap, way, parts } of takeovers) {
+    const clips = byId(project.layers);
     const clip = clips.get(id);
     const from = clips.get(clip?.transitionIn?.from ?? '');
-    if (!clip || !from) continue;
-    const way = joinedSpan(project, from).end - overlap - clipStart(clip);
-    if (Math.abs(way) <= SAME_TIME) continue;
-    for (const part of project.layers) {
-      if (part === clip || part.partOf?.clip === id) wanted.set(part.id, movedBy(part, way));
-    }
+    if (clip) move(project, parts, from ? joinedSpan(project, from).end - overlap - clipStart(clip) : way);
   }
-  if (wanted.size) giveTimes(project, wanted);
+}
+
+function move(project: Project, ids: ReadonlySet<string>, way: number): void {
+  if (Math.abs(way) <= SAME_TIME) return;
+  const moved = project.layers.flatMap((clip): [string, Layer][] => {
+    if (!ids.has(clip.id) || !clip.timing) return [];
+    const { start, end } = clip.timing;
+    return [[clip.id, { ...clip, timing: timeRange(start + way, end && end + way) }]];
+  });
+  giveTimes(project, new Map(moved));
 }

@@ -242,7 +242,11 @@ function leaveGroups(project: Project, clip: Layer): void {
  * Members of a muted or hidden group stay silent or unseen when they are on their own, by the switches that people have for
  * them: a clip's sound, and the eye of a track.
  */
-function switchOffMembers({ tracks }: Project, group: Layer, members: readonly Layer[]): void {
+export function switchOffMembers(
+  { tracks }: Pick<Project, 'tracks'>,
+  group: Layer,
+  members: readonly Layer[],
+): void {
   if (group.audioMuted) {
     for (const clip of members) {
       if (isGroup(clip)) clip.audioMuted = true;

@@ -5,10 +5,12 @@ import { addMarker } from '#core/document/markers.ts';
 import { reorderTrackDefinitions } from '#core/document/track-order.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { dissolveGroup, moveGroupMembers } from '#core/edits/groups/group-levels.ts';
+import { shiftClip } from '#core/edits/ripple.ts';
 import { addScene } from '#core/edits/scenes/scene-edit.ts';
 import { setTransition } from '#core/edits/transition-edit.ts';
 import type { Layer } from '#core/records/project.ts';
-import { anyClip, isNamed, type Kind, need, onGrid } from './work-parts.ts';
+import type { Copy, Side } from './copy.ts';
+import { anyClip, clipOf, isNamed, type Kind, need, onGrid, type Work } from './work-parts.ts';
 
 export const structure: Record<string, Kind> = {
   group: {
@@ -65,15 +67,32 @@ export const structure: Record<string, Kind> = {
       return { from: from.id, to: to.id, type: 'dissolve', duration: 0.5 };
     },
     person(copy, { from, to, type, duration }, side) {
-      const [a, b] = [copy.pieces(from, side).at(-1)!, copy.pieces(to, side)[0]!];
-      copy.edit((project) => setTransition(project, { from: a.id, to: b.id, type, duration }));
+      const { a, b, others, by } = takingOver(copy, { from, to, duration }, side);
+      copy.edit((project) => {
+        for (const id of others) shiftClip(project, clipOf(project, id), by);
+        setTransition(project, { from: a.id, to: b.id, type, duration });
+      });
     },
     agent(copy, { from, to, type, duration }, side) {
-      const [a, b] = [copy.pieces(from, side).at(-1)!, copy.pieces(to, side)[0]!];
-      copy.patch({ op: 'transition', from: a.id, to: b.id, type, duration });
+      const { a, b, others, by } = takingOver(copy, { from, to, duration }, side);
+      copy.patch(...others.map((clip) => ({ op: 'move', clip, by })), {
+        op: 'transition',
+        from: a.id,
+        to: b.id,
+        type,
+        duration,
+      });
     },
   },
 };
+
+/** The clips of a transition, and what the other side has cut off the later one, which goes along. */
+function takingOver(copy: Copy, { from, to, duration }: Work['args'], side: Side) {
+  const a = copy.pieces(from, side).at(-1)!;
+  const [b, ...others] = copy.pieces(to, side) as [Layer, ...Layer[]];
+  const by = copy.span(a).end - duration - copy.span(b).start;
+  return { a, b, others: others.map(({ id }) => id), by };
+}
 
 export const rest: Record<string, Kind> = {
   marker: {

@@ -225,6 +225,13 @@ function isSameMatter(a: Work, b: Work): boolean {
   return a.kind === b.kind && a.args.clip !== undefined && clipOf(a) === clipOf(b);
 }
 
+/** Whether a film was moved for an intro that is gone again: nothing tells any more why it lies where it does. */
+const isMovedForNothing = (works: readonly Work[]) =>
+  works.some(
+    ({ kind, args }) =>
+      kind === 'intro' && works.some((work) => /remove/i.test(work.kind) && work.args.clip === args.id),
+  );
+
 /** Whether one side has deleted a clip on which the other one has worked. */
 function isDeletedWork(id: string | undefined, base: Copy, sides: readonly Copy[]): boolean {
   const stateIn = ({ film }: Copy) => {
@@ -297,7 +304,9 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
       orders.every(({ refused }) => !refused.length) &&
       rest.every(({ copy }) => !difference(first!.copy, copy.film)) &&
       !conflicts.some(({ path: [, id] }) => isDeletedWork(id, start, [mine.copy, theirs.copy])) &&
-      !remote.some((work) => local.some((other) => isSameMatter(work, other)));
+      !remote.some((work) => local.some((other) => isSameMatter(work, other))) &&
+      !isMovedForNothing(local) &&
+      !isMovedForNothing(remote);
     if (isFree) return { kind: 'needless conflict', what: conflicts.map(({ key }) => key).join(' ') };
   }
   let what: string | undefined;

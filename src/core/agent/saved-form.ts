@@ -31,8 +31,13 @@ const isSaved = ({ version, transparent, tracks }: StoredProject): boolean =>
 /** The sides of an agent's proposal, all as the editor saves them if what lies on the disk is so. */
 export function inOneForm(sides: MergedSides): MergedSides {
   const { base, disk, proposal } = sides;
-  if (!isSaved(disk) || isSaved(base)) return sides;
+  const isBaseSaved = isSaved(base);
+  if (!isSaved(disk) || (isBaseSaved && isSaved(proposal))) return sides;
   const files = knownFiles(disk);
+  if (isBaseSaved) {
+    const { assets } = proposal;
+    return { base, disk, proposal: { ...savedForm(proposal, disk, files), assets } };
+  }
   const [before, after] = [withListedTracks(base, proposal), proposal].map((document) =>
     savedForm(document, disk, files),
   );

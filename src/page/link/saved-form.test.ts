@@ -20,6 +20,10 @@ test('an agent’s short document is written out just as the editor saves it', (
     // The editor hasn't seen the new file yet. In which order sounds lie changes nothing.
     const { layers } = inOneForm({ base: short, disk, proposal: added! }).proposal;
     expect(new Set(layers)).toEqual(new Set([...disk.layers!, { ...clip, trackId: 'new' }]));
-    expect(inOneForm({ base: disk, disk, proposal: short }).proposal).toBe(short);
+    // Whoever writes the film anew in a few words has not taken away what the editor adds.
+    for (const proposal of [short, { ...disk, version: undefined }]) {
+      const assets = (proposal as StoredProject).assets;
+      expect(inOneForm({ base: disk, disk, proposal }).proposal).toEqual({ ...disk, assets });
+    }
   }
 });

@@ -20,7 +20,10 @@ export function timesOf(clip: unknown): ClipTimes | undefined {
   const times: ClipTimes = { timing: clip.timing };
   for (const field of FIELDS) if (clip[field] !== undefined) times[field] = clip[field];
   const { video } = clip;
-  if (isRecord(video)) times.video = Object.fromEntries(PARTS.map((part) => [part, video[part]]));
+  if (isRecord(video)) {
+    const { start, end, speed, freeze }: Partial<Record<(typeof PARTS)[number], unknown>> = video;
+    times.video = { start, end, speed, freeze };
+  }
   return times;
 }
 

@@ -255,12 +255,11 @@ function settleRanges(
   retimed: 1 | 2 | undefined,
   frame: number,
 ): void {
-  const [mine, theirs] = [local, remote].map((clip) => byId(clip?.effects));
   // In a still of a film that is faster on one side, an effect may stand up to a frame beside.
   const rates = [base, local, remote].map((clip) => (clip ? speedOf(clip) : 1));
   const slack = base?.video?.freeze !== undefined && retimed ? frame * Math.max(...rates) : 0;
   for (const range of base?.effects ?? []) {
-    const [l, r] = [mine!.get(range.id), theirs!.get(range.id)];
+    const [l, r] = [local, remote].map((clip) => clip?.effects?.find(({ id }) => id === range.id));
     if (l && isSameTime(range, l, slack)) takeTime(l, range);
     if (r && isSameTime(range, r, slack)) takeTime(r, range);
     const [own, other] = retimed === 1 ? [l, r] : [r, l];

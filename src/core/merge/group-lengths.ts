@@ -105,9 +105,7 @@ export function keptFitting(sides: Sides): FittingEdges {
 /** Makes a group just as long as what it holds. Halves of cut groups show less. */
 export function fitToContent(project: Project, group: Layer): void {
   const span = group.groupTrimmed ? null : contentSpan(project, group);
-  if (!span) return;
-  group.timing = timeRange(span.start, span.end);
-  group.groupOrigin = span.start;
+  if (span) group.timing = timeRange(span.start, span.end);
 }
 
 export function fits(project: Project, group: Layer): boolean {

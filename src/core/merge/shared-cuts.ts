@@ -24,6 +24,8 @@ interface Cut {
   part: string;
   /** Seconds of the content. */
   from: number;
+  /** Where the second part ends. */
+  to: number;
   isGroup: boolean;
   /** A still that was put between the two parts. */
   still?: Still;
@@ -139,6 +141,14 @@ function newGroups(base: Project, side: Project, other: Project): NewGroup[] {
     }));
 }
 
+/** What a new group holds begins at one time in all copies, unless all of it has moved. */
+function alignOrigins(id: string, members: readonly string[], others: readonly Project[]): void {
+  const [other, base] = others.map(({ layers }) => byId(layers)) as [Map<string, Layer>, Map<string, Layer>];
+  const ways = members.map((member) => clipStart(other.get(member)!) - clipStart(base.get(member)!));
+  const isMoved = ways.every((way) => Math.abs(way - ways[0]!) < SAME_TIME);
+  other.get(id)!.groupOrigin = base.get(id)!.groupOrigin! + (isMoved ? ways[0]! : 0);
+}
+
 /** Makes a group in the other copies too, if they all have its clips, and have them in one place. */
 function shareGroup({ id, members, known }: NewGroup, others: readonly Project[]): boolean {
   const before = others.map((project) => ({ ...project }));
@@ -153,6 +163,7 @@ function shareGroup({ id, members, known }: NewGroup, others: readonly Project[]
       const ids = held[index]!.map((clip) => clip.id);
       createGroup(project, ids, { id });
     }
+    alignOrigins(id, members, others);
     return true;
   } catch {
     for (const [index, project] of others.entries()) Object.assign(project, before[index]);
@@ -201,6 +212,7 @@ function cutsSince(base: Project, side: Project): Cut[] {
   const stills = parts.filter(isStill);
   return parts.flatMap((clip) => {
     const { clip: whole, from } = clip.partOf!;
+    const to = clipContent(clip, projectSeconds(side)).end;
     if (stills.includes(clip)) {
       const isFollowed = parts.some(
         (part) =>
@@ -209,14 +221,16 @@ function cutsSince(base: Project, side: Project): Cut[] {
       if (isFollowed) return [];
       // What came after the still has been deleted since.
       const still = stillOf(clip, side);
-      return [{ whole, part: partName(clip.id, whole), from, isGroup: false, still, pause: still.duration }];
+      return [
+        { whole, part: partName(clip.id, whole), from, to, isGroup: false, still, pause: still.duration },
+      ];
     }
     const held = stills.find(
       ({ partOf }) => partOf!.clip === whole && Math.abs(partOf!.from - from) < SAME_TIME,
     );
     const still = held && stillOf(held, side);
     const pause = still?.duration ?? pauseBefore(clip, side, stills);
-    return [{ whole, part: clip.id, from, isGroup: isGroup(clip), ...(still && { still }), pause }];
+    return [{ whole, part: clip.id, from, to, isGroup: isGroup(clip), ...(still && { still }), pause }];
   });
 }
 
@@ -252,18 +266,27 @@ function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {
   const playing = family.filter((clip) => !isHeld(clip));
   const pieces = playing.length ? playing : family;
   const seconds = projectSeconds(project);
+  // A group may have been cut where it had grown before.
+  const last = cut.isGroup ? pieces.at(-1) : undefined;
+  if (last && clipContent(last, seconds).end < from + SAME_TIME) {
+    const { end, rate } = clipContent(last, seconds);
+    last.timing!.end = clipEnd(last, seconds) + (cut.to - end) / rate;
+  }
   const piece = pieces.find((clip) => {
     const { start, end } = clipContent(clip, seconds);
     return from > start + SAME_TIME && from < end - SAME_TIME;
   });
   if (!piece) {
     // Trimmed to what lies behind the cut, the clip is the second part.
-    const rest = pieces.find((clip) => clip.id === whole && contentStart(clip) >= from - SAME_TIME);
+    const rest = pieces.find(
+      (clip) =>
+        (clip.id === whole || clip.partOf!.from < from - SAME_TIME) && contentStart(clip) >= from - SAME_TIME,
+    );
+    trimmed.add(rest?.id ?? part);
     if (rest) {
       shiftFrom(project, rest, clipStart(rest), cut.pause);
       becomePart(project, rest, cut);
     }
-    trimmed.add(rest ? whole : part);
     if (cut.still) trimmed.add(cut.still.id);
     return true;
   }
@@ -279,9 +302,8 @@ function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {
   return true;
 }
 
-function becomePart(project: Project, clip: Layer, { part, from }: Cut): void {
-  const { id: whole } = clip;
-  renameClip(project, whole, part);
+function becomePart(project: Project, clip: Layer, { whole, part, from }: Cut): void {
+  renameClip(project, clip.id, part);
   for (const { partOf } of project.layers) if (partOf?.clip === part) partOf.clip = whole;
   clip.partOf = { clip: whole, from: clip.video ? from : contentStart(clip) };
   for (const range of lanesOf(project).flatMap((lane) => lane.effects)) {

@@ -94,13 +94,20 @@ export const effects: Record<string, Kind> = {
       const from = onGrid(start + random.next() * (end - start - 0.5));
       const to = Math.min(end, from + STEP * (2 + random.integer(5)));
       if (from < start || to - from < 0.4) throw new Error('Too short');
-      return { clip: clip.id, from, to, preset: random.pick(SEEN), id: random.id('effect') };
+      // No two effects are quite the same: that tells them apart.
+      const effect = { preset: random.pick(SEEN), strength: 1 + random.integer(1000) / 1e5 };
+      return { clip: clip.id, from, to, effect, id: random.id('effect') };
     },
     person(copy, args, side) {
       const parts = partsOf(copy, args, side);
       copy.edit((project) => {
         for (const { piece, at, span, motion } of parts) {
-          placeEffect(project, clipOf(project, piece.id), presetEffect(args.preset), { at, span, motion });
+          placeEffect(
+            project,
+            clipOf(project, piece.id),
+            { ...presetEffect(args.effect.preset), ...args.effect },
+            { at, span, motion },
+          );
         }
       });
     },
@@ -112,7 +119,7 @@ export const effects: Record<string, Kind> = {
           id: `${args.id}-${index}`,
           at: Math.round((at - clipStart(piece)) * 1e6) / 1e6,
           duration: Math.round(span * 1e6) / 1e6,
-          effect: { preset: args.preset },
+          effect: args.effect,
           ...(motion && { motion }),
         },
       }));

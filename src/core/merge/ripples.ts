@@ -77,10 +77,12 @@ export function ripplesOf(
     return isAdded(clip) || !isSameWay(way, 0);
   });
   const pushersByTrack = clipsByTrack(pushers);
+  /** A still that was put into a clip moves all that follows this, also when later parts lie behind it by now. */
+  const beginOf = (clip: Layer) => clipStart(old.get(clip.partOf?.clip ?? '') ?? clip);
   /** All that has become longer or shorter before a clip on its track. */
   const onTrack = (clip: Layer, start: number): Push[] =>
     (pushersByTrack.get(clipTrackId(clip)) ?? [])
-      .filter((other) => clipStart(other) < (old.has(other.id) ? clipStart(clip) : start))
+      .filter((other) => beginOf(other) < (old.has(other.id) ? clipStart(clip) : start))
       .map((other) => ({
         id: other.id,
         way: isNewTo(clip, other) ? lengthIn(side, now.get(other.id)) : ways.get(other.id)!,

@@ -196,12 +196,15 @@ function nameApart(local: Project, remote: Project, cut: Cut): void {
 
 /** What loops can't be cut: where one side has cut what the other one lets loop, the cut stays. */
 function endLoops(base: Project, side: Project, cuts: readonly Cut[], conflicts: Conflict[]): void {
-  for (const id of new Set(cuts.map(({ whole }) => whole))) {
-    const [old, clip] = [base, side].map(({ layers }) => layers.find((layer) => layer.id === id));
-    if (!clip?.video?.loop || isHeld(clip) || old?.video?.loop !== false) continue;
-    clip.video = { ...clip.video, loop: false };
-    const path = ['layers', id, 'video', 'loop'];
-    conflicts.push({ key: JSON.stringify(path), path, base: false, local: false, remote: true });
+  for (const whole of new Set(cuts.map((cut) => cut.whole))) {
+    if (base.layers.find(({ id }) => id === whole)?.video?.loop !== false) continue;
+    for (const clip of side.layers) {
+      const isOfWhole = clip.id === whole || clip.partOf?.clip === whole;
+      if (!isOfWhole || !clip.video?.loop || isHeld(clip)) continue;
+      clip.video = { ...clip.video, loop: false };
+      const path = ['layers', clip.id, 'video', 'loop'];
+      conflicts.push({ key: JSON.stringify(path), path, base: false, local: false, remote: true });
+    }
   }
 }
 

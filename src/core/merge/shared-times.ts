@@ -38,11 +38,13 @@ export function shareTimes(
   // New groups around other clips go with those, but not the new clips in them.
   const isAround = (side: Project, id: string) =>
     !clips[0]!.has(id) && groupDescendants(side, id).some((clip) => clips[0]!.has(clip.id));
-  const added = sides.map((side) =>
-    side.layers.filter(
-      ({ id, groupId }) => !clips[0]!.has(id) && !isAround(side, id) && (!groupId || isAround(side, groupId)),
-    ),
-  );
+  const added = sides.map((side, index) => {
+    const isOutside = (groupId: string | undefined) =>
+      !groupId || isAround(side, groupId) || !clips[3 - index]?.has(groupId);
+    return side.layers.filter(
+      ({ id, groupId }) => !clips[0]!.has(id) && !isAround(side, id) && isOutside(groupId),
+    );
+  });
 
   const levels: Layer[][] = [];
   for (const clip of base.layers) {

@@ -88,9 +88,11 @@ export function joinTimes(
   const placed = whole ?? (from === rate ? from : undefined);
   // What follows a film has moved up to its end at the other speed. Nothing does so behind a group.
   const pace = isGroup(base.clip) ? base.rate : rate.rate;
-  const start = placed
+  const joined = placed
     ? placed.span.start - wayOf(base, placed) + way
     : base.span.start + (from.from - base.from) / pace + way;
+  // Only what lies in a group can begin before the film.
+  const start = base.clip.groupId ? joined : Math.max(0, joined);
   const length = whole ? whole.span.end - whole.span.start : (to.to - from.from) / rate.rate;
   return { isDisputed, clip: withTimes(times[winner].clip, { from, to, rate }, start, length) };
 }

@@ -290,6 +290,13 @@ describe('documents that leave out what is usual', () => {
       { layers: [{ ...clip, ...later }, other] },
     ],
     [
+      'a place of which each side sets a part',
+      { layers: [clip] },
+      { layers: [{ ...clip, placement: { x: 5 } }] },
+      { layers: [{ ...clip, placement: { y: 7 } }] },
+      { layers: [{ ...clip, placement: { x: 5, y: 7 } }] },
+    ],
+    [
       'a hidden track and a listed one',
       { layers: [clip] },
       { layers: [clip], tracks: [{ id: 'film', visible: false }] },

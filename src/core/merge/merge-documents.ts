@@ -62,7 +62,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   sharePlaces(sides, conflicts);
   const contested = contestedEffects(sides);
   const [b, l, r] = sides.map((side) => packed(side, contested)) as [Project, Project, Project];
-  const merged = mergeProject(withBegunLists(withListedTracks(b, l, r), l, r) as Project, l, r);
+  const merged = mergeProject(withBegun(withListedTracks(b, l, r), l, r) as Project, l, r);
   const project = unpacked(merged.project, sides, contested);
   const found = merged.conflicts.filter(
     ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides),
@@ -232,23 +232,30 @@ function withListedTracks(base: Project, local: Project, remote: Project): Proje
   return listed.length ? { ...base, tracks: [...(base.tracks ?? []), ...listed] } : base;
 }
 
-/** The base with an empty list wherever both sides began one, so that they are joined. */
-function withBegunLists(base: unknown, local: unknown, remote: unknown): unknown {
+/** Records of values that are each set by themselves. Others, as masks, only make sense whole. */
+const LOOSE = new Set(['placement', 'video']);
+
+/** The base with an empty list or record wherever both sides began one, so that they are joined. */
+function withBegun(base: unknown, local: unknown, remote: unknown): unknown {
   if (areOneSided(base, local, remote)) return base;
   if (isRecord(base) && isRecord(local) && isRecord(remote)) {
     const copy = { ...base };
     for (const key of Object.keys(local)) {
       if (!Object.hasOwn(remote, key)) continue;
       const before = Object.hasOwn(base, key) ? base[key] : undefined;
-      const list = before === undefined && entities(local[key]) && entities(remote[key]);
-      const value = list ? [] : withBegunLists(before, local[key], remote[key]);
+      const value =
+        begun(key, before, [local[key], remote[key]]) ?? withBegun(before, local[key], remote[key]);
       if (value !== before) setOwn(copy, key, value);
     }
     return copy;
   }
   const [b, l, r] = [base, local, remote].map(entities);
   if (!b || !l || !r) return base;
-  return [...b].map(([id, item]) =>
-    l.has(id) && r.has(id) ? withBegunLists(item, l.get(id), r.get(id)) : item,
-  );
+  return [...b].map(([id, item]) => (l.has(id) && r.has(id) ? withBegun(item, l.get(id), r.get(id)) : item));
+}
+
+function begun(key: string, before: unknown, values: readonly unknown[]): object | undefined {
+  if (before !== undefined) return undefined;
+  if (values.every(entities)) return [];
+  return LOOSE.has(key) && values.every(isRecord) ? {} : undefined;
 }

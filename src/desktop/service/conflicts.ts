@@ -2,9 +2,11 @@
 import type { ConflictList, ResolvedConflict, StoredConflict } from '#core/desktop/project-service.ts';
 import { projectEqual, valueAt } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
+import { withChoice } from '#core/merge/choices.ts';
 import { effectOwner, effectPathNow, isWholeEffect } from '#core/merge/effect-paths.ts';
 import type { Conflict } from '#core/records/project.ts';
 import type { Announce } from './http/event-stream.ts';
+import { mergeProposal } from './merge-save.ts';
 
 const RESOLUTIONS_KEPT = 50;
 
@@ -27,8 +29,14 @@ function follow<Kept extends StoredConflict>(conflict: Kept, document: StoredPro
 
 export function createConflicts(announce: Announce) {
   let stored: StoredConflict[] = [];
+  /** The documents in which the values came into dispute, by the conflicts' keys. */
+  const documents = new Map<string, StoredProject>();
   const resolved: ResolvedConflict[] = [];
   const tell = () => announce('conflicts', { count: stored.length });
+
+  function forgetDocuments(): void {
+    for (const key of documents.keys()) if (!stored.some((entry) => entry.key === key)) documents.delete(key);
+  }
 
   return {
     list: (): ConflictList => ({ conflicts: stored, resolved }),
@@ -37,6 +45,18 @@ export function createConflicts(announce: Announce) {
     find(key: unknown, document: StoredProject): StoredConflict | undefined {
       const conflict = stored.find((entry) => entry.key === key);
       return conflict && follow(conflict, document);
+    },
+
+    /** The document with the other side's value, as if that had come before all that was edited since. */
+    withTheirs({ key, path, theirs }: StoredConflict, document: StoredProject): StoredProject {
+      const base = documents.get(key);
+      if (base) {
+        const proposal = withChoice(base, JSON.parse(key) as string[], theirs);
+        const { project, conflicts } = mergeProposal({ base, disk: document, proposal });
+        if (!conflicts.length) return project;
+      }
+      // The person has changed that value once more.
+      return withChoice(document, path, theirs);
     },
 
     /** Takes in a merge's conflicts, and drops those whose other value has arrived after all or has nowhere to go. */
@@ -56,6 +76,7 @@ export function createConflicts(announce: Announce) {
         const entity = valueAt(document, path.slice(0, 2));
         const entityName = nameOf(local) ?? nameOf(remote) ?? nameOf(base) ?? nameOf(entity);
         const clipId = effectOwner(document, path, [local, remote, base]);
+        documents.set(key, document);
         entries.set(JSON.stringify(path), {
           ...{ key, path, base, mine: local, theirs: remote, source, at },
           ...(clipId && { clipId }),
@@ -69,11 +90,13 @@ export function createConflicts(announce: Announce) {
       const pathsOf = (conflicts: readonly StoredConflict[]) => conflicts.map(({ path }) => path);
       const changed = found.length > 0 || !projectEqual(pathsOf(kept), pathsOf(stored));
       stored = kept;
+      forgetDocuments();
       if (changed) tell();
     },
 
     resolve({ key, path, theirs, source }: StoredConflict, choice: ResolvedConflict['choice']): void {
       stored = stored.filter((conflict) => conflict.key !== key);
+      forgetDocuments();
       resolved.push({ key, path, choice, theirs, source, at: new Date().toISOString() });
       if (resolved.length > RESOLUTIONS_KEPT) resolved.shift();
       tell();

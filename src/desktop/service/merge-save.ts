@@ -1,8 +1,6 @@
-/**
- * Merges what the person saved with what others wrote meanwhile. Changes that are sound on either side can contradict
- * each other together: the result must still be a project that opens.
- */
+/** Merges what the person saved with what others wrote, and what others propose with what the person saved. */
 
+import { inOneForm, type MergedSides } from '#core/agent/saved-form.ts';
 import { differences } from '#core/document/project-differences.ts';
 import { valueAt, withValueAt } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
@@ -14,6 +12,7 @@ export interface Merged {
   conflicts: Conflict[];
 }
 
+/** Changes that are sound on either side can contradict each other together: the result must still be a project that opens. */
 export async function mergeSave(
   base: StoredProject,
   mine: StoredProject,
@@ -67,4 +66,15 @@ function changedRecords(base: StoredProject, theirs: StoredProject): string[][] 
     return path.slice(0, isInList ? 2 : 1);
   });
   return [...new Map(places.map((path) => [JSON.stringify(path), path])).values()];
+}
+
+/** An agent may still work on the short document that the editor has written out since. */
+export function mergeProposal(sides: MergedSides): Merged {
+  let { base, disk, proposal } = sides;
+  try {
+    ({ base, disk, proposal } = inOneForm(sides));
+  } catch {
+    // The check of the merged document tells the agent what is wrong with its own.
+  }
+  return mergeDocuments(base, disk, proposal);
 }

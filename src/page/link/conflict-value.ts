@@ -31,13 +31,14 @@ function timesText({ start, end }: Record<string, unknown>): string {
 }
 
 function recordText(record: Record<string, unknown>): string {
-  const { layers, effectTracks, src, timing } = record;
+  const { layers, effectTracks, src, timing, group } = record;
   if (isRecord(timing) && record.id === undefined) return timesText(timing);
   const name = [record.name, record.label, record.id].find((text) => typeof text === 'string' && text);
   const parts = [
     Array.isArray(layers) && t('클립 {0}개', layers.length),
     Array.isArray(effectTracks) && t('효과 레인 {0}개', effectTracks.length),
-    typeof src === 'string' && src.slice(src.lastIndexOf('/') + 1),
+    // A group has an empty picture, which nobody has named.
+    typeof src === 'string' && !group && src.slice(src.lastIndexOf('/') + 1),
   ].filter(Boolean);
   if (!parts.length) parts.push(t('{0}개 설정', Object.keys(record).length));
   return [name ?? t('항목'), ...parts].join(' · ');

@@ -1,5 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { afterAll, beforeEach, describe, expect, test } from 'vitest';
+import { cutClip } from '#core/edits/clip-cuts.ts';
+import type { Layer } from '#core/records/project.ts';
 import { createWorkshop, picture, type Served } from '../testing/served-project.ts';
 
 const workshop = createWorkshop();
@@ -183,10 +185,35 @@ describe('two writers from the same revision', () => {
         expect(conflict.path.slice(0, 2)).toEqual(['tracks', 'high']);
         const body = { key: conflict.key, choice: 'theirs' };
         await service.call('POST', 'conflicts', { body, editor: true });
-        expect((await service.read()).project).toEqual(onLane(0.3, 'high'));
+        expect((await service.read()).project).toMatchObject(onLane(0.3, 'high'));
       }
     },
   );
+
+  test.each([
+    ['a move', { timing: { start: 4, end: 8 } }, ['one 4–6', 'part 6–8', 'two 0–9']],
+    ['its deletion', null, ['two 0–9']],
+  ])('%s of a clip can still be chosen once that is cut', async (_, theirs, wanted) => {
+    const film = (...clips: object[]) => ({
+      ...document,
+      layers: [...clips, clip('two', { timing: { start: 0, end: 9 } })],
+    });
+    const one = clip('one', { timing: { start: 0, end: 4 } });
+    await service.save(film(one), (await service.read()).revision);
+    const { revision } = await service.read();
+    const mine = { ...one, timing: { start: 1, end: 5 } };
+    await service.save(film(mine), revision);
+    const clips = theirs ? [{ ...one, ...theirs }] : [];
+    const { conflicts } = (await service.apply(film(...clips), revision)).json;
+    expect(conflicts).toHaveLength(1);
+    const parts = cutClip(mine as unknown as Layer, 3, 'part');
+    await service.save(film(...parts), (await service.read()).revision);
+    const body = { key: conflicts[0].key, choice: 'theirs' };
+    expect((await service.call('POST', 'conflicts', { body, editor: true })).status).toBe(200);
+    const { layers } = (await service.read()).project;
+    const spans = layers.map(({ id, timing }: Layer) => `${id} ${timing!.start}–${timing!.end}`);
+    expect(spans.sort()).toEqual(wanted);
+  });
 
   test('a base that nobody remembers is refused', async () => {
     const { project, revision } = await service.read();

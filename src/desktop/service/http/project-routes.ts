@@ -1,16 +1,14 @@
 /** The document over HTTP: read, saved by the editor, changed by agents, merged where both were at work. */
 
-import { inOneForm, type MergedSides } from '#core/agent/saved-form.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/files/package.ts';
 import { brokenPart } from '#core/files/saved-document.ts';
-import { mergeDocuments, withChoice } from '#core/merge/merge-documents.ts';
 import type { Conflict } from '#core/records/project.ts';
 import { sha } from '../../system/digest.ts';
 import { errorCode, errorMessage, RequestError } from '../../system/request-error.ts';
 import { protectAssetDeletions } from '../asset-changes.ts';
-import { type Merged, mergeSave } from '../merge-save.ts';
+import { type Merged, mergeProposal, mergeSave } from '../merge-save.ts';
 import { commitDocument, parseDocument, readableJson, type Service } from '../service.ts';
 import { validateProjectFile } from '../validate-project.ts';
 import type { RouteRequest } from './front.ts';
@@ -185,16 +183,6 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   });
 }
 
-function mergeProposal(sides: MergedSides): Merged {
-  let { base, disk, proposal } = sides;
-  try {
-    ({ base, disk, proposal } = inOneForm(sides));
-  } catch {
-    // The check of the merged document tells the agent what is wrong with its own.
-  }
-  return mergeDocuments(base, disk, proposal);
-}
-
 /** Two have added something under one name at once: both are wanted. */
 const isNameTaken = ({ base, local, remote, path }: Conflict): boolean =>
   base === undefined && [local, remote].every((added) => isRecord(added) && added.id === path.at(-1));
@@ -220,7 +208,7 @@ export async function resolveConflict(context: RouteRequest): Promise<void> {
     }
     let diskRevision = sha(previous);
     if (choice === 'theirs') {
-      const project = withChoice(current, conflict.path, conflict.theirs);
+      const project = service.conflicts.withTheirs(conflict, current);
       const requests = isEditor ? [] : await protectAssetDeletions(service, current, project, diskRevision);
       if (requests.length) {
         const error = 'Asset deletion requires Allow in the editor';

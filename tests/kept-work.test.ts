@@ -1,8 +1,10 @@
 /** What a person made in the browser is found again whole, whatever happened around the editor. */
-import { existsSync, renameSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page, Route } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { StoredProject } from '#core/files/package.ts';
+import { readPackage } from '#desktop/service/packages/package-reader.ts';
 import { createWorkshop } from '#desktop/service/testing/served-project.ts';
 import { backedUp, before, contentOf, crash } from './support/browser-disk.ts';
 import { answer, importFiles, says, serveEditor } from './support/editor.ts';
@@ -103,6 +105,28 @@ test('every kind of clip is the same after it was saved through the project serv
   }
   expect(documents[1]).toEqual(documents[0]);
 });
+
+test.each(['the browser', 'a desktop window'])(
+  'a package of which every medium is damaged opens in %s',
+  async (place) => {
+    const bytes = readFileSync(packed);
+    for (const [name, { start, size }] of await readPackage(packed)) {
+      if (name.startsWith('media/')) bytes.fill(size % 251, start, start + size);
+    }
+    const file = join(workshop.folder, `Damaged for ${place}.vbrv`);
+    writeFileSync(file, bytes);
+    const isDesktop = place === 'a desktop window';
+    const page = isDesktop
+      ? await openServed(editor, await workshop.serve(file, { origins: [editor.address] }))
+      : await editor.open();
+    if (!isDesktop) await page.setInputFiles('#load', file);
+    await says(page, '나머지는 그대로 열었습니다.');
+    const said = await page.textContent('#status');
+    for (const name of ['film', 'clear', 'sound', 'picture', 'gif', 'member']) {
+      expect(said).toContain(`The ${name}`);
+    }
+  },
+);
 
 test('files that are moved or changed after their import stay in the project', async () => {
   const context = await editor.newContext();

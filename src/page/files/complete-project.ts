@@ -2,6 +2,7 @@
 import { expandAgentProject } from '#core/agent/agent-project.ts';
 import type { ImportedSource } from '#core/agent/clip-media.ts';
 import { isTimedSource } from '#core/clips/playback.ts';
+import { describedMedium } from '#core/files/described-medium.ts';
 import type { MediaItem } from '#core/files/media-items.ts';
 import { mapSources, type StoredProject } from '#core/files/package.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
@@ -10,11 +11,15 @@ import type { ImportedFile } from '#core/library/asset-records.ts';
 import { fileSource, mediaBlob, onMediaRelease, sourceBlob } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import { importMedia } from '../media/import-media.ts';
+import { coverFile, ownFile } from '../media/kept-files.ts';
+import { knownFile } from '../media/known-file.ts';
 import { mapMedia, passFingerprint } from '../media/media-tasks.ts';
+import { mediaUrl } from '../media/media-url.ts';
 import { passPlace, removeWithMedia } from '../media/private-disk.ts';
 import { drawTexts, readableFonts, renderAgentText } from '../media/text-pictures.ts';
 import { session } from '../session/session.ts';
 import { packedName } from './read-package.ts';
+import { makeStandIn, standInPlayback } from './stand-ins.ts';
 
 /** A complete document comes back as it is. */
 export async function completeSavedProject(document: StoredProject): Promise<StoredProject> {
@@ -26,8 +31,8 @@ export async function completeSavedProject(document: StoredProject): Promise<Sto
   const readable = await readableFonts(fonts);
   // The sound of a film stands there by the film's name.
   const written = mapSources(document, (source) => source);
-  const media = await importSources([...written.layers!, ...(written.assets ?? [])]);
-  const resolve = (source: string) => media.get(source)?.src ?? source;
+  const media = await importSources(written);
+  const resolve = (source: string) => mediaUrl(media.get(source)?.src ?? source);
   const texts = await drawTexts(written, (clip, width) => renderAgentText(readable(clip), width, resolve));
   const completed: object = expandAgentProject(written, { media, texts });
   return completed;
@@ -42,9 +47,11 @@ const known = new Map<string, ImportedSource>();
 onMediaRelease((source) => known.delete(source));
 
 /** What the editor needs to know of each medium, by the source that the document names. */
-async function importSources(
-  items: readonly (MediaItem & { name?: string; focus?: unknown })[],
-): Promise<Map<string, ImportedSource>> {
+async function importSources(document: StoredProject): Promise<Map<string, ImportedSource>> {
+  const items: readonly (MediaItem & { focus?: unknown })[] = [
+    ...document.layers!,
+    ...(document.assets ?? []),
+  ];
   const names = new Map<string, string>();
   for (const item of items) {
     const own = item.text || item.focus ? [] : [item.src];
@@ -56,11 +63,29 @@ async function importSources(
     const bytes = mediaBlob(source) ?? (source.startsWith('data:') ? await sourceBlob(source) : null);
     if (!bytes) return [];
     const fileName = `asset.${mediaExtension(name, bytes.type)}`;
-    const imported = known.get(source) ?? (await importBytes(bytes, fileName));
+    const imported =
+      known.get(source) ??
+      (await importBytes(bytes, fileName).catch((error) => {
+        if (error instanceof DOMException || !ownFile(source)) throw error;
+        return coverSource(source, document);
+      }));
     known.set(source, imported);
     return [[source, { ...imported, path: packedName(source) }]];
   });
   return new Map(media.flat());
+}
+
+/** Shows something else in the place of a damaged file. */
+async function coverSource(src: string, document: StoredProject): Promise<ImportedSource> {
+  const { dimensions, duration } = describedMedium(src, [document]);
+  const standIn = await makeStandIn(await knownFile(ownFile(src)!), { dimensions, video: { duration } });
+  coverFile(src, standIn);
+  const isPlayed = !standIn.type.startsWith('image/');
+  return {
+    src,
+    ...(dimensions && { dimensions }),
+    ...(isPlayed && { video: standInPlayback(standIn.type, duration) }),
+  };
 }
 
 /** A film that needs no conversion goes on being read where it lies, which then stays as long as the film. */

@@ -18,6 +18,7 @@ import { registerPacked } from '#core/media/media-store.ts';
 import { markSaved } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
+import { damagedNote, lostFiles } from './lost-media.ts';
 import { rememberFile } from './outside-writes.ts';
 import { fileInFolder, selectedProjectDocument } from './project-open.ts';
 import { linkPath } from './project-place.ts';
@@ -55,7 +56,9 @@ export async function openProjectFolder(file: File, handle: FileSystemFileHandle
     if (message !== 'PROJECT_FOLDER_MISMATCH' && name !== 'NotFoundError') throw error;
     throw new Error(t('선택한 프로젝트 파일이 있는 폴더를 선택해 주세요.'));
   }
-  status(t('{0} 폴더 프로젝트를 열었습니다. 미디어는 폴더에 그대로 있습니다.', file.name));
+  const opened = t('{0} 폴더 프로젝트를 열었습니다. 미디어는 폴더에 그대로 있습니다.', file.name);
+  const damaged = lostFiles();
+  status(damaged.length ? damagedNote(damaged) : opened);
   return true;
 }
 

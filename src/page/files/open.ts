@@ -15,6 +15,7 @@ import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { completeSavedProject } from './complete-project.ts';
+import { damagedNote, lostFiles } from './lost-media.ts';
 import { folderPicker, openProjectFolder } from './open-folder.ts';
 import { showProjectOpenGuide } from './open-guide.ts';
 import { rememberFile } from './outside-writes.ts';
@@ -98,26 +99,28 @@ function showFolderGuide(file: File, handle: FileSystemFileHandle | null): void 
 
 async function openPackage(file: File, handle: FileSystemFileHandle | null): Promise<void> {
   // Media stay pieces of the file that is read, and the person may save over the one they chose.
+  const damaged = new Set<string>();
   const { project, history } = await runWork(t('{0} 여는 중…', file.name), (onProgress) =>
     readVimbrelFile(file, {
       withHistory: true,
       tryClips: true,
       copyWith: (whole) => snapshotProjectFile(whole, onProgress),
       onProgress,
+      onDamaged: (name) => damaged.add(name),
     }),
   );
   const document = await currentForm(await completeSavedProject(project), file.name);
   await openInstead(document, history && uncheckedHistory(history, completeSavedProject));
+  for (const name of lostFiles()) damaged.add(name);
   const isCurrent = /\.vbrv$/i.test(file.name);
   if (handle) await rememberFile(handle, file);
   session.fileHandle = isCurrent ? handle : null;
   nameAfter(file);
   markSaved();
-  status(
-    isCurrent
-      ? t('{0}을(를) 열었습니다.', file.name)
-      : t('이전 프로젝트를 열었습니다. 다른 이름으로 저장하면 VBRV로 변환됩니다.'),
-  );
+  const opened = isCurrent
+    ? t('{0}을(를) 열었습니다.', file.name)
+    : t('이전 프로젝트를 열었습니다. 다른 이름으로 저장하면 VBRV로 변환됩니다.');
+  status(damaged.size ? damagedNote(damaged) : opened);
 }
 
 async function openDocument(file: File, files: readonly File[]): Promise<void> {

@@ -51,6 +51,16 @@ test.each(['project.vimbrel', ...Object.keys(sizes)])('a damaged %s is refused',
   );
 });
 
+test('what is left of damaged media is read for who hears of them', async () => {
+  const heard: string[] = [];
+  const { layers } = await readVimbrelFile(packageOf(sizes, 'c.mp4'), {
+    onDamaged: (name) => heard.push(name),
+  });
+  expect(heard).toEqual(['c.mp4']);
+  const bytes = new Uint8Array(await mediaBlob(layers![2]!.src!)!.arrayBuffer());
+  expect(crc32(bytes)).toBe(crc32(sizes['c.mp4'].with(-1, 255)));
+});
+
 test('an undo step with a damaged medium is left out, the others stay', async () => {
   const step = (...sources: string[]) => ({ layers: sources.map((src) => ({ src })) });
   const history = {

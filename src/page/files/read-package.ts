@@ -1,10 +1,13 @@
 /** Opens a package without loading it: each medium stays a piece of the chosen file, or of its copy. */
 
+import { mediaFileName } from '#core/agent/agent-form.ts';
+import { missingMedium } from '#core/files/missing-medium.ts';
 import {
   HISTORY_FILE,
   isForeignSource,
   LEGACY_PROJECT_FILE,
   liveSources,
+  mediaNames,
   PROJECT_FILE,
   packedMediaType,
   type SavedHistory,
@@ -61,6 +64,8 @@ interface ReadOptions {
   copyWith?: (file: Blob) => Promise<Blob>;
   /** Asked now and then whether the opening is given up. */
   onProgress?: OnProgress;
+  /** Hears what people call each medium that is damaged or missing. Otherwise such a package is refused. */
+  onDamaged?: (name: string) => void;
 }
 
 export function readVimbrelFile(
@@ -84,8 +89,9 @@ export async function readVimbrelFile(
 async function readFrom(
   file: Blob,
   copy: Promise<Blob> | Blob,
-  { withHistory = false, withSource = false, tryClips = false, onProgress }: Omit<ReadOptions, 'copyWith'>,
+  options: Omit<ReadOptions, 'copyWith'>,
 ): Promise<OpenedPackage | StoredProject> {
+  const { withHistory = false, withSource = false, tryClips = false, onProgress, onDamaged } = options;
   // Its failure is met where the media need it.
   Promise.resolve(copy).catch(() => {});
   const range = readAhead(file);
@@ -116,13 +122,15 @@ async function readFrom(
   const saved =
     withHistory && entries.has(HISTORY_FILE) ? await readHistory(entries, () => read(HISTORY_FILE)) : null;
 
+  const called = mediaNames(sourceProject, saved);
+  const tell = onDamaged && ((source: string) => onDamaged(called.get(source) ?? mediaFileName(source)));
   const states = [sourceProject, ...(saved?.entries ?? [])];
-  const packed = packedMedia(archive, new Set(states.flatMap(sourcesOf)));
+  const packed = packedMedia(archive, new Set(states.flatMap(sourcesOf)), tell);
   const clips = tryClips && Array.isArray(sourceProject.layers) ? sourceProject.layers : [];
   const toTry = new Set(clips.map((clip) => clip?.src));
   const media = await loadMedia(archive, packed, {
     ...{ toTry, needed: new Set(sourcesOf(sourceProject)) },
-    ...{ copy, onProgress },
+    ...{ copy, onProgress, onDamaged: tell },
   });
   const live = (source: string) => media.get(source) ?? source;
   const {
@@ -197,15 +205,18 @@ interface PackedMedium extends ZipEntry {
 }
 
 /** In the file's order, so that neighbours share their reads. */
-function packedMedia(archive: Archive, sources: ReadonlySet<string>): PackedMedium[] {
+function packedMedia(
+  archive: Archive,
+  sources: ReadonlySet<string>,
+  onDamaged: ReadOptions['onDamaged'],
+): PackedMedium[] {
   const packed = [...sources].flatMap((name) => {
-    if (zipEntryName(archive.entries, name) === undefined) {
-      if (isForeignSource(name)) return [];
-      throw new Error(`Missing project media: ${name}`);
-    }
+    const isMissing = zipEntryName(archive.entries, name) === undefined;
+    if (isMissing && isForeignSource(name)) return [];
+    if (isMissing && !onDamaged) throw new Error(`Missing project media: ${name}`);
     const type = packedMediaType(name);
     if (!type) throw new Error(t('지원하지 않는 프로젝트 미디어 형식입니다.'));
-    return { name, type, ...findEntry(archive, name) };
+    return { name, type, ...(isMissing ? NO_ENTRY : findEntry(archive, name)) };
   });
   return packed.sort((a, b) => a.start - b.start);
 }
@@ -219,6 +230,9 @@ async function tryMedium(
   return type.startsWith('image/') && tryPicture(await range(start, Math.min(size, BLOCK)), type);
 }
 
+/** Of a medium that the package lacks. */
+const NO_ENTRY: ZipEntry = { start: 0, size: 0, compressed: 0, method: 8, crc: 0, offset: 0, flags: 0 };
+
 interface LoadOptions {
   /** What the document names. Of the others, which only undo steps need, damaged ones are left out. */
   needed: ReadonlySet<string>;
@@ -226,13 +240,14 @@ interface LoadOptions {
   /** The file that the media are to be pieces of. */
   copy: Promise<Blob> | Blob;
   onProgress: OnProgress | undefined;
+  onDamaged: ReadOptions['onDamaged'];
 }
 
 /** The registered source of each medium, by its name in the package. */
 async function loadMedia(
   archive: Archive,
   packed: readonly PackedMedium[],
-  { needed, toTry, copy, onProgress }: LoadOptions,
+  { needed, toTry, copy, onProgress, onDamaged }: LoadOptions,
 ): Promise<Map<string, string>> {
   const check = async (medium: PackedMedium) => {
     const [inflated, isTried] = await Promise.all([
@@ -243,8 +258,14 @@ async function loadMedia(
   };
   const checkOrSkip = (medium: PackedMedium) =>
     check(medium).catch((error) => {
-      if (needed.has(medium.name)) throw error;
-      return null;
+      const { name, type, method } = medium;
+      if (!needed.has(name)) return null;
+      // The browser says so of a file that it can't read or copy.
+      if (!onDamaged || error instanceof DOMException) throw error;
+      onDamaged(name);
+      // What can't be inflated is as good as missing.
+      const inflated = method === 0 ? null : new Blob([missingMedium(name)], { type });
+      return { ...medium, inflated, isTried: false, crc: null };
     });
   // A copy that fails or is given up ends the wait for the check too.
   const reading = Promise.all([copy, mapMedia(packed, checkOrSkip, { limit: READ_AT_ONCE })]);
@@ -254,7 +275,7 @@ async function loadMedia(
   const media = new Map<string, string>();
   for (const { name, type, start, size, crc, inflated, isTried } of checked) {
     const bytes = inflated ?? diskPart(file, type, start, start + size);
-    rememberChecksum(bytes, crc);
+    if (crc !== null) rememberChecksum(bytes, crc);
     if (isTried) rememberTried(bytes);
     const source = await registerPacked(bytes);
     packedNames.set(source, name);

@@ -29,6 +29,7 @@ import { session } from '../session/session.ts';
 import { ensureTracks } from '../session/track-upkeep.ts';
 import { firstPictureDrawn } from '../stage/playback/first-picture.ts';
 import { projectReplaced } from './backup-schedule.ts';
+import { replaceDamagedFiles } from './lost-media.ts';
 import { saveFinished } from './save.ts';
 
 /** Nobody has looked yet what the list holds. */
@@ -60,14 +61,15 @@ async function mayLoseWork(page: Document = document): Promise<boolean> {
 }
 
 /**
- * Opens a document over the live one, once it is checked, all its media proved readable and no save runs. Until then
- * nothing of the live project is touched.
+ * Opens a document over the live one, once it is checked and no save runs. Until then nothing of the live project is touched.
+ * Something else shows in the places of damaged files.
  */
 export async function openInstead(
   document: UncheckedDocument,
   history: OpenedHistory | null = null,
 ): Promise<void> {
   const project = liveForm(document);
+  await replaceDamagedFiles(project);
   await checkMedia(project);
   const steps = history && (await withCurrentStep(history));
   // A large project takes a while, in which the person may have gone on editing.

@@ -24,7 +24,7 @@ import {
 } from './backup.ts';
 import { fromBackup } from './backup-record.ts';
 import { scheduleBackup } from './backup-schedule.ts';
-import { lostFiles, lostNote, ownersOf, replaceDamagedFiles, replaceLostFiles } from './lost-media.ts';
+import { lostFiles, lostNote, ownersOf, replaceLostFiles } from './lost-media.ts';
 import { takeProjectPlace } from './project-place.ts';
 import { mayReplaceProject, openInstead, uncheckedHistory } from './replace-project.ts';
 import { updateTitle } from './title.ts';
@@ -102,7 +102,6 @@ async function openBackup(record: FoundBackup, nameless: string): Promise<string
   const { project, history } = fromBackup({ ...record, blobs });
   const salvaged = salvageProject(project);
   await replaceLostFiles([salvaged.project, ...(history?.entries ?? [])]);
-  await replaceDamagedFiles(salvaged.project);
   const isDamaged = salvaged.damaged.length > 0;
   await openInstead(salvaged.project, isDamaged ? history && uncheckedHistory(history) : history);
   // From here on the live project is what was found.

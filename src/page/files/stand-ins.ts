@@ -55,6 +55,12 @@ export async function makeStandIn(
   return new Blob([...film, mark], { type: 'video/mp4' });
 }
 
+/** How a stand-in of a film or sound plays. */
+export const standInPlayback = (type: string, duration: number): VideoSettings => ({
+  ...{ duration, fps: 30, start: 0, end: duration, speed: 1, loop: true },
+  ...{ muted: type.startsWith('video/'), volume: 1, hasAudio: true },
+});
+
 const SILENCE_RATE = 8000;
 
 function silence(seconds: number): BlobPart[] {

@@ -6,7 +6,7 @@ import { describedMedium } from '#core/files/described-medium.ts';
 import { mediaKindOf, mediaTypeOf } from '#core/files/media-index.ts';
 import type { MediaProject } from '#core/files/media-items.ts';
 import { fileSource, onMediaRelease, registerMedia } from '#core/media/media-store.ts';
-import { makeStandIn } from '../files/stand-ins.ts';
+import { makeStandIn, standInPlayback } from '../files/stand-ins.ts';
 import { isNotFound, isUnanswered } from './client.ts';
 import type { MediaRecord } from './media-cache.ts';
 import { isDamageReason } from './refusals.ts';
@@ -34,7 +34,5 @@ export async function damagedMedium(path: string, documents: readonly MediaProje
   standIns.add(src);
   const record = { src, sourcePath: path, ...(dimensions && { dimensions }) };
   if (standIn.type.startsWith('image/')) return record;
-  const muted = standIn.type.startsWith('video/');
-  const video = { duration, fps: 30, start: 0, end: duration, loop: true, muted, volume: 1, hasAudio: true };
-  return { ...record, video };
+  return { ...record, video: standInPlayback(standIn.type, duration) };
 }

@@ -88,11 +88,10 @@ export function joinTimes(
   const placed = whole ?? (from === rate ? from : undefined);
   // What follows a film has moved up to its end at the other speed. Nothing does so behind a group.
   const pace = isGroup(base.clip) ? base.rate : rate.rate;
-  const joined = placed
-    ? placed.span.start - wayOf(base, placed) + way
-    : base.span.start + (from.from - base.from) / pace + way;
-  // Only what lies in a group can begin before the film.
-  const start = base.clip.groupId ? joined : Math.max(0, joined);
+  const startAt = (speed: number) => base.span.start + (from.from - base.from) / speed + way;
+  const joined = placed ? placed.span.start - wayOf(base, placed) + way : startAt(pace);
+  // Only what lies in a group can begin before the film: another clip was trimmed and moved before it got faster.
+  const start = joined >= 0 || base.clip.groupId ? joined : Math.max(0, startAt(base.rate));
   const length = whole ? whole.span.end - whole.span.start : (to.to - from.from) / rate.rate;
   return { isDisputed, clip: withTimes(times[winner].clip, { from, to, rate }, start, length) };
 }

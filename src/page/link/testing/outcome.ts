@@ -15,8 +15,8 @@ import { audibleClips, clipFxBars, clipPlacement } from '#core/mix/clip-sound.ts
 import type { Conflict, Layer, Project } from '#core/records/project.ts';
 import { Copy } from './copy.ts';
 import { opened, written } from './documents.ts';
+import { interleaved, play, withoutRepeats } from './orders.ts';
 import { isNamed, type Work } from './work-parts.ts';
-import { run } from './works.ts';
 
 export interface Sides {
   base: StoredProject;
@@ -29,53 +29,6 @@ export interface Sides {
 export interface Fault {
   kind: 'closed' | 'lost' | 'needless conflict' | 'choice' | 'lost beside a conflict' | 'error';
   what: string;
-}
-
-interface Played {
-  copy: Copy;
-  works: readonly Work[];
-  refused: Work[];
-}
-
-function play(base: StoredProject, works: readonly Work[]): Played {
-  const copy = new Copy(base);
-  const refused: Work[] = [];
-  for (const work of works) {
-    try {
-      run(copy, work);
-    } catch {
-      // A cut changes nothing that would be missing.
-      if (work.kind !== 'cut') refused.push(work);
-    }
-  }
-  return { copy, works, refused };
-}
-
-/** Every way to do both lists of work in their own order, those first that finish one list before the other. */
-function interleaved(local: readonly Work[], remote: readonly Work[]): Work[][] {
-  const all = (a: readonly Work[], b: readonly Work[]): Work[][] =>
-    a.length && b.length
-      ? [
-          ...all(a.slice(1), b).map((rest) => [a[0]!, ...rest]),
-          ...all(a, b.slice(1)).map((rest) => [b[0]!, ...rest]),
-        ]
-      : [[...a, ...b]];
-  const switches = (works: Work[]) =>
-    works.filter((work, at) => at && work.side !== works[at - 1]!.side).length;
-  return all(local, remote).sort((a, b) => switches(a) - switches(b));
-}
-
-/** What both have done alike is done once it is done by one of them. */
-function withoutRepeats(local: readonly Work[], remote: readonly Work[]): Work[][] {
-  const [mine, theirs] = [local, remote].map((works) =>
-    works.map(({ kind, args }) => JSON.stringify([kind, args])),
-  );
-  const [own, others] = [
-    local.filter((_, index) => !theirs!.includes(mine![index]!)),
-    remote.filter((_, index) => !mine!.includes(theirs![index]!)),
-  ];
-  if (own.length === local.length) return [];
-  return [...interleaved(local, others), ...interleaved(own, remote)];
 }
 
 /** Times that agents and the editor round in their own way differ by less. */

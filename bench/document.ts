@@ -9,7 +9,7 @@ import { applyShifts } from '#core/edits/ripple.ts';
 import { transact } from '#core/edits/transaction.ts';
 import { mergeDocuments } from '#core/merge/merge-documents.ts';
 import type { Project } from '#core/records/project.ts';
-import { measure, ratio } from './measure.ts';
+import { measure, measureByTurns, ratio } from './measure.ts';
 
 const CLIPS_PER_TRACK = 10;
 const animation = { progress: [0, 1, 2].map((time) => ({ time, value: time / 2, curve: 'smooth' })) };
@@ -84,7 +84,7 @@ function measures(count: number) {
 }
 
 /** Both have moved, changed and added clips, and one has cut some: what an agent's apply waits for. */
-function mergeBesideOpening(): void {
+async function mergeBesideOpening(): Promise<void> {
   const project = manyClips(2000);
   const local = edited(project, (copy) => {
     applyShifts(
@@ -100,11 +100,15 @@ function mergeBesideOpening(): void {
       copy.layers.splice(copy.layers.indexOf(clip), 1, ...parts);
     }
   });
-  const opening = measure('2000 clips: opening', () => normalizeProject(JSON.parse(JSON.stringify(project))));
-  const merging = measure('2000 clips: merging cuts, moves and looks', () =>
-    mergeDocuments(project, local, remote),
+  const measured = await measureByTurns(
+    {
+      '2000 clips: opening': async () => normalizeProject(JSON.parse(JSON.stringify(project))),
+      '2000 clips: merging cuts, moves and looks': async () => mergeDocuments(project, local, remote),
+    },
+    15,
   );
-  ratio('merging beside opening', merging, opening);
+  const [opening, merging] = Object.values(measured);
+  ratio('merging beside opening', merging!, opening!);
 }
 
 const small = measures(500);
@@ -118,4 +122,4 @@ for (const [index, name] of [
 ].entries()) {
   ratio(`ten times the clips: ${name}`, large[index]!, small[index]!);
 }
-mergeBesideOpening();
+await mergeBesideOpening();

@@ -24,6 +24,13 @@ type Change = (project: Project) => void;
 
 function changeFor(document: Project, path: readonly string[], value: unknown): Change | null {
   const [list, id, field, part, , range] = path;
+  if (list === 'output') {
+    // The project gets as long as what is put out.
+    return (project) => {
+      const { output } = withValueAt({ output: project.output }, path, value);
+      Object.assign(project, { output });
+    };
+  }
   if (!id || id === ORDER) return null;
   if (list === 'layers') {
     if (path.length === 2) {

@@ -75,7 +75,9 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   withUsedFonts(project, sides);
   conflicts.push(...found.flatMap((conflict) => inDocument(conflict, project, sides)));
   leaveOut(project, [local, remote]);
-  return { project, conflicts };
+  const left = byId(project.layers);
+  const isOfGone = ({ path: [list, id, field] }: Conflict) => list === 'layers' && field && !left.has(id!);
+  return { project, conflicts: conflicts.filter((conflict) => !isOfGone(conflict)) };
 }
 
 export { withChoice } from './choices.ts';

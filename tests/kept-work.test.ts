@@ -212,10 +212,8 @@ test("films that the browser can't show at a restore stay in the backup, and com
   await breakFilmsFrom(20_000);
   await restore(second);
   expect(await second.textContent('#status')).toContain('그 자리를 비워 두었습니다: The film');
-  // The person may choose the very file that still holds it.
-  await second.keyboard.press('Control+s');
-  await second.getByText('읽을 수 없는 파일이 있습니다: The film').waitFor();
-  await answer(second, '취소');
+  // The person may choose the very file that still holds it: the film is saved, and not what shows in its place.
+  expect((await contentOf(second)).content).toEqual(content);
   await backedUp(second);
   await breakFilmsFrom(Number.POSITIVE_INFINITY);
   await second.evaluate(() => void window.dispatchEvent(new Event('focus')));

@@ -17,6 +17,7 @@ import type { Layer, Project } from '#core/records/project.ts';
 import { rasterShape } from '../draw/shape-canvas.ts';
 import { damagedMedia } from '../media/decode.ts';
 import {
+  coveredFile,
   coverFile,
   findAgain,
   giveFile,
@@ -81,11 +82,22 @@ function nameOf(source: string, { name, src, originalSrc }: MediaItem = {}): str
 
 const coveredIn = (documents: Documents) => [...backupMedia(documents as Project[]).keys()].filter(isCovered);
 
-/** What people call the files that a save of the live project would leave out, and that its own file may still hold. */
+/** What people call the files of the live project that something else shows for, and that its own file may still hold. */
 export function lostFiles(): string[] {
   const documents = liveDocuments();
   const sources = coveredIn(documents).filter((source) => !leftOut.has(source));
   return sources.length ? namesOf(sources, ownersOf(documents)) : [];
+}
+
+/** Those of them that a save would leave out: damaged ones are saved as they are. */
+export async function unreadableFiles(): Promise<string[]> {
+  const documents = liveDocuments();
+  const sources = coveredIn(documents).filter((source) => !leftOut.has(source));
+  const isThere = await Promise.all(sources.map(coveredFile));
+  return namesOf(
+    sources.filter((_, index) => !isThere[index]),
+    ownersOf(documents),
+  );
 }
 
 /** The project's own file lacks them now, too. */

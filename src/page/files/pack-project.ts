@@ -24,6 +24,7 @@ import { isRemote, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { assertUnchanged } from '../export/file-sink.ts';
 import { type OnProgress, unlessGivenUp } from '../kit/work-panel.ts';
+import { coveredFile } from '../media/kept-files.ts';
 import { fingerprintBlob, mapMedia } from '../media/media-tasks.ts';
 
 export interface PackedMedium {
@@ -99,7 +100,8 @@ function plainCopy(project: StoredProject): StoredProject {
 /** Names the files and inline media among the sources; all others stay as they are written. */
 async function nameMedia(sources: Iterable<string>) {
   const files = await mapMedia(sources, async (source) => {
-    const file = mediaBlob(source) ?? (isRemote(source) ? await sourceBlob(source) : null);
+    const own = (await coveredFile(source)) ?? mediaBlob(source);
+    const file = own ?? (isRemote(source) ? await sourceBlob(source) : null);
     return { source, file, fingerprint: file && (await fingerprintBlob(file)) };
   });
   const names = new Map<string, string>();

@@ -18,7 +18,7 @@ import { ready } from '../session/ready.ts';
 import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { lostFiles, lostNote, replaceLostFiles, savedWithoutLostFiles } from './lost-media.ts';
+import { lostNote, replaceLostFiles, savedWithoutLostFiles, unreadableFiles } from './lost-media.ts';
 import { askToWrite, isPlaceGone, mayOverwrite, rememberFile } from './outside-writes.ts';
 import { writeVbrv } from './pack-project.ts';
 import { linkPath } from './project-place.ts';
@@ -95,7 +95,8 @@ async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
     if (!(await mayOverwrite(place))) return;
   }
   // A picker opens only soon after a press, and empties the file that is chosen: there is no time to look for more first.
-  if (mode !== 'copy' && !(await mayLeaveOut(place ? await findLostFiles() : lostFiles()))) return;
+  if (mode !== 'copy' && !(await mayLeaveOut(place ? await findLostFiles() : await unreadableFiles())))
+    return;
   await (place?.kind === 'directory' ? saveFolder(place) : savePackage(mode, usedOnly));
 }
 
@@ -103,7 +104,7 @@ async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
 async function findLostFiles(): Promise<string[]> {
   const { entries } = historyState();
   await replaceLostFiles([session.state, ...entries.flatMap((entry) => (isLazy(entry) ? [] : entry))]);
-  return lostFiles();
+  return unreadableFiles();
 }
 
 /** The file that is overwritten, or the backup of what is unsaved, may be the last to hold them. */

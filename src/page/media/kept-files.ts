@@ -134,6 +134,12 @@ export async function isReadable(file: Blob): Promise<boolean> {
   }
 }
 
+/** The file behind a source that shows something else, if it can be read. It is saved as it is, however damaged. */
+export async function coveredFile(source: string): Promise<Blob | null> {
+  const file = covered.get(source);
+  return file && (await isReadable(file)) ? file : null;
+}
+
 /**
  * Copies those of the files, given by name, that have no copy yet. Those that can't be read any more are passed over;
  * rejects when the browser has no room. `isLeaving` for a page that is being left, which hears no answers any more.

@@ -1,0 +1,149 @@
+/** Makes a cut of one side in another copy of the project. */
+import { clipEnd } from '../clips/clips.ts';
+import { clipContent, contentStart, partAt } from '../clips/content.ts';
+import { nearestFrame, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import { groupDescendants, isGroup } from '../document/group-model.ts';
+import { cutClip } from '../edits/clip-cuts.ts';
+import { clipRanges } from '../edits/clip-shift.ts';
+import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
+import { followSplit } from '../edits/follow-split.ts';
+import { splitGroup } from '../edits/groups/group-edit.ts';
+import { partName, renamedPart } from '../edits/part-names.ts';
+import { cutWithStill, shiftClip } from '../edits/ripple.ts';
+import type { EffectSegment } from '../records/effects.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { type Cut, isHeld } from './cuts-since.ts';
+import { lanesOf } from './sides.ts';
+
+/** Tells whether the copy has the cut now, or can't have it. */
+export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {
+  const { whole, part, from } = cut;
+  if (project.layers.some(({ id }) => id === part)) return true;
+  const family = project.layers.filter(({ id, partOf }) => id === whole || partOf?.clip === whole);
+  if (!family.length) return false;
+  const playing = family.filter((clip) => !isHeld(clip));
+  const pieces = playing.length ? playing : family;
+  const seconds = projectSeconds(project);
+  // A group may have been cut where it had grown before.
+  const last = cut.isGroup ? pieces.at(-1) : undefined;
+  if (last && clipContent(last, seconds).end < from + SAME_TIME) {
+    const { end, rate } = clipContent(last, seconds);
+    last.timing!.end = clipEnd(last, seconds) + (cut.to - end) / rate;
+  }
+  const piece = pieces.find((clip) => {
+    const { start, end } = clipContent(clip, seconds);
+    return from > start + SAME_TIME && from < end - SAME_TIME;
+  });
+  if (!piece) {
+    // Trimmed to what lies behind the cut, the clip is the second part.
+    const rest = pieces.find(
+      (clip) =>
+        (clip.id === whole || clip.partOf!.from < from - SAME_TIME) && contentStart(clip) >= from - SAME_TIME,
+    );
+    trimmed.add(rest?.id ?? part);
+    if (rest) {
+      makePause(project, cut);
+      becomePart(project, rest, cut);
+    }
+    if (cut.still) trimmed.add(cut.still.id);
+    return true;
+  }
+  const content = clipContent(piece, seconds);
+  const time = (piece.timing?.start ?? 0) + (from - content.start) / content.rate;
+  try {
+    // At another speed it may lie between two frames.
+    const frame = nearestFrame(time, project.fps) / project.fps;
+    cutAt(project, piece, Math.abs(frame - time) < SAME_TIME ? frame : time, cut);
+  } catch {
+    // It has become too short to be cut.
+  }
+  return true;
+}
+
+function becomePart(project: Project, clip: Layer, { whole, part, from }: Cut): void {
+  renameClip(project, clip.id, part);
+  for (const { partOf } of project.layers) if (partOf?.clip === part) partOf.clip = whole;
+  clip.partOf = { clip: whole, from: clip.video ? from : contentStart(clip) };
+  for (const range of lanesOf(project).flatMap((lane) => lane.effects)) {
+    if (range.clipId === part) range.id = partName(part, range.id);
+  }
+}
+
+/** What lies behind a pause in a clip goes on later, wherever its parts lie. */
+function makePause(project: Project, { whole, from, pause }: Cut): void {
+  const later = project.layers.filter(
+    (clip) => (clip.id === whole || clip.partOf?.clip === whole) && contentStart(clip) >= from - SAME_TIME,
+  );
+  if (pause) for (const clip of later) shiftClip(project, clip, pause);
+}
+
+function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
+  const { part, from, still, pause } = cut;
+  if (isGroup(clip)) {
+    splitGroup(project, clip.id, time, { partId: part });
+    return;
+  }
+  const { video } = clip;
+  makePause(project, cut);
+  if (still) {
+    const ids = { holdId: still.id, rightId: part };
+    const [left, hold, right] = cutWithStill(project, clip, time, still.duration, ids);
+    Object.assign(hold.video!, still.picture);
+    hold.partOf = partAt(clip, from);
+    const factor = (video!.speed ?? 1) / still.speed;
+    for (const range of clipRanges(project, [hold])) stretchMotion(range, factor, 1 / project.fps);
+    followSplit(project, left, hold);
+    followSplit(project, hold, right);
+    return;
+  }
+  const whole = video?.loop && !isHeld(clip) ? { ...clip, video: { ...video, loop: false } } : clip;
+  const parts = cutClip(whole, time, part);
+  if (video?.loop) for (const { video: played } of parts) played!.loop = true;
+  dealEffects(project, clip, partsInPlace(project, ...parts));
+  project.layers.splice(project.layers.indexOf(clip), 1, ...parts);
+  followSplit(project, ...parts);
+  if (pause) shiftClip(project, parts[1], pause);
+}
+
+/** An effect stands in a still as it does in a film of its speed. */
+function stretchMotion({ motion }: EffectSegment, factor: number, frame: number): void {
+  if (!motion || factor === 1) return;
+  const { before, after, until = 0 } = motion;
+  motion.before = before * factor;
+  if (until > 0) motion.after = Math.max(0, (after + frame) * factor - frame);
+  else motion.until = until * factor;
+}
+
+/** Gives a clip, and all that is named after it, another id. */
+export function renameClip(project: Project, old: string, next: string): void {
+  const clips = new Map([[old, next]]);
+  for (const { id } of groupDescendants(project, old)) clips.set(id, renamedPart(id, old, next));
+  const clipId = <Id extends string | undefined>(id: Id) => (clips.get(id!) ?? id) as Id;
+  const owned = new Set(project.tracks?.flatMap(({ id, groupId }) => (clips.has(groupId!) ? [id] : [])));
+  const trackId = (id: string) => (owned.has(id) ? renamedPart(id, old, next) : id);
+  for (const clip of project.layers) {
+    const { partOf, transitionIn, followContour } = clip;
+    clip.id = clipId(clip.id);
+    if (clip.trackId) clip.trackId = trackId(clip.trackId);
+    if (clip.groupId) clip.groupId = clipId(clip.groupId);
+    if (partOf) clip.partOf = { ...partOf, clip: clipId(partOf.clip) };
+    if (transitionIn) clip.transitionIn = { ...transitionIn, from: clipId(transitionIn.from) };
+    if (followContour) clip.followContour = { ...followContour, sourceId: clipId(followContour.sourceId) };
+  }
+  for (const track of project.tracks ?? []) {
+    const isOwned = owned.has(track.id);
+    track.id = trackId(track.id);
+    if (track.groupId) track.groupId = clipId(track.groupId);
+    for (const lane of track.effectTracks ?? []) {
+      if (isOwned) lane.id = renamedPart(lane.id, old, next);
+      for (const range of lane.effects) {
+        const { clipId: owner, effect } = range;
+        if (owner && clips.has(owner)) {
+          range.id = renamedPart(range.id, owner, clipId(owner));
+          range.clipId = clipId(owner);
+        }
+        if (effect.lightSource) range.effect = { ...effect, lightSource: clipId(effect.lightSource) };
+      }
+    }
+  }
+}

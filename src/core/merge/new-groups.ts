@@ -1,0 +1,71 @@
+/** A group leaves its clips where they are. So new ones are made in all copies, as cuts are. */
+import { clipStart } from '../clips/clips.ts';
+import { SAME_TIME } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
+import { createGroup } from '../edits/groups/group-edit.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { fits, fitToContent } from './group-lengths.ts';
+import { byId } from './sides.ts';
+
+export interface NewGroup {
+  side: Project;
+  /** Whether it is as long as its clips. */
+  fits: boolean;
+  id: string;
+  members: readonly string[];
+  /** All clips of the side. */
+  known: ReadonlySet<string>;
+}
+
+/** The groups that only one side has made, but for the second halves of cut ones. */
+export function newGroups(base: Project, side: Project, other: Project): NewGroup[] {
+  const old = new Set([...base.layers, ...other.layers].map(({ id }) => id));
+  const known = new Set(side.layers.map(({ id }) => id));
+  return side.layers
+    .filter((clip) => isGroup(clip) && !clip.partOf && !old.has(clip.id))
+    .map((group) => ({
+      id: group.id,
+      side,
+      fits: fits(side, group),
+      members: side.layers.flatMap((clip) => (clip.groupId === group.id ? [clip.id] : [])),
+      known,
+    }));
+}
+
+/** What a new group holds begins at one time in all copies, unless all of it has moved. */
+function alignOrigins(id: string, members: readonly string[], others: readonly Project[]): void {
+  const [other, base] = others.map(({ layers }) => byId(layers)) as [Map<string, Layer>, Map<string, Layer>];
+  const ways = members.map((member) => clipStart(other.get(member)!) - clipStart(base.get(member)!));
+  const isMoved = ways.every((way) => Math.abs(way - ways[0]!) < SAME_TIME);
+  other.get(id)!.groupOrigin = base.get(id)!.groupOrigin! + (isMoved ? ways[0]! : 0);
+}
+
+/** Makes a group in the other copies too, if they all have its clips, and have them in one place. */
+export function shareGroup({ id, members, known }: NewGroup, others: readonly Project[]): boolean {
+  const before = others.map((project) => ({ ...project }));
+  const held = others.map(({ layers }) =>
+    // What the other side has cut off a clip goes with it.
+    layers.filter((clip) => members.includes(known.has(clip.id) ? clip.id : (clip.partOf?.clip ?? ''))),
+  );
+  const isWhole = held.every((clips) => members.every((member) => clips.some((clip) => clip.id === member)));
+  if (!isWhole || new Set(held.flat().map(({ groupId }) => groupId)).size !== 1) return false;
+  try {
+    for (const [index, project] of others.entries()) {
+      const ids = held[index]!.map((clip) => clip.id);
+      createGroup(project, ids, { id });
+    }
+    alignOrigins(id, members, others);
+    return true;
+  } catch {
+    for (const [index, project] of others.entries()) Object.assign(project, before[index]);
+    return false;
+  }
+}
+
+/** They are as long as their clips are on each side, unless who made them wanted another length. */
+export function fitNewGroups(project: Project, groups: ReadonlyMap<string, NewGroup>): void {
+  for (const group of project.layers) {
+    const made = groups.get(group.id);
+    if (made && (made.fits || project !== made.side)) fitToContent(project, group);
+  }
+}

@@ -1,5 +1,7 @@
 /** The documents that this service served or wrote lately, by revision: what later saves are merged against. */
 import { projectEqual, valueAt } from '#core/document/project-merge.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import { effectOwner, effectPathNow } from '#core/merge/effect-paths.ts';
 import { sha } from '../system/digest.ts';
 
 const KEPT = 48;
@@ -27,18 +29,24 @@ export function createRevisions() {
 
     /** Tells whether the value that stands at a path now is an agent's. Reads each document once, however many paths are asked. */
     agentsValues(): (path: readonly string[]) => boolean {
-      const documents = new Map<string, unknown>();
-      const valueIn = (revision: string, path: readonly string[]) => {
+      const documents = new Map<string, StoredProject>();
+      const documentOf = (revision: string): StoredProject => {
         if (!documents.has(revision)) documents.set(revision, JSON.parse(`${kept.get(revision)}`));
-        return valueAt(documents.get(revision), path);
+        return documents.get(revision)!;
       };
       const [newest, ...earlier] = [...kept.keys()].reverse();
       return (path) => {
         if (newest === undefined) return false;
-        const value = valueIn(newest, path);
+        // Agents write effects into clips, and the editor puts them onto lanes.
+        const clipId = effectOwner(documentOf(newest), path, []);
+        const valueIn = (revision: string) => {
+          const document = documentOf(revision);
+          return valueAt(document, (clipId && effectPathNow(document, path, clipId)) || path);
+        };
+        const value = valueIn(newest);
         let writer = newest;
         for (const revision of earlier) {
-          if (!projectEqual(valueIn(revision, path), value)) break;
+          if (!projectEqual(valueIn(revision), value)) break;
           writer = revision;
         }
         return byAgents.has(writer);

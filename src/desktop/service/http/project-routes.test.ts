@@ -215,6 +215,24 @@ describe('two writers from the same revision', () => {
     expect(spans.sort()).toEqual(wanted);
   });
 
+  test('are two agents also where the editor has put the first one’s effect onto a lane since', async () => {
+    const range = (strength: number) => ({
+      ...{ id: 'shake', clipId: 'one', start: 0, end: 1, enabled: true },
+      effect: { preset: 'shake', strength },
+    });
+    const onLane = (strength: number, x = 0) => ({
+      ...moved(document, 'two', x),
+      tracks: [{ id: 'one', effectTracks: [{ id: 'lane', effects: [range(strength)] }] }],
+    });
+    const first = (await service.save(onLane(0.1), (await service.read()).revision)).headers;
+    const revision = first.get('x-vimbrel-wait-revision')!;
+    const inClip = { ...document, layers: [clip('one', { effects: [range(0.2)] }), clip('two')] };
+    await service.apply(inClip, revision);
+    await service.save(onLane(0.2, 5), (await service.read()).revision);
+    const late = await service.apply(onLane(0.3), revision);
+    expect(late.json.conflicts).toMatchObject([{ mineByAgent: true }]);
+  });
+
   test('a base that nobody remembers is refused', async () => {
     const { project, revision } = await service.read();
     let latest = revision;

@@ -99,7 +99,8 @@ export function shareOutput([base, local, remote]: Sides, conflicts: Conflict[])
       ...(project.scenes ?? []).map(({ end }) => end),
     ];
     return (
-      project.output?.start === 0 && (!ends.length || Math.abs(project.output.end - Math.max(...ends)) < 0.01)
+      project.output?.start === 0 &&
+      (!ends.length || Math.abs(project.output.end - Math.max(...ends)) <= 1 / project.fps)
     );
   };
   const isAsked = !follows(remote);

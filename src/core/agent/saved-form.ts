@@ -91,13 +91,15 @@ function savedForm(
   const written = withEffectIds(clone({ ...document, layers: document.layers ?? [] }));
   const isKnown = (clip: Layer) => mediaRequests({ layers: [clip] }).every(({ src }) => files.has(src));
   const known = written.layers.filter(isKnown);
+  // The editor hasn't seen the files of the others, which the agent has just added. The film is longer with them.
+  const added = written.layers.filter((clip) => !isKnown(clip));
   const needed = new Set(mediaRequests({ layers: known }).map(({ src }) => src));
   const drawn = new Map(disk.layers?.map(({ id, dimensions }) => [id, dimensions]));
   const texts = known
     .filter(({ text }) => isRecord(text))
     .map(({ id }) => [id, { src: GROUP_SOURCE, dimensions: drawn.get(id) ?? TEXT_SIZE }] as const);
   const expanded = expandAgentProject(
-    { ...written, layers: known, assets: [], output: undefined },
+    { ...written, layers: known, assets: [], ...(added.length && { output: undefined }) },
     { media: new Map([...files].filter(([src]) => needed.has(src))), texts: new Map(texts) },
   );
   const { layers, ...project } = withOpenEnds(editorForm(expanded)) as Project;
@@ -107,14 +109,14 @@ function savedForm(
     // Each editor draws its own pictures of what plays no file.
     return { ...clip, src: showsMedia(clip) ? src : (saved.get(clip.id)?.src ?? src) };
   });
-  // The editor hasn't seen the files of the others, which the agent has just added.
-  const added = written.layers.filter((clip) => !isKnown(clip));
   const { format, formatVersion } = disk;
   const name = document.name ?? disk.name;
   const whole = { name, format, formatVersion, ...project, layers: [...shown, ...added] };
-  const end = Math.max(project.output?.end ?? 0, ...added.map((clip) => clip.timing?.end ?? 0));
-  whole.output = document.output ?? { start: 0, end };
-  whole.durationInFrames = Math.max(whole.durationInFrames, Math.ceil(whole.output.end * whole.fps));
+  if (added.length) {
+    const end = Math.max(project.output?.end ?? 0, ...added.map((clip) => clip.timing?.end ?? 0));
+    whole.output = document.output ?? { start: 0, end };
+    whole.durationInFrames = Math.max(whole.durationInFrames, Math.ceil(whole.output.end * whole.fps));
+  }
   return withSavedNames(JSON.parse(JSON.stringify(whole)), disk);
 }
 

@@ -142,6 +142,12 @@ test.each<[string, Edit, Edit]>([
   ['a move and a trim', move('title', 1), trimEnd('title', 3.5)],
   ['a move and an effect', move('film', 9), effect('film', 2)],
   ['another speed and a move', (project) => changeVideo(project, 'film', { speed: 2 }), move('film', 9)],
+  ['a slower film and a move of what follows', speed('film', 0.5), move('next', 1)],
+  [
+    'a new group that moves and a move in it',
+    both(group('film', 'title'), move('both', 2)),
+    move('title', 1),
+  ],
   ['an intro and an effect', intro, effect('title', 3)],
   ['an intro and a move', intro, move('title', 1)],
   [

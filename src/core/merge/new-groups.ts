@@ -17,9 +17,9 @@ export interface NewGroup {
   known: ReadonlySet<string>;
 }
 
-/** The groups that only one side has made, but for the second halves of cut ones. */
-export function newGroups(base: Project, side: Project, other: Project): NewGroup[] {
-  const old = new Set([...base.layers, ...other.layers].map(({ id }) => id));
+/** The groups of one side that no other copy has, but for the second halves of cut ones. */
+export function newGroups(side: Project, ...others: readonly Project[]): NewGroup[] {
+  const old = new Set(others.flatMap(({ layers }) => layers.map(({ id }) => id)));
   const known = new Set(side.layers.map(({ id }) => id));
   return side.layers
     .filter((clip) => isGroup(clip) && !clip.partOf && !old.has(clip.id))
@@ -40,8 +40,10 @@ function alignOrigins(id: string, members: readonly string[], others: readonly P
   other.get(id)!.groupOrigin = base.get(id)!.groupOrigin! + (isMoved ? ways[0]! : 0);
 }
 
-/** Makes a group in the other copies too, if they all have its clips, and have them in one place. */
-export function shareGroup({ id, members, known }: NewGroup, others: readonly Project[]): boolean {
+/** Makes a group in those of the other copies that lack it, if they all have its clips, and have them in one place. */
+export function shareGroup({ id, members, known }: NewGroup, all: readonly Project[]): boolean {
+  // A save that comes twice, as its answer was lost, meets its own groups.
+  const others = all.filter(({ layers }) => layers.every((clip) => clip.id !== id));
   const before = others.map((project) => ({ ...project }));
   const held = others.map(({ layers }) =>
     // What the other side has cut off a clip goes with it.
@@ -54,7 +56,7 @@ export function shareGroup({ id, members, known }: NewGroup, others: readonly Pr
       const ids = held[index]!.map((clip) => clip.id);
       createGroup(project, ids, { id });
     }
-    alignOrigins(id, members, others);
+    if (others.length > 1) alignOrigins(id, members, others);
     return true;
   } catch {
     for (const [index, project] of others.entries()) Object.assign(project, before[index]);

@@ -78,11 +78,12 @@ export function ripplesOf(
   });
   const pushersByTrack = clipsByTrack(pushers);
   /** A still that was put into a clip moves all that follows this, also when later parts lie behind it by now. */
-  const beginOf = (clip: Layer) => clipStart(old.get(clip.partOf?.clip ?? '') ?? clip);
+  const beginFor = (clip: Layer, other: Layer) =>
+    clipStart((isNewTo(clip, other) && old.get(other.partOf?.clip ?? '')) || other);
   /** All that has become longer or shorter before a clip on its track. */
   const onTrack = (clip: Layer, start: number): Push[] =>
     (pushersByTrack.get(clipTrackId(clip)) ?? [])
-      .filter((other) => beginOf(other) < (old.has(other.id) ? clipStart(clip) : start))
+      .filter((other) => beginFor(clip, other) < (old.has(other.id) ? clipStart(clip) : start))
       .map((other) => ({
         id: other.id,
         way: isNewTo(clip, other) ? lengthIn(side, now.get(other.id)) : ways.get(other.id)!,

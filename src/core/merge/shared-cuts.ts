@@ -24,7 +24,7 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   const theirs = cutsSince(base, remote);
   const trimmed = new Set<string>();
   const idsNow = () => sides.map(({ layers }) => new Set(layers.map(({ id }) => id)));
-  const groups = [newGroups(base, local, remote), newGroups(base, remote, local)];
+  const groups = [newGroups(local, base), newGroups(remote, base, local)];
   if (![mine, theirs, ...groups].some((list) => list.length))
     return { own: idsNow(), trimmed, shared: new Set() };
   endLoops(base, remote, mine, conflicts);
@@ -59,12 +59,13 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
 /** What both have cut at the same place gets one name, and only that. */
 function nameAlike(local: Project, remote: Project, mine: readonly Cut[], theirs: readonly Cut[]): void {
   const frame = 1 / local.fps;
+  const sameAs = (cut: Cut) =>
+    mine.find(({ whole, from }) => whole === cut.whole && Math.abs(from - cut.from) < frame / 2);
+  // Names that only one side has used for another place are free then.
+  for (const cut of theirs) if (!sameAs(cut)) nameApart(local, remote, cut);
   for (const cut of theirs) {
-    const same = mine.find(({ whole, from }) => whole === cut.whole && Math.abs(from - cut.from) < frame / 2);
-    if (!same) {
-      nameApart(local, remote, cut);
-      continue;
-    }
+    const same = sameAs(cut);
+    if (!same) continue;
     const areTaken = [local, remote].map(({ layers }) =>
       layers.filter(({ id }) => id === same.part || id === cut.part),
     );

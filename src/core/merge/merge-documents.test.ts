@@ -16,6 +16,7 @@ import { setGroupSpeed } from '../edits/groups/group-timing.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { applyShifts, insertHold, shiftClip } from '../edits/ripple.ts';
 import { addScene } from '../edits/scenes/scene-edit.ts';
+import { setTransition } from '../edits/transition-edit.ts';
 import { changedFrame } from '../frame/testing-film.ts';
 import type { PresetId } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -425,6 +426,16 @@ test('what is cut off a film that the other one makes faster leaves no overlap',
     edited(base, trimStart('film', 1)),
   );
   expect(clipOf(project, 'film').timing).toEqual({ start: 0.5, end: 2 });
+});
+
+test('what took over from an intro begins with the film once that intro is undone', () => {
+  const base = edited(film(), intro);
+  const takeOver: Edit = (project) => {
+    move('film', -0.5)(project);
+    setTransition(project, { from: 'intro', to: 'film', type: 'dissolve', duration: 0.5 });
+  };
+  const { project } = mergeDocuments(base, film(), edited(base, takeOver));
+  expect(clipOf(savable(project), 'film').timing).toEqual({ start: 0, end: 4 });
 });
 
 test('a group that one trims and the other one makes faster begins where it was trimmed', () => {

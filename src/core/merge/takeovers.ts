@@ -51,7 +51,11 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
     const clips = byId(project.layers);
     const clip = clips.get(id);
     const from = clips.get(clip?.transitionIn?.from ?? '');
-    if (clip) move(project, parts, from ? joinedSpan(project, from).end - overlap - clipStart(clip) : way);
+    if (!clip) continue;
+    const start = clipStart(clip);
+    // Without the earlier clip it may lie at the beginning, where only groups hold clips that begin sooner.
+    const back = clip.groupId ? way : Math.max(way, -start);
+    move(project, parts, from ? joinedSpan(project, from).end - overlap - start : back);
   }
 }
 

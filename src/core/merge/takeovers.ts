@@ -55,7 +55,9 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
     const start = clipStart(clip);
     // Without the earlier clip it may lie at the beginning, where only groups hold clips that begin sooner.
     const back = clip.groupId ? way : Math.max(way, -start);
-    move(project, parts, from ? joinedSpan(project, from).end - overlap - start : back);
+    const next = from && joinedSpan(project, from).end - overlap;
+    const isGone = next === undefined || (next < 0 && !clip.groupId);
+    move(project, parts, isGone ? back : next - start);
   }
 }
 

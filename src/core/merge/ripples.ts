@@ -33,12 +33,16 @@ export interface Ripples {
   intro: { clip: Layer; way: number } | undefined;
 }
 
-/** `own` and `before` are the clips that the side and the base had before cuts were shared. */
+/**
+ * `own` and `before` are the clips that the side and the base had before cuts were shared, `groups` the new ones that all copies have
+ * got.
+ */
 export function ripplesOf(
   base: Project,
   side: Project,
   own: ReadonlySet<string>,
   before: ReadonlySet<string>,
+  groups: ReadonlySet<string>,
 ): Ripples {
   const [old, now] = [base, side].map(({ layers }) => byId(layers)) as [
     Map<string, Layer>,
@@ -56,8 +60,9 @@ export function ripplesOf(
   const isNewTo = (clip: Layer, other: Layer) =>
     isAdded(other) && (!other.partOf || (isStill(other) && other.partOf.clip !== clip.partOf?.clip));
 
-  // What comes into a group or leaves it moves nothing outside.
-  const isOutside = ({ groupId }: Layer) => !groupId || (own.has(groupId) && !before.has(groupId));
+  // What comes into a group or leaves it moves nothing outside, unless the group was made around it.
+  const isOutside = ({ groupId }: Layer) =>
+    !groupId || groups.has(groupId) || (own.has(groupId) && !before.has(groupId));
   const added = side.layers.filter((clip) => isAdded(clip) && isOutside(clip));
   const gone = base.layers
     .filter(({ id, groupId }) => before.has(id) && !own.has(id) && !groupId)

@@ -30,7 +30,7 @@ export function shareTimes(
 ): Layer[] {
   const [base] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
-  const ripples = [1, 2].map((index) => ripplesOf(base, sides[index]!, own[index]!, own[0]!));
+  const ripples = [1, 2].map((index) => ripplesOf(base, sides[index]!, own[index]!, own[0]!, shared));
   /** What one side has put before the whole film, unless the other one has done the same. */
   const intros = ripples.map(({ intro }, index) =>
     intro && own[2 - index]!.has(intro.clip.id) === own[0]!.has(intro.clip.id) ? intro.way : 0,

@@ -116,14 +116,17 @@ const add =
     growProject(project, end);
     Object.assign(project, savable(project));
   };
-const intro: Edit = (project) => {
-  growProject(project, 20);
-  applyShifts(
-    project,
-    project.layers.filter(({ groupId }) => !groupId).map((clip) => ({ clip, delta: 2 })),
-  );
-  add('intro', 0, 2)(project);
-};
+const before =
+  (id: string): Edit =>
+  (project) => {
+    growProject(project, 20);
+    applyShifts(
+      project,
+      project.layers.filter(({ groupId }) => !groupId).map((clip) => ({ clip, delta: 2 })),
+    );
+    add(id, 0, 2)(project);
+  };
+const intro = before('intro');
 const remove =
   (id: string): Edit =>
   (project) =>
@@ -160,6 +163,11 @@ test.each<[string, Edit, Edit]>([
     },
   ],
   ['an intro and a new clip', intro, add('new', 7, 9, { trackId: 'main' })],
+  [
+    'an intro of two clips and a new clip',
+    both(intro, before('logo')),
+    add('new', 7, 9, { trackId: 'main' }),
+  ],
   ['a group that moves and its member', move('group', 2), place('one', 70)],
   ['a faster group and its member', (project) => void setGroupSpeed(project, 'group', 2), effect('one', 3)],
   [

@@ -24,13 +24,19 @@ export const sumOf = (pushes: readonly Push[]) => pushes.reduce((sum, { way }) =
 /** How far a clip that has changed has pushed what follows it: its end lies later, but not because it has moved. */
 export const pushBy = (was: Times, is: Times) => is.span.end - was.span.end - wayOf(was, is);
 
+interface Pusher {
+  clip: Layer;
+  /** Seconds. */
+  way: number;
+}
+
 export interface Ripples {
   /** What may have pushed a clip of the base, the likeliest first. */
   pushesOf(clip: Layer): Push[][];
   /** Whether it has only gone along with others in a way that nothing explains. */
   isCarried(clip: Layer, way: number): boolean;
   /** What was put before the whole film, and has moved all of it. */
-  intro: { clip: Layer; way: number } | undefined;
+  intro: Pusher | undefined;
 }
 
 /**
@@ -124,9 +130,14 @@ export function ripplesOf(
     pushesOf,
     // Who never cut a clip has moved no part of it. A film moves with its sound.
     isCarried: ({ id }, moved) => !own.has(id) || (starts.get(keyOf(moved))?.size ?? 0) > 1,
-    intro:
-      way > 0 && starts.size === 1
-        ? changed.find((push) => clipStart(push.clip) < begin && isSameWay(push.way, way))
-        : undefined,
+    intro: way > 0 && starts.size === 1 ? introOf(changed, begin, way) : undefined,
   };
+}
+
+/** Of all that has begun to push, what lies before the film. Several clips, one after the other, are one intro. */
+function introOf(changed: readonly Pusher[], begin: number, way: number): Pusher | undefined {
+  const leading = changed.filter(({ clip }) => clipStart(clip) < begin);
+  const alone = leading.find((push) => isSameWay(push.way, way));
+  const sum = leading.reduce((total, push) => total + push.way, 0);
+  return alone ?? (isSameWay(sum, way) ? { clip: leading[0]!.clip, way } : undefined);
 }

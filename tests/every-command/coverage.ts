@@ -14,7 +14,7 @@ export function createCoverage(random: RandomSource) {
     Math.min(...Array.from(offered.get(kind) ?? [kind], (one) => uses.get(one) ?? 0));
 
   return {
-    /** One of the least used, first of all kinds of things, so that the many controls hide nothing. `door` opened this list. */
+    /** One of the least used: of all, or first of all kinds of things, so that the many controls hide nothing. `door` opened this list. */
     pick(steps: readonly Step[], door?: Step): Step | undefined {
       for (const step of steps) found.add(kindOf(step));
       if (door) {
@@ -22,7 +22,7 @@ export function createCoverage(random: RandomSource) {
         offered.set(kindOf(door), new Set([...known, ...steps.map(kindOf)]));
       }
       const on = random.pick([...new Set(steps.map((step) => step.on))]);
-      const own = steps.filter((step) => step.on === on);
+      const own = random.chance(0.5) ? steps : steps.filter((step) => step.on === on);
       const fewest = Math.min(...own.map((step) => usesOf(kindOf(step))));
       const step = random.pick(own.filter((one) => usesOf(kindOf(one)) === fewest));
       if (step) uses.set(kindOf(step), (uses.get(kindOf(step)) ?? 0) + 1);

@@ -1,3 +1,4 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import type { RandomSource } from '#core/document/testing.ts';
 import { kindOf, type Step } from './command.ts';
 
@@ -12,6 +13,8 @@ export function createCoverage(random: RandomSource) {
   /** A menu counts as used as little as the least used of its entries. */
   const usesOf = (kind: string) =>
     Math.min(...Array.from(offered.get(kind) ?? [kind], (one) => uses.get(one) ?? 0));
+
+  const isTried = (kind: string) => !!uses.get(kind) && !outOfReach.has(kind);
 
   return {
     /** One of the least used: of all, or first of all kinds of things, so that the many controls hide nothing. `door` opened this list. */
@@ -31,13 +34,23 @@ export function createCoverage(random: RandomSource) {
     missed: (step: Step) => void outOfReach.add(kindOf(step)),
     /** What has failed is used seldom from now on, else it would hide other faults. */
     avoid: (step: Step) => void uses.set(kindOf(step), 100),
+    /** Learns what other runs have noted in a file, and notes its own there: so each tries what the others have not. */
+    exchange(file: string): void {
+      const noted: Record<string, number> = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
+      for (const [kind, count] of Object.entries(noted)) {
+        found.add(kind);
+        uses.set(kind, Math.max(count, uses.get(kind) ?? 0));
+      }
+      const counts = Array.from(found, (kind) => [kind, outOfReach.has(kind) ? 0 : (uses.get(kind) ?? 0)]);
+      writeFileSync(file, JSON.stringify(Object.fromEntries(counts)));
+    },
     get found() {
       return found.size;
     },
     get tried() {
-      return [...uses.keys()].filter((kind) => !outOfReach.has(kind)).length;
+      return [...found].filter(isTried).length;
     },
-    untried: () => [...found].filter((kind) => !uses.has(kind) || outOfReach.has(kind)).sort(),
+    untried: () => [...found].filter((kind) => !isTried(kind)).sort(),
   };
 }
 

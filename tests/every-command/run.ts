@@ -20,7 +20,7 @@ export interface RunOptions {
   hasty?: boolean;
   /** Takes each new command once it is done. */
   trace?(command: Command): void;
-  /** Where the projects before and after a fault are kept. */
+  /** A folder for the projects before and after a fault, and for what was tried, from which other runs learn. */
   keep?: string | undefined;
 }
 
@@ -66,6 +66,7 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
 
   let from = projects[0]!;
   for (let round = 1; mayGoOn(round - 1); round++) {
+    if (keep) coverage.exchange(join(keep, 'tried.json'));
     const file = nextFile();
     const isThorough = round % 3 === 1;
     const outcome = await playRound(

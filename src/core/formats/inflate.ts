@@ -1,13 +1,16 @@
 /** Raw deflate, inflated only as far as it may grow. */
 
-/** The inflated pieces; `tooLong` is thrown as soon as they pass `limit` bytes, and the rest is never read. */
+/**
+ * The inflated pieces; `tooLong` is thrown as soon as they pass `limit` bytes, and the rest is never read. After a failure
+ * `pieces` has what came before it.
+ */
 export async function inflateRaw(
   data: Blob,
   limit: number,
   tooLong: () => Error,
+  pieces: Uint8Array<ArrayBuffer>[] = [],
 ): Promise<Uint8Array<ArrayBuffer>[]> {
   const reader = data.stream().pipeThrough(new DecompressionStream('deflate-raw')).getReader();
-  const pieces: Uint8Array<ArrayBuffer>[] = [];
   let length = 0;
   for (;;) {
     const { done, value } = await reader.read();

@@ -61,6 +61,29 @@ test('what is left of damaged media is read for who hears of them', async () => 
   expect(crc32(bytes)).toBe(crc32(sizes['c.mp4'].with(-1, 255)));
 });
 
+test('a compressed medium with a wrong checksum is read as it is, and the undo steps that show it stay', async () => {
+  const film = noise(300_000);
+  const packed = new Blob([film.slice()]).stream().pipeThrough(new CompressionStream('deflate-raw'));
+  const data = new Uint8Array(await new Response(packed).arrayBuffer());
+  const layers = ['a.mp4', 'missing.mp4'].map((src) => ({ src }));
+  const history = { index: 0, meta: [], entries: [{ layers }] };
+  const files = { 'project.vimbrel': { layers }, 'history.json': history };
+  const texts = Object.entries(files).map(([name, value]) => {
+    const text = new TextEncoder().encode(JSON.stringify(value));
+    return { name, data: text, crc: crc32(text) };
+  });
+  const entry = { name: 'a.mp4', data, size: film.length, method: 8, crc: 1 };
+  const heard: string[] = [];
+  const opened = await readVimbrelFile(new Blob([craftZip([...texts, entry]).slice()]), {
+    withHistory: true,
+    onDamaged: (name) => heard.push(name),
+  });
+  expect(heard.sort()).toEqual(['a.mp4', 'missing.mp4']);
+  const bytes = new Uint8Array(await mediaBlob(opened.project.layers![0]!.src!)!.arrayBuffer());
+  expect(crc32(bytes)).toBe(crc32(film));
+  expect(opened.history?.entries).toHaveLength(1);
+});
+
 test('an undo step with a damaged medium is left out, the others stay', async () => {
   const step = (...sources: string[]) => ({ layers: sources.map((src) => ({ src })) });
   const history = {

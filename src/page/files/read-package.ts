@@ -120,7 +120,9 @@ async function readFrom(
     throw new Error(t('더 새 버전의 편집기에서 저장한 파일입니다.'));
   }
   const saved =
-    withHistory && entries.has(HISTORY_FILE) ? await readHistory(entries, () => read(HISTORY_FILE)) : null;
+    withHistory && entries.has(HISTORY_FILE)
+      ? await readHistory(entries, new Set(sourcesOf(sourceProject)), () => read(HISTORY_FILE))
+      : null;
 
   const called = mediaNames(sourceProject, saved);
   const tell = onDamaged && ((source: string) => onDamaged(called.get(source) ?? mediaFileName(source)));
@@ -145,10 +147,15 @@ async function readFrom(
   return { project, history, ...(withSource && { sourceProject }) };
 }
 
-/** A history that can't be read is no reason to keep a person from their project. */
-async function readHistory(entries: ZipEntries, read: () => Promise<string>): Promise<SavedHistory | null> {
+/** One that can't be read is no reason to keep a person from their project. Steps may lack what the document lacks too. */
+async function readHistory(
+  entries: ZipEntries,
+  needed: ReadonlySet<string>,
+  read: () => Promise<string>,
+): Promise<SavedHistory | null> {
   const isThere = (source: string) =>
-    zipEntryName(entries, source) === undefined ? isForeignSource(source) : !!packedMediaType(source);
+    isForeignSource(source) ||
+    ((needed.has(source) || zipEntryName(entries, source) !== undefined) && !!packedMediaType(source));
   try {
     return soundHistory(JSON.parse(await read()), isThere);
   } catch {
@@ -197,6 +204,20 @@ async function checkEntry(
   else found = await partChecksum(await copy, start, size);
   if (found !== crc) throw new Error(t('프로젝트 파일이 손상되었습니다: ') + name);
   return inflated;
+}
+
+/** What is left of a damaged medium: the next save may write over the package. */
+async function inflateRest({ file }: Archive, medium: PackedMedium): Promise<Blob> {
+  const { name, type, start, size, compressed } = medium;
+  const pieces: Uint8Array<ArrayBuffer>[] = [];
+  try {
+    checkInflation(medium, name);
+    await inflateRaw(file.slice(start, start + compressed), size, () => new Error(name), pieces);
+  } catch (error) {
+    // The browser says so of a file that it can't read.
+    if (error instanceof DOMException) throw error;
+  }
+  return new Blob(pieces.length ? pieces : [missingMedium(name)], { type });
 }
 
 interface PackedMedium extends ZipEntry {
@@ -257,14 +278,13 @@ async function loadMedia(
     return { ...medium, inflated, isTried };
   };
   const checkOrSkip = (medium: PackedMedium) =>
-    check(medium).catch((error) => {
-      const { name, type, method } = medium;
+    check(medium).catch(async (error) => {
+      const { name, method } = medium;
       if (!needed.has(name)) return null;
       // The browser says so of a file that it can't read or copy.
       if (!onDamaged || error instanceof DOMException) throw error;
       onDamaged(name);
-      // What can't be inflated is as good as missing.
-      const inflated = method === 0 ? null : new Blob([missingMedium(name)], { type });
+      const inflated = method === 0 ? null : await inflateRest(archive, medium);
       return { ...medium, inflated, isTried: false, crc: null };
     });
   // A copy that fails or is given up ends the wait for the check too.

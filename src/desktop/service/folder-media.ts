@@ -7,7 +7,8 @@ import { readFile, realpath, stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { soundId } from '#core/agent/clip-media.ts';
 import type { RenewedMedium } from '#core/desktop/project-service.ts';
-import { localSources, mapSources, type StoredProject } from '#core/files/package.ts';
+import { missingMedium } from '#core/files/missing-medium.ts';
+import { extensionOf, localSources, mapSources, type StoredProject } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import { refusalText } from '#core/records/diagnostics.ts';
@@ -21,7 +22,7 @@ import { libraryEntry } from './packages/packing.ts';
 import { readMarker, type SourceMarker, type TakenMedium, writeMarker } from './packages/source-marker.ts';
 import { isSameFile } from './packages/work-copies.ts';
 import { resolveProjectPath } from './project-paths.ts';
-import { commitDocument, parseDocument, type Service } from './service.ts';
+import { commitDocument, parseDocument, type Service, savedHistory } from './service.ts';
 import { validateProjectFile } from './validate-project.ts';
 
 type TakenMedia = Readonly<Record<string, TakenMedium>>;
@@ -34,20 +35,22 @@ export async function renewMedia(service: Service): Promise<RenewedMedium[]> {
   if (!folder) return [];
   const renewed: RenewedMedium[] = [];
   const written: WrittenMedium[] = [];
-  for (const [path, { src: was, signature }] of Object.entries(marker.media!)) {
+  const shown = localSources(parseDocument(await service.store.readProject()));
+  for (const [path, { src, signature: taken }] of Object.entries(marker.media!)) {
     const file = await resolveProjectPath(folder, path).catch(() => null);
     const info = file === null ? null : await ifThere(stat(file));
-    if (!info?.isFile() || isSameFile(signature, statSignature(info))) continue;
-    try {
-      written.push({
-        path,
-        was,
-        file: file!,
-        content: await contentFile(file!),
-        signature: statSignature(info),
-      });
-    } catch (error) {
-      renewed.push({ path, was, error: errorMessage(error) });
+    if (!info?.isFile()) continue;
+    const signature = statSignature(info);
+    const old = isSameFile(taken, signature) ? [] : [src];
+    // An undo brings back what stood for the file while it was missing.
+    const missing = missingSource(path);
+    if (missing !== src && shown.has(missing)) old.push(missing);
+    for (const was of old) {
+      try {
+        written.push({ path, was, file: file!, content: await contentFile(file!), signature });
+      } catch (error) {
+        renewed.push({ path, was, error: errorMessage(error) });
+      }
     }
   }
   if (!written.length) return renewed;
@@ -62,6 +65,29 @@ export async function renewMedia(service: Service): Promise<RenewedMedium[]> {
     }
   }
   return renewed;
+}
+
+/** What the copy calls that which stands for a missing file of the folder. */
+const missingSource = (path: string) => `media/${sha(Buffer.from(missingMedium(path)))}.${extensionOf(path)}`;
+
+/** Files that were missing are back in the saved undo steps too. To be called before an editor has read these. */
+export async function renewHistory(service: Service): Promise<void> {
+  const { media = {} } = (await readMarker(service.root)) ?? {};
+  const returned = new Map(Object.entries(media).map(([path, { src }]) => [missingSource(path), src]));
+  const history = await savedHistory(service);
+  if (!history || !returned.size) return;
+  const isMissing = (source: string) => (returned.get(source) ?? source) !== source;
+  if (![...localSources({}, history)].some(isMissing)) return;
+  const entries = history.entries.map((state) =>
+    mapSources(state, (source) => returned.get(source) ?? source),
+  );
+  const previous = await service.store.readProject();
+  const project = parseDocument(previous);
+  await commitDocument(service, {
+    ...{ project, bytes: previous, previous },
+    history: { ...history, entries },
+    announce: false,
+  });
 }
 
 /** A file of the folder that somebody has written since it was taken in. */
@@ -84,11 +110,15 @@ async function takeIn(
   for (const { path, was, file, content, signature } of written) {
     const { src } = content;
     if (src !== was) {
-      if (!localSources(project).has(was)) continue;
+      const isShown = localSources(project).has(was);
+      // Undo steps may show one that was missing.
+      if (!isShown && was !== missingSource(path)) continue;
       await provide(file, await service.inside(src), content);
-      const next = await withWritten(service, project, { path, was, src, media });
-      project = next.project;
-      renewed.push({ path, was, src, ...(next.warnings.length && { warnings: next.warnings }) });
+      if (isShown) {
+        const next = await withWritten(service, project, { path, was, src, media });
+        project = next.project;
+        renewed.push({ path, was, src, ...(next.warnings.length && { warnings: next.warnings }) });
+      }
     }
     media[path] = { src, signature };
   }

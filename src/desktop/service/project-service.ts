@@ -27,7 +27,7 @@ import { resolveAssetDeletion } from './asset-changes.ts';
 import { createAssetDeletionRequests } from './asset-deletions.ts';
 import { createConflicts } from './conflicts.ts';
 import { createFolderLook } from './folder-listing.ts';
-import { renewMedia } from './folder-media.ts';
+import { renewHistory, renewMedia } from './folder-media.ts';
 import { createEventStream } from './http/event-stream.ts';
 import { createFront } from './http/front.ts';
 import { routes } from './http/routes.ts';
@@ -246,6 +246,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
   };
 
   for (const { path, error } of await renewMedia(service)) if (error) log(`${path}: ${error}`);
+  await renewHistory(service).catch((error) => log(`undo history: ${errorMessage(error)}`));
 
   const server = createServer(
     // A long upload is no stalled request, and a save must not meet a connection that is just being closed.
@@ -314,6 +315,8 @@ async function exportFile(
   if (!/\.vbrv$/i.test(target)) throw new Error('Choose an .vbrv file');
   if (await stat(target).catch(() => null)) throw new Error('Export needs a new file name');
   const { root, store, media } = service;
+  // A file that was missing may be back in the project's folder.
+  await renewMedia(service);
   // Of what the editor holds nothing needs to be on the disk any more.
   const bytes = unsaved ? null : await store.readProject();
   const given = bytes ? parseDocument(bytes) : parseSavedDocument(unsaved!.document, basename(target));

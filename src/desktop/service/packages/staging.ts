@@ -238,12 +238,20 @@ async function copyProject(
   const project = parseSavedDocument(await readFile(document, 'utf8'), basename(document));
   const historyFile = await resolveProjectPath(origin, historyFileOf(basename(document)));
   const saved = parseHistory(await readIfThere(historyFile));
+  const own = localSources(project);
   const there = new Set<string>();
-  await mapMedia(localSources({}, saved), async (source) => {
+  const missing = new Set<string>();
+  await mapMedia(localSources(project, saved), async (source) => {
     const file = await resolveProjectPath(origin, source).catch(() => null);
-    if (file && (await stat(file).catch(() => null))?.isFile()) there.add(source);
+    if (file === null) return;
+    const info = await ifThere(stat(file)).catch(() => undefined);
+    if (info === null) missing.add(source);
+    else if (info?.isFile()) there.add(source);
   });
-  const history = soundHistory(saved, (source) => isForeignSource(source) || there.has(source));
+  // A whole drive may be missing, and bring back what only undo steps show as well.
+  const mayReturn = [...own].some((source) => missing.has(source));
+  const isKept = (source: string) => there.has(source) || (mayReturn && missing.has(source));
+  const history = soundHistory(saved, (source) => isForeignSource(source) || isKept(source));
   await mkdir(folder, { recursive: true });
   const root = await realpath(folder);
   const found = new Map<string, string>();
@@ -259,7 +267,7 @@ async function copyProject(
       return;
     }
     await writeFile(copy, missingMedium(source));
-    onDamaged(names.get(source) ?? basename(source));
+    if (own.has(source)) onDamaged(names.get(source) ?? basename(source));
   });
   await writeDocuments(root, project, history);
   return found;

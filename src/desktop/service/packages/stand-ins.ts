@@ -2,16 +2,19 @@
  * Lets a copy be made of a project whose media are nowhere left. Colour bars and silence take their places, and a common
  * font that of a lost one: every clip keeps its time, its words and its effects.
  */
-import { mkdtemp, rm } from 'node:fs/promises';
+import { appendFile, mkdtemp, readFile, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { mediaKindOf, mediaTypeOf } from '#core/files/media-index.ts';
 import { mediaItems } from '#core/files/media-items.ts';
+import { isMissingMedium } from '#core/files/missing-medium.ts';
 import { extensionOf, isPackable, localSources, type StoredProject } from '#core/files/package.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { ProjectFont } from '#core/records/project.ts';
 import { makeStandIn } from '../../media/stand-in.ts';
+import { mapMedia } from '../../system/media-tasks.ts';
+import { resolveProjectPath } from '../project-paths.ts';
 import { mediaThere } from './packing.ts';
 
 export interface StandIns {
@@ -30,6 +33,9 @@ export async function makeStandIns(
 ): Promise<StandIns> {
   const sources = [...localSources(given)].filter((source) => isPackable(extensionOf(source)));
   const there = await mediaThere(folder, sources, asFound);
+  await mapMedia(there, async (source) => {
+    if (await isForMissing(await resolveProjectPath(folder, source))) there.delete(source);
+  });
   const missing = sources.filter((source) => !there.has(source));
   const lost = new Set<string>();
   const files = new Map<string, string>();
@@ -51,7 +57,9 @@ export async function makeStandIns(
       }
       const target = join(place!, `${files.size}`);
       const look = { size: owner?.dimensions, duration: owner?.video?.duration };
-      files.set(source, await makeStandIn(await ffmpeg(), target, { type: mediaTypeOf(source), ...look }));
+      const made = await makeStandIn(await ffmpeg(), target, { type: mediaTypeOf(source), ...look });
+      await appendFile(made, markOf(source));
+      files.set(source, made);
     }
   } catch (error) {
     await drop();
@@ -59,6 +67,22 @@ export async function makeStandIns(
   }
   return { project, files, lost: [...lost], drop };
 }
+
+/** A box that players pass over. Files that look alike would be one medium otherwise, to be replaced only together. */
+function markOf(source: string): Buffer {
+  const mark = Buffer.from(`\0\0\0\0free${source}`);
+  mark.writeUInt32BE(mark.length);
+  return mark;
+}
+
+/** Whether a file was made when the project was opened without the one that it stands for. */
+async function isForMissing(file: string): Promise<boolean> {
+  const { size } = await stat(file);
+  return size <= LONGEST_NOTE && isMissingMedium(await readFile(file, 'utf8'));
+}
+
+/** In bytes, with a path. */
+const LONGEST_NOTE = 8192;
 
 /**
  * Texts, their runs and saved styles name a font by its id, which nothing else resembles. The scenes of the library have

@@ -68,7 +68,7 @@ export async function unpackPackage(
   const directory = await readPackage(file);
   const entries = projectZipEntries(directory);
   const document = await readDocument(file, entries);
-  const saved = await readHistory(file, entries);
+  const saved = await readHistory(file, entries, localSources(document));
   const names = mediaNames(document, saved);
   const missing = missingMedia(entries, document);
   if (missing.length && !onDamaged) throw new Error(`Missing ZIP media: ${missing[0]}`);
@@ -131,13 +131,17 @@ async function readDocument(file: string, entries: ZipEntries): Promise<StoredPr
   return document;
 }
 
-/** A damaged one counts as none. */
-async function readHistory(file: string, entries: ZipEntries): Promise<SavedHistory | null> {
+/** A damaged one counts as none. Steps may lack what the document lacks too. */
+async function readHistory(
+  file: string,
+  entries: ZipEntries,
+  needed: ReadonlySet<string>,
+): Promise<SavedHistory | null> {
   const entry = entries.get(HISTORY_FILE);
   const bytes = entry ? await packageEntry(file, entry, HISTORY_FILE).catch(() => null) : null;
   const isThere = (source: string) =>
     isForeignSource(source) ||
-    (zipEntryName(entries, source) !== undefined && isPackable(extensionOf(source)));
+    ((needed.has(source) || zipEntryName(entries, source) !== undefined) && isPackable(extensionOf(source)));
   return soundHistory(parseHistory(bytes), isThere);
 }
 

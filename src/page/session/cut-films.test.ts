@@ -77,6 +77,24 @@ const edits: Record<string, () => void> = {
     select(half);
     ungroup();
   },
+  'its members are grouped'() {
+    createGroup(session.state, ['film', 'sound', 'caption']);
+    recordEdit();
+  },
+  'a group in it is ungrouped'() {
+    const { id } = createGroup(session.state, ['film', 'sound', 'caption']);
+    recordEdit();
+    select(id);
+    ungroup();
+  },
+  'members come into a group in it'() {
+    const name = 'Inner';
+    const place = { start: 1, duration: 1, trackFields: { name, groupId: half } };
+    const inner = createGroup(session.state, [], place);
+    inner.groupId = half;
+    recordEdit();
+    relocateMembers(['film', 'sound', 'caption'], inner.id);
+  },
   'pauses are cut out of its sound'() {
     const keep: [number, number][] = [
       [0, 1],

@@ -1,6 +1,6 @@
 /** A group grows over members that are new, came in or were given another time. */
 import { clipSpan, SAME_TIME, type Span, setSpan } from '../../clips/time-span.ts';
-import { groupDepth, isGroup } from '../../document/group-model.ts';
+import { groupAncestors, groupDepth, groupDescendants, isGroup } from '../../document/group-model.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { dropCutAway } from './cut-away.ts';
 
@@ -11,11 +11,22 @@ import { dropCutAway } from './cut-away.ts';
 export function fitGroups(project: Project, layers: readonly Layer[], seconds: number): Layer[] {
   const groups = project.layers.filter(isGroup);
   if (!groups.length) return [];
+  const earlier = { layers: [...layers] };
   const before = new Map(layers.map((clip) => [clip.id, clip]));
   const depths = new Map(groups.map((group) => [group, groupDepth(project, group)]));
   const changed = (clip: Layer) => {
     const old = before.get(clip.id);
     return !old || old.groupId !== clip.groupId || !sameTiming(old, clip);
+  };
+  const wasIn = (group: Layer, clip: Layer | undefined): clip is Layer =>
+    clip !== undefined &&
+    (clip.groupId === group.id || groupAncestors(earlier, clip).some(({ id }) => id === group.id));
+  /** A member as it was in the group, with what it has taken in since of the group's other members. */
+  const recordsOf = (group: Layer, clip: Layer) => {
+    const taken = isGroup(clip) ? groupDescendants(project, clip.id).map(({ id }) => before.get(id)) : [];
+    const own = before.get(clip.id) ?? cutRecord(layers, clip, seconds);
+    const held = [own, ...taken.filter((record) => !wasIn(clip, record))];
+    return held.filter((record) => wasIn(group, record));
   };
   const cut: Layer[] = [];
   for (const group of groups.toSorted((a, b) => depths.get(b)! - depths.get(a)!)) {
@@ -28,10 +39,8 @@ export function fitGroups(project: Project, layers: readonly Layer[], seconds: n
     if (!members.length || moved || isCut) continue;
     const shown = clipSpan(group, seconds);
     const spans = members.map((clip) => {
-      const now = clipSpan(clip, seconds);
-      const record = before.get(clip.id) ?? cutRecord(layers, clip, seconds);
-      const stayed = record && record.groupId === clip.groupId;
-      return stayed ? withoutCuts(now, clipSpan(record, seconds), shown) : now;
+      const records = recordsOf(group, clip).map((record) => clipSpan(record, seconds));
+      return withoutCuts(clipSpan(clip, seconds), records, shown);
     });
     const start = Math.max(0, Math.min(shown.start, ...spans.map((span) => span.start)));
     const end = Math.max(shown.end, ...spans.map((span) => span.end));
@@ -70,10 +79,10 @@ function cutRecord(before: readonly Layer[], clip: Layer, seconds: number): Laye
 }
 
 /** A member's time where it may widen its group: what the group cut off of it before stays cut off. */
-function withoutCuts(now: Span, old: Span, group: Span): Span {
+function withoutCuts(now: Span, old: readonly Span[], group: Span): Span {
   return {
-    start: old.start < group.start - SAME_TIME ? group.start : now.start,
-    end: old.end > group.end + SAME_TIME ? group.end : now.end,
+    start: old.some(({ start }) => start < group.start - SAME_TIME) ? group.start : now.start,
+    end: old.some(({ end }) => end > group.end + SAME_TIME) ? group.end : now.end,
   };
 }
 

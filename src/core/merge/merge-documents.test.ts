@@ -221,6 +221,24 @@ test.each<[string, Edit, Edit]>([
   }
 });
 
+test.each<[string, Edit, number]>([
+  ['a still', freeze('film', 2), 8],
+  ['another speed', speed('film', 0.5), 11],
+  ['an intro and another speed', both(intro, speed('film', 0.5)), 13],
+  ['a trim', trimEnd('film', 3), 7],
+])('a new clip follows what comes before it on its track: %s', (_, edit, start) => {
+  const base = film();
+  const [added, changed] = [edited(base, add('new', 7, 9, { trackId: 'main' })), edited(base, edit)];
+  for (const [local, remote] of [
+    [added, changed],
+    [changed, added],
+  ] as const) {
+    const { project, conflicts } = mergeDocuments(base, local, remote);
+    expect(conflicts).toEqual([]);
+    expect(clipStart(clipOf(project, 'new'))).toBeCloseTo(start);
+  }
+});
+
 test('who moves a clip moves all of its parts', () => {
   const base = film();
   const [local, remote] = [edited(base, cut('film', 2, 'rest')), edited(base, move('film', 9))];

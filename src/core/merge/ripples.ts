@@ -116,28 +116,34 @@ export function ripplesOf(
     // A new group is around them where they lie.
     if (!moved || (moved.groupId && old.has(moved.groupId))) return [];
     const [was, is] = [timesIn(clip, base), timesIn(moved, side)];
-    return [{ start: is.span.start, way: wayOf(was, is) }];
+    return [{ clip, start: is.span.start, way: wayOf(was, is) }];
   });
   const keyOf = (way: number) => Math.round(way * 1000);
   const starts = new Map<number, Set<number>>();
   for (const { start, way } of moves) {
     starts.set(keyOf(way), (starts.get(keyOf(way)) ?? new Set()).add(start));
   }
-  const way = moves[0]?.way ?? 0;
   const begin = Math.min(...moves.map(({ start }) => start));
+  /** Of all that has begun to push, what lies before the film. Several clips, one after the other, are one intro. */
+  const leading = changed.filter(({ clip }) => clipStart(clip) < begin);
+  const leadingIds = new Set(leading.map(({ clip }) => clip.id));
+  const hasMovedAll = (intro: number) =>
+    intro > 0 &&
+    moves.every(({ clip, start, way }) => {
+      if (isSameWay(way, intro)) return true;
+      const others = onTrack(clip, start).filter(({ id }) => !leadingIds.has(id));
+      return isSameWay(way - sumOf(others), intro);
+    });
+  const introOf = (): Pusher | undefined => {
+    const alone = leading.find(({ way }) => hasMovedAll(way));
+    const way = leading.reduce((total, push) => total + push.way, 0);
+    return alone ?? (hasMovedAll(way) ? { clip: leading[0]!.clip, way } : undefined);
+  };
 
   return {
     pushesOf,
     // Who never cut a clip has moved no part of it. A film moves with its sound.
     isCarried: ({ id }, moved) => !own.has(id) || (starts.get(keyOf(moved))?.size ?? 0) > 1,
-    intro: way > 0 && starts.size === 1 ? introOf(changed, begin, way) : undefined,
+    intro: moves.length ? introOf() : undefined,
   };
-}
-
-/** Of all that has begun to push, what lies before the film. Several clips, one after the other, are one intro. */
-function introOf(changed: readonly Pusher[], begin: number, way: number): Pusher | undefined {
-  const leading = changed.filter(({ clip }) => clipStart(clip) < begin);
-  const alone = leading.find((push) => isSameWay(push.way, way));
-  const sum = leading.reduce((total, push) => total + push.way, 0);
-  return alone ?? (isSameWay(sum, way) ? { clip: leading[0]!.clip, way } : undefined);
 }

@@ -5,15 +5,15 @@
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipStart } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
-import { timeRange } from '../clips/time-span.ts';
-import { groupDepth, groupDescendants, isGroup } from '../document/group-model.ts';
+import { groupDepth, isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { giveGroupTimes } from './faster-groups.ts';
-import { giveTimes, limitSpeed } from './given-times.ts';
+import { limitSpeed } from './given-times.ts';
 import { dropGrowth, type FittingEdges } from './group-lengths.ts';
 import { isOnlyMoved, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
+import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { isSameWay, type Push, pushBy, ripplesOf, sumOf } from './ripples.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
@@ -35,16 +35,7 @@ export function shareTimes(
   const intros = ripples.map(({ intro }, index) =>
     intro && own[2 - index]!.has(intro.clip.id) === own[0]!.has(intro.clip.id) ? intro.way : 0,
   );
-  // New groups around other clips go with those, but not the new clips in them.
-  const isAround = (side: Project, id: string) =>
-    !clips[0]!.has(id) && groupDescendants(side, id).some((clip) => clips[0]!.has(clip.id));
-  const added = sides.map((side, index) => {
-    const isOutside = (groupId: string | undefined) =>
-      !groupId || isAround(side, groupId) || !clips[3 - index]?.has(groupId);
-    return side.layers.filter(
-      ({ id, groupId }) => !clips[0]!.has(id) && !isAround(side, id) && isOutside(groupId),
-    );
-  });
+  const newcomers = ([1, 2] as const).map((index) => newcomersOf(sides, index));
 
   const levels: Layer[][] = [];
   for (const clip of base.layers) {
@@ -85,9 +76,10 @@ export function shareTimes(
     }
   }
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
-  // What one side has added goes along when the other one puts something before everything.
-  if (intros[1]) moveAll(sides[1], added[1]!, clips, intros[1]);
-  else if (intros[0]) moveAll(sides[2], added[2]!, clips, intros[0]);
+  // In one order of both sides' work only the clips of one of them were there before the other one moved what follows.
+  const [first, second] = newcomers[1]!.clips.length > newcomers[0]!.clips.length ? [1, 0] : [0, 1];
+  const goAlong = (at: number) => moveNewcomers(sides, newcomers[at]!, own, intros[1 - at]!);
+  if (!goAlong(first!)) goAlong(second!);
   return base.layers.flatMap((clip) => (halves.has(clip.id) ? [] : [before.get(clip.id) ?? { ...clip }]));
 
   function wantedTimes(id: string): Layer | null {
@@ -223,29 +215,6 @@ function clipsElsewhere(
 /** A still has the speed of the film that it was taken from. */
 function speedOf(clip: Layer): number {
   return clip.video?.speed ?? contentRate(clip);
-}
-
-function moveAll(
-  project: Project,
-  added: readonly Layer[],
-  clips: readonly ReadonlyMap<string, Layer>[],
-  way: number,
-): void {
-  const goesAlong = ({ id, timing }: Layer) => {
-    // Where the other side has it too, it met this one's save, and has moved it already.
-    const both = clips.slice(1).flatMap((known) => known.get(id) ?? []);
-    const isMet = both.some(
-      (clip) => Math.abs((clip.timing?.start ?? 0) - (timing?.start ?? 0) - way) < 1e-3,
-    );
-    return both.length < 2 || isMet;
-  };
-  const moved = added.filter(goesAlong).map((clip): [string, Layer] => {
-    const { start, end } = clip.timing ?? { start: 0, end: null };
-    const next: Layer = { ...clip, timing: timeRange(start + way, end && end + way) };
-    if (clip.groupOrigin !== undefined) next.groupOrigin = clip.groupOrigin + way;
-    return [clip.id, next];
-  });
-  giveTimes(project, new Map(moved));
 }
 
 /**

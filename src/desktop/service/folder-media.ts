@@ -20,7 +20,7 @@ import { type ContentFile, contentFile, provide } from './content-media.ts';
 import { withMedium } from './medium-replacement.ts';
 import { libraryEntry } from './packages/packing.ts';
 import { readMarker, type SourceMarker, type TakenMedium, writeMarker } from './packages/source-marker.ts';
-import { isSameFile } from './packages/work-copies.ts';
+import { isSameFile, isToCome } from './packages/work-copies.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { commitDocument, parseDocument, type Service, savedHistory } from './service.ts';
 import { validateProjectFile } from './validate-project.ts';
@@ -39,7 +39,7 @@ export async function renewMedia(service: Service): Promise<RenewedMedium[]> {
   for (const [path, { src, signature: taken }] of Object.entries(marker.media!)) {
     const file = await resolveProjectPath(folder, path).catch(() => null);
     const info = file === null ? null : await ifThere(stat(file));
-    if (!info?.isFile()) continue;
+    if (!info?.isFile() || isToCome(info)) continue;
     const signature = statSignature(info);
     const old = isSameFile(taken, signature) ? [] : [src];
     // An undo brings back what stood for the file while it was missing.

@@ -81,3 +81,21 @@ test('a copy tells what it lacks, and has what came back meanwhile', async () =>
   const whole = await workshop.serve(copy);
   expect(await shown(whole, (await whole.read()).project)).toEqual({ a: 'a', b: 'new' });
 });
+
+test('files that a sync program fetches one after the other each come back to their own clips', async () => {
+  const empty = { 'photos/a.png': '', 'photos/b.png': '' };
+  const root = workshop.write({ 'project.vimbrel': { layers }, ...empty }, 'fetched');
+  const open = () => workshop.serve(root, { stageLegacy: true });
+  const first = await open();
+  const { project, revision } = await first.read();
+  // The person has cut one of them, and the folder's document knows nothing of its second half.
+  const half = { ...project.layers[0], id: 'half' };
+  await first.save({ ...project, layers: [...project.layers, half] }, revision);
+  await first.close();
+  for (const name of ['a', 'b']) {
+    workshop.write({ [`photos/${name}.png`]: picture(name) }, 'fetched');
+    await (await open()).close();
+  }
+  const last = await open();
+  expect(await shown(last, (await last.read()).project)).toEqual({ a: 'a', b: 'b', half: 'a' });
+});

@@ -316,7 +316,7 @@ async function exportFile(
   if (await stat(target).catch(() => null)) throw new Error('Export needs a new file name');
   const { root, store, media } = service;
   // A file that was missing may be back in the project's folder.
-  await renewMedia(service);
+  await renewMedia(service).catch((error) => service.log(`project folder: ${errorMessage(error)}`));
   // Of what the editor holds nothing needs to be on the disk any more.
   const bytes = unsaved ? null : await store.readProject();
   const given = bytes ? parseDocument(bytes) : parseSavedDocument(unsaved!.document, basename(target));

@@ -41,7 +41,7 @@ import {
   writeMarker,
 } from './source-marker.ts';
 import { type UnpackOptions, unpackPackage } from './unpacking.ts';
-import { isSameFile, retire, workCopyOf } from './work-copies.ts';
+import { isSameFile, isToCome, retire, workCopyOf } from './work-copies.ts';
 
 export type Storage = 'archive' | 'legacy' | 'folder';
 
@@ -245,7 +245,7 @@ async function copyProject(
     const file = await resolveProjectPath(origin, source).catch(() => null);
     if (file === null) return;
     const info = await ifThere(stat(file)).catch(() => undefined);
-    if (info === null) missing.add(source);
+    if (info === null || (info && isToCome(info))) missing.add(source);
     else if (info?.isFile()) there.add(source);
   });
   // A whole drive may be missing, and bring back what only undo steps show as well.
@@ -261,8 +261,9 @@ async function copyProject(
     const copy = await resolveProjectPath(root, source);
     await mkdir(dirname(copy), { recursive: true });
     const info = await ifThere(stat(file));
-    found.set(source, info ? statSignature(info) : '');
-    if (info) {
+    const isThere = info !== null && !isToCome(info);
+    found.set(source, isThere ? statSignature(info) : '');
+    if (isThere) {
       await linkOrCopy(file, copy);
       return;
     }

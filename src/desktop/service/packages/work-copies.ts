@@ -2,6 +2,7 @@
  * Work copies are named after the path of their source. When that gets another path, its copy goes along, with what lies
  * beside it and with what only the copy has.
  */
+import type { Stats } from 'node:fs';
 import { mkdir, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { sha } from '../../system/digest.ts';
@@ -96,6 +97,9 @@ export function isSameFile(known: string | undefined, signature: string): boolea
   const identity = (text = '') => text.split(':').slice(0, 4).join(':');
   return identity(known) === identity(signature);
 }
+
+/** Whether a sync program has only made a place for a file that it fetches later: no medium is empty. */
+export const isToCome = (info: Stats): boolean => info.isFile() && info.size === 0;
 
 /** What was put aside beside one copy, from now on beside another. */
 async function moveAside(copy: string, successor: string): Promise<void> {

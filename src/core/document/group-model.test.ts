@@ -291,6 +291,20 @@ describe('cutting a group', () => {
     ]);
   });
 
+  test('gives everything a name of its own, also in the halves of a group that was cut in it before', () => {
+    const project = cuttable();
+    createGroup(project, ['g', 'later'], { id: 'outer' });
+    splitGroup(project, 'g', 2);
+    const held = groupDescendants(project, 'outer').length;
+    const second = splitGroup(project, 'outer', 3);
+    const { layers, tracks = [] } = savable(project);
+    expect(groupDescendants({ layers }, second)).toHaveLength(held);
+    const lanes = tracks.flatMap(({ effectTracks = [] }) => effectTracks);
+    for (const records of [layers, tracks, lanes]) {
+      expect(new Set(records.map(({ id }) => id)).size).toBe(records.length);
+    }
+  });
+
   test('lets copies and later clips name the right half', () => {
     const project = cuttable();
     const second = splitGroup(project, 'g', 2);

@@ -11,6 +11,18 @@ export function partName(part: string, id: string, isTaken: (name: string) => bo
   return isTaken(name) ? named(part, id) : name;
 }
 
+/** Names for what several records become in the part, two halves of one record among them. Their order doesn't matter. */
+export function partNames(part: string, ids: readonly string[]): Map<string, string> {
+  const names = new Map<string, string>();
+  const taken = new Set<string>();
+  for (const id of ids.toSorted()) {
+    const name = partName(part, id, (other) => taken.has(other));
+    taken.add(name);
+    names.set(id, name);
+  }
+  return names;
+}
+
 /** The name of a record of one part, had that part been called `next`. Records that no cut has named keep their names. */
 export function renamedPart(id: string, part: string, next: string): string {
   const whole = id.replace(NAMED, '');

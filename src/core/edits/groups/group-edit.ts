@@ -28,7 +28,7 @@ import type { EffectSegment } from '../../records/effects.ts';
 import type { Layer, Project, Track } from '../../records/project.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
 import { followSplit } from '../follow-split.ts';
-import { partName } from '../part-names.ts';
+import { partName, partNames } from '../part-names.ts';
 import { transact } from '../transaction.ts';
 
 export interface GroupOptions {
@@ -205,14 +205,14 @@ export function splitGroup(
     group.groupSpeed ??= 1;
     group.groupOrigin ??= start;
 
-    const clips = [group, ...groupDescendants(copy, id)];
-    const clipIds = new Map(
-      clips.map((clip) => [clip.id, clip === group ? partId : partName(partId, clip.id)]),
-    );
-    const trackIds = new Map<string, string>();
-    for (const track of tracks.filter(({ groupId }) => groupId && clipIds.has(groupId))) {
-      trackIds.set(track.id, partName(partId, track.id));
-      tracks.push(copiedTrack(track, trackIds.get(track.id)!, clipIds, partId));
+    const members = groupDescendants(copy, id);
+    const clips = [group, ...members];
+    const clipIds = partNames(partId, idsOf(members)).set(id, partId);
+    const inner = tracks.filter(({ groupId }) => groupId && clipIds.has(groupId));
+    const trackIds = partNames(partId, idsOf(inner));
+    const laneIds = partNames(partId, idsOf(inner.flatMap(({ effectTracks = [] }) => effectTracks)));
+    for (const track of inner) {
+      tracks.push(copiedTrack(track, trackIds.get(track.id)!, clipIds, laneIds));
     }
     const copies = clips.map((clip) => {
       const twin: Layer = { ...clone(clip), id: clipIds.get(clip.id)! };
@@ -236,13 +236,20 @@ export function splitGroup(
   });
 }
 
-function copiedTrack(track: Track, id: string, clipIds: ReadonlyMap<string, string>, partId: string): Track {
+const idsOf = (records: readonly { id: string }[]): string[] => records.map(({ id }) => id);
+
+function copiedTrack(
+  track: Track,
+  id: string,
+  clipIds: ReadonlyMap<string, string>,
+  laneIds: ReadonlyMap<string, string>,
+): Track {
   const copy: Track = { ...clone(track), id, groupId: clipIds.get(track.groupId!)! };
   for (const lane of copy.effectTracks ?? []) {
-    lane.id = partName(partId, lane.id);
+    lane.id = laneIds.get(lane.id)!;
     for (const range of lane.effects) {
       if (range.clipId) range.clipId = clipIds.get(range.clipId) ?? range.clipId;
-      range.id = partName(range.clipId ?? partId, range.id);
+      range.id = partName(range.clipId ?? id, range.id);
       effectFollowsCopies(range.effect, clipIds);
     }
   }

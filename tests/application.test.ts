@@ -309,6 +309,32 @@ test('a project that can not open says why; closing its window cancels the openi
   expect(started.questions).toEqual([]);
 });
 
+test('a project folder is not left for a copy while a picture of it is away', async () => {
+  const photo = { id: 'photo', name: 'Beach', src: 'beach.png' };
+  const root = projectFolder('Away', { layers: [photo] });
+  const started = await desk.start(root);
+  const { projects } = started.application;
+  const window = await editorOf(started, 'Away');
+  const copyTo = (name: string) => {
+    started.file = join(root, name);
+    return request(window, 'exportProject({})');
+  };
+  expect(await copyTo('Lacking.vbrv')).toMatchObject({ lostMedia: ['Beach'] });
+  expect(started.questions).toMatchObject([{ message: expect.stringContaining('Beach') }]);
+  expect([...projects.editors.keys()]).toEqual([root]);
+
+  writeFileSync(join(root, 'beach.png'), picture('beach'));
+  expect(await copyTo('Whole.vbrv')).toEqual({ file: started.file, usedOnly: false });
+  await eventually(() => expect([...projects.editors.keys()]).toEqual([started.file]));
+  const { service } = projects.editors.get(started.file!)!;
+  const media = readdirSync(join(service.root, 'media')).map((name) =>
+    readFileSync(join(service.root, 'media', name)),
+  );
+  expect(media).toEqual([picture('beach')]);
+  void started.application.quit();
+  await started.application.ended;
+});
+
 test('a project folder is converted to one file, and that takes another name', async () => {
   const started = await desk.start(projectFolder('Winter'));
   const { projects } = started.application;

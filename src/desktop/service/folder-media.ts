@@ -146,7 +146,8 @@ async function withWritten(
   const warnings: string[] = [];
   for (const old of [...copiesOf(project, medium), medium]) {
     if (!localSources(project).has(old)) continue;
-    const next = await withMedium(service, project, { old, src, title: path });
+    const wasMissing = old === missingSource(path);
+    const next = await withMedium(service, project, { old, src, title: path, wasMissing });
     project = next.project;
     warnings.push(...next.warnings);
   }

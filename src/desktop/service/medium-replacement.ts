@@ -1,4 +1,5 @@
 /** Another file in the place of a medium, which every clip that plays it then fits. */
+import { soundId } from '#core/agent/clip-media.ts';
 import { onWholeProject } from '#core/agent/stored-documents.ts';
 import { clamp, roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
@@ -19,6 +20,8 @@ export interface Replacement {
   src: string;
   /** Names the medium in a refusal. */
   title: string;
+  /** Nobody has seen or heard the old file. */
+  wasMissing?: boolean;
 }
 
 /**
@@ -28,7 +31,7 @@ export interface Replacement {
 export async function withMedium(
   service: Service,
   project: StoredProject,
-  { old, src, title }: Replacement,
+  { old, src, title, wasMissing = false }: Replacement,
 ): Promise<{ project: StoredProject; warnings: string[] }> {
   const facts = await replacementFacts(service, src);
   const isSound = ({ type }: Partial<MediaFileFacts>) => type?.startsWith('audio/') === true;
@@ -62,7 +65,18 @@ export async function withMedium(
     assets: project.assets?.map(parted).map(refit),
   };
   const next = withSources(refitted, (source) => sources.get(source) ?? source);
-  return { project: next, warnings: [...otherParts(shown, next), ...oldSounds(next, old)] };
+  const warnings = otherParts(shown, next);
+  const heard = wasMissing ? withoutSilence(next, { film: src, sound: old + SOUND }) : next;
+  return { project: heard, warnings: [...warnings, ...oldSounds(heard, old)] };
+}
+
+/** The editor gives a film a clip of its sound, and lists that, also while nobody knows whether it has any. */
+function withoutSilence(project: StoredProject, { film, sound }: { film: string; sound: string }) {
+  const { layers = [], assets = [] } = project;
+  const made = new Set(layers.flatMap(({ id, src }) => (src === film ? [soundId(id)] : [])));
+  const left = layers.filter(({ id, src }) => src !== sound || !made.has(id));
+  const isUsed = left.some(({ src }) => src === sound);
+  return { ...project, layers: left, assets: assets.filter(({ src }) => isUsed || src !== sound) };
 }
 
 /**

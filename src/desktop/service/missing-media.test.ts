@@ -1,4 +1,5 @@
 /** A project folder is opened while its media are away, as on a drive that isn't there yet. */
+import { execFileSync } from 'node:child_process';
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -98,4 +99,26 @@ test('files that a sync program fetches one after the other each come back to th
   }
   const last = await open();
   expect(await shown(last, (await last.read()).project)).toEqual({ a: 'a', b: 'b', half: 'a' });
+});
+
+test('nothing goes on asking for the sound of a film that turns out to be silent', async () => {
+  const document = { layers: [{ id: 'film', src: 'film.mp4' }] };
+  const root = workshop.write({ 'project.vimbrel': document }, 'silent');
+  const open = () => workshop.serve(root, { stageLegacy: true });
+  const first = await open();
+  const { project, revision } = await first.read();
+  // Nobody knew that yet, so the editor has given it a clip of its sound.
+  const [film] = project.layers;
+  const video = { duration: 10, start: 0, end: 10 };
+  const sound = { ...film, id: 'film-audio', src: `${film.src}#audio`, video };
+  const listed = { id: 'sound', name: 'Sound', src: sound.src, video };
+  const assets = [listed, { ...project.assets[0], audioAssetId: 'sound' }];
+  await first.save({ ...project, assets, layers: [sound, { ...film, video }] }, revision);
+  await first.close();
+  const making = ['-f', 'lavfi', '-i', 'testsrc=duration=2:size=64x36', '-pix_fmt', 'yuv420p'];
+  execFileSync('ffmpeg', ['-v', 'error', ...making, join(root, 'film.mp4')]);
+  const second = await open();
+  const { layers: clips } = (await second.read()).project;
+  expect(clips.map(({ id }: { id: string }) => id)).toEqual(['film']);
+  expect((await second.exportFile(join(root, 'copy.vbrv'))).lostMedia).toBeUndefined();
 });

@@ -168,6 +168,8 @@ test.each<[string, Edit, Edit]>([
     both(intro, before('logo')),
     add('new', 7, 9, { trackId: 'main' }),
   ],
+  ['an intro of two clips and a move', both(intro, before('logo')), move('group', 1)],
+  ['an intro with a still behind it and a move', both(intro, freeze('film', 4)), move('next', 1)],
   ['a group that moves and its member', move('group', 2), place('one', 70)],
   ['a faster group and its member', (project) => void setGroupSpeed(project, 'group', 2), effect('one', 3)],
   [

@@ -108,7 +108,9 @@ export function ripplesOf(
       (push) => clipStart(push.clip) < start && (!own.has(push.clip.id) || isNewTo(clip, push.clip)),
     );
     const single = others.map((push) => [{ id: push.clip.id, way: push.way }]);
-    return track.length ? [...single, track] : single;
+    const behind = track.filter(({ id }) => !leadingIds.has(id));
+    const intro = leading.map(({ clip: { id }, way }): Push => ({ id, way }));
+    return [...single, track, intro, [...intro, ...behind]].filter((pushes) => pushes.length);
   };
 
   const moves = base.layers.flatMap((clip) => {

@@ -167,9 +167,12 @@ export function shareTimes(
       const [way, { isCarried, pushesOf }] = [ways[index]!, ripples[index]!];
       // Moved by itself too, it has still met what also pushed it on the other side, or what that side did to it.
       const isMet = ({ id }: Push) => found[1 - index]?.some((push) => push.id === id);
+      const known = pushesOf(clip);
+      const most = Math.max(0, ...known.map((some) => some.filter(isMet).length));
       const met =
-        pushesOf(clip).find((some) => some.some(isMet) || isSameWay(way - sumOf(some), ways[1 - index]!)) ??
-        [];
+        known.find((some) =>
+          most ? some.filter(isMet).length === most : isSameWay(way - sumOf(some), ways[1 - index]!),
+        ) ?? [];
       const hasGoneAlong = isCarried(clip, way) || isElsewhere;
       return hasGoneAlong ? [...met, { id: `${index}`, way: way - sumOf(met) }] : met;
     }) as [Push[], Push[]];

@@ -214,7 +214,8 @@ test('media that nobody can show keep nobody from their project, and stay in it 
 
   // An agent changes the rest, but can't bring in another damaged file.
   const { project, revision } = await service.read();
-  expect((await service.apply({ ...project, name: 'Sea' }, revision)).status).toBe(204);
+  // 200 when the page has saved meanwhile.
+  expect([200, 204]).toContain((await service.apply({ ...project, name: 'Sea' }, revision)).status);
   writeFileSync(join(service.root, 'media/new.wav'), 'no sound');
   const more = [...project.layers, { id: 'new', src: 'media/new.wav' }];
   const now = await service.read();

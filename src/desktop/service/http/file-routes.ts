@@ -49,7 +49,7 @@ export function describeService({ service, response }: RouteRequest): void {
     name: basename(source),
     folder: basename(source),
     package: store.archive && basename(store.archive.file),
-    ...(damagedMedia.size && { damagedMedia: [...damagedMedia] }),
+    ...(damagedMedia.size && { damagedMedia: [...damagedMedia].sort() }),
   };
   sendJson(response, 200, description, JSON_TEXT_TYPE);
 }

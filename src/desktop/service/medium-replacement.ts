@@ -72,11 +72,13 @@ export async function withMedium(
 
 /** The editor gives a film a clip of its sound, and lists that, also while nobody knows whether it has any. */
 function withoutSilence(project: StoredProject, { film, sound }: { film: string; sound: string }) {
-  const { layers = [], assets = [] } = project;
-  const made = new Set(layers.flatMap(({ id, src }) => (src === film ? [soundId(id)] : [])));
+  const { layers = [], assets } = project;
+  // Agents' documents may leave out the ids.
+  const made = new Set(layers.flatMap(({ id, src }) => (id && src === film ? [soundId(id)] : [])));
   const left = layers.filter(({ id, src }) => src !== sound || !made.has(id));
   const isUsed = left.some(({ src }) => src === sound);
-  return { ...project, layers: left, assets: assets.filter(({ src }) => isUsed || src !== sound) };
+  const listed = assets?.filter(({ src }) => isUsed || src !== sound);
+  return { ...project, layers: left, ...(listed && { assets: listed }) };
 }
 
 /**

@@ -230,6 +230,36 @@ test('media that nobody can show keep nobody from their project, and stay in it 
   expect(lengths).toEqual([expect.closeTo(2, 1), expect.closeTo(2, 1)]);
 });
 
+test('undoing past the return of a file goes on showing it', async () => {
+  const layers = [{ ...clipAt('sea', -300), src: 'sea.mp4' }, clipAt('card', 0), clipAt('b', 300)];
+  const media = {
+    'sea.mp4': made('back.mp4', ...testPicture('30', 1), '-pix_fmt', 'yuv420p'),
+    'media/card.png': scan('card.png'),
+  };
+  // One is damaged, the other is missing.
+  const files = { [PROJECT_FILE]: { layers }, 'media/card.png': 'no picture', 'media/b.png': picture('b') };
+  const root = bench.write(files, 'returning');
+  const service = await bench.serve(root, { ...origins(), stageLegacy: true });
+  const page = await openServed(editor, service);
+  await edit(page, service);
+  const shown = ({ layers: clips }: StoredProject) =>
+    clips!.flatMap(({ id, src }) => (src ? [[id, readFileSync(join(service.root, src)).length]] : []));
+  bench.write(media, 'returning');
+  await service.call('POST', 'agent', { body: { op: 'refresh-media' } });
+  const whole = shown(onDisk(service));
+  expect(whole).toEqual([
+    ['sea', media['sea.mp4'].length],
+    ['card', media['media/card.png'].length],
+    ['b', picture('b').length],
+  ]);
+  const { x } = clipOnDisk(service, 'b')!.placement;
+  for (const _ of ['return', 'edit']) await page.click('#undo');
+  await eventually(() => expect(clipOnDisk(service, 'b')!.placement.x).toBeGreaterThan(x));
+  expect(shown(onDisk(service))).toEqual(whole);
+  const { entries } = JSON.parse(readFileSync(join(service.root, HISTORY_FILE), 'utf8'));
+  for (const state of entries) expect(shown(state)).toEqual(whole);
+});
+
 test('a film that neither loads nor fails keeps nobody from their project', async () => {
   const film = made('sea.mp4', ...testPicture('30', 1), '-pix_fmt', 'yuv420p');
   const layers = [{ id: 'sea', src: 'media/sea.mp4' }, clipAt('b', 300)];

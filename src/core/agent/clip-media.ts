@@ -70,6 +70,20 @@ export function createSources(media: ReadonlyMap<string, ImportedSource>) {
 }
 export type Sources = ReturnType<typeof createSources>;
 
+/** The editor gives a film a clip of its sound, and lists that, also while nobody knows whether it has any. */
+export function withoutSilence<P extends Pick<StoredProject, 'layers' | 'assets'>>(
+  project: P,
+  { film, sound }: { film: string; sound: string },
+): P {
+  const { layers = [], assets } = project;
+  // Agents' documents may leave out the ids.
+  const made = new Set(layers.flatMap(({ id, src }) => (id && src === film ? [soundId(id)] : [])));
+  const left = layers.filter(({ id, src }) => src !== sound || !made.has(id));
+  const isUsed = left.some(({ src }) => src === sound);
+  const listed = assets?.filter(({ src }) => isUsed || src !== sound);
+  return { ...project, layers: left, ...(listed && { assets: listed }) };
+}
+
 /** FFmpeg tells lengths in hundredths of a second, so a file's exact end may lie this far behind the known one. */
 export const LENGTH_ERROR = 0.01;
 

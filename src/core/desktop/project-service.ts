@@ -24,6 +24,8 @@ export interface ServiceDescription extends Omit<AgentContext, 'app' | 'activeEx
   package: string | null;
   /** What people call the media that were damaged or missing when the project was opened. */
   damagedMedia?: string[];
+  /** What has taken the place of each medium that was written anew since then, by its former path. */
+  renewedMedia?: Record<string, string>;
   linked: boolean;
 }
 

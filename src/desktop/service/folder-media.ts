@@ -106,6 +106,7 @@ async function takeIn(
   const previous = await service.store.readProject();
   const media = { ...marker.media };
   const renewed: RenewedMedium[] = [];
+  const replaced = new Map<string, string>();
   let project = parseDocument(previous);
   for (const { path, was, file, content, signature } of written) {
     const { src } = content;
@@ -117,12 +118,18 @@ async function takeIn(
       if (isShown) {
         const next = await withWritten(service, project, { path, was, src, media });
         project = next.project;
+        for (const old of next.replaced) replaced.set(old, src);
         renewed.push({ path, was, src, ...(next.warnings.length && { warnings: next.warnings }) });
-      }
+      } else replaced.set(was, src);
     }
     media[path] = { src, signature };
   }
   if (renewed.length) await commitRenewed(service, marker, { project, previous });
+  for (const [was, src] of replaced) {
+    // The folder may have its former file again.
+    service.renewedMedia.delete(src);
+    service.renewedMedia.set(was, src);
+  }
   marker.media = media;
   await writeMarker(service.root, marker);
   return renewed;
@@ -132,7 +139,7 @@ async function withWritten(
   service: Service,
   given: StoredProject,
   { path, was, src, media }: Pick<WrittenMedium, 'path' | 'was'> & { src: string; media: TakenMedia },
-): Promise<{ project: StoredProject; warnings: string[] }> {
+): Promise<{ project: StoredProject; warnings: string[]; replaced: string[] }> {
   let project = given;
   const twin = Object.keys(media).find((key) => key !== path && media[key]!.src === was);
   if (twin !== undefined) {
@@ -144,14 +151,14 @@ async function withWritten(
   }
   const medium = twin === undefined ? was : path;
   const warnings: string[] = [];
-  for (const old of [...copiesOf(project, medium), medium]) {
-    if (!localSources(project).has(old)) continue;
+  const replaced = [...copiesOf(project, medium), medium].filter((old) => localSources(project).has(old));
+  for (const old of replaced) {
     const wasMissing = old === missingSource(path);
     const next = await withMedium(service, project, { old, src, title: path, wasMissing });
     project = next.project;
     warnings.push(...next.warnings);
   }
-  return { project, warnings };
+  return { project, warnings, replaced };
 }
 
 async function commitRenewed(

@@ -1,5 +1,5 @@
 /** Another file in the place of a medium, which every clip that plays it then fits. */
-import { soundId } from '#core/agent/clip-media.ts';
+import { withoutSilence } from '#core/agent/clip-media.ts';
 import { onWholeProject } from '#core/agent/stored-documents.ts';
 import { clamp, roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
@@ -68,17 +68,6 @@ export async function withMedium(
   const warnings = otherParts(shown, next);
   const heard = wasMissing ? withoutSilence(next, { film: src, sound: old + SOUND }) : next;
   return { project: heard, warnings: [...warnings, ...oldSounds(heard, old)] };
-}
-
-/** The editor gives a film a clip of its sound, and lists that, also while nobody knows whether it has any. */
-function withoutSilence(project: StoredProject, { film, sound }: { film: string; sound: string }) {
-  const { layers = [], assets } = project;
-  // Agents' documents may leave out the ids.
-  const made = new Set(layers.flatMap(({ id, src }) => (id && src === film ? [soundId(id)] : [])));
-  const left = layers.filter(({ id, src }) => src !== sound || !made.has(id));
-  const isUsed = left.some(({ src }) => src === sound);
-  const listed = assets?.filter(({ src }) => isUsed || src !== sound);
-  return { ...project, layers: left, ...(listed && { assets: listed }) };
 }
 
 /**

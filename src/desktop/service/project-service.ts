@@ -211,7 +211,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     ...{ root, storage, projectId, projectPath, cache, store, events, media, inside, log },
     packageFile: staged.packageFile,
     sourceFile: staged.sourceFile,
-    ...{ version: serviceInfo.version, damagedMedia },
+    ...{ version: serviceInfo.version, damagedMedia, renewedMedia: new Map() },
     mutate: queue.mutate,
     conflicts: createConflicts(events.announce),
     deletions: createAssetDeletionRequests({

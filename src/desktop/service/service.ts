@@ -34,6 +34,8 @@ export interface Service extends Pick<StagedProject, 'root' | 'storage' | 'packa
   version: string | null;
   /** What people call the media that were damaged or missing when the project was taken into its copy. */
   damagedMedia: ReadonlySet<string>;
+  /** What has taken the place of each medium that somebody has written anew since then, by its former name. */
+  renewedMedia: Map<string, string>;
   store: ProjectStore;
   mutate: Mutate;
   events: EventStream;

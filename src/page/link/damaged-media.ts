@@ -21,6 +21,8 @@ export function isDamagedFile(error: unknown): boolean {
 const standIns = new Set<string>();
 onMediaRelease((source) => standIns.delete(source));
 
+export const everyStandIn = (): Iterable<string> => standIns;
+
 /** Whether a source, or that of its sound, only takes a damaged file's place. The desktop can read nothing behind it. */
 export const isStandIn = (source: string): boolean => standIns.has(fileSource(source));
 

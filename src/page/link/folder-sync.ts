@@ -3,21 +3,12 @@
  * files there while the editor is open. Packages have no such folder, and nothing happens for them.
  */
 
-import { showsMedia } from '#core/clips/clips.ts';
 import type { ListedFile } from '#core/desktop/project-service.ts';
-import { shownSize } from '#core/graphics/sprite.ts';
 import { t } from '#core/language/i18n.ts';
 import { compareNames, parentFolder, remapAssetFolder } from '#core/library/asset-browsing.ts';
 import { type ImportedFile, importedAssets } from '#core/library/asset-records.ts';
-import {
-  fileSource,
-  isRemote,
-  mediaBlob,
-  replaceLocalMedia,
-  soundBase,
-  soundOf,
-} from '#core/media/media-store.ts';
-import type { Asset, Layer } from '#core/records/project.ts';
+import { fileSource, isRemote, mediaBlob, replaceLocalMedia } from '#core/media/media-store.ts';
+import type { Asset } from '#core/records/project.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { followFolder } from '../library/navigation.ts';
 import { ensureAssets } from '../library/render.ts';
@@ -30,13 +21,16 @@ import { session } from '../session/session.ts';
 import { fileError, status } from '../session/status.ts';
 import { type Bridge, bridge } from './bridge.ts';
 import { isNotFound } from './client.ts';
+import { isStandIn } from './damaged-media.ts';
 import { type FolderChanges, folderChanges } from './folder-changes.ts';
-import { forgetHistoryTexts } from './history-text.ts';
+import { nameAnew } from './history-text.ts';
 import { notePaths } from './load-project.ts';
 import { bridgeMedia, localAdapter } from './media.ts';
 import { followFile, type MediaRecord } from './media-cache.ts';
 import { namedFiles, readDisk } from './open-project.ts';
+import { type Item, playInstead } from './played-instead.ts';
 import { enqueueBridge, lettingSavesPass } from './queue.ts';
+import { giveBack } from './returned-media.ts';
 import { sameContent } from './same-content.ts';
 import { saveToBridgeNow } from './save.ts';
 import { baseName } from './service-address.ts';
@@ -211,7 +205,7 @@ async function findRename(
   for (const from of candidates) {
     const source = sources.get(from);
     if (!source || !b.pending.has(from)) continue;
-    const bytes = mediaBlob(source);
+    const bytes = isStandIn(source) ? null : mediaBlob(source);
     const isSame = bytes
       ? await sameContent(bytes, await b.client.media(to))
       : (await b.client.identity(to)).id === (b.media.get(from) ?? b.originalMedia.get(from))?.id;
@@ -220,7 +214,6 @@ async function findRename(
   return null;
 }
 
-type Item = Layer | Asset;
 const items = (): Item[] => [...session.state.layers, ...(session.state.assets ?? [])];
 
 /** Gives what is gone for good. Copies that films are played from are made again, whoever took them for rubbish. */
@@ -278,12 +271,13 @@ function dropDeleted(b: Bridge, deleted: readonly string[], sources: ReadonlyMap
     b.known.delete(path);
     const source = sources.get(path);
     if (!source) continue;
-    if (!isRemote(source)) b.paths.delete(source);
+    const isLacking = isRemote(source) || isStandIn(source);
+    if (!isLacking) b.paths.delete(source);
     b.saved.delete(path);
     const plays = ({ src, originalSrc }: Item) => fileSource(src) === source || originalSrc === source;
     const { state } = session;
     if (state.layers.some(plays)) {
-      removed[isRemote(source) ? 'lost' : 'used'].push(path);
+      removed[isLacking ? 'lost' : 'used'].push(path);
       continue;
     }
     if (state.assets) state.assets = state.assets.filter((asset) => !plays(asset));
@@ -294,10 +288,7 @@ function dropDeleted(b: Bridge, deleted: readonly string[], sources: ReadonlyMap
 
 /** Clips and assets that are named after their file take its new name. */
 function follow(b: Bridge, { from, to, source }: Rename): void {
-  for (const [known, path] of b.paths) if (path === from) b.paths.set(known, to);
-  for (const [old, now] of b.renamed) if (now === from) b.renamed.set(old, to);
-  b.renamed.set(from, to);
-  forgetHistoryTexts();
+  nameAnew(b, from, to);
   followFile(b, from, to);
   replaceLocalMedia(from, localAdapter(b.client, to));
   b.saved.delete(from);
@@ -338,38 +329,14 @@ function takeReplaced(b: Bridge, loaded: Loaded, { sources, played }: OldSources
     const media = loaded.get(path)?.media;
     if (!media) continue;
     const old = sources.get(path)!;
-    for (const item of items()) {
-      if ([old, copy].includes(fileSource(item.src))) takeMedium(item, media);
-      if (item.originalSrc && fileSource(item.originalSrc) === old) {
-        item.originalSrc = sameView(item.originalSrc, media.originalSrc ?? media.src);
-      }
-    }
-    // Undo steps may still play the old source, so the link goes on knowing where a streamed one lies.
-    if (!isRemote(old)) b.paths.delete(old);
+    playInstead(items(), [old, copy], media);
+    if (isStandIn(old)) giveBack(old, media);
+    // Undo steps may still play the old source, so the link goes on knowing where one lies that the page lacks.
+    else if (!isRemote(old)) b.paths.delete(old);
     notePaths(b, media, path);
     if (media.src !== copy) replaced.push(path);
   }
   return replaced;
-}
-
-/** What plays the sound of a film goes on with the sound of the new one. */
-function sameView(old: string, source: string): string {
-  return (soundBase(old) === null ? null : soundOf(source)) ?? source;
-}
-
-/** Shapes, groups and scenes have a size of their own, and an empty picture for their file. */
-const showsFile = (item: Item) => !('scene' in item && item.scene) && showsMedia(item as Layer);
-
-function takeMedium(item: Item, { src, dimensions, video, poster }: MediaRecord): void {
-  const isSound = soundBase(item.src) !== null;
-  item.src = sameView(item.src, src);
-  if (dimensions && !isSound && showsFile(item)) {
-    item.dimensions = shownSize(dimensions, (item as Layer).sprite);
-  }
-  if (poster && !isSound) item.poster = poster;
-  if (!item.video || !video?.duration) return;
-  const { duration } = video;
-  item.video = { ...item.video, duration, end: Math.min(item.video.end ?? duration, duration) };
 }
 
 /** Gives those that the library lacked. */

@@ -17,8 +17,11 @@ export function rememberStored(entry: HistoryEntry, state: StoredProject): void 
   stored.set(entry, state);
 }
 
-/** Files have other names now. */
-export function forgetHistoryTexts(): void {
+/** A file has another name in the project now, also for the undo steps. */
+export function nameAnew(b: Pick<Bridge, 'paths' | 'renamed'>, from: string, to: string): void {
+  for (const [source, path] of b.paths) if (path === from) b.paths.set(source, to);
+  for (const [old, now] of b.renamed) if (now === from) b.renamed.set(old, to);
+  b.renamed.set(from, to);
   texts = new WeakMap();
 }
 

@@ -20,6 +20,7 @@ import { reportBridgeConnected } from './open-project.ts';
 import { fillLatePosters } from './posters.ts';
 import { addAssetsToBridge, importIntoProject, projectFolder } from './project-files.ts';
 import { enqueueBridge, lettingSavesPass } from './queue.ts';
+import { fillReturned } from './returned-media.ts';
 import { noteTyping, saveBridgeNow, scheduleAutosave } from './save.ts';
 import { isBridgePath } from './service-address.ts';
 
@@ -137,7 +138,10 @@ export function installLink(): void {
     importMedia: importIntoProject,
     addMedia: addAssetsToBridge,
     openLinkedProject: open,
-    fillLatePosters,
+    fillLate(project) {
+      fillReturned(project);
+      fillLatePosters(project);
+    },
     get info() {
       if (!bridge) return null;
       const { info, version, diskRevision } = bridge;

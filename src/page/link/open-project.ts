@@ -55,6 +55,7 @@ import { keepPlace } from './keep-place.ts';
 import { type LoadedProject, loadProject, namesUnloadedMedia } from './load-project.ts';
 import { fillLatePosters, startPosters } from './posters.ts';
 import { lettingSavesPass } from './queue.ts';
+import { findReturned } from './returned-media.ts';
 import { baseName, isBridgePath } from './service-address.ts';
 
 const LONGEST_NAME = 120;
@@ -309,6 +310,7 @@ async function reload(b: Bridge): Promise<void> {
   b.info = await b.client.info();
   const { document, version } = await readPlayable(b);
   const incoming = await loadIncoming(b, document);
+  await findReturned(b);
   if (bridge !== b) return;
   // Whatever kept the document from loading is over, also when the merge has to wait.
   b.error = null;

@@ -336,8 +336,8 @@ export interface LinkHandle {
   addMedia(assets: readonly Asset[]): Promise<void>;
   /** Opens what the page's address names: the service's project, or an agent's project in a link. */
   openLinkedProject(): Promise<void>;
-  /** Gives videos without a still picture the one made since they were loaded. */
-  fillLatePosters(project: Project): boolean;
+  /** Gives an undo step what has come since: still pictures of its videos, and files that were missing. */
+  fillLate(project: Project): void;
   /** What is open there, for the diagnostics log. */
   readonly info: { projectId: string; editorRevision: string | null; diskRevision: string | null } | null;
 }

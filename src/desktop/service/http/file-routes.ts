@@ -34,7 +34,8 @@ async function unprotected(service: Service, path: string): Promise<string> {
 }
 
 export function describeService({ service, response }: RouteRequest): void {
-  const { storage, store, packageFile, sourceFile, projectPath, root, version, damagedMedia } = service;
+  const { storage, store, packageFile, sourceFile, projectPath, root, version } = service;
+  const { damagedMedia, renewedMedia } = service;
   // A person knows an older project by its package, or by the folder around its document.
   const source = storage === 'folder' ? root : (packageFile ?? dirname(sourceFile!));
   const description = {
@@ -50,6 +51,7 @@ export function describeService({ service, response }: RouteRequest): void {
     folder: basename(source),
     package: store.archive && basename(store.archive.file),
     ...(damagedMedia.size && { damagedMedia: [...damagedMedia].sort() }),
+    ...(renewedMedia.size && { renewedMedia: Object.fromEntries(renewedMedia) }),
   };
   sendJson(response, 200, description, JSON_TEXT_TYPE);
 }

@@ -29,7 +29,7 @@ export function apply(project: Project | Snapshot): void {
   const state = { ...canvasConfig(project), ...localizeProjectNames(cloneProject(project)) };
   session.state = state;
   for (const clip of state.layers) prepareLayer(clip);
-  panels.link?.fillLatePosters(state);
+  panels.link?.fillLate(state);
   prepareGraphics(state);
   selectFrom(project);
   session.demo = state.layers.length > 0 && state.layers.every((clip) => isDemo(clip.id));

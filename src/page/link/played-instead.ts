@@ -1,0 +1,43 @@
+/** Another file in the place of one that clips and assets play. */
+import { showsMedia } from '#core/clips/clips.ts';
+import { shownSize } from '#core/graphics/sprite.ts';
+import { fileSource, soundBase, soundOf } from '#core/media/media-store.ts';
+import type { Asset, Layer } from '#core/records/project.ts';
+import type { MediaRecord } from './media-cache.ts';
+
+export type Item = Layer | Asset;
+
+/** `old` has the sources of the former file, and of a copy that it was played from. */
+export function playInstead(
+  items: readonly Item[],
+  old: readonly (string | undefined)[],
+  media: MediaRecord,
+): void {
+  for (const item of items) {
+    if (old.includes(fileSource(item.src))) takeMedium(item, media);
+    if (item.originalSrc && old.includes(fileSource(item.originalSrc))) {
+      item.originalSrc = sameView(item.originalSrc, media.originalSrc ?? media.src);
+    }
+  }
+}
+
+/** What plays the sound of a film goes on with the sound of the new one. */
+export function sameView(old: string, source: string): string {
+  return (soundBase(old) === null ? null : soundOf(source)) ?? source;
+}
+
+/** Shapes, groups and scenes have a size of their own, and an empty picture for their file. */
+const showsFile = (item: Item) => !('scene' in item && item.scene) && showsMedia(item as Layer);
+
+function takeMedium(item: Item, { src, originalSrc, dimensions, video, poster }: MediaRecord): void {
+  const isSound = soundBase(item.src) !== null;
+  if (originalSrc) item.originalSrc = sameView(item.src, originalSrc);
+  item.src = sameView(item.src, src);
+  if (dimensions && !isSound && showsFile(item)) {
+    item.dimensions = shownSize(dimensions, (item as Layer).sprite);
+  }
+  if (poster && !isSound) item.poster = poster;
+  if (!item.video || !video?.duration) return;
+  const { duration } = video;
+  item.video = { ...item.video, duration, end: Math.min(item.video.end ?? duration, duration) };
+}

@@ -40,8 +40,23 @@ function alignOrigins(id: string, members: readonly string[], others: readonly P
   other.get(id)!.groupOrigin = base.get(id)!.groupOrigin! + (isMoved ? ways[0]! : 0);
 }
 
+/** Clips that shared a track with others get one of their own, which has the name that it has on the `maker`'s side. */
+function nameTracksAlike(project: Project, id: string, maker: Project): void {
+  const [clips, tracks] = [byId(maker.layers), byId(maker.tracks)];
+  for (const member of project.layers.filter(({ groupId }) => groupId === id)) {
+    const like = tracks.get(clips.get(member.id)?.trackId ?? '');
+    const track = project.tracks?.find((other) => other.id === member.trackId);
+    const isTaken = !like || project.tracks?.some((other) => other.id === like.id);
+    if (!track || isTaken || tracks.has(track.id)) continue;
+    for (const clip of project.layers) if (clip.trackId === track.id) clip.trackId = like.id;
+    track.id = like.id;
+    for (const [index, lane] of (track.effectTracks ?? []).entries())
+      lane.id = like.effectTracks?.[index]?.id ?? lane.id;
+  }
+}
+
 /** Makes a group in those of the other copies that lack it, if they all have its clips, and have them in one place. */
-export function shareGroup({ id, members, known }: NewGroup, all: readonly Project[]): boolean {
+export function shareGroup({ side, id, members, known }: NewGroup, all: readonly Project[]): boolean {
   // A save that comes twice, as its answer was lost, meets its own groups.
   const others = all.filter(({ layers }) => layers.every((clip) => clip.id !== id));
   const before = others.map((project) => ({ ...project }));
@@ -55,6 +70,7 @@ export function shareGroup({ id, members, known }: NewGroup, all: readonly Proje
     for (const [index, project] of others.entries()) {
       const ids = held[index]!.map((clip) => clip.id);
       createGroup(project, ids, { id });
+      nameTracksAlike(project, id, side);
     }
     if (others.length > 1) alignOrigins(id, members, others);
     return true;

@@ -8,10 +8,17 @@ import { copyClips, moveClipToTrack, pasteClips, trackIsFree } from '#core/edits
 import { removeClips } from '#core/edits/remove-clips.ts';
 import { applyShifts, rippleShifts } from '#core/edits/ripple.ts';
 import type { Layer, Track } from '#core/records/project.ts';
+import type { Copy, Side } from './copy.ts';
 import { anyClip, isNamed, type Kind, need, onGrid, ownTrack, picture } from './work-parts.ts';
 
 /** Pictures and sounds have tracks of their own. */
 const isPictureOutside = (clip: Layer) => !clip.groupId && !isAudioSource(clip.src);
+
+/** Where a new member goes. A group that shows less than it did grows again, unless somebody has trimmed it. */
+function homeAt(copy: Copy, group: string, from: number, side: Side): Layer {
+  const [whole, ...others] = copy.pieces(group, side);
+  return others.length || whole!.groupTrimmed ? copy.pieceAt(group, from + 0.1, side) : whole!;
+}
 
 export const clips: Record<string, Kind> = {
   newClip: {
@@ -46,7 +53,7 @@ export const clips: Record<string, Kind> = {
       return { id: random.id('member'), group: group.id, from, length: 1 + random.integer(6) / 2 };
     },
     person(copy, { id, group, from, length }, side) {
-      const home = copy.pieceAt(group, from + 0.1, side);
+      const home = homeAt(copy, group, from, side);
       const start = copy.toTimeline(home, from);
       copy.edit((project) => {
         const clip = picture(id, start, start + length, { trackId: id, groupId: home.id });
@@ -55,7 +62,7 @@ export const clips: Record<string, Kind> = {
       });
     },
     agent(copy, { id, group, from, length }, side) {
-      const home = copy.pieceAt(group, from + 0.1, side);
+      const home = homeAt(copy, group, from, side);
       const start = copy.toTimeline(home, from);
       const clip = { id, src: 'a.png', groupId: home.id, timing: { start, end: start + length } };
       copy.patch({ op: 'add', clip });

@@ -35,7 +35,9 @@ export class Copy {
   /** Whether a clip found its place taken. In front of what it lies then, nobody has chosen. */
   madeRoom = false;
   /** What each part was cut from, and by whom. */
-  private readonly cuts = new Map<string, { from: string; by: Side }>();
+  private readonly cuts = new Map<string, { from: string; by: Side | 'both' }>();
+  /** What a part is called here that both have cut off, by the name that the second one gave it. */
+  private readonly twins = new Map<string, string>();
   private readonly holds = new Map<string, number>();
   private readonly clocks = new Map<string, Clock>();
   /** What the look of an effect was before it was changed. */
@@ -111,6 +113,22 @@ export class Copy {
     return clip ? this.content(clip).start : -Infinity;
   }
 
+  /** Whether the other side has already cut a clip, or frozen it, where it is cut now: then its parts have two names. */
+  meetsCut(id: string, at: number, names: { part: string; hold?: string }, side: Side): boolean {
+    const parts = this.pieces(id, side).filter(
+      (clip) => isSame(this.content(clip).start, at) && this.cuts.has(clip.id),
+    );
+    const hold = parts.find((clip) => this.holds.has(clip.id));
+    const part = parts.find((clip) => clip !== hold);
+    if (!part || Boolean(hold) !== Boolean(names.hold)) return false;
+    for (const [name, twin] of [[names.part, part] as const, [names.hold, hold] as const]) {
+      if (!name || !twin) continue;
+      this.twins.set(name, twin.id);
+      this.cuts.get(twin.id)!.by = 'both';
+    }
+    return true;
+  }
+
   /** The still in a frozen clip, which goes with it and lasts no time of its content. */
   noteHold(from: string, hold: string, at: number, by: Side): void {
     this.cuts.set(hold, { from, by });
@@ -125,10 +143,11 @@ export class Copy {
   }
 
   piecesLeft(id: string, side: Side): Layer[] {
+    const whole = this.twins.get(id) ?? id;
     const isPiece = (other: string): boolean => {
-      if (other === id) return true;
+      if (other === whole) return true;
       const cut = this.cuts.get(other);
-      return cut !== undefined && cut.by !== side && isPiece(cut.from);
+      return cut !== undefined && cut.by !== side && cut.by !== 'both' && isPiece(cut.from);
     };
     const pieces = this.film.layers.filter((clip) => isPiece(clip.id));
     return pieces.sort((a, b) => this.content(a).start - this.content(b).start);

@@ -40,9 +40,9 @@ export function interleaved(local: readonly Work[], remote: readonly Work[]): Wo
 
 /** What both have done alike is done once it is done by one of them. */
 export function withoutRepeats(local: readonly Work[], remote: readonly Work[]): Work[][] {
-  const [mine, theirs] = [local, remote].map((works) =>
-    works.map(({ kind, args }) => JSON.stringify([kind, args])),
-  );
+  // Whoever moves a film moves its sound.
+  const textOf = ({ kind, args }: Work) => JSON.stringify([kind, args]).replace('-audio"', '"');
+  const [mine, theirs] = [local, remote].map((works) => works.map(textOf));
   const [own, others] = [
     local.filter((_, index) => !theirs!.includes(mine![index]!)),
     remote.filter((_, index) => !mine!.includes(theirs![index]!)),

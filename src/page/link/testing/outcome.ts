@@ -172,14 +172,15 @@ function choiceProblem(project: StoredProject, conflicts: readonly Conflict[]): 
  * Whether both want something of the same value. What comes of it may be the same in each order: moves add up, though who moves
  * a clip wants it to be at a place, and another colour of a hidden clip is not seen.
  */
-function isSameMatter({ layers }: Project, a: Work, b: Work): boolean {
+function isSameMatter({ film: { layers } }: Copy, parts: readonly Layer[], a: Work, b: Work): boolean {
   /** A group moves with the only clip in it. */
   const homeOf = (id: string): string => {
     const groupId = layers.find((clip) => clip.id === id)?.groupId;
     return groupId && layers.filter((clip) => clip.groupId === groupId).length === 1 ? homeOf(groupId) : id;
   };
+  const wholeOf = (id: string) => parts.find((clip) => clip.id === id)?.partOf?.clip ?? id;
   // What a clip is called in the second half of a cut group, and its sound, name it too.
-  const clipOf = ({ args }: Work) => homeOf(String(args.clip).replace(/--p[0-9a-z]+$|-audio$/, ''));
+  const clipOf = ({ args }: Work) => homeOf(wholeOf(String(args.clip)).replace(/--p[0-9a-z]+$|-audio$/, ''));
   return a.kind === b.kind && a.args.clip !== undefined && clipOf(a) === clipOf(b);
 }
 
@@ -257,12 +258,13 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
     ...withoutRepeats(local, remote).map((works) => play(base, works)),
   ];
   if (conflicts.length) {
+    const parts = [mine, theirs].flatMap((side) => side.copy.film.layers);
     const [first, ...rest] = orders;
     const isFree =
       orders.every(({ refused }) => !refused.length) &&
       rest.every(({ copy }) => !difference(first!.copy, copy.film)) &&
       !conflicts.some(({ path: [, id] }) => isDeletedWork(id, start, [mine.copy, theirs.copy])) &&
-      !remote.some((work) => local.some((other) => isSameMatter(start.film, work, other))) &&
+      !remote.some((work) => local.some((other) => isSameMatter(start, parts, work, other))) &&
       !isMovedForNothing(local) &&
       !isMovedForNothing(remote);
     if (isFree) return { kind: 'needless conflict', what: conflicts.map(({ key }) => key).join(' ') };

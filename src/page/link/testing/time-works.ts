@@ -27,6 +27,7 @@ export const times: Record<string, Kind> = {
       return { clip: clip.id, at: momentIn(copy, clip, random), part: random.id('part') };
     },
     person(copy, { clip: id, at, part }, side) {
+      if (copy.meetsCut(id, at, { part }, side)) return;
       const whole = copy.pieceAt(id, at, side);
       const time = copy.toTimeline(whole, at);
       const inner = copy.members(whole.id).map((clip) => clip.id);
@@ -157,13 +158,15 @@ export const times: Record<string, Kind> = {
   freeze: {
     plan(copy, random) {
       const clip = anyClip(copy, random, ({ video, groupId }) => video && !video.hasAudio && !groupId);
-      const id = random.id('hold');
-      return { clip: clip.id, at: momentIn(copy, clip, random), duration: 1, id };
+      // Where the other side has cut the clip, no still can be put into it.
+      const at = Math.round((momentIn(copy, clip, random) + 4 / 30) * 1e6) / 1e6;
+      return { clip: clip.id, at, duration: 1, id: random.id('hold') };
     },
     person(copy, { clip, at, duration, id }, side) {
+      const ids = { holdId: id, rightId: `${id}-after` };
+      if (copy.meetsCut(clip, at, { part: ids.rightId, hold: id }, side)) return;
       const whole = copy.pieceAt(clip, at, side);
       const time = copy.toTimeline(whole, at);
-      const ids = { holdId: id, rightId: `${id}-after` };
       const sounds = {
         sameFile: (picture: string, sound: string) => soundOf(picture) === sound,
         restId: (sound: Layer) => `${id}-${sound.id}`,
@@ -180,6 +183,7 @@ export const times: Record<string, Kind> = {
       for (const sound of paused) copy.noteCut(sound.id, sound.rest, side);
     },
     agent(copy, { clip, at, duration }, side) {
+      if (copy.meetsCut(clip, at, { part: `${clip}-after`, hold: `${clip}-hold` }, side)) return;
       const whole = copy.pieceAt(clip, at, side);
       const time = copy.toTimeline(whole, at);
       const before = copy.film;

@@ -1,12 +1,25 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { inWords } from './command.ts';
+import { type Command, inWords } from './command.ts';
+import { playRound, theseCommands } from './round.ts';
 import { runCommands } from './run.ts';
 import { openWorkplace } from './workplace.ts';
 
-const { SEED = '1', MINUTES = '10', KEEP, TRACE, HASTY } = process.env;
+const { SEED = '1', MINUTES = '10', KEEP, TRACE, HASTY, REPEAT } = process.env;
 const workplace = openWorkplace();
 
-test(`seed ${SEED}, for ${MINUTES} minutes`, async () => {
+test.runIf(REPEAT)(`${REPEAT} again`, async () => {
+  const commands: Command[] = JSON.parse(readFileSync(`${REPEAT}-commands.json`, 'utf8'));
+  const round = {
+    from: `${REPEAT}-before.vbrv`,
+    file: join(workplace.application.folder, 'Again.vbrv'),
+    isThorough: true,
+  };
+  expect((await playRound(workplace, round, theseCommands(commands))).fault).toBe('');
+});
+
+test.skipIf(REPEAT)(`seed ${SEED}, for ${MINUTES} minutes`, async () => {
   const end = Date.now() + Number(MINUTES) * 60_000;
   const { found, tried, held, faults, untried } = await runCommands(workplace, {
     ...{

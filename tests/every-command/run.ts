@@ -1,5 +1,5 @@
 /** Round after round on one project and on what came out of it, until something says to stop. */
-import { copyFileSync, rmSync } from 'node:fs';
+import { copyFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { randomSource } from '#core/document/testing.ts';
 import { type Command, inWords } from './command.ts';
@@ -20,7 +20,7 @@ export interface RunOptions {
   hasty?: boolean;
   /** Takes each new command once it is done. */
   trace?(command: Command): void;
-  /** A folder for the projects before and after a fault, and for what was tried, from which other runs learn. */
+  /** A folder for the projects before and after a fault, with the commands between them, and for what was tried, from which other runs learn. */
   keep?: string | undefined;
 }
 
@@ -80,8 +80,10 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
       faults.push(fault);
       report(`seed ${seed}, round ${round}: ${fault}`);
       if (keep) {
-        copyFileSync(from, join(keep, `${seed}-${round}-before.vbrv`));
-        copyFileSync(file, join(keep, `${seed}-${round}-after.vbrv`));
+        const kept = join(keep, `${seed}-${round}`);
+        copyFileSync(from, `${kept}-before.vbrv`);
+        copyFileSync(file, `${kept}-after.vbrv`);
+        writeFileSync(`${kept}-commands.json`, JSON.stringify(commands));
       }
       const list = await narrowed(from, outcome, isThorough);
       const way = list.map(inWords).join('; ');

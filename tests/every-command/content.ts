@@ -20,7 +20,13 @@ const MOMENTS = ['0.2', '0.9', '1.7'];
 
 /** Saves, and reads the document out of the package on the disk. Shapes are completed as the editor does it with its next edit. */
 export async function savedDocument(tool: Tool, file: string): Promise<StoredProject> {
-  await vi.waitUntil(async () => (await tool('save')).saved, { timeout: 120_000, interval: 200 });
+  await vi.waitFor(
+    async () => {
+      const answer = await tool('save');
+      if (!answer.saved) throw new Error(`vimbrel save says: ${JSON.stringify(answer)}`);
+    },
+    { timeout: 120_000, interval: 200 },
+  );
   const text = execFileSync('unzip', ['-p', file, 'project.vimbrel'], {
     maxBuffer: 2 ** 28,
     encoding: 'utf8',

@@ -76,7 +76,9 @@ export function normalizeLayer(
   if (!isId(id)) throw new Error(t('이미지 레이어 ID 오류'));
   taken.add(id);
 
-  const dimensions = pictureSize(value.dimensions ?? { width: 1024, height: 576 });
+  const dimensions = pictureSize(value.dimensions ?? { width: 1024, height: 576 }, {
+    isCell: isRecord(value.sprite),
+  });
   const { visible = true } = value;
   if (typeof visible !== 'boolean') throw new Error(t('이미지 표시 설정 오류'));
   if ((media.video?.reverse || media.video?.freeze !== undefined) && isAudioSource(media.src)) {
@@ -178,12 +180,11 @@ function optionalId(value: unknown, message: string): string | undefined {
   return value;
 }
 
-function pictureSize(value: unknown): Size {
-  if (
-    !isRecord(value) ||
-    !isIntegerIn(value.width, 1, MAX_PICTURE_SIDE) ||
-    !isIntegerIn(value.height, 1, MAX_PICTURE_SIDE)
-  ) {
+/** A cell of a sprite sheet is a fraction of its picture, which the grid need not divide into whole pixels. */
+function pictureSize(value: unknown, { isCell }: { isCell: boolean }): Size {
+  const isSide = (side: unknown): side is number =>
+    isCell ? isNumberIn(side, Number.MIN_VALUE, MAX_PICTURE_SIDE) : isIntegerIn(side, 1, MAX_PICTURE_SIDE);
+  if (!isRecord(value) || !isSide(value.width) || !isSide(value.height)) {
     throw new Error(t('이미지 크기 정보 오류'));
   }
   return { width: value.width, height: value.height };

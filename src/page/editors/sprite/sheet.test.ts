@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { testClip } from '#core/document/testing.ts';
+import { savable, testClip, testProject } from '#core/document/testing.ts';
 import { changedSheet, setSprite } from '#core/edits/sprite-sheet.ts';
 import type { Sprite } from '#core/records/graphics.ts';
 import { firstSprite } from './sheet.ts';
@@ -17,6 +17,8 @@ test('a picture becomes a sheet of square cells, and whole again', () => {
     setSprite(clip, firstSprite(clip));
     expect(clip.sprite).toEqual({ columns, rows: 1, count: columns, fps: 12, actions: [] });
     expect(clip.dimensions.width).toBe(width / columns);
+    // It opens again, also when no whole number of pixels is in a cell.
+    expect(savable(testProject([clip])).layers[0]!.dimensions).toEqual(clip.dimensions);
     setSprite(clip, null);
     expect([clip.sprite, clip.dimensions]).toEqual([undefined, { width, height }]);
   }

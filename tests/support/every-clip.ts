@@ -60,7 +60,8 @@ export function everyClip(): Record<string, object | Uint8Array> {
     films.ffmpeg('-i', 'clear.mov', '-c:v', 'libvpx-vp9', '-pix_fmt', 'yuva420p', 'clear.webm');
     films.ffmpeg(...testTone(SECONDS), 'tone.wav');
     films.ffmpeg(...pictures, 'moving.gif');
-    films.ffmpeg(...pictures, '-frames:v', '1', 'card.png');
+    // No grid and no half of a size divides it into whole pixels.
+    films.ffmpeg(...pictures, '-vf', 'scale=61:37', '-frames:v', '1', 'card.png');
     const made = ['film.mp4', 'clear.mov', 'clear.webm', 'tone.wav', 'moving.gif', 'card.png'];
     const drawn = ['text', 'shape', 'member', 'unused', 'cover', 'scene'];
     return {

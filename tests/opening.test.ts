@@ -177,6 +177,12 @@ test('a font that is gone or damaged keeps nobody from their project', async () 
   await edit(await openServed(editor, service), service);
   expect(clipOnDisk(service, 'gone')!.text!.fontFamily).toBe('sans-serif');
   expect(clipOnDisk(service, 'damaged')!.text!.fontFamily).toBe('userfont-damaged');
+  // Agents see it as the person does.
+  const { project, revision } = await service.read();
+  expect(await service.request('frame', { latest: true })).toMatchObject({ status: 200 });
+  const proposalText = JSON.stringify({ ...project, name: 'Other' });
+  const earlier = await service.request('frame', { latest: true, proposalText, earlierRevision: revision });
+  expect(earlier).toMatchObject({ status: 200 });
 });
 
 test('media that nobody can show keep nobody from their project, and stay in it until they are whole again', async () => {

@@ -11,7 +11,7 @@ import { localMediaFor } from '#core/media/media-store.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { blankCanvas } from '../draw/canvas.ts';
 import { prepareCanvasImages } from '../draw/canvas-images.ts';
-import { loadTextFonts, registerFonts } from '../draw/fonts.ts';
+import { loadTextFonts } from '../draw/fonts.ts';
 import { drawTextCanvas } from '../draw/text-canvas.ts';
 import type { FrameElement } from '../gpu/frame-source.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
@@ -19,6 +19,7 @@ import { readAlphaSource } from '../media/alpha-analysis.ts';
 import { decodedImage } from '../media/decoded-image.ts';
 import { loadVideo } from '../media/film-loading.ts';
 import { neededOutlines } from '../media/needed-outlines.ts';
+import { readableFonts } from '../media/text-pictures.ts';
 import { createVideo, releaseVideo, videoFrameError } from '../media/video-lifecycle.ts';
 import type { TrailSources } from './temporal-sources.ts';
 
@@ -57,6 +58,8 @@ export interface LoadSourcesOptions {
   signal?: AbortSignal | undefined;
   /** Leaves out clips that the output range does not show. */
   respectOutput?: boolean;
+  /** Fails where a text's font can't be read. Who only looks gets such a text as the editor shows it, in the usual font. */
+  needsFonts?: boolean;
 }
 
 export const noSources = (): ClipSources => ({ pictures: new Map(), videos: new Map() });
@@ -64,12 +67,18 @@ export const noSources = (): ClipSources => ({ pictures: new Map(), videos: new 
 export async function loadSources(
   project: Project,
   sources: ClipSources,
-  { mediaUrl = (source) => source, needed, signal, respectOutput = true }: LoadSourcesOptions = {},
+  {
+    mediaUrl = (source) => source,
+    needed,
+    signal,
+    respectOutput = true,
+    needsFonts = false,
+  }: LoadSourcesOptions = {},
 ): Promise<void> {
   const videoLayers = project.layers.filter((layer) => layer.video).length;
   recordDiagnostic('media.sources-load-start', { videoLayers, output: project.output ?? null });
   const fonts = (project.fonts ?? []).map((font) => ({ ...font, src: mediaUrl(font.src) }));
-  await registerFonts(fonts);
+  const readable = await readableFonts(fonts);
   signal?.throwIfAborted();
 
   for (const layer of project.layers) {
@@ -87,7 +96,9 @@ export async function loadSources(
       });
       sources.videos.set(layer.id, videoClip(layer, mediaUrl(layer.src), signal, details));
     } else {
-      const element = layer.text ? await textPicture(layer, project) : await picture(layer, mediaUrl);
+      const element = layer.text
+        ? await textPicture(needsFonts ? layer : readable(layer), project)
+        : await picture(layer, mediaUrl);
       sources.pictures.set(layer.id, { element, video: false });
     }
   }

@@ -102,6 +102,7 @@ async function exportNow(
     mediaUrl,
     signal,
     respectOutput: true,
+    needsFonts: true,
     onProgress: engineProgress,
     report,
     onPhase: (phase) => {

@@ -51,13 +51,15 @@ export interface RenderFramesOptions extends Omit<FrameRendererOptions, 'onDecod
   /** Takes each picture in place of the returned list. */
   onFrame?: ((picture: Blob, index: number) => unknown) | undefined;
   canvas?: Canvas | undefined;
+  /** Fails where a text's font can't be read: the pictures take the place of clips. */
+  needsFonts?: boolean | undefined;
 }
 
 /** The wanted timeline frames as PNG pictures, in their order. */
 export async function renderFrames(
   project: Project,
   frames: readonly number[],
-  { mediaUrl, background, onFrame, signal, canvas, view }: RenderFramesOptions = {},
+  { mediaUrl, background, onFrame, signal, canvas, view, needsFonts }: RenderFramesOptions = {},
 ): Promise<Blob[]> {
   const last = project.durationInFrames - 1;
   const wanted = frames.map((frame) => Math.min(last, Math.max(0, Math.round(frame))));
@@ -67,7 +69,7 @@ export async function renderFrames(
       for (const shown of [id, originId, sourceId]) if (shown !== undefined) needed.add(shown);
     }
   }
-  const stage = await openFrameStage(project, { canvas, mediaUrl, signal, needed });
+  const stage = await openFrameStage(project, { canvas, mediaUrl, signal, needed, needsFonts });
   const pictures: Blob[] = [];
   try {
     for (const [index, frame] of wanted.entries()) {

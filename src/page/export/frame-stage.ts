@@ -25,6 +25,8 @@ export interface FrameStageOptions {
   needed?: ReadonlySet<string> | undefined;
   /** Leaves out what the output range does not show. */
   respectOutput?: boolean;
+  /** Fails where a text's font can't be read. */
+  needsFonts?: boolean | undefined;
   canvas?: HTMLCanvasElement | OffscreenCanvas | undefined;
   onProgress?: DownloadProgress | undefined;
   onPhase?: (phase: ExportPhase) => void;
@@ -45,7 +47,8 @@ export interface FrameStage {
 }
 
 export async function openFrameStage(project: Project, options: FrameStageOptions): Promise<FrameStage> {
-  const { mediaUrl, signal, needed, respectOutput = false, onProgress, onPhase, report } = options;
+  const { mediaUrl, signal, needed, respectOutput = false, needsFonts = false } = options;
+  const { onProgress, onPhase, report } = options;
   const compositor = createCompositor(options.canvas ?? newCanvas(project), { antialias: true });
   // A canvas of the caller's may be cleared or drawn onto between two frames.
   const onlyChanges = !options.canvas;
@@ -66,6 +69,7 @@ export async function openFrameStage(project: Project, options: FrameStageOption
       needed,
       signal,
       respectOutput,
+      needsFonts,
       ...(mediaUrl && { mediaUrl }),
     });
     onPhase?.('source-decoders');

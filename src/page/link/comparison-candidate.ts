@@ -6,7 +6,7 @@ import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { fileSource, releaseMedia } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { registerTemporaryFonts } from '../draw/fonts.ts';
-import { drawTexts, renderAgentText } from '../media/text-pictures.ts';
+import { drawTexts, readableFonts, renderAgentText } from '../media/text-pictures.ts';
 import { session } from '../session/session.ts';
 import type { Bridge } from './bridge.ts';
 import { completeProject, sourceRoles } from './load-project.ts';
@@ -61,8 +61,10 @@ export async function comparisonCandidate(
   const known = new Set((session.state.fonts ?? []).map((font) => font.id));
   cleanups.push(await registerTemporaryFonts(fonts, known));
 
+  // The open project may have damaged ones.
+  const readable = await readableFonts(session.state.fonts);
   const texts = await drawTexts(proposal as Project, async (clip, width) => {
-    const picture = await renderAgentText(clip, width, resolve);
+    const picture = await renderAgentText(readable(clip), width, resolve);
     sources.add(picture.src);
     return picture;
   });

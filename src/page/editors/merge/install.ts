@@ -66,7 +66,8 @@ async function drawMerged(clips: readonly Layer[], picture: MergedPicture): Prom
   const { width, height, area, density } = picture;
   const view = { scale: density, x: -area.x * density, y: -area.y * density };
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
-  const [png] = await renderFrames(mergeStage(session.state, clips), [0], { canvas, mediaUrl, view });
+  const options = { canvas, mediaUrl, view, needsFonts: true };
+  const [png] = await renderFrames(mergeStage(session.state, clips), [0], options);
   const src = `data:image/png;base64,${encodeBase64(new Uint8Array(await png!.arrayBuffer()))}`;
   if (src.length <= MAX_LENGTH) return src;
   throw new Error(t('합친 이미지가 너무 큽니다. 크기를 줄여 다시 시도하세요.'));

@@ -95,7 +95,8 @@ export function createGroupThumbnailer({
     }
     const held = elementFor(clip.id);
     if (clip.text) {
-      await loadTextFonts(clip.text);
+      // Without them its saved picture is shown.
+      await loadTextFonts(clip.text).catch(() => {});
       return { element: held ?? blankCanvas(), video: false };
     }
     if (held?.src !== new URL(url, document.baseURI).href) {

@@ -179,10 +179,9 @@ test('a folder is opened through its document, and saving leaves its media alone
   await page.evaluate(async () => {
     const disk = await navigator.storage.getDirectory();
     const folder = await disk.getDirectoryHandle('Trip', { create: true });
-    const bare = await disk.getDirectoryHandle('Bare', { create: true });
-    const write = async (path: string, content: string | Blob, into = folder) => {
+    const write = async (path: string, content: string | Blob) => {
       const names = path.split('/');
-      let inner = into;
+      let inner = folder;
       for (const name of names.slice(0, -1)) inner = await inner.getDirectoryHandle(name, { create: true });
       const stream = await (await inner.getFileHandle(names.at(-1)!, { create: true })).createWritable();
       await stream.write(content);
@@ -191,7 +190,7 @@ test('a folder is opened through its document, and saving leaves its media alone
     const cat = { id: 'cat', name: 'Cat', src: 'pictures/cat.png', dimensions: { width: 800, height: 800 } };
     const size = { width: 1280, height: 720, fps: 30, durationInFrames: 150 };
     const project = { name: 'Summer', version: 2, ...size, layers: [cat] };
-    for (const place of [folder, bare]) await write('project.vimbrel', JSON.stringify(project), place);
+    await write('project.vimbrel', JSON.stringify(project));
     const step = { ...project, output: { start: 0, end: 3 } };
     const lost = { ...project, layers: [{ ...cat, src: 'pictures/gone.png' }] };
     const meta = ['one', 'two', 'three'].map((label) => ({ label, time: '' }));
@@ -204,9 +203,6 @@ test('a folder is opened through its document, and saving leaves its media alone
   const connect = page.getByRole('button', { name: '프로젝트 연결' });
   await connect.click();
   await page.getByText('선택한 프로젝트 파일이 있는 폴더를 선택해 주세요.').waitFor();
-  await page.evaluate(() => Object.assign(window, { chosenFolder: 'Bare' }));
-  await connect.click();
-  await page.getByText('미디어가 없습니다: pictures/cat.png').waitFor();
   await page.evaluate(() => Object.assign(window, { chosenFolder: 'Trip' }));
   await connect.click();
   await says(page, 'project.vimbrel 폴더 프로젝트를 열었습니다.');
@@ -251,6 +247,58 @@ test('a folder is opened through its document, and saving leaves its media alone
   await page.keyboard.press('Control+s');
   await says(page, 'Saved to project.vimbrel.');
   expect((await tripNow(page)).names).toEqual(names);
+});
+
+test('a folder opens without a file that it lacks, goes on naming it, and has it again once it is back', async () => {
+  const page = await editor.open({ before });
+  const write = (names: string[]) =>
+    page.evaluate(async (wanted) => {
+      const disk = await navigator.storage.getDirectory();
+      const folder = await disk.getDirectoryHandle('Trip', { create: true });
+      const size = { width: 1280, height: 720, fps: 30, durationInFrames: 150 };
+      const layers = ['cat', 'dog', 'bark'].map((name) => {
+        const video = {
+          duration: 2,
+          fps: 30,
+          start: 0,
+          end: 2,
+          speed: 1,
+          loop: false,
+          muted: false,
+          volume: 1,
+        };
+        const isSound = name === 'bark';
+        const look = { dimensions: { width: 800, height: 800 }, ...(isSound && { video }) };
+        return { id: name, name, src: isSound ? 'bark.wav' : `${name}.png`, ...look };
+      });
+      const document = JSON.stringify({ version: 2, ...size, layers });
+      for (const name of wanted) {
+        const content = name.endsWith('.png') ? await fetch(`/image-effects/assets/${name}`) : null;
+        const stream = await (await folder.getFileHandle(name, { create: true })).createWritable();
+        await stream.write((await content?.blob()) ?? document);
+        await stream.close();
+      }
+      const chosen = await folder.getFileHandle('project.vimbrel');
+      Object.assign(window, { showOpenFilePicker: async () => [chosen], chosenFolder: 'Trip' });
+    }, names);
+  await write(['project.vimbrel', 'cat.png']);
+  await page.keyboard.press('Control+o');
+  await page.getByRole('button', { name: '프로젝트 연결' }).click();
+  await says(page, '손상되었거나 없는 파일이 있습니다: dog, bark.');
+
+  const save = async (frame: number) => {
+    await endOutputAt(page, frame);
+    await page.keyboard.press('Control+s');
+    await says(page, 'project.vimbrel에 저장했습니다.');
+    const { names, saved } = await tripNow(page);
+    expect(saved).toMatchObject({ layers: ['cat.png', 'dog.png', 'bark.wav'].map((src) => ({ src })) });
+    return names.filter((name) => !/^(?:history|media\.index)\.json$|\.vimbrel$/.test(name));
+  };
+  expect(await save(60)).toEqual(['cat.png']);
+  await write(['dog.png']);
+  await page.evaluate(() => void window.dispatchEvent(new Event('focus')));
+  await says(page, '제자리로 돌아왔습니다: dog');
+  expect(await save(30)).toEqual(['cat.png', 'dog.png']);
 });
 
 test('a document is saved under its own name, also where another film lies in its folder', async () => {

@@ -89,10 +89,15 @@ export function lostFiles(): string[] {
   return sources.length ? namesOf(sources, ownersOf(documents)) : [];
 }
 
+/** A document beside its media goes on naming those that are missing. */
+const staysNamed = (source: string, intoFolder: boolean) => intoFolder && session.linkedPaths.has(source);
+
 /** Those of them that a save would leave out: damaged ones are saved as they are. */
-export async function unreadableFiles(): Promise<string[]> {
+export async function unreadableFiles({ intoFolder = false } = {}): Promise<string[]> {
   const documents = liveDocuments();
-  const sources = coveredIn(documents).filter((source) => !leftOut.has(source));
+  const sources = coveredIn(documents).filter(
+    (source) => !leftOut.has(source) && !staysNamed(source, intoFolder),
+  );
   const isThere = await Promise.all(sources.map(coveredFile));
   return namesOf(
     sources.filter((_, index) => !isThere[index]),
@@ -101,8 +106,8 @@ export async function unreadableFiles(): Promise<string[]> {
 }
 
 /** The project's own file lacks them now, too. */
-export function savedWithoutLostFiles(): void {
-  for (const source of coveredIn(liveDocuments())) leftOut.add(source);
+export function savedWithoutLostFiles({ intoFolder = false } = {}): void {
+  for (const source of coveredIn(liveDocuments())) if (!staysNamed(source, intoFolder)) leftOut.add(source);
 }
 
 /** To be called before a file takes its place again. What was saved without it is to be saved anew. */
@@ -150,8 +155,10 @@ export async function replaceLostFiles(
 
 /** Those that lie in the package or folder that the project belongs to. */
 async function findInProject(missing: ReadonlyMap<string, Blob>): Promise<Map<string, Blob>> {
+  // Drawings have no files of their own here (`registerPacked`), and come back when the project is opened again.
+  const files = [...missing].filter(([, { type }]) => type !== 'image/svg+xml');
   const known = await mapMedia(
-    missing,
+    files,
     async ([source, file]) => [keptName(source), await knownFile(file)] as const,
   );
   const atPlace = await findAtPlace(new Map(known), projectPlace());
@@ -164,7 +171,7 @@ async function findInProject(missing: ReadonlyMap<string, Blob>): Promise<Map<st
 }
 
 /** Shows something else for each of these files. Resolves with what people call them. */
-async function coverFiles(files: ReadonlyMap<string, Blob>, documents: Documents): Promise<string[]> {
+export async function coverFiles(files: ReadonlyMap<string, Blob>, documents: Documents): Promise<string[]> {
   const owners = ownersOf(documents);
   const isDrawn = ([source]: readonly [string, Blob]) => {
     const { src, text, shape } = owners.get(source) ?? {};

@@ -14,11 +14,13 @@ import {
 import { refuseWebAddresses } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import { holdingMedia } from '#core/media/media-holds.ts';
-import { registerPacked } from '#core/media/media-store.ts';
+import { registerMedia, registerPacked } from '#core/media/media-store.ts';
+import type { Project } from '#core/records/project.ts';
+import { goneFile, isGone } from '../media/known-file.ts';
 import { markSaved } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { damagedNote, lostFiles } from './lost-media.ts';
+import { coverFiles, damagedNote, lostFiles } from './lost-media.ts';
 import { rememberFile } from './outside-writes.ts';
 import { fileInFolder, selectedProjectDocument } from './project-open.ts';
 import { linkPath } from './project-place.ts';
@@ -66,9 +68,10 @@ async function openFrom(folder: FileSystemDirectoryHandle, file: File): Promise<
   const { project } = await selectedProjectDocument(folder, file);
   refuseWebAddresses(project);
   const media = createFolderMedia(folder);
-  for (const path of localSources(project)) await media.register(path);
+  for (const path of localSources(project)) await media.register(path, { mayLack: true });
   const history = await readHistory(folder, file.name, media);
   const document = media.bring(project);
+  await coverFiles(media.missing, [document, ...(history?.entries ?? [])] as Partial<Project>[]);
   await openInstead(document as UncheckedDocument, history && uncheckedHistory(history));
   const name = typeof project.name === 'string' ? project.name.trim() : '';
   await rememberFile(folder, file);
@@ -85,22 +88,34 @@ type FolderMedia = ReturnType<typeof createFolderMedia>;
 function createFolderMedia(folder: FileSystemDirectoryHandle) {
   const sources = new Map<string, string>();
   const paths = new Map<string, string>();
+  const missing = new Map<string, Blob>();
 
-  async function register(path: string): Promise<void> {
+  /** One that is missing keeps its place, until somebody puts it back. */
+  async function register(path: string, { mayLack }: { mayLack: boolean }): Promise<void> {
     if (!path || sources.has(path) || !staysInside(path)) return;
-    const handle = await fileInFolder(folder, path).catch((error: Error) => {
-      throw error.name === 'NotFoundError' ? new Error(t('미디어가 없습니다: ') + path) : error;
-    });
-    const file = await handle.getFile();
-    const type = packedMediaType(path) ?? file.type;
-    const source = await registerPacked(file.type === type ? file : file.slice(0, file.size, type));
+    const file = await readFile(path, mayLack);
+    const source = isGone(file) ? registerMedia(file) : await registerPacked(file);
+    if (isGone(file)) missing.set(source, file);
     sources.set(path, source);
     linkPath(paths, source, path);
+  }
+
+  async function readFile(path: string, mayLack: boolean): Promise<Blob> {
+    const known = packedMediaType(path);
+    try {
+      const file = await (await fileInFolder(folder, path)).getFile();
+      return known === undefined || file.type === known ? file : file.slice(0, file.size, known);
+    } catch (error) {
+      if (!mayLack || (error as Error).name !== 'NotFoundError') throw error;
+      return goneFile({ type: known ?? '' });
+    }
   }
 
   return {
     /** Where each source lies in the folder. */
     paths,
+    /** What stands for the files that the folder lacks, by source. */
+    missing,
     register,
     has: (path: string) => sources.has(path),
     /** The document with its media as sources of the page. */
@@ -122,7 +137,9 @@ async function readHistory(
   try {
     const file = await (await historyIn(folder, documentName)).getFile();
     const saved = soundHistory(JSON.parse(await file.text()));
-    for (const path of localSources({}, saved)) await media.register(path).catch(() => {});
+    // A whole drive may be missing, and bring back what only undo steps show as well.
+    const mayLack = media.missing.size > 0;
+    for (const path of localSources({}, saved)) await media.register(path, { mayLack }).catch(() => {});
     const history = soundHistory(saved, (source) => isForeignSource(source) || media.has(source));
     return history && { ...history, entries: history.entries.map(media.bring) };
   } catch {

@@ -27,6 +27,7 @@ import {
   writeBlocked,
 } from '../export/file-sink.ts';
 import { type OnProgress, unlessGivenUp } from '../kit/work-panel.ts';
+import { isLost } from '../media/kept-files.ts';
 import { mapMedia } from '../media/media-tasks.ts';
 import { packProject, sizeOf, writeVbrv } from './pack-project.ts';
 import { fileInFolder } from './project-open.ts';
@@ -204,9 +205,11 @@ async function presentLinks(
   dir: FileSystemDirectoryHandle,
   links: ReadonlyMap<string, string>,
 ): Promise<Map<string, string>> {
-  const present = await mapMedia(links, async ([source, path]) =>
-    (await storedFile(dir, fileSource(path))) ? [[source, path] as const] : [],
-  );
+  const present = await mapMedia(links, async ([source, path]) => {
+    // Of what the page can't write either the document goes on telling where it belongs.
+    const isLinked = (await storedFile(dir, fileSource(path))) || (await isLost(fileSource(source)));
+    return isLinked ? [[source, path] as const] : [];
+  });
   return new Map(present.flat());
 }
 

@@ -95,16 +95,19 @@ async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
     if (!(await mayOverwrite(place))) return;
   }
   // A picker opens only soon after a press, and empties the file that is chosen: there is no time to look for more first.
-  if (mode !== 'copy' && !(await mayLeaveOut(place ? await findLostFiles() : await unreadableFiles())))
-    return;
-  await (place?.kind === 'directory' ? saveFolder(place) : savePackage(mode, usedOnly));
+  const intoFolder = place?.kind === 'directory';
+  if (mode !== 'copy') {
+    const left = await (place ? findLostFiles({ intoFolder }) : unreadableFiles({ intoFolder }));
+    if (!(await mayLeaveOut(left))) return;
+  }
+  await (intoFolder ? saveFolder(place) : savePackage(mode, usedOnly));
 }
 
 /** Also those that only undo steps use: they are saved too. */
-async function findLostFiles(): Promise<string[]> {
+async function findLostFiles(target: { intoFolder: boolean }): Promise<string[]> {
   const { entries } = historyState();
   await replaceLostFiles([session.state, ...entries.flatMap((entry) => (isLazy(entry) ? [] : entry))]);
-  return unreadableFiles();
+  return unreadableFiles(target);
 }
 
 /** The file that is overwritten, or the backup of what is unsaved, may be the last to hold them. */
@@ -131,7 +134,7 @@ async function saveFolder(dir: FileSystemDirectoryHandle): Promise<void> {
 export async function saveLinkedFolder(
   dir: FileSystemDirectoryHandle,
 ): Promise<LinkedSave & { note: string }> {
-  const { content, note } = await takeContent();
+  const { content, note } = await takeContent({ intoFolder: true });
   const { projectName: name, projectNameIsDefault, linkedPaths, documentName: fileName } = session;
   // A project without a name of its own has the folder's, also once that is renamed.
   const isNamed = !projectNameIsDefault && name !== dir.name;
@@ -147,7 +150,7 @@ export async function saveLinkedFolder(
   if (session.projectNameIsDefault) session.projectName = dir.name;
   session.projectNameIsDefault = false;
   markSaved(content.entry);
-  savedWithoutLostFiles();
+  savedWithoutLostFiles({ intoFolder: true });
   return { ...saved, note };
 }
 
@@ -213,7 +216,7 @@ function moveTo({ handle, name, entry }: SavedFile<HistoryEntry | null>): void {
 }
 
 /** What is saved, as of now: the person may go on editing. */
-async function takeContent({ usedOnly = false } = {}): Promise<{
+async function takeContent({ usedOnly = false, intoFolder = false }): Promise<{
   content: SaveContent<HistoryEntry | null>;
   note: string;
 }> {
@@ -221,7 +224,7 @@ async function takeContent({ usedOnly = false } = {}): Promise<{
   const withHistory = !usedOnly && keepHistory();
   const { history, note } = withHistory ? await loadWholeHistory() : { history: null, note: '' };
   const entry = session.history[session.historyIndex] ?? null;
-  const lost = await findLostFiles();
+  const lost = await findLostFiles({ intoFolder });
   const live = normalizeProject(snapshot());
   const content = { project: usedOnly ? usedProject(live) : live, history, entry };
   return { content, note: note + lostNote(lost) };

@@ -80,7 +80,9 @@ async function inFolder({ folder, paths }: ProjectPlace, missing: Files): Promis
       (handle) => handle.getFile(),
       () => null,
     );
-    return file && file.size === known.size ? [[name, file.slice(0, file.size, known.type)]] : [];
+    // Nobody has seen one that was missing when the folder was opened.
+    const isIt = file && file.size === (known.size ?? file.size);
+    return isIt ? [[name, file.slice(0, file.size, known.type)]] : [];
   });
   return found.flat();
 }

@@ -134,6 +134,12 @@ export async function isReadable(file: Blob): Promise<boolean> {
   }
 }
 
+/** Whether the project's own file behind a source can't be read. */
+export async function isLost(source: string): Promise<boolean> {
+  const file = ownFile(source);
+  return file !== null && !(await isReadable(file));
+}
+
 /** The file behind a source that shows something else, if it can be read. It is saved as it is, however damaged. */
 export async function coveredFile(source: string): Promise<Blob | null> {
   const file = covered.get(source);

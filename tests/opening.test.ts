@@ -266,6 +266,21 @@ test('undoing past the return of a file goes on showing it', async () => {
   for (const state of entries) expect(shown(state)).toEqual(whole);
 });
 
+test('a file that a failing disk no longer gives keeps nobody from their project, and keeps its place', async () => {
+  const service = await serve();
+  const before = `
+    const { fetch } = window;
+    window.fetch = (address, ...rest) =>
+      /local\\/identity.*a\\.png/.test(address)
+        ? Promise.resolve(new Response('EIO: i/o error, read', { status: 500 }))
+        : fetch(address, ...rest);`;
+  const page = await openServed(editor, service, { before });
+  await says(page, '손상되었거나 없는 파일이 있습니다: A.');
+  await rewrite(page, service, (document) => ({ ...document, name: 'Renamed' }));
+  await edit(page, service);
+  expect(clipOnDisk(service, 'a')!.src).toBe('media/a.png');
+});
+
 test('a film that neither loads nor fails keeps nobody from their project', async () => {
   const film = made('sea.mp4', ...testPicture('30', 1), '-pix_fmt', 'yuv420p');
   const layers = [{ id: 'sea', src: 'media/sea.mp4' }, clipAt('b', 300)];

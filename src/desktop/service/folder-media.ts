@@ -14,7 +14,7 @@ import { fileSource } from '#core/media/media-store.ts';
 import { refusalText } from '#core/records/diagnostics.ts';
 import { sha } from '../system/digest.ts';
 import { statSignature } from '../system/media-tasks.ts';
-import { errorMessage } from '../system/request-error.ts';
+import { errorMessage, isReadError } from '../system/request-error.ts';
 import { ifThere } from '../system/stored-file.ts';
 import { type ContentFile, contentFile, provide } from './content-media.ts';
 import { withMedium } from './medium-replacement.ts';
@@ -49,7 +49,8 @@ export async function renewMedia(service: Service): Promise<RenewedMedium[]> {
       try {
         written.push({ path, was, file: file!, content: await contentFile(file!), signature });
       } catch (error) {
-        renewed.push({ path, was, error: errorMessage(error) });
+        // One that could not be read before goes on being missing.
+        if (taken || !isReadError(error)) renewed.push({ path, was, error: errorMessage(error) });
       }
     }
   }

@@ -9,7 +9,7 @@ import { refusedValue } from '#core/agent/schema/refused-values.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { type MediaFacts, validateProjectStructure } from '#core/document/project-validation.ts';
 import { describedMedium } from '#core/files/described-medium.ts';
-import { mediaKindOf } from '#core/files/media-index.ts';
+import { mediaKindOf, mediaTypeOf } from '#core/files/media-index.ts';
 import { isForeignSource, localSources, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { inLanguage } from '#core/language/i18n.ts';
 import { fileSource, forgetMedia, registerMedia } from '#core/media/media-store.ts';
@@ -17,7 +17,7 @@ import { errorDiagnostic } from '#core/records/diagnostics.ts';
 import type { Diagnostic, Size, ValidationResult } from '#core/records/project.ts';
 import { createLocalMedia, type LocalMedia } from '../media/local-media.ts';
 import { mapMedia } from '../system/media-tasks.ts';
-import { errorMessage } from '../system/request-error.ts';
+import { errorMessage, isReadError } from '../system/request-error.ts';
 import { type MediaFileFacts, type MovieFacts, probeMedia } from './movie-probe.ts';
 import { resolveProjectPath } from './project-paths.ts';
 
@@ -104,7 +104,9 @@ async function inspect(
   try {
     found = await probeMedia(await resolveProjectPath(root, source));
   } catch (error) {
-    return issue(errorMessage(error));
+    if (!known.has(source) || !isReadError(error)) return issue(errorMessage(error));
+    facts.set(source, { size: 0, type: mediaTypeOf(source), ...describedFacts(source, project) });
+    return null;
   }
   facts.set(source, found);
   const { type } = found;

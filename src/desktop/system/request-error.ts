@@ -24,3 +24,7 @@ export const isDiskFull = (error: unknown) => ['ENOSPC', 'EDQUOT'].includes(erro
 export const isMissing = (error: unknown) => errorCode(error) === 'ENOENT';
 
 export const errorMessage = (error: unknown) => (error instanceof Error ? error.message : String(error));
+
+/** Whether a disk has failed at reading. Errors that come from other threads have nothing but their message and code. */
+export const isReadError = (error: unknown) =>
+  errorCode(error) === 'EIO' && /\b(?:read$|copyfile\b)/.test(errorMessage(error));

@@ -18,7 +18,7 @@ import { drawLamps } from '../session/track-upkeep.ts';
 import type { Bridge } from './bridge.ts';
 import { prepareCaptions } from './captions.ts';
 import { isNotFound } from './client.ts';
-import { damagedMedium, isDamagedFile } from './damaged-media.ts';
+import { damagedMedium, isDamagedFile, isStandIn } from './damaged-media.ts';
 import { fetchAgentMedia } from './fetch-media.ts';
 import { bridgeMedia } from './media.ts';
 import type { MediaRecord } from './media-cache.ts';
@@ -157,8 +157,16 @@ async function coverMedium(
   { path, original }: { path: string; original: boolean },
   documents: readonly MediaProject[],
 ): Promise<MediaRecord> {
-  const [{ id }, media] = await Promise.all([b.client.identity(path), damagedMedium(path, documents)]);
-  (original ? b.originalMedia : b.media).set(path, { id, media });
+  const cache = original ? b.originalMedia : b.media;
+  // A failing disk doesn't even tell what it holds.
+  const id = await b.client.identity(path).then(
+    (identity) => identity.id,
+    () => '',
+  );
+  const known = cache.get(path);
+  if (known?.id === id && isStandIn(known.media.src)) return known.media;
+  const media = await damagedMedium(path, documents);
+  cache.set(path, { id, media });
   notePaths(b, media, path);
   return media;
 }

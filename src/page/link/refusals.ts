@@ -45,9 +45,9 @@ export function reasonForPeople(reason: string): string | null {
   return Object.hasOwn(REASONS, known) ? REASONS[known]! : null;
 }
 
-/** Whether the reason lies in the file itself. */
+/** Whether the reason lies in the file itself, or in the part of the disk that holds it. */
 export const isDamageReason = (reason: string): boolean =>
-  /^(?:No usable video or audio stream|Media conversion failed)/.test(reason) || isFinalReason(reason);
+  /^(?:No usable video or audio stream|Media conversion failed|EIO\b)/.test(reason) || isFinalReason(reason);
 
 /** Whether a file can't be used whoever converts it, and however often. */
 export const isFinalReason = (reason: string): boolean => reason.startsWith('Media needs ');

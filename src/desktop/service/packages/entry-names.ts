@@ -12,6 +12,8 @@ export interface PackedMedium {
   file: string;
   /** Known when the medium is named by its content. */
   fingerprint: Fingerprint | null;
+  /** Its entry in the package that is updated, which alone holds it. */
+  unread?: string | undefined;
 }
 
 /** The names that media have in a package already, by their content and type: one file may serve as a film and as a sound. */
@@ -51,10 +53,11 @@ export function nameMedia(
     const scenePath = scenes.get(source);
     const extension = extensionOf(medium.file).replace(/^jpeg$/, 'jpg');
     let name: string;
-    if (scenePath) name = `${scenePath}/assets/${hash ?? sha(source)}.${extension}`;
+    if (medium.unread !== undefined) name = medium.unread;
+    else if (scenePath) name = `${scenePath}/assets/${hash ?? sha(source)}.${extension}`;
     else if (hash) name = `media/${hash}.${extension}`;
     else name = source.startsWith('media/') ? source : `media/${source}`;
-    const old = (fingerprint && kept.get(contentKey(fingerprint, medium.file))) ?? [];
+    const old = (!medium.unread && fingerprint && kept.get(contentKey(fingerprint, medium.file))) || [];
     // Two files may have one checksum.
     const isFree = (known: string) => (files.get(known)?.fingerprint?.hash ?? hash) === hash;
     if (!old.includes(name)) name = old.find(isFree) ?? name;

@@ -12,7 +12,7 @@ export type FullReason =
 
 /** An entry that is about to be written. */
 interface NewEntry {
-  item: { name: string };
+  item: { name: string; isKept?: true };
   nameBytes: Uint8Array;
   size: number;
   crc: number;
@@ -60,7 +60,8 @@ export async function planReuse<Entry extends NewEntry>(
     const before = old.get(name);
     if (!before) continue;
     const comparable = before.method === 0 && before.size === entry.size && before.crc === entry.crc;
-    const same = comparable && (before.hash ?? (await storedHash(target, name, before))) === entry.hash;
+    const hasSameHash = async () => (before.hash ?? (await storedHash(target, name, before))) === entry.hash;
+    const same = entry.item.isKept || (comparable && (await hasSameHash()));
     if (same) reused.set(entry, before);
     else if (before.method !== 0 || name.startsWith('media/')) mediaChanged = true;
   }

@@ -40,10 +40,14 @@ import {
   writtenAnew,
 } from './package-reuse.ts';
 
-/** One entry to write: bytes in memory, or a file that is streamed, with its fingerprint where it is known. */
+/**
+ * One entry to write: bytes in memory, or a file that is streamed, with its fingerprint where it is known. What is kept stays as
+ * the package has it, whether anybody can read it or not.
+ */
 export type PackageItem = { name: string; mode?: number } & (
   | { data: Uint8Array }
   | { file: string; fingerprint?: Fingerprint | null }
+  | { isKept: true }
 );
 
 export interface PackageOptions {
@@ -86,13 +90,14 @@ export async function writePackage(
   options: PackageOptions = {},
 ): Promise<PackageResult> {
   const names = checkNames(items);
-  const entries = await mapMedia(items, (item, index) => prepare(item, names[index]!));
   const old = (options.incremental ?? true) ? await existingPackage(target) : null;
+  const entries = await mapMedia(items, (item, index) => prepare(item, names[index]!, old));
   const plan: ReusePlan<Prepared> = old ? await planReuse(target, old, entries) : writtenAnew('new-file');
   const writing = { target, entries, old, options };
   // A new file needs room for all of its media beside the old one, which may have most of them.
   const save = () => write({ ...writing, isShortOfRoom: true }, { ...plan, reason: null });
   const canAppend = options.append && plan.reused.size > 0;
+  if (entries.some(({ item }) => 'isKept' in item)) return write(writing, { ...plan, reason: null });
   if (canAppend && plan.reason !== null && !(await hasRoomFor(entries, target))) return save();
   return write(writing, plan).catch((error) => {
     if (canAppend && isDiskFull(error)) return save();
@@ -187,7 +192,16 @@ function checkNames(items: readonly PackageItem[]): Uint8Array[] {
   });
 }
 
-async function prepare(item: PackageItem, nameBytes: Uint8Array): Promise<Prepared> {
+async function prepare(
+  item: PackageItem,
+  nameBytes: Uint8Array,
+  old: PackageDirectory | null,
+): Promise<Prepared> {
+  if ('isKept' in item) {
+    const entry = old?.get(item.name);
+    if (!entry) throw new Error('Package changed during save');
+    return { item, nameBytes, hash: '', ...entry };
+  }
   const digest =
     'data' in item ? digestOf(item.data) : (item.fingerprint ?? (await fingerprintFile(item.file)));
   return { item, nameBytes, ...digest };
@@ -267,7 +281,7 @@ function arrange(
     const record = { name, size, crc, hash, flags, offset, mode: item.mode };
     records.push(record);
     if (before) {
-      found.set(item.name, { ...before, hash });
+      found.set(item.name, { ...before, ...(hash && { hash }) });
       continue;
     }
     const header = localHeader(record);
@@ -275,7 +289,7 @@ function arrange(
     at += header.length;
     found.set(item.name, { start: at, size, compressed: size, method: 0, crc, offset, hash, flags });
     if ('data' in item) joined.push(item.data);
-    else {
+    else if ('file' in item) {
       endRun();
       writes.push({ at, entry, file: item.file });
     }

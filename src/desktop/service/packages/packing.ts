@@ -33,6 +33,7 @@ import { projectFileIn } from '../targets.ts';
 import { type KeptNames, keptNames, nameMedia, type PackedMedium } from './entry-names.ts';
 import { hasRoomFor } from './package-reuse.ts';
 import { type PackageItem, type PackageOptions, type PackageResult, writePackage } from './package-writer.ts';
+import { unreadNames } from './unread-entries.ts';
 
 export interface PackOptions extends Pick<PackageOptions, 'append' | 'beforeCommit' | 'onTakenBack'> {
   /** The document to pack; by default the folder's own. */
@@ -83,9 +84,13 @@ export async function packFolder(
   }
 
   const sources = new Set([project, ...(history?.entries ?? [])].flatMap(sourcesOf));
-  const media = await mapMedia(sources, async (source) => {
+  const unread = append ? await unreadNames(folder, target) : null;
+  const media = await mapMedia(sources, async (source): Promise<PackedMedium> => {
     const file = standIns?.get(source);
-    if (!file) return locateMedium(folder, source, { contentAddressed, asFound });
+    if (!file) {
+      const medium = await locateMedium(folder, source, { contentAddressed, asFound });
+      return { ...medium, unread: unread?.get(medium.fingerprint?.hash ?? '') };
+    }
     return { source, file, fingerprint: contentAddressed ? await fingerprintFile(file) : null };
   });
   const options = { append, beforeCommit, onTakenBack };
@@ -148,7 +153,9 @@ async function packedItems(
   const mime = isVbrv ? VBRV_MIME : VIMBREL_MIME;
   return [
     ...packageTexts({ mime, document, mediaIndex, history: packed, search }),
-    ...[...files].map(([name, { file, fingerprint }]) => ({ name, file, fingerprint })),
+    ...[...files].map(([name, { file, fingerprint, unread }]) =>
+      unread === undefined ? { name, file, fingerprint } : { name, isKept: true as const },
+    ),
   ];
 }
 

@@ -21,8 +21,8 @@ import {
   soundHistory,
 } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
-import { mapMedia, statSignature } from '../../system/media-tasks.ts';
-import { errorCode, errorMessage, isMissing } from '../../system/request-error.ts';
+import { fingerprintFile, mapMedia, statSignature } from '../../system/media-tasks.ts';
+import { errorCode, errorMessage, isMissing, isReadError } from '../../system/request-error.ts';
 import { besideName, ifThere, readIfThere, syncFolder, writeAtomic } from '../../system/stored-file.ts';
 import { linkOrCopy, manageMedia } from '../content-media.ts';
 import { resolveProjectPath } from '../project-paths.ts';
@@ -41,6 +41,7 @@ import {
   writeMarker,
 } from './source-marker.ts';
 import { type UnpackOptions, unpackPackage } from './unpacking.ts';
+import { lacksUnread } from './unread-entries.ts';
 import { isSameFile, isToCome, retire, workCopyOf } from './work-copies.ts';
 
 export type Storage = 'archive' | 'legacy' | 'folder';
@@ -87,7 +88,9 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
     : await workCopyOf(join(options.cache, 'projects'), file, signature);
   const marker = await readMarker(folder);
   const isClean = marker?.dirty === false;
-  const isCurrent = isClean && isSameFile(marker.signature, signature);
+  const isSame = isClean && isSameFile(marker.signature, signature);
+  // What the disk didn't give then it may give now. Such a copy has nothing that the package lacks.
+  const isCurrent = isSame && !(await lacksUnread(folder));
   const reused = isCurrent && (await isWhole(folder, options));
   let putAside: string | null = null;
   if (!reused) {
@@ -261,17 +264,27 @@ async function copyProject(
     const copy = await resolveProjectPath(root, source);
     await mkdir(dirname(copy), { recursive: true });
     const info = await ifThere(stat(file));
-    const isThere = info !== null && !isToCome(info);
-    found.set(source, isThere ? statSignature(info) : '');
-    if (isThere) {
-      await linkOrCopy(file, copy);
-      return;
-    }
+    const isTaken = info !== null && !isToCome(info) && (await takeOver(file, copy));
+    found.set(source, isTaken ? statSignature(info) : '');
+    if (isTaken) return;
     await writeFile(copy, missingMedium(source));
     if (own.has(source)) onDamaged(names.get(source) ?? basename(source));
   });
   await writeDocuments(root, project, history);
   return found;
+}
+
+/** False for a file that a failing disk doesn't give, which counts as missing. */
+async function takeOver(file: string, copy: string): Promise<boolean> {
+  try {
+    await linkOrCopy(file, copy);
+    await fingerprintFile(copy);
+    return true;
+  } catch (error) {
+    if (!isReadError(error)) throw error;
+    await rm(copy, { force: true });
+    return false;
+  }
 }
 
 async function manageStaged(folder: string): Promise<ReadonlyMap<string, string>> {

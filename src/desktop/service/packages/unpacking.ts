@@ -24,7 +24,7 @@ import { t } from '#core/language/i18n.ts';
 import { randomHex } from '../../system/digest.ts';
 import { extractMedia, fingerprintFile, mapMedia, rememberFingerprint } from '../../system/media-tasks.ts';
 import type { MediaDigest } from '../../system/media-work.ts';
-import { isSystemError } from '../../system/request-error.ts';
+import { isReadError, isSystemError } from '../../system/request-error.ts';
 import { ifThere } from '../../system/stored-file.ts';
 import { writeIndexOf } from '../media-index-file.ts';
 import { resolveProjectPath } from '../project-paths.ts';
@@ -32,6 +32,7 @@ import { parseHistory } from '../saved-history.ts';
 import { SEARCH_FILES } from '../search/search-files.ts';
 import { packageTitle } from '../targets.ts';
 import { archiveStatSignature, packageEntry, readPackage } from './package-reader.ts';
+import { canKeepUnread, markUnread } from './unread-entries.ts';
 
 export interface UnpackProgress {
   phase: 'archive';
@@ -210,10 +211,17 @@ async function extractAll(
 
   const extracted = await mapMedia(wanted, (item) =>
     extract(item).catch(async (error): Promise<[string, MediaDigest] | null> => {
-      const [name] = item;
+      const [name, entry] = item;
+      const isUnread = onDamaged && isReadError(error) && canKeepUnread(name, entry);
       // A full disk is no damage.
-      if (signal?.aborted || isSystemError(error)) throw error;
+      if (signal?.aborted || (isSystemError(error) && !isUnread)) throw error;
       const target = await resolveProjectPath(root, name);
+      if (isUnread) {
+        await writeFile(target, missingMedium(name));
+        await markUnread(root);
+        if (!mayLack(name)) onDamaged(names.get(name) ?? basename(name));
+        return [target, await fingerprintFile(target)];
+      }
       if (mayLack(name)) {
         await rm(target, { force: true });
         lost.add(name);

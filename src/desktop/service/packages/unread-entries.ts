@@ -1,0 +1,30 @@
+/**
+ * Media that a failing disk doesn't give. Something else stands for them in the work copy, as for missing ones. The package goes
+ * on holding them as they are, and each opening tries to read them again.
+ */
+import { stat, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { missingMedium } from '#core/files/missing-medium.ts';
+import { extensionOf, isPackable } from '#core/files/package.ts';
+import type { ZipEntry } from '#core/formats/zip-reader.ts';
+import { sha } from '../../system/digest.ts';
+import { ifThere } from '../../system/stored-file.ts';
+import { existingPackage } from './package-writer.ts';
+
+/** Whether a package can keep an entry that nobody reads. */
+export const canKeepUnread = (name: string, { method }: ZipEntry) =>
+  method === 0 && isPackable(extensionOf(name));
+
+/** Lies in a work copy that lacks some. */
+const MARK = '.vimbrel-unread';
+
+export const markUnread = (folder: string) => writeFile(join(folder, MARK), '');
+
+export const lacksUnread = async (folder: string) => (await ifThere(stat(join(folder, MARK)))) !== null;
+
+/** Which entry of its package each of them is, by the hash of what stands for it. */
+export async function unreadNames(folder: string, archive: string): Promise<ReadonlyMap<string, string>> {
+  const entries = (await lacksUnread(folder)) ? await existingPackage(archive) : null;
+  const names = Array.from(entries ?? [], ([name, entry]) => (canKeepUnread(name, entry) ? name : []));
+  return new Map(names.flat().map((name) => [sha(Buffer.from(missingMedium(name))), name]));
+}

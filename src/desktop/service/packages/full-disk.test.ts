@@ -1,6 +1,6 @@
 /** A project on a disk that has less room left than its package takes. */
 import { execFileSync } from 'node:child_process';
-import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import type { FileHandle } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -90,6 +90,40 @@ test.each([
   await service.save({ ...project, note: 'roomy' }, revision);
   expect(statSync(archive).size).toBeLessThan(1_000_000);
   expect(accepted(archive)).toContain('No errors detected');
+});
+
+test('a film that comes goes where one lay that was removed, also before others', async () => {
+  await begin();
+  const add = async (name: string, size: number) => {
+    const { project, revision } = await service.read();
+    const body = film(name, size);
+    const { src } = (await service.call('POST', `media/import?name=${name}.png`, { body })).json;
+    const layers = [...project.layers, { id: name, name, src }];
+    return (await service.save({ ...project, layers }, revision)).status;
+  };
+  const remove = async (name: string) => {
+    const { project, revision } = await service.read();
+    const others = (items: { name: string }[]) => items.filter((item) => item.name !== name);
+    const { layers, assets } = project;
+    return service.save({ ...project, layers: others(layers), assets: others(assets ?? []) }, revision);
+  };
+  for (const name of ['b', 'c']) expect(await add(name, 500_000)).toBe(204);
+  disk.size = used() + 10_000;
+  expect((await remove('b')).status).toBe(204);
+  // Nothing is lost where it still doesn't fit.
+  expect(await add('d', 600_000)).toBe(500);
+  expect(accepted(archive)).toContain('No errors detected');
+  expect(await add('e', 400_000)).toBe(204);
+  expect(accepted(archive)).toContain('No errors detected');
+  await service.close();
+  rmSync(service.root, { recursive: true });
+  service = await workshop.serve(archive);
+  const { project } = await service.read();
+  const shown = project.layers.map(({ id, src }: { id: string; src: string }) => [
+    id,
+    readFileSync(join(service.root, src)).at(-1) === id.charCodeAt(0),
+  ]);
+  expect(shown).toEqual(['a', 'c', 'e'].map((id) => [id, true]));
 });
 
 test('editing for long fills no disk: old texts make room for new ones', async () => {

@@ -4,6 +4,7 @@ import { dirname } from 'node:path';
 import { extensionOf, isPackable } from '#core/files/package.ts';
 import type { ZipEntry } from '#core/formats/zip-reader.ts';
 import { readEntry } from '../../system/media-work.ts';
+import { DESCRIPTOR } from './free-room.ts';
 import type { PackageDirectory } from './package-reader.ts';
 
 /** Why a package was written as a whole. */
@@ -76,9 +77,6 @@ export async function planReuse<Entry extends NewEntry>(
   if (mediaChanged) reason = 'media-changed';
   return { reason, reused, outdated };
 }
-
-/** A checksum and two sizes may stand behind the data of an entry that was streamed. */
-const DESCRIPTOR = 24;
 
 /** What lies between the entries that stay and the next one that the old directory names: old texts, mostly. */
 export function gapBehindMedia(old: PackageDirectory, reused: Iterable<ZipEntry>) {

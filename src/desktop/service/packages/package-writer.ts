@@ -29,6 +29,7 @@ import {
 import { digestOf, type MediaDigest } from '../../system/media-work.ts';
 import { errorCode, isDiskFull, isMissing } from '../../system/request-error.ts';
 import { besideName, syncFolder } from '../../system/stored-file.ts';
+import { type Hole, holesBefore, takeRoom, unusedMedia } from './free-room.ts';
 import { archiveStatSignature, type PackageDirectory, readPackage } from './package-reader.ts';
 import {
   type FullReason,
@@ -95,7 +96,13 @@ export async function writePackage(
   const plan: ReusePlan<Prepared> = old ? await planReuse(target, old, entries) : writtenAnew('new-file');
   const writing = { target, entries, old, options };
   // A new file needs room for all of its media beside the old one, which may have most of them.
-  const save = () => write({ ...writing, isShortOfRoom: true }, { ...plan, reason: null });
+  const save = () =>
+    write({ ...writing, isShortOfRoom: true }, { ...plan, reason: null }).catch(async (error) => {
+      const freed = isDiskFull(error) && (await withoutUnused(target, old!, options).catch(() => null));
+      if (!freed) throw error;
+      const again = await planReuse(target, freed, entries);
+      return write({ ...writing, old: freed, isShortOfRoom: true }, { ...again, reason: null });
+    });
   const canAppend = options.append && plan.reused.size > 0;
   if (entries.some(({ item }) => 'isKept' in item)) return write(writing, { ...plan, reason: null });
   if (canAppend && plan.reason !== null && !(await hasRoomFor(entries, target))) return save();
@@ -103,6 +110,30 @@ export async function writePackage(
     if (canAppend && isDiskFull(error)) return save();
     throw error;
   });
+}
+
+/**
+ * Media that were removed are listed until there is room for a new file. Only when they aren't can others go where they lie: the
+ * package must be whole at any moment, and nobody may take what is left of them for the media. Null where there are none.
+ */
+async function withoutUnused(
+  target: string,
+  old: PackageDirectory,
+  options: PackageOptions,
+): Promise<PackageDirectory | null> {
+  const unused = await unusedMedia(target, old);
+  const isStored = [...old.values()].every(({ method }) => method === 0);
+  if (!unused.size || !isStored) return null;
+  const items = [...old.keys()]
+    .filter((name) => !unused.has(name))
+    .map((name) => ({ name, isKept: true as const }));
+  const names = checkNames(items);
+  const entries = await Promise.all(items.map((item, index) => prepare(item, names[index]!, old)));
+  const reused = new Map(entries.map((entry) => [entry, old.get(entry.item.name)!]));
+  await write({ target, entries, old, options }, { reason: null, reused, outdated: new Map() });
+  const now = await existingPackage(target);
+  if (now) options.onTakenBack?.(now.signature);
+  return now;
 }
 
 interface Writing {
@@ -133,9 +164,13 @@ async function write(
     const { reused, outdated } = reason ? writtenAnew<Prepared>(reason) : plan;
     const size = reason ? 0 : old!.archiveSize;
     const gap = appending && isShortOfRoom ? gapBehindMedia(old, reused.values()) : null;
-    const inGap = gap && arrange(entries, { start: gap.start, reused, outdated: gap.before(outdated) });
+    const holes = () => (gap ? holesBefore(gap.start, old!) : []);
+    const inGap =
+      gap && arrange(entries, { start: gap.start, reused, outdated: gap.before(outdated), holes: holes() });
     const layout =
-      inGap && inGap.end <= gap.end ? inGap : arrange(entries, { start: size, reused, outdated });
+      inGap && inGap.end <= gap.end
+        ? inGap
+        : arrange(entries, { start: size, reused, outdated, holes: holes() });
     output = await open(appending ? target : temporary, reason ? 'wx' : 'r+');
     end = layout.end;
     await output.truncate(size);
@@ -165,7 +200,7 @@ async function write(
     remember(target, Object.assign(layout.entries, { signature, archiveSize: end }));
     const reusedBytes = [...reused.values()].reduce((sum, entry) => sum + entry.compressed, 0);
     const mode = reason ? 'full' : 'incremental';
-    return { mode, reason, bytesWritten: end - layout.start, reusedBytes, size: end };
+    return { mode, reason, bytesWritten: layout.written, reusedBytes, size: end };
   } catch (error) {
     if (output) {
       const signature = appending ? await takeBack(output, end, old.archiveSize) : null;
@@ -262,12 +297,13 @@ type Part = { at: number; bytes: Uint8Array } | { at: number; entry: Prepared; f
 /** Nothing is compressed, so the place of every byte is known before the first one is written. */
 function arrange(
   entries: readonly Prepared[],
-  { start, reused, outdated }: Omit<ReusePlan<Prepared>, 'reason'> & { start: number },
+  { start, reused, outdated, holes }: Omit<ReusePlan<Prepared>, 'reason'> & { start: number; holes: Hole[] },
 ) {
   const writes: Part[] = [];
   const records: ZipRecord[] = [];
   const found: ZipEntries = new Map();
   let at = start;
+  let inHoles = 0;
   let joined: Uint8Array[] = [];
   const endRun = () => {
     const bytes = Buffer.concat(joined);
@@ -276,24 +312,42 @@ function arrange(
   };
   for (const entry of entries) {
     const { item, nameBytes: name, size, crc, hash } = entry;
+    const record = { name, size, crc, hash, mode: item.mode };
     const before = reused.get(entry);
-    const { flags, offset } = before ?? { flags: UTF8_NAMES, offset: at };
-    const record = { name, size, crc, hash, flags, offset, mode: item.mode };
-    records.push(record);
     if (before) {
+      records.push({ ...record, flags: before.flags, offset: before.offset });
       found.set(item.name, { ...before, ...(hash && { hash }) });
       continue;
     }
-    const header = localHeader(record);
-    joined.push(header);
-    at += header.length;
-    found.set(item.name, { start: at, size, compressed: size, method: 0, crc, offset, hash, flags });
-    if ('data' in item) joined.push(item.data);
-    else if ('file' in item) {
-      endRun();
-      writes.push({ at, entry, file: item.file });
+    const header = localHeader({ ...record, flags: UTF8_NAMES, offset: 0 });
+    const free = takeRoom(holes, header.length + size);
+    const offset = free ?? at;
+    const data = offset + header.length;
+    records.push({ ...record, flags: UTF8_NAMES, offset });
+    found.set(item.name, {
+      start: data,
+      size,
+      compressed: size,
+      method: 0,
+      crc,
+      offset,
+      hash,
+      flags: UTF8_NAMES,
+    });
+    const bytes = 'data' in item ? [header, item.data] : [header];
+    if (free === null) {
+      joined.push(...bytes);
+      at += header.length + ('data' in item ? size : 0);
+    } else {
+      writes.push({ at: free, bytes: Buffer.concat(bytes) });
+      inHoles += header.length + size;
     }
-    at += size;
+    if (!('file' in item)) continue;
+    if (free === null) {
+      endRun();
+      at += size;
+    }
+    writes.push({ at: data, entry, file: item.file });
   }
   endRun();
   for (const [name, entry] of outdated) {
@@ -305,7 +359,7 @@ function arrange(
   const directory = Buffer.concat([...headers, endRecords(records.length, at, length)]);
   const end = at + directory.length;
   return {
-    start,
+    written: end - start + inHoles,
     end,
     writes,
     directory,

@@ -148,6 +148,21 @@ test.each<[string, Edit, Edit]>([
   ['another speed and a move', (project) => changeVideo(project, 'film', { speed: 2 }), move('film', 9)],
   ['a slower film and a move of what follows', speed('film', 0.5), move('next', 1)],
   [
+    'a slower film, trimmed then, and a move of what follows',
+    both(speed('film', 0.5), trimEnd('film', 7)),
+    move('next', 1),
+  ],
+  [
+    'a trimmed film, faster then, and a move of what follows',
+    both(trimEnd('film', 3), speed('film', 2)),
+    move('next', 1),
+  ],
+  [
+    'a trim behind two stills and a move of what follows',
+    both(freeze('film', 1), freeze('hold-rest', 3, 'pause'), trimEnd('pause-rest', 5)),
+    move('next', 1),
+  ],
+  [
     'a new group that moves and a move in it',
     both(group('film', 'title'), move('both', 2)),
     move('title', 1),

@@ -4,8 +4,9 @@
  */
 import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { type Times, timesIn, wayOf } from './joined-times.ts';
+import { type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
 import { byId } from './sides.ts';
 
 /** What has moved later clips. */
@@ -14,15 +15,32 @@ export interface Push {
   id: string;
   /** Seconds. */
   way: number;
+  reading: Reading;
 }
+
+/**
+ * Another speed of a clip pushes what follows it; a trim does so only when a time was typed. Documents don't tell when it was trimmed:
+ * after the clip got that speed, before, or by typing.
+ */
+const READINGS = [0, 1, 2] as const;
+export type Reading = (typeof READINGS)[number];
+const TYPED = 2;
 
 /** Less than a frame, and more than what rounding adds up to. */
 export const isSameWay = (a: number, b: number) => Math.abs(a - b) < 1e-3;
 
 export const sumOf = (pushes: readonly Push[]) => pushes.reduce((sum, { way }) => sum + way, 0);
 
-/** How far a clip that has changed has pushed what follows it: its end lies later, but not because it has moved. */
-export const pushBy = (was: Times, is: Times) => is.span.end - was.span.end - wayOf(was, is);
+/** How far a clip that has changed has pushed what follows it, in each reading: its end lies later, but not because it has moved. */
+export function pushesBy(was: Times, is: Times): Readonly<Record<Reading, number>> {
+  const end = was.span.end + wayOf(was, is);
+  const whole = is.span.end - end;
+  if (isGroup(was.clip)) return [whole, whole, whole];
+  return [timeIn(is, was.to) - end, (is.to - is.from) * (1 / is.rate - 1 / was.rate), whole];
+}
+
+/** Whether a clip that was pushed so has surely been. */
+export const isSure = ({ reading }: Push) => reading !== TYPED;
 
 interface Pusher {
   clip: Layer;
@@ -76,41 +94,47 @@ export function ripplesOf(
   const changed = [...added.map((clip) => ({ clip, way: lengthIn(side, clip) })), ...gone];
 
   /** Most clips of a long film have pushed nothing, and needn't be looked at for each that was moved. */
-  const ways = new Map<string, number>();
+  const ways = new Map<string, Readonly<Record<Reading, number>>>();
   const newcomers = side.layers.filter(({ id }) => !old.has(id));
   const pushers = [...base.layers, ...newcomers].filter((clip) => {
     const [was, is] = [old.get(clip.id), now.get(clip.id)];
-    const way =
-      was && is ? pushBy(timesIn(was, base), timesIn(is, side)) : lengthIn(side, is) - lengthIn(base, was);
+    const length = lengthIn(side, is) - lengthIn(base, was);
+    const all =
+      was && is ? pushesBy(timesIn(was, base), timesIn(is, side)) : ([length, length, length] as const);
     // Who has deleted a clip knows nothing of a still that the other side has put into it.
     if (isStill(clip) && !own.has(clip.id) && !before.has(clip.id)) return false;
-    ways.set(clip.id, way);
-    return isAdded(clip) || !isSameWay(way, 0);
+    ways.set(clip.id, all);
+    return isAdded(clip) || READINGS.some((reading) => !isSameWay(all[reading], 0));
   });
   const pushersByTrack = clipsByTrack(pushers);
-  /** A still that was put into a clip moves all that follows this, also when later parts lie behind it by now. */
-  const beginFor = (clip: Layer, other: Layer) =>
-    clipStart((isNewTo(clip, other) && old.get(other.partOf?.clip ?? '')) || other);
+  /** What follows a clip does so also when a still has driven later parts of that past it by now. */
+  const beginFor = (clip: Layer, other: Layer) => {
+    const isOwn = before.has(other.id) || other.partOf?.clip === (clip.partOf?.clip ?? clip.id);
+    return clipStart((!isOwn && old.get(other.partOf?.clip ?? '')) || other);
+  };
   /** All that has become longer or shorter before a clip on its track. */
-  const onTrack = (clip: Layer, start: number): Push[] =>
+  const onTrack = (clip: Layer, start: number, reading: Reading): Push[] =>
     (pushersByTrack.get(clipTrackId(clip)) ?? [])
       .filter((other) => beginFor(clip, other) < (old.has(other.id) ? clipStart(clip) : start))
       .map((other) => ({
         id: other.id,
-        way: isNewTo(clip, other) ? lengthIn(side, now.get(other.id)) : ways.get(other.id)!,
+        way: isNewTo(clip, other) ? lengthIn(side, now.get(other.id)) : ways.get(other.id)![reading],
+        reading,
       }))
       .filter(isPush);
 
   const pushesOf = (clip: Layer): Push[][] => {
     const start = clipStart(now.get(clip.id) ?? clip);
-    const track = onTrack(clip, start);
+    const tracks = READINGS.map((reading) => onTrack(clip, start, reading));
     const others = changed.filter(
       (push) => clipStart(push.clip) < start && (!own.has(push.clip.id) || isNewTo(clip, push.clip)),
     );
-    const single = others.map((push) => [{ id: push.clip.id, way: push.way }]);
-    const behind = track.filter(({ id }) => !leadingIds.has(id));
-    const intro = leading.map(({ clip: { id }, way }): Push => ({ id, way }));
-    return [...single, track, intro, [...intro, ...behind]].filter((pushes) => pushes.length);
+    const asPush = ({ clip: { id }, way }: Pusher): Push => ({ id, way, reading: 0 });
+    const intro = leading.map(asPush);
+    const behind = tracks.map((pushes) => [...intro, ...pushes.filter(({ id }) => !leadingIds.has(id))]);
+    return [...others.map((push) => [asPush(push)]), ...tracks, intro, ...behind].filter(
+      (pushes) => pushes.length,
+    );
   };
 
   const moves = base.layers.flatMap((clip) => {
@@ -133,8 +157,10 @@ export function ripplesOf(
     intro > 0 &&
     moves.every(({ clip, start, way }) => {
       if (isSameWay(way, intro)) return true;
-      const others = onTrack(clip, start).filter(({ id }) => !leadingIds.has(id));
-      return isSameWay(way - sumOf(others), intro);
+      return READINGS.some((reading) => {
+        const others = onTrack(clip, start, reading).filter(({ id }) => !leadingIds.has(id));
+        return isSameWay(way - sumOf(others), intro);
+      });
     });
   const introOf = (): Pusher | undefined => {
     const alone = leading.find(({ way }) => hasMovedAll(way));

@@ -14,7 +14,7 @@ import { limitSpeed } from './given-times.ts';
 import { dropGrowth, type FittingEdges } from './group-lengths.ts';
 import { isOnlyMoved, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
-import { isSameWay, type Push, pushBy, ripplesOf, sumOf } from './ripples.ts';
+import { isSameWay, isSure, type Push, pushesBy, ripplesOf, sumOf } from './ripples.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
 
@@ -127,10 +127,10 @@ export function shareTimes(
   }
 
   /** How far a clip that both sides have changed pushes what follows it. */
-  function pushOfBoth(id: string): number | undefined {
+  function pushOfBoth({ id, reading }: Push): number | undefined {
     const [old, next] = [clips[0]!.get(id), wanted.get(id)];
     const isKnown = old && next && own[0]!.has(id);
-    return isKnown ? pushBy(timesIn(old, base), timesIn(next, base)) : undefined;
+    return isKnown ? pushesBy(timesIn(old, base), timesIn(next, base))[reading] : undefined;
   }
 
   /** Who never cut a clip has moved all of it: whether the other side has moved the rest so far, too. */
@@ -166,15 +166,9 @@ export function shareTimes(
       if (pushes) return pushes;
       const [way, { isCarried, pushesOf }] = [ways[index]!, ripples[index]!];
       // Moved by itself too, it has still met what also pushed it on the other side, or what that side did to it.
-      const isMet = ({ id }: Push) => found[1 - index]?.some((push) => push.id === id);
-      const known = pushesOf(clip);
-      const most = Math.max(0, ...known.map((some) => some.filter(isMet).length));
-      const met =
-        known.find((some) =>
-          most ? some.filter(isMet).length === most : isSameWay(way - sumOf(some), ways[1 - index]!),
-        ) ?? [];
+      const met = mostAlike(pushesOf(clip), found[1 - index] ?? [], way - ways[1 - index]!);
       const hasGoneAlong = isCarried(clip, way) || isElsewhere;
-      return hasGoneAlong ? [...met, { id: `${index}`, way: way - sumOf(met) }] : met;
+      return hasGoneAlong ? [...met, { id: `${index}`, way: way - sumOf(met), reading: 0 }] : met;
     }) as [Push[], Push[]];
     const wishes = all.map((pushes, index) => {
       const rest = ways[index]! - sumOf(pushes);
@@ -182,12 +176,24 @@ export function shareTimes(
     });
     const left = all.map((pushes, index) => pushes.filter(({ id }) => !isOfDeleted(id, sides[2 - index]!)));
     const pushes = new Map([...left[1]!, ...left[0]!].map(({ id, way }) => [id, way]));
-    for (const { id } of all[0]) {
-      if (all[1].some((push) => push.id === id)) pushes.set(id, pushOfBoth(id) ?? pushes.get(id)!);
+    for (const push of all[0]) {
+      const { id } = push;
+      if (all[1].some((other) => other.id === id)) pushes.set(id, pushOfBoth(push) ?? pushes.get(id)!);
     }
     const pushed = [...pushes.values()].reduce((sum, way) => sum + way, 0);
     return { pushed, wishes: wishes as [number, number] };
   }
+}
+
+/** Of all that may have pushed a clip, what has also pushed it on the other side, or else what has moved it so much further. */
+function mostAlike(known: readonly Push[][], others: readonly Push[], further: number): Push[] {
+  const likenessOf = (some: readonly Push[]) =>
+    some.filter(isSure).reduce((sum, { id, reading }) => {
+      const other = others.find((push) => push.id === id);
+      return sum + (other ? 2 : 0) + (other?.reading === reading ? 1 : 0);
+    }, 0);
+  const most = Math.max(0, ...known.map(likenessOf));
+  return known.find((some) => (most ? likenessOf(some) === most : isSameWay(sumOf(some), further))) ?? [];
 }
 
 /** Who has put a clip into a group, or taken it out of one, means where it lies then: in no copy it follows a group. */

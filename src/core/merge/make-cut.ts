@@ -41,10 +41,8 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
         (clip.id === whole || clip.partOf!.from < from - SAME_TIME) && contentStart(clip) >= from - SAME_TIME,
     );
     trimmed.add(rest?.id ?? part);
-    if (rest) {
-      makePause(project, cut);
-      becomePart(project, rest, cut);
-    }
+    makePause(project, cut);
+    if (rest) becomePart(project, rest, cut);
     if (cut.still) trimmed.add(cut.still.id);
     return true;
   }

@@ -94,9 +94,12 @@ export const clips: Record<string, Kind> = {
     },
     agent(copy, { clip }, side) {
       const pieces = copy.pieces(clip, side).toReversed();
-      const sounds = copy.withSound(clip).filter((id) => id !== clip);
+      const sounds = copy
+        .withSound(clip, side)
+        .slice(1)
+        .flatMap((id) => copy.pieces(id, side));
       copy.patch(
-        ...sounds.map((id) => ({ op: 'remove', clip: id })),
+        ...sounds.map(({ id }) => ({ op: 'remove', clip: id })),
         ...pieces.map(({ id }) => ({ op: 'remove', clip: id, cascade: true, ripple: true })),
       );
     },

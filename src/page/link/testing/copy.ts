@@ -161,9 +161,11 @@ export class Copy {
   }
 
   /** A film, and its sound where that became a clip of its own only since: who worked on the film before meant both. */
-  withSound(id: string): string[] {
+  withSound(id: string, side: Side): string[] {
     const sound = soundId(id);
-    const isApart = !this.listed.has(sound) && this.document.layers!.some((clip) => clip.id === sound);
+    const written = new Set(this.document.layers!.map((clip) => clip.id));
+    const isApart =
+      !this.listed.has(sound) && this.piecesLeft(sound, side).some((clip) => written.has(clip.id));
     return isApart ? [id, sound] : [id];
   }
 

@@ -67,7 +67,7 @@ export const times: Record<string, Kind> = {
     agent(copy, { clip, by }, side) {
       const pieces = copy.pieces(clip, side);
       if (clipStart(pieces[0]!) + by < 0) throw new Error('Before the beginning');
-      const [, ...sounds] = copy.withSound(clip);
+      const [, ...sounds] = copy.withSound(clip, side);
       const heard = sounds.flatMap((id) => copy.pieces(id, side));
       copy.patch(...pieces.map(({ id }) => ({ op: 'move', clip: id, by })));
       // A sound that is out of step stays behind.
@@ -99,7 +99,7 @@ export const times: Record<string, Kind> = {
       }, FOLLOWING);
     },
     agent(copy, { clip: name, edge, to }, side) {
-      const operations = copy.withSound(name).flatMap((id) => {
+      const operations = copy.withSound(name, side).flatMap((id) => {
         const { gone, left } = trimming(copy, id, edge, to, side);
         const trimmed = left.map(({ id: clip, video, time }) => {
           const source = video?.reverse ? (edge === 'start' ? 'end' : 'start') : edge;
@@ -122,7 +122,7 @@ export const times: Record<string, Kind> = {
       for (const { id } of pieces) copy.edit((project) => changeVideo(project, id, { speed }), FOLLOWING);
     },
     agent(copy, { clip: name, speed }, side) {
-      const pieces = copy.withSound(name).flatMap((id) => copy.pieces(id, side));
+      const pieces = copy.withSound(name, side).flatMap((id) => copy.pieces(id, side));
       const playing = pieces.filter(isPlaying);
       const lengthOf = ({ video }: Layer) => (video!.end - video!.start) / speed;
       const wayOf = (clip: Layer) =>

@@ -55,8 +55,7 @@ export function shareTimes(
   const regrouped = clipsElsewhere(clips);
   for (const { clip } of regrouped) delete clip.groupId;
   const before = new Map<string, Layer>();
-  /** The side that has given a clip another speed. */
-  const retimed = new Map<string, 1 | 2>();
+  const retimed = new Map<string, Retimed>();
   let wanted = new Map<string, Layer>();
   for (const level of levels) {
     wanted = new Map();
@@ -86,9 +85,9 @@ export function shareTimes(
     const [b, l, r] = clips.map((known) => known.get(id));
     if (!b || !l || !r) return l || r ? movedAlong(b!, l ? 1 : 2) : null;
     const records = [b, l, r].map(timesOf);
-    const [rate, mineRate, theirRate] = [b, l, r].map(speedOf);
-    if (mineRate !== rate && theirRate === rate) retimed.set(id, 1);
-    if (mineRate === rate && theirRate !== rate) retimed.set(id, 2);
+    const rates = [b, l, r].map(speedOf);
+    const areNew = [1, 2].map((index) => rates[index] !== rates[0]);
+    if (areNew[0] !== areNew[1]) retimed.set(id, { by: areNew[0] ? 1 : 2, fastest: Math.max(...rates) });
     const [mine, theirs] = [1, 2].map((index) => projectEqual(records[0], records[index]));
     if (mine && theirs) return null;
     if (mine) return timedCopy(r);
@@ -221,6 +220,13 @@ function clipsElsewhere(
   );
 }
 
+/** A clip to which only one side has given another speed. */
+interface Retimed {
+  by: 1 | 2;
+  /** The greater speed. */
+  fastest: number;
+}
+
 /** A still has the speed of the film that it was taken from. */
 function speedOf(clip: Layer): number {
   return clip.video?.speed ?? contentRate(clip);
@@ -232,17 +238,16 @@ function speedOf(clip: Layer): number {
  */
 function settleRanges(
   [base, local, remote]: readonly (Layer | undefined)[],
-  retimed: 1 | 2 | undefined,
+  retimed: Retimed | undefined,
   frame: number,
 ): void {
   // In a still of a film that is faster on one side, an effect may stand up to a frame beside.
-  const rates = [base, local, remote].map((clip) => (clip ? speedOf(clip) : 1));
-  const slack = base?.video?.freeze !== undefined && retimed ? frame * Math.max(...rates) : 0;
+  const slack = base?.video?.freeze !== undefined && retimed ? frame * retimed.fastest : 0;
   for (const range of base?.effects ?? []) {
     const [l, r] = [local, remote].map((clip) => clip?.effects?.find(({ id }) => id === range.id));
     if (l && isSameTime(range, l, slack)) takeTime(l, range);
     if (r && isSameTime(range, r, slack)) takeTime(r, range);
-    const [own, other] = retimed === 1 ? [l, r] : [r, l];
+    const [own, other] = retimed?.by === 1 ? [l, r] : [r, l];
     if (!retimed || !own) continue;
     if (other && isSameTime(range, other)) takeTime(other, own);
     takeTime(range, own);

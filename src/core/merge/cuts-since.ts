@@ -5,6 +5,7 @@ import { clipSpan, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { partName } from '../edits/part-names.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
+import { timesIn, wayOf } from './joined-times.ts';
 import { byId } from './sides.ts';
 
 export interface Cut {
@@ -17,8 +18,12 @@ export interface Cut {
   isGroup: boolean;
   /** A still that was put between the two parts. */
   still?: Still;
-  /** How much later the second part goes on, in seconds: a film with a still in it pauses with its sound. */
+  /** How much later the second part goes on, in seconds. */
   pause: number;
+  /** The film with whose still a sound pauses. */
+  film?: string;
+  /** The copy in which that film was moved away from the sound, which plays on there. */
+  leftIn?: Project;
 }
 
 interface Still {
@@ -54,16 +59,32 @@ export function cutsSince(base: Project, side: Project): Cut[] {
       ({ partOf }) => partOf!.clip === whole && Math.abs(partOf!.from - from) < SAME_TIME,
     );
     const still = held && stillOf(held, side);
-    const pause = still?.duration ?? pauseBefore(clip, side, stills);
-    return [{ whole, part: clip.id, from, to, isGroup: isGroup(clip), ...(still && { still }), pause }];
+    const paused = still ? { pause: still.duration } : pauseBefore(clip, side, stills);
+    return [{ whole, part: clip.id, from, to, isGroup: isGroup(clip), ...(still && { still }), ...paused }];
   });
 }
 
+/** Notes which sounds the other side has left behind. */
+export function noteLeft(cuts: readonly Cut[], base: Project, other: Project): void {
+  const hasMoved = (id: string) => {
+    const [was, is] = [base, other].map((project) => {
+      const clip = project.layers.find((layer) => layer.id === id);
+      return clip && timesIn(clip, project);
+    });
+    return was && is && wayOf(was, is) !== 0;
+  };
+  for (const cut of cuts) if (cut.film && hasMoved(cut.film) && !hasMoved(cut.whole)) cut.leftIn = other;
+}
+
 /** How long a sound has paused before one of its parts: it plays the same second of a film as the still shows. */
-function pauseBefore({ partOf, timing }: Layer, side: Project, stills: readonly Layer[]): number {
+function pauseBefore(
+  { partOf, timing }: Layer,
+  side: Project,
+  stills: readonly Layer[],
+): Pick<Cut, 'pause' | 'film'> {
   const { clip: whole, from } = partOf!;
   const still = stills.find((clip) => Math.abs(clip.partOf!.from - from) < SAME_TIME);
-  if (!still) return 0;
+  if (!still) return { pause: 0 };
   const seconds = projectSeconds(side);
   const goesOn = side.layers.some(
     (other) =>
@@ -71,7 +92,7 @@ function pauseBefore({ partOf, timing }: Layer, side: Project, stills: readonly 
       Math.abs(clipContent(other, seconds).end - from) < SAME_TIME &&
       Math.abs(clipEnd(other, seconds) - (timing?.start ?? 0)) < SAME_TIME,
   );
-  return goesOn ? 0 : stillOf(still, side).duration;
+  return goesOn ? { pause: 0 } : { pause: stillOf(still, side).duration, film: still.partOf!.clip };
 }
 
 function stillOf(clip: Layer, side: Project): Still {

@@ -19,7 +19,7 @@ import { lanesOf } from './sides.ts';
 export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {
   const { whole, part, from } = cut;
   if (project.layers.some(({ id }) => id === part)) return true;
-  const family = project.layers.filter(({ id, partOf }) => id === whole || partOf?.clip === whole);
+  const family = partsOf(project, whole);
   if (!family.length) return false;
   const playing = family.filter((clip) => !isHeld(clip));
   const pieces = playing.length ? playing : family;
@@ -67,22 +67,25 @@ function becomePart(project: Project, clip: Layer, { whole, part, from }: Cut): 
   }
 }
 
-/** What lies behind a pause in a clip goes on later, wherever its parts lie. */
-function makePause(project: Project, { whole, from, pause }: Cut): void {
-  const later = project.layers.filter(
-    (clip) => (clip.id === whole || clip.partOf?.clip === whole) && contentStart(clip) >= from - SAME_TIME,
-  );
+/** What lies behind a pause in a clip goes on later, wherever its parts lie. Returns how long it is. */
+function makePause(project: Project, { whole, from, pause, leftIn }: Cut): number {
+  if (leftIn === project) return 0;
+  const later = partsOf(project, whole).filter((clip) => contentStart(clip) >= from - SAME_TIME);
   if (pause) for (const clip of later) shiftClip(project, clip, pause);
+  return pause;
 }
 
+const partsOf = ({ layers }: Project, whole: string) =>
+  layers.filter(({ id, partOf }) => id === whole || partOf?.clip === whole);
+
 function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
-  const { part, from, still, pause } = cut;
+  const { part, from, still } = cut;
   if (isGroup(clip)) {
     splitGroup(project, clip.id, time, { partId: part });
     return;
   }
   const { video } = clip;
-  makePause(project, cut);
+  const pause = makePause(project, cut);
   if (still) {
     const ids = { holdId: still.id, rightId: part };
     const [left, hold, right] = cutWithStill(project, clip, time, still.duration, ids);

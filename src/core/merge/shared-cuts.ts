@@ -4,7 +4,7 @@
  */
 import { derivedId } from '../base/ids.ts';
 import type { Conflict, Project } from '../records/project.ts';
-import { type Cut, cutsSince, isHeld } from './cuts-since.ts';
+import { type Cut, cutsSince, isHeld, noteLeft } from './cuts-since.ts';
 import { makeCut, renameClip } from './make-cut.ts';
 import { fitNewGroups, type NewGroup, newGroups, shareGroup } from './new-groups.ts';
 import type { Sides } from './sides.ts';
@@ -27,6 +27,8 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   const groups = [newGroups(local, base), newGroups(remote, base, local)];
   if (![mine, theirs, ...groups].some((list) => list.length))
     return { own: idsNow(), trimmed, shared: new Set() };
+  noteLeft(mine, base, remote);
+  noteLeft(theirs, base, local);
   endLoops(base, remote, mine, conflicts);
   endLoops(base, local, theirs, conflicts);
   nameAlike(local, remote, mine, theirs);

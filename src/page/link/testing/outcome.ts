@@ -42,6 +42,21 @@ interface Heard {
   rest: string;
 }
 
+/** A sound that was cut, and plays on without a gap, is heard as one. */
+function joined(sounds: readonly Heard[]): Heard[] {
+  const whole: Heard[] = [];
+  for (const sound of sounds) {
+    const [start, end, from, length, ...rest] = sound.numbers as [number, number, number, number];
+    const earlier = whole.find(({ numbers: [, stop, first, shown, ...others], rest: fx }) => {
+      const goesOn = Math.abs(stop! - start) < ROUNDING && Math.abs(first! + shown! - from) < ROUNDING;
+      return goesOn && fx === sound.rest && `${others}` === `${rest}`;
+    });
+    if (earlier) earlier.numbers.splice(1, 3, end, earlier.numbers[2]!, earlier.numbers[3]! + length);
+    else whole.push(sound);
+  }
+  return whole;
+}
+
 /** What is heard, in the order of time, and the marks that lie on the film. */
 function besides(project: Project): Heard[] {
   const heard = audibleClips(project).map((whole): Heard => {
@@ -53,7 +68,9 @@ function besides(project: Project): Heard[] {
   });
   const marks = [...new Set(project.markers?.map(({ time }) => time))];
   return [
-    ...heard.sort((a, b) => a.numbers.reduce((order, value, at) => order || value - b.numbers[at]!, 0)),
+    ...joined(
+      heard.sort((a, b) => a.numbers.reduce((order, value, at) => order || value - b.numbers[at]!, 0)),
+    ),
     ...marks.map((time) => ({ numbers: [time], rest: 'marker' })),
     ...project.scenes
       .map(({ name, start, end }) => ({ numbers: [start, end], rest: `scene ${name}` }))

@@ -1,5 +1,6 @@
 /** A group grows by itself over what is put into it. So its length follows from what both sides have put there. */
 import { clone } from '../base/clone.ts';
+import { contentStart } from '../clips/content.ts';
 import { clipSpan, SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
@@ -10,28 +11,41 @@ import { byId, type Sides } from './sides.ts';
 
 const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / fps;
 
-/** Which edges of groups always lie where those of their clips do: agents' groups also get shorter with what they hold. */
-export type FittingEdges = ReadonlyMap<string, readonly [start: boolean, end: boolean]>;
-
-export interface Lengths {
-  /** Groups that were cut. */
-  halves: ReadonlySet<string>;
-  /** Groups that are new, and lie where their clips do on each side. */
-  shared: ReadonlySet<string>;
-  fitting: FittingEdges;
+export interface GroupEdges {
+  /** Those that always lie where those of the group's clips do: agents' groups also get shorter with what they hold. */
+  fitting: ReadonlyMap<string, readonly [start: boolean, end: boolean]>;
+  /** Those at which a group was cut. No half grows over the other one. */
+  seams: ReadonlyMap<string, readonly (keyof Span)[]>;
 }
 
-/** Takes back where groups have followed what one side did to their clips: they will do so again. */
-export function dropGrowth(base: Project, side: Project, { halves, shared, fitting }: Lengths): void {
+/** `known` are the clips that the base had before cuts were shared. */
+export const groupEdges = (sides: Sides, known: ReadonlySet<string>): GroupEdges => ({
+  fitting: keptFitting(sides),
+  seams: seamsOf(sides[0], known),
+});
+
+/**
+ * Takes back where groups have followed what one side did to their clips: they will do so again. `shared` are those that are new, and
+ * lie where their clips do on each side.
+ */
+export function dropGrowth(
+  base: Project,
+  side: Project,
+  shared: ReadonlySet<string>,
+  { fitting, seams }: GroupEdges,
+): void {
   const before = byId(base.layers);
   for (const group of side.layers) {
     const old = before.get(group.id);
-    if (!isGroup(group) || !old || !group.timing || halves.has(group.id)) continue;
+    if (!isGroup(group) || !old || !group.timing) continue;
     keepOrigin(base, side, old, group);
     const [was, now] = [timesIn(old, base), timesIn(group, side)];
     const fits = fitting.get(group.id) ?? [false, false];
-    const mayGrow = !shared.has(group.id);
-    const isLonger = [mayGrow && now.from < was.from - SAME_TIME, mayGrow && now.to > was.to + SAME_TIME];
+    const mayGrow = (edge: keyof Span) => !shared.has(group.id) && !seams.get(group.id)?.includes(edge);
+    const isLonger = [
+      mayGrow('start') && now.from < was.from - SAME_TIME,
+      mayGrow('end') && now.to > was.to + SAME_TIME,
+    ];
     if (![...fits, ...isLonger].includes(true)) continue;
     const contentOf = (times: Times, time: number) => times.from + (time - times.span.start) * times.rate;
     /** The edges of clips that came in, or lie elsewhere in it than before. */
@@ -88,7 +102,7 @@ function membersOf({ layers }: Project): Map<string, string> {
   return members;
 }
 
-export function keptFitting(sides: Sides): FittingEdges {
+function keptFitting(sides: Sides): GroupEdges['fitting'] {
   const [base, ...others] = sides.map((side) => {
     const edges = (group: Layer) =>
       group.groupTrimmed ? [false, false] : fittingEdges(group, contentSpan(side, group));
@@ -157,14 +171,43 @@ export function fittingGroups(base: Project, side: Project, other: Project): Map
   return fitting;
 }
 
-/** `before` are the clips as they lay before both sides changed their own times. */
+function seamsOf({ layers }: Project, known: ReadonlySet<string>): GroupEdges['seams'] {
+  const seams = new Map<string, (keyof Span)[]>();
+  const earlier = new Map<string, string>();
+  for (const { id, partOf } of layers.filter(isGroup).sort((a, b) => contentStart(a) - contentStart(b))) {
+    const whole = partOf?.clip ?? id;
+    const last = earlier.get(whole);
+    earlier.set(whole, id);
+    if (!last || known.has(id)) continue;
+    seams.set(last, [...(seams.get(last) ?? []), 'end']);
+    seams.set(id, ['start']);
+  }
+  return seams;
+}
+
+interface Growth {
+  /** The clips as they lay before both sides changed their own times. */
+  before: readonly Layer[];
+  made: readonly ReadonlyMap<string, FittingGroup>[];
+  edges: GroupEdges;
+}
+
 export function growGroups(
   project: Project,
-  before: readonly Layer[],
-  sides: readonly ReadonlyMap<string, FittingGroup>[],
-  fitting: FittingEdges,
+  { before, made: sides, edges: { fitting, seams } }: Growth,
 ): void {
+  const cut = project.layers.flatMap((group) => {
+    const edges = seams.get(group.id);
+    return edges && group.timing ? [{ group, edges, was: { ...group.timing } }] : [];
+  });
   fitGroups(project, before, projectTime(project));
+  for (const { group, edges, was } of cut) {
+    const { start, end } = group.timing!;
+    group.timing = timeRange(
+      edges.includes('start') ? was.start : start,
+      edges.includes('end') ? was.end : end,
+    );
+  }
   const members = membersOf(project);
   const alone = { ...project, tracks: [] };
   const groups = project.layers

@@ -13,7 +13,7 @@ import { fontUsers } from '../graphics/text/text-fonts.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 
 import { type HeldRange, holdRanges, keepRangeIds, laidRange, layRanges } from './clip-ranges.ts';
-import { alignNewGroups, fittingGroups, growGroups, keptFitting } from './group-lengths.ts';
+import { alignNewGroups, fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareCuts } from './shared-cuts.ts';
 import { shareDeletions } from './shared-deletions.ts';
@@ -54,9 +54,9 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const cuts = shareCuts(sides, conflicts);
   holdRanges(sides);
   const made = [fittingGroups(sides[0], sides[1], sides[2]), fittingGroups(sides[0], sides[2], sides[1])];
-  const fitting = keptFitting(sides);
+  const edges = groupEdges(sides, cuts.own[0]!);
   const dropped = sides.flatMap((side, index) => dropTakeovers(side, takeovers[index]!, cuts.own[index]!));
-  const before = shareTimes(sides, cuts, fitting, conflicts);
+  const before = shareTimes(sides, cuts, edges, conflicts);
   alignNewGroups(sides);
   shareDeletions(sides, cuts, conflicts);
   sharePlaces(sides, conflicts);
@@ -68,7 +68,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
     ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides),
   );
   keepTakeovers(project, dropped.toReversed());
-  growGroups(project, before, made, fitting);
+  growGroups(project, { before, made, edges });
   settleTracks(project, sides, overlaps);
   layRanges(project, sides);
   growToContent(project);

@@ -11,7 +11,7 @@ import type { EffectSegment } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { giveGroupTimes } from './faster-groups.ts';
 import { limitSpeed } from './given-times.ts';
-import { dropGrowth, type FittingEdges } from './group-lengths.ts';
+import { dropGrowth, type GroupEdges } from './group-lengths.ts';
 import { isOnlyMoved, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { isSameWay, isSure, type Push, pushesBy, ripplesOf, sumOf } from './ripples.ts';
@@ -25,7 +25,7 @@ import { byId, type Sides, timedCopy } from './sides.ts';
 export function shareTimes(
   sides: Sides,
   { own, shared }: Pick<SharedCuts, 'own' | 'shared'>,
-  fitting: FittingEdges,
+  edges: GroupEdges,
   conflicts: Conflict[],
 ): Layer[] {
   const [base] = sides;
@@ -45,13 +45,7 @@ export function shareTimes(
   }
   // What has pushed a clip is known before its turn comes.
   for (const level of levels) level?.sort((a, b) => clipStart(a) - clipStart(b));
-  // Each half of a cut group shows less than its members hold.
-  const halves = new Set(
-    base.layers.flatMap(({ id, group, partOf }) =>
-      group && partOf && !own[0]!.has(id) ? [id, partOf.clip] : [],
-    ),
-  );
-  for (const side of sides.slice(1)) dropGrowth(base, side, { halves, shared, fitting });
+  for (const side of sides.slice(1)) dropGrowth(base, side, shared, edges);
   const regrouped = clipsElsewhere(clips);
   for (const { clip } of regrouped) delete clip.groupId;
   const before = new Map<string, Layer>();
@@ -79,7 +73,7 @@ export function shareTimes(
   const [first, second] = newcomers[1]!.clips.length > newcomers[0]!.clips.length ? [1, 0] : [0, 1];
   const goAlong = (at: number) => moveNewcomers(sides, newcomers[at]!, own, intros[1 - at]!);
   if (!goAlong(first!)) goAlong(second!);
-  return base.layers.flatMap((clip) => (halves.has(clip.id) ? [] : [before.get(clip.id) ?? { ...clip }]));
+  return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });
 
   function wantedTimes(id: string): Layer | null {
     const [b, l, r] = clips.map((known) => known.get(id));

@@ -20,25 +20,43 @@ interface Leniency {
   late: number;
 }
 
-/** The way to the first difference, or nothing. */
-function difference(a: unknown, b: unknown, lenient: Leniency, path = ''): string | undefined {
-  if (typeof a === 'number' && typeof b === 'number') {
-    const isPicture = path.endsWith('.videoTime');
-    const least = lenient.rounding * Math.max(1, Math.abs(a)) + (isPicture ? lenient.late : 0);
-    return Math.abs(a - b) <= least ? undefined : `${path}: ${a} → ${b}`;
+/** The way to the first place where `found` is none of the alternatives, and no number between theirs; or nothing. */
+function difference(
+  alternatives: readonly unknown[],
+  found: unknown,
+  lenient: Leniency,
+  path = '',
+): string | undefined {
+  const alike = alternatives.filter((value) => isAlike(value, found));
+  if (!alike.length) return `${path}: ${alternatives[0]} → ${found}`;
+  if (typeof found === 'number') {
+    const numbers = alike as number[];
+    const [least, most] = [Math.min(...numbers), Math.max(...numbers)];
+    const late = path.endsWith('.videoTime') ? lenient.late : 0;
+    const slack = lenient.rounding * Math.max(1, Math.abs(least), Math.abs(most)) + late;
+    return found >= least - slack && found <= most + slack ? undefined : `${path}: ${numbers[0]} → ${found}`;
   }
-  if (typeof a !== 'object' || typeof b !== 'object' || !a || !b) {
-    return a === b ? undefined : `${path}: ${a} → ${b}`;
-  }
-  for (const key of new Set([...Object.keys(a), ...Object.keys(b)])) {
+  if (typeof found !== 'object' || !found) return undefined;
+  const records = alike as object[];
+  const size = (record: object) => Object.keys(record).length;
+  const whole = records.filter((record) => size(record) === size(found));
+  const wanted = whole.length ? whole : records;
+  for (const key of new Set([...wanted, found].flatMap((record) => Object.keys(record)))) {
     if (lenient.passed.has(key)) continue;
-    const found = difference(a[key as never], b[key as never], lenient, `${path}.${key}`);
-    if (found) return found;
+    const values = wanted.map((record) => record[key as never]);
+    const change = difference(values, found[key as never], lenient, `${path}.${key}`);
+    if (change) return change;
   }
   return undefined;
 }
 
-export type FramePair = readonly [was: number, now: number];
+function isAlike(a: unknown, b: unknown): boolean {
+  const isCompared = typeof b === 'number' || (typeof b === 'object' && b !== null);
+  return isCompared ? a !== null && typeof a === typeof b : a === b;
+}
+
+/** Of several frames the picture may lie anywhere between. */
+export type FramePair = readonly [was: number | readonly number[], now: number];
 
 export const framesFrom = (first: number, end: number, shift = 0): FramePair[] =>
   Array.from({ length: end - first }, (_, index) => [first + index, first + index + shift]);
@@ -57,7 +75,11 @@ export function changedFrame(
 ): string | undefined {
   const lenient = { passed: new Set<string>(passed), rounding, late };
   for (const [was, now] of pairs) {
-    const what = difference(drawn(before, was), drawn(after, now), lenient);
+    const what = difference(
+      [was].flat().map((frame) => drawn(before, frame)),
+      drawn(after, now),
+      lenient,
+    );
     if (what) return `frame ${was}: ${what}`;
   }
   return undefined;

@@ -100,8 +100,8 @@ function filmDifference(wanted: Project, found: Project, frames = 0): string | u
   const rounding = frames ? 5 * ROUNDING : ROUNDING;
   for (let frame = 0; frame < last; frame++) {
     const near = Array.from({ length: 2 * frames + 1 }, (_, step) => Math.max(0, frame + step - frames));
-    const changes = near.map((other) => changedFrame(wanted, found, [[other, frame]], [], rounding, late));
-    if (changes.every(Boolean)) return changes[frames];
+    const change = changedFrame(wanted, found, [[near, frame]], [], rounding, late);
+    if (change) return change;
   }
   return undefined;
 }
@@ -231,6 +231,18 @@ function isUntold(works: readonly Work[], others: readonly Work[]): boolean {
   );
 }
 
+/** By how many frames clips and effects may lie beside: each new speed rounds to frames, and a slower one then makes more of them. */
+function framesBeside(works: readonly Work[]): number {
+  const beside = new Map<string, { speed: number; frames: number }>();
+  for (const { args } of works) {
+    const { clip, speed } = args;
+    if (!speed) continue;
+    const last = beside.get(clip) ?? { speed: 1, frames: 0 };
+    beside.set(clip, { speed, frames: 0.5 + (last.frames * last.speed) / speed });
+  }
+  return Math.ceil(Math.max(0, ...[...beside.values()].map(({ frames }) => frames)));
+}
+
 /** What is wrong with the merge of both sides' work, if anything is. */
 export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | undefined {
   const form = (copy: Copy) => (asSaved ? written(savable(copy.film)) : copy.document);
@@ -255,7 +267,7 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
   const film = opened(project);
   // The editor gives one to a document that has none, as long as that is then.
   const hasOutput = base.output !== undefined || [...local, ...remote].some(({ kind }) => kind === 'output');
-  const frames = [...local, ...remote].some(({ kind }) => /speed/i.test(kind)) ? 1 : 0;
+  const frames = Math.max(...[local, remote].map(framesBeside));
   const difference = ({ film: wanted, madeRoom }: Copy, found: Project) => {
     const [a, b] = [wanted, found].map(({ output }) => JSON.stringify(output));
     if (hasOutput && a !== b) return `output ${a} → ${b}`;

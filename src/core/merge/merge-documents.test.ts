@@ -440,6 +440,38 @@ test('a still shows the moment at which the film is cut, whatever else was froze
   }
 });
 
+test('a sound pauses with its film for a new still, unless the other side has moved the film away from it', () => {
+  const src = 'data:audio/wav;base64,AAAA';
+  const base = edited(film(), add('sound', 0, 4, { src, video: { start: 1, end: 5, loop: false } as never }));
+  const still: Edit = (project) => {
+    const ids = { holdId: 'hold', rightId: 'rest' };
+    insertHold(project, 'film', 2, 1, ids, { sameFile: () => true, restId: () => 'sound-rest' });
+  };
+  for (const [edit, start] of [
+    [place('film', 40), 3],
+    [trimStart('sound', 3), 4],
+    [move('film', 9), 2],
+  ] as const) {
+    const { project, conflicts } = mergeDocuments(base, edited(base, still), edited(base, edit));
+    expect(conflicts).toEqual([]);
+    expect(clipStart(clipOf(project, 'sound-rest'))).toBeCloseTo(start);
+  }
+});
+
+test('only the last half of a cut group grows over clips that get longer on both sides', () => {
+  const base = film();
+  const longer =
+    (id: string, end: number): Edit =>
+    (project) => {
+      trimEnd(id, end)(project);
+      clipOf(project, 'group').timing = timeRange(2, end);
+    };
+  const local = edited(base, longer('one', 7), cut('group', 4, 'rest'));
+  const { project, conflicts } = mergeDocuments(base, local, edited(base, longer('two', 8)));
+  expect(conflicts).toEqual([]);
+  expect(['group', 'rest'].map((id) => clipEnd(clipOf(project, id)))).toEqual([4, 8]);
+});
+
 test('an effect is gone also in the still of a film that the other one has made faster', () => {
   const base = edited(film(), effect('film', 1));
   const without: Edit = (project) => {

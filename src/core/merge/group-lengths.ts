@@ -81,16 +81,23 @@ export function alignNewGroups([base, local, remote]: Sides): void {
   }
 }
 
-/** Who draws out a group at its start, or trims it, may leave out when its content begins: it still does so where it did. */
+/**
+ * Who draws out a group at its start, or trims it, may leave out when its content begins: it still does so where it did. An agent has
+ * that move with all that a group holds, also when the group only gets longer.
+ */
 function keepOrigin(base: Project, side: Project, old: Layer, group: Layer): void {
   const [was, now] = [old, group].map(({ groupOrigin, timing }) => groupOrigin ?? timing?.start ?? 0);
   if (was === now || old.groupSpeed !== group.groupSpeed) return;
   const before = byId(base.layers);
-  const stayed = side.layers.some((clip) => {
+  const ways = side.layers.flatMap((clip) => {
     const own = clip.groupId === group.id ? before.get(clip.id) : undefined;
-    return own?.groupId === group.id && !wayOf(timesIn(own, base), timesIn(clip, side));
+    return own?.groupId === group.id ? [wayOf(timesIn(own, base), timesIn(clip, side))] : [];
   });
-  if (stayed) group.groupOrigin = was!;
+  const isOrigins = (way: number) => Math.abs(now! - was! - way) < SAME_TIME;
+  const edges = (['start', 'end'] as const).map((edge) => group.timing![edge]! - old.timing![edge]!);
+  if (ways.includes(0)) group.groupOrigin = was!;
+  else if (ways.every(isOrigins) && !edges.some(isOrigins) && !group.groupTrimmed)
+    group.groupOrigin = was! + edges.reduce((a, b) => (Math.abs(a) < Math.abs(b) ? a : b));
 }
 
 /** What each group holds, as a text to compare. */

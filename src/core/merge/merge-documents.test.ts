@@ -183,6 +183,8 @@ test.each<[string, Edit, Edit]>([
     both(intro, before('logo')),
     add('new', 7, 9, { trackId: 'main' }),
   ],
+  ['an intro, a move and a new clip', both(intro, move('title', 1)), add('new', 7, 9, { trackId: 'main' })],
+  ['two intros, one of them trimmed since', both(intro, trimEnd('intro', 1)), before('logo')],
   ['an intro of two clips and a move', both(intro, before('logo')), move('group', 1)],
   ['an intro with a still behind it and a move', both(intro, freeze('film', 4)), move('next', 1)],
   ['a group that moves and its member', move('group', 2), place('one', 70)],
@@ -322,6 +324,7 @@ describe('documents that leave out what is usual', () => {
   const other = { id: 'other', src: 'a.png', timing: { start: 0, end: 2 } };
   const box = { id: 'box', group: true, timing: { start: 1, end: 6 } };
   const inner = { id: 'inner', groupId: 'box', src: 'a.png', timing: { start: 1, end: 5 } };
+  const short = { ...inner, timing: { start: 2, end: 5 } };
   const added = { ...inner, id: 'added', timing: { start: 2, end: 4 } };
   const later = { timing: { start: 2 } };
   test.each<[string, object, object, object, object]>([
@@ -367,6 +370,24 @@ describe('documents that leave out what is usual', () => {
         layers: [
           { ...box, timing: { start: 2, end: 6 }, groupOrigin: 1 },
           { ...inner, timing: { start: 2, end: 5 }, partOf: { clip: 'inner', from: 1 } },
+          added,
+        ],
+      },
+    ],
+    [
+      'a clip that comes back into a group and a move of the only other one there',
+      { layers: [box, short] },
+      { layers: [box, short, added] },
+      {
+        layers: [
+          { ...box, timing: { start: 1, end: 7 }, groupOrigin: 3 },
+          { ...short, timing: { start: 4, end: 7 } },
+        ],
+      },
+      {
+        layers: [
+          { ...box, timing: { start: 1, end: 7 }, groupOrigin: 1 },
+          { ...short, timing: { start: 4, end: 7 } },
           added,
         ],
       },

@@ -37,7 +37,7 @@ interface Still {
 
 export function cutsSince(base: Project, side: Project): Cut[] {
   const before = byId(base.layers);
-  const parts = side.layers.filter(({ id, partOf }) => partOf && partOf.clip !== id && !before.has(id));
+  const parts = side.layers.filter((clip) => wholeOf(clip) !== undefined && !before.has(clip.id));
   const isStill = (clip: Layer) => isHeld(clip) && !isHeld(before.get(clip.partOf!.clip) ?? clip);
   const stills = parts.filter(isStill);
   return parts.flatMap((clip) => {
@@ -100,6 +100,10 @@ function stillOf(clip: Layer, side: Project): Still {
   const { start: from, end: to, freeze, speed } = clip.video!;
   return { id: clip.id, duration: end - start, picture: { start: from, end: to, freeze }, speed: speed ?? 1 };
 }
+
+/** The clip from which this one was cut. A picture that was trimmed at its start is a part of itself. */
+export const wholeOf = ({ id, partOf }: Layer): string | undefined =>
+  partOf?.clip === id ? undefined : partOf?.clip;
 
 /** Whether a clip is the still of a film. */
 export const isHeld = ({ video }: Layer) => video?.freeze !== undefined;

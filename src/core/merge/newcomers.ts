@@ -45,7 +45,9 @@ export function newcomersOf(sides: Sides, index: 1 | 2): Newcomers {
   const startOf = (clip: Layer) => clipStart(known.get(clip.partOf?.clip ?? '') ?? clip);
   const earlier = [...clipsByTrack(old)].map(([track, list]): [string, Earlier[]] => [
     track,
-    list.map((clip) => ({ id: clip.id, start: startOf(clip), was: timesIn({ ...clip }, side) })),
+    list
+      .map((clip) => ({ id: clip.id, start: startOf(clip), was: timesIn({ ...clip }, side) }))
+      .sort((a, b) => a.start - b.start),
   ]);
   return { index, clips, earlier: new Map(earlier) };
 }
@@ -61,12 +63,12 @@ export function moveNewcomers(
   intro: number,
 ): boolean {
   const side = sides[index];
-  const now = byId(side.layers);
-  const pushOf = ({ id, was }: Earlier) => {
-    const clip = now.get(id);
-    if (!clip) return 0;
-    const is = timesIn(clip, side);
-    if (isHeld(clip)) return own[0]!.has(id) || own[index]!.has(id) ? 0 : is.span.end - is.span.start;
+  const [now, other] = [side, sides[3 - index]!].map(({ layers }) => byId(layers)) as [
+    Map<string, Layer>,
+    Map<string, Layer>,
+  ];
+  const pushOf = ({ id, was }: Earlier, is: Times) => {
+    if (isHeld(is.clip)) return own[0]!.has(id) || own[index]!.has(id) ? 0 : is.span.end - is.span.start;
     if (is.rate === was.rate) return 0;
     // Who trims a clip moves nothing.
     const end = Math.abs(is.to - was.to) < 1e-4 ? is.span.end : timeIn(is, was.to);
@@ -75,9 +77,9 @@ export function moveNewcomers(
   const pushes = new Map(
     [...earlier].map(([track, list]) => [
       track,
-      list.flatMap((clip) => {
-        const way = pushOf(clip);
-        return isSameWay(way, 0) ? [] : [{ start: clip.start, way }];
+      list.map((clip) => {
+        const is = timesIn(now.get(clip.id)!, side);
+        return { start: clip.start, next: is.span.start, way: pushOf(clip, is), isGone: !other.has(clip.id) };
       }),
     ]),
   );
@@ -86,16 +88,21 @@ export function moveNewcomers(
     const group = added.get(clip.groupId ?? '');
     if (group) return wayFor(group);
     const onTrack = clip.groupId ? [] : (pushes.get(clipTrackId(clip)) ?? []);
-    const earlierOnes = onTrack.filter(({ start }) => start < clipStart(clip));
-    return earlierOnes.reduce((sum, { way }) => sum + way, intro);
+    const before = onTrack.filter(({ start }) => start < clipStart(clip));
+    // Nothing tells whether the gap of the clip before it was closed.
+    if (before.at(-1)?.isGone) return intro;
+    // What was moved past it pushes only what follows there.
+    return before.reduce(
+      (pushed, { next, way }) => (next - pushed < clipStart(clip) ? pushed + way : pushed),
+      intro,
+    );
   };
-  const both = [1, 2].map((at) => byId(sides[at]!.layers));
   const moved = clips.flatMap((clip): [string, Layer][] => {
     const way = wayFor(clip);
     const { start, end } = clip.timing ?? { start: 0, end: null };
     // Where the other side has it too, it met this one's save, and has moved it already.
-    const other = both[2 - index]!.get(clip.id);
-    if (isSameWay(way, 0) || (other && !isSameWay(clipStart(other) - start, way))) return [];
+    const twin = other.get(clip.id);
+    if (isSameWay(way, 0) || (twin && !isSameWay(clipStart(twin) - start, way))) return [];
     const next: Layer = { ...clip, timing: timeRange(start + way, end && end + way) };
     if (clip.groupOrigin !== undefined) next.groupOrigin = clip.groupOrigin + way;
     return [[clip.id, next]];

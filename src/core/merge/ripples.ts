@@ -6,6 +6,7 @@ import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
+import { isHeld, wholeOf } from './cuts-since.ts';
 import { type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
 import { byId } from './sides.ts';
 
@@ -50,11 +51,11 @@ interface Pusher {
 
 export interface Ripples {
   /** What may have pushed a clip of the base, the likeliest first. */
-  pushesOf(clip: Layer): Push[][];
+  pushesOf(clip: Layer): (readonly Push[])[];
   /** Whether it has only gone along with others in a way that nothing explains. */
   isCarried(clip: Layer, way: number): boolean;
   /** What was put before the whole film, and has moved all of it. */
-  intro: Pusher | undefined;
+  intro: readonly Push[];
 }
 
 /**
@@ -79,10 +80,10 @@ export function ripplesOf(
   const isPush = ({ way }: Push) => !isSameWay(way, 0);
 
   const isAdded = ({ id }: Layer) => own.has(id) && !before.has(id);
-  const isStill = ({ partOf, video }: Layer) => partOf !== undefined && video?.freeze !== undefined;
+  const isStill = (clip: Layer) => wholeOf(clip) !== undefined && isHeld(clip);
   /** The parts of a clip last as long as it did, but for a still, after which the other parts lie already. */
   const isNewTo = (clip: Layer, other: Layer) =>
-    isAdded(other) && (!other.partOf || (isStill(other) && other.partOf.clip !== clip.partOf?.clip));
+    isAdded(other) && (!wholeOf(other) || (isStill(other) && wholeOf(other) !== wholeOf(clip)));
 
   // What comes into a group or leaves it moves nothing outside, unless the group was made around it.
   const isOutside = ({ groupId }: Layer) =>
@@ -123,16 +124,17 @@ export function ripplesOf(
       }))
       .filter(isPush);
 
-  const pushesOf = (clip: Layer): Push[][] => {
+  const pushesOf = (clip: Layer): (readonly Push[])[] => {
     const start = clipStart(now.get(clip.id) ?? clip);
     const tracks = READINGS.map((reading) => onTrack(clip, start, reading));
     const others = changed.filter(
       (push) => clipStart(push.clip) < start && (!own.has(push.clip.id) || isNewTo(clip, push.clip)),
     );
     const asPush = ({ clip: { id }, way }: Pusher): Push => ({ id, way, reading: 0 });
-    const intro = leading.map(asPush);
-    const behind = tracks.map((pushes) => [...intro, ...pushes.filter(({ id }) => !leadingIds.has(id))]);
-    return [...others.map((push) => [asPush(push)]), ...tracks, intro, ...behind].filter(
+    // What has moved a single clip, nothing else tells.
+    const ahead = intro.length ? intro : hasOnePlace ? trimmed(moves[0]!.way) : leading;
+    const behind = tracks.map((pushes) => [...ahead, ...pushes.filter(({ id }) => !leadingIds.has(id))]);
+    return [...others.map((push) => [asPush(push)]), ...tracks, ahead, ...behind].filter(
       (pushes) => pushes.length,
     );
   };
@@ -151,27 +153,45 @@ export function ripplesOf(
   }
   const begin = Math.min(...moves.map(({ start }) => start));
   /** Of all that has begun to push, what lies before the film. Several clips, one after the other, are one intro. */
-  const leading = changed.filter(({ clip }) => clipStart(clip) < begin);
-  const leadingIds = new Set(leading.map(({ clip }) => clip.id));
-  const hasMovedAll = (intro: number) =>
-    intro > 0 &&
-    moves.every(({ clip, start, way }) => {
-      if (isSameWay(way, intro)) return true;
-      return READINGS.some((reading) => {
-        const others = onTrack(clip, start, reading).filter(({ id }) => !leadingIds.has(id));
-        return isSameWay(way - sumOf(others), intro);
-      });
+  const first = added.filter((clip) => clipStart(clip) < begin).sort((a, b) => clipStart(a) - clipStart(b));
+  const leading = first.map((clip): Push => ({ id: clip.id, way: lengthIn(side, clip), reading: 0 }));
+  const leadingIds = new Set(leading.map(({ id }) => id));
+  /** What has been trimmed since it came has moved the film as far as to where this now begins. */
+  const trimmed = (way: number): Push[] =>
+    first.map(({ id }, place) => {
+      const next = first[place + 1];
+      return {
+        id,
+        way: (next ? clipStart(next) : way) - (place ? clipStart(first[place]!) : 0),
+        reading: 0,
+      };
     });
-  const introOf = (): Pusher | undefined => {
-    const alone = leading.find(({ way }) => hasMovedAll(way));
-    const way = leading.reduce((total, push) => total + push.way, 0);
-    return alone ?? (hasMovedAll(way) ? { clip: leading[0]!.clip, way } : undefined);
+  const hasOnePlace = new Set(moves.map(({ start }) => start)).size === 1;
+  /** Some clips may have been moved by themselves too, but none has stayed. */
+  const introOf = (): readonly Push[] => {
+    if (!leading.length) return [];
+    // A film lies where its sound does.
+    const found = new Map<number, Set<number>>();
+    for (const { clip, start, way } of moves) {
+      const others = READINGS.map((reading) =>
+        onTrack(clip, start, reading).filter(({ id }) => !leadingIds.has(id)),
+      );
+      const rests = new Set([way, ...others.map((pushes) => way - sumOf(pushes))].map(keyOf));
+      if (rests.size === 1 && rests.has(0)) return [];
+      for (const rest of rests) found.set(rest, (found.get(rest) ?? new Set()).add(start));
+    }
+    const countOf = (pushes: readonly Push[]) => found.get(keyOf(sumOf(pushes)))?.size ?? 0;
+    const common = moves.map(({ way }) => trimmed(way)).filter((pushes) => countOf(pushes) >= 2);
+    const all = [...leading.map((push) => [push]), leading, ...common];
+    const [likeliest] = all.sort((a, b) => countOf(b) - countOf(a));
+    return sumOf(likeliest!) > 0 && countOf(likeliest!) ? likeliest! : [];
   };
+  const intro = introOf();
 
   return {
     pushesOf,
     // Who never cut a clip has moved no part of it. A film moves with its sound.
     isCarried: ({ id }, moved) => !own.has(id) || (starts.get(keyOf(moved))?.size ?? 0) > 1,
-    intro: moves.length ? introOf() : undefined,
+    intro,
   };
 }

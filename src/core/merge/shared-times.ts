@@ -9,6 +9,7 @@ import { groupDepth, isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
+import { wholeOf } from './cuts-since.ts';
 import { giveGroupTimes } from './faster-groups.ts';
 import { limitSpeed } from './given-times.ts';
 import { dropGrowth, type GroupEdges } from './group-lengths.ts';
@@ -33,7 +34,7 @@ export function shareTimes(
   const ripples = [1, 2].map((index) => ripplesOf(base, sides[index]!, own[index]!, own[0]!, shared));
   /** What one side has put before the whole film, unless the other one has done the same. */
   const intros = ripples.map(({ intro }, index) =>
-    intro && own[2 - index]!.has(intro.clip.id) === own[0]!.has(intro.clip.id) ? intro.way : 0,
+    sumOf(intro.filter(({ id }) => own[2 - index]!.has(id) === own[0]!.has(id))),
   );
   const newcomers = ([1, 2] as const).map((index) => newcomersOf(sides, index));
 
@@ -136,11 +137,11 @@ export function shareTimes(
 
   /** Whether something was put into a clip of which the other side has left nothing. */
   function isOfDeleted(id: string, other: Project): boolean {
-    const whole = clips.flatMap((known) => known.get(id)?.partOf?.clip ?? [])[0];
+    const whole = clips.flatMap((known) => (known.has(id) ? (wholeOf(known.get(id)!) ?? []) : []))[0];
     return whole !== undefined && !other.layers.some((clip) => [clip.id, clip.partOf?.clip].includes(whole));
   }
 
-  function pushedBy(clip: Layer, index: 1 | 2, way: number): Push[] | undefined {
+  function pushedBy(clip: Layer, index: 1 | 2, way: number): readonly Push[] | undefined {
     return ripples[index - 1]!.pushesOf(clip).find((pushes) => isSameWay(sumOf(pushes), way));
   }
 
@@ -153,7 +154,7 @@ export function shareTimes(
     const isElsewhere = regrouped.some((one) => one.clip.id === clip.id);
     const ways = times.map((side) => wayOf(was, side)) as [number, number];
     const found = ways.map((way, index) => (way ? pushedBy(clip, (index + 1) as 1 | 2, way) : []));
-    if (isSameWay(...ways) && !(found[0] && found[1]) && haveMovedWhole(clip, ways[0]))
+    if (isSameWay(...ways) && !found[0] && !found[1] && haveMovedWhole(clip, ways[0]))
       return { pushed: 0, wishes: ways };
     const all = found.map((pushes, index) => {
       if (pushes) return pushes;
@@ -162,7 +163,7 @@ export function shareTimes(
       const met = mostAlike(pushesOf(clip), found[1 - index] ?? [], way - ways[1 - index]!);
       const hasGoneAlong = isCarried(clip, way) || isElsewhere;
       return hasGoneAlong ? [...met, { id: `${index}`, way: way - sumOf(met), reading: 0 }] : met;
-    }) as [Push[], Push[]];
+    }) as [readonly Push[], readonly Push[]];
     const wishes = all.map((pushes, index) => {
       const rest = ways[index]! - sumOf(pushes);
       return isSameWay(rest, 0) ? 0 : rest;
@@ -179,7 +180,11 @@ export function shareTimes(
 }
 
 /** Of all that may have pushed a clip, what has also pushed it on the other side, or else what has moved it so much further. */
-function mostAlike(known: readonly Push[][], others: readonly Push[], further: number): Push[] {
+function mostAlike(
+  known: readonly (readonly Push[])[],
+  others: readonly Push[],
+  further: number,
+): readonly Push[] {
   const likenessOf = (some: readonly Push[]) =>
     some.filter(isSure).reduce((sum, { id, reading }) => {
       const other = others.find((push) => push.id === id);

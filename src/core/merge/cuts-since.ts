@@ -31,8 +31,6 @@ interface Still {
   duration: number;
   /** What it shows, also of a film whose frames lie elsewhere at another speed. */
   picture: Pick<VideoSettings, 'start' | 'end' | 'freeze'>;
-  /** That of the film when it was frozen. */
-  speed: number;
 }
 
 export function cutsSince(base: Project, side: Project): Cut[] {
@@ -97,8 +95,8 @@ function pauseBefore(
 
 function stillOf(clip: Layer, side: Project): Still {
   const { start, end } = clipSpan(clip, projectSeconds(side));
-  const { start: from, end: to, freeze, speed } = clip.video!;
-  return { id: clip.id, duration: end - start, picture: { start: from, end: to, freeze }, speed: speed ?? 1 };
+  const { start: from, end: to, freeze } = clip.video!;
+  return { id: clip.id, duration: end - start, picture: { start: from, end: to, freeze } };
 }
 
 /** The clip from which this one was cut. A picture that was trimmed at its start is a part of itself. */

@@ -4,13 +4,11 @@ import { clipContent, contentStart, partAt } from '../clips/content.ts';
 import { nearestFrame, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { cutClip } from '../edits/clip-cuts.ts';
-import { clipRanges } from '../edits/clip-shift.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { followSplit } from '../edits/follow-split.ts';
 import { splitGroup } from '../edits/groups/group-edit.ts';
 import { partName, renamedPart } from '../edits/part-names.ts';
 import { cutWithStill, shiftClip } from '../edits/ripple.ts';
-import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { type Cut, isHeld } from './cuts-since.ts';
 import { lanesOf } from './sides.ts';
@@ -91,8 +89,6 @@ function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
     const [left, hold, right] = cutWithStill(project, clip, time, still.duration, ids);
     Object.assign(hold.video!, still.picture);
     hold.partOf = partAt(clip, from);
-    const factor = (video!.speed ?? 1) / still.speed;
-    for (const range of clipRanges(project, [hold])) stretchMotion(range, factor, 1 / project.fps);
     followSplit(project, left, hold);
     followSplit(project, hold, right);
     return;
@@ -104,15 +100,6 @@ function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
   project.layers.splice(project.layers.indexOf(clip), 1, ...parts);
   followSplit(project, ...parts);
   if (pause) shiftClip(project, parts[1], pause);
-}
-
-/** An effect stands in a still as it does in a film of its speed. */
-function stretchMotion({ motion }: EffectSegment, factor: number, frame: number): void {
-  if (!motion || factor === 1) return;
-  const { before, after, until = 0 } = motion;
-  motion.before = before * factor;
-  if (until > 0) motion.after = Math.max(0, (after + frame) * factor - frame);
-  else motion.until = until * factor;
 }
 
 /** Gives a clip, and all that is named after it, another id. */

@@ -4,10 +4,8 @@
  */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipStart } from '../clips/clips.ts';
-import { contentRate } from '../clips/content.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
-import type { EffectSegment } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { wholeOf } from './cuts-since.ts';
 import { giveGroupTimes } from './faster-groups.ts';
@@ -16,6 +14,7 @@ import { dropGrowth, type GroupEdges } from './group-lengths.ts';
 import { isOnlyMoved, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { isSameWay, isSure, type Push, pushesBy, ripplesOf, sumOf } from './ripples.ts';
+import { type Speeds, settleRanges, speedOf } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
 
@@ -50,7 +49,7 @@ export function shareTimes(
   const regrouped = clipsElsewhere(clips);
   for (const { clip } of regrouped) delete clip.groupId;
   const before = new Map<string, Layer>();
-  const retimed = new Map<string, Retimed>();
+  const speeds = new Map<string, Speeds>();
   let wanted = new Map<string, Layer>();
   for (const level of levels) {
     wanted = new Map();
@@ -65,8 +64,9 @@ export function shareTimes(
     for (const { id } of level ?? []) {
       // Cuts that were shared have rounding errors of their own.
       if (!wanted.has(id) && own[0]!.has(id)) continue;
-      const three = clips.map((known) => known.get(id));
-      settleRanges(three, retimed.get(id), 1 / base.fps);
+      const copies = clips.map((known) => known.get(id));
+      const isOwn = own.map((known) => known.has(id));
+      settleRanges({ clips: copies, speeds: speeds.get(id) ?? [1, 1, 1], isOwn }, 1 / base.fps);
     }
   }
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
@@ -80,9 +80,7 @@ export function shareTimes(
     const [b, l, r] = clips.map((known) => known.get(id));
     if (!b || !l || !r) return l || r ? movedAlong(b!, l ? 1 : 2) : null;
     const records = [b, l, r].map(timesOf);
-    const rates = [b, l, r].map(speedOf);
-    const areNew = [1, 2].map((index) => rates[index] !== rates[0]);
-    if (areNew[0] !== areNew[1]) retimed.set(id, { by: areNew[0] ? 1 : 2, fastest: Math.max(...rates) });
+    speeds.set(id, [b, l, r].map(speedOf) as [number, number, number]);
     const [mine, theirs] = [1, 2].map((index) => projectEqual(records[0], records[index]));
     if (mine && theirs) return null;
     if (mine) return timedCopy(r);
@@ -217,59 +215,4 @@ function clipsElsewhere(
       return clip ? [{ clip, groupId: clip.groupId }] : [];
     }),
   );
-}
-
-/** A clip to which only one side has given another speed. */
-interface Retimed {
-  by: 1 | 2;
-  /** The greater speed. */
-  fastest: number;
-}
-
-/** A still has the speed of the film that it was taken from. */
-function speedOf(clip: Layer): number {
-  return clip.video?.speed ?? contentRate(clip);
-}
-
-/**
- * What became of an effect's time with that of its clip is nobody's wish: only who has changed it apart from that has changed it.
- * Sums have rounding errors, and not every program takes effects along when it changes a speed.
- */
-function settleRanges(
-  [base, local, remote]: readonly (Layer | undefined)[],
-  retimed: Retimed | undefined,
-  frame: number,
-): void {
-  // In a still of a film that is faster on one side, an effect may stand up to a frame beside.
-  const slack = base?.video?.freeze !== undefined && retimed ? frame * retimed.fastest : 0;
-  for (const range of base?.effects ?? []) {
-    const [l, r] = [local, remote].map((clip) => clip?.effects?.find(({ id }) => id === range.id));
-    if (l && isSameTime(range, l, slack)) takeTime(l, range);
-    if (r && isSameTime(range, r, slack)) takeTime(r, range);
-    const [own, other] = retimed?.by === 1 ? [l, r] : [r, l];
-    if (!retimed || !own) continue;
-    if (other && isSameTime(range, other)) takeTime(other, own);
-    takeTime(range, own);
-  }
-}
-
-function isSameTime(a: EffectSegment, b: EffectSegment, slack = 0): boolean {
-  const near = (one: number | null | undefined, other: number | null | undefined, by = 0) =>
-    one === other || Math.abs((one ?? Infinity) - (other ?? Infinity)) < 1e-4 + by;
-  const [m, n] = [a.motion, b.motion];
-  return (
-    near(a.start, b.start) &&
-    near(a.end, b.end) &&
-    near(m?.before ?? 0, n?.before ?? 0, slack) &&
-    near(m?.after ?? 0, n?.after ?? 0, slack) &&
-    near(m?.until, n?.until, slack)
-  );
-}
-
-function takeTime(range: EffectSegment, { start, end, preRoll, motion }: EffectSegment): void {
-  Object.assign(range, { start, end });
-  if (preRoll) range.preRoll = preRoll;
-  else delete range.preRoll;
-  if (motion) range.motion = motion;
-  else delete range.motion;
 }

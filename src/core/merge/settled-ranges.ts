@@ -1,0 +1,95 @@
+/** What becomes of an effect's time with that of its clip is nobody's wish. */
+import { contentRate } from '../clips/content.ts';
+import type { EffectSegment } from '../records/effects.ts';
+import type { Layer } from '../records/project.ts';
+
+export type Speeds = readonly [base: number, local: number, remote: number];
+
+/** A still has the speed of the film that it was taken from. */
+export function speedOf(clip: Layer): number {
+  return clip.video?.speed ?? contentRate(clip);
+}
+
+/** One clip in the base and on both sides. */
+export interface Copies {
+  clips: readonly (Layer | undefined)[];
+  /** Those that it had there before they were joined. */
+  speeds: Speeds;
+  /** The copies that had it before cuts were shared. */
+  isOwn: readonly boolean[];
+}
+
+/**
+ * Only who has changed an effect's time apart from that of its clip has changed it: sums have rounding errors, and not every program
+ * takes effects along when it changes a speed.
+ */
+export function settleRanges(copies: Copies, frame: number): void {
+  const {
+    clips: [base],
+    speeds,
+  } = copies;
+  const [isMine, isTheirs] = [1, 2].map((index) => speeds[index] !== speeds[0]);
+  for (const { id } of base?.effects ?? []) {
+    const ranges = copies.clips.map((clip) => clip?.effects?.find((range) => range.id === id));
+    if (base!.video?.freeze !== undefined) {
+      settleInStill(ranges, copies, frame);
+      continue;
+    }
+    const [range, l, r] = ranges;
+    for (const own of [l, r]) if (own && isSameTime(range!, own)) takeTime(own, range!);
+    const [own, other] = isMine ? [l, r] : [r, l];
+    if (isMine === isTheirs || !own) continue;
+    if (other && isSameTime(range!, other)) takeTime(other, own);
+    takeTime(range!, own);
+  }
+}
+
+/** In a still an effect stands as it did in the film of who has made that, which may be faster elsewhere. */
+function settleInStill(
+  ranges: readonly (EffectSegment | undefined)[],
+  { speeds, isOwn }: Copies,
+  frame: number,
+): void {
+  const order = [0, 1, 2].sort((a, b) => Number(isOwn[b]) - Number(isOwn[a]));
+  for (const [place, at] of order.entries()) {
+    for (const other of order.slice(place + 1)) {
+      const [range, same] = [ranges[at], ranges[other]];
+      const factor = speeds[at]! / speeds[other]!;
+      // It may stand up to a frame beside there.
+      const slack = factor === 1 ? 0 : frame * Math.max(1, factor);
+      if (range && same && isSameTime(stretched(range, factor, frame), same, slack)) takeTime(same, range);
+    }
+  }
+}
+
+/** An effect in a still as it stands in that of a film whose effects last longer by a factor. */
+function stretched(range: EffectSegment, factor: number, frame: number): EffectSegment {
+  if (!range.motion || factor === 1) return range;
+  const { before, after, until = 0 } = range.motion;
+  const motion =
+    until > 0
+      ? { before: before * factor, after: Math.max(0, (after + frame) * factor - frame), until }
+      : { before: before * factor, after, until: until * factor };
+  return { ...range, motion };
+}
+
+function isSameTime(a: EffectSegment, b: EffectSegment, slack = 0): boolean {
+  const near = (one: number | null | undefined, other: number | null | undefined, by = 0) =>
+    one === other || Math.abs((one ?? Infinity) - (other ?? Infinity)) < 1e-4 + by;
+  const [m, n] = [a.motion, b.motion];
+  return (
+    near(a.start, b.start) &&
+    near(a.end, b.end) &&
+    near(m?.before ?? 0, n?.before ?? 0, slack) &&
+    near(m?.after ?? 0, n?.after ?? 0, slack) &&
+    near(m?.until, n?.until, slack)
+  );
+}
+
+function takeTime(range: EffectSegment, { start, end, preRoll, motion }: EffectSegment): void {
+  Object.assign(range, { start, end });
+  if (preRoll) range.preRoll = preRoll;
+  else delete range.preRoll;
+  if (motion) range.motion = motion;
+  else delete range.motion;
+}

@@ -11,16 +11,18 @@ import { byId, type Sides } from './sides.ts';
 
 const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / fps;
 
+type Fitting = readonly [start: boolean, end: boolean];
+
 export interface GroupEdges {
-  /** Those that always lie where those of the group's clips do: agents' groups also get shorter with what they hold. */
-  fitting: ReadonlyMap<string, readonly [start: boolean, end: boolean]>;
+  /** Those that lie where those of the group's clips do in each copy: agents' groups also get shorter with what they hold. */
+  fitting: readonly ReadonlyMap<string, Fitting>[];
   /** Those at which a group was cut. No half grows over the other one. */
   seams: ReadonlyMap<string, readonly (keyof Span)[]>;
 }
 
 /** `known` are the clips that the base had before cuts were shared. */
 export const groupEdges = (sides: Sides, known: ReadonlySet<string>): GroupEdges => ({
-  fitting: keptFitting(sides),
+  fitting: sides.map(fittingIn),
   seams: seamsOf(sides[0], known),
 });
 
@@ -29,18 +31,20 @@ export const groupEdges = (sides: Sides, known: ReadonlySet<string>): GroupEdges
  * lie where their clips do on each side.
  */
 export function dropGrowth(
-  base: Project,
-  side: Project,
+  sides: Sides,
+  index: 1 | 2,
   shared: ReadonlySet<string>,
   { fitting, seams }: GroupEdges,
 ): void {
+  const [base, side] = [sides[0], sides[index]];
   const before = byId(base.layers);
   for (const group of side.layers) {
     const old = before.get(group.id);
     if (!isGroup(group) || !old || !group.timing) continue;
     keepOrigin(base, side, old, group);
     const [was, now] = [timesIn(old, base), timesIn(group, side)];
-    const fits = fitting.get(group.id) ?? [false, false];
+    // A new one stays as long as its maker has left it.
+    const fits = keptFitting(shared.has(group.id) ? fitting : [fitting[0]!, fitting[index]!], group.id);
     const mayGrow = (edge: keyof Span) => !shared.has(group.id) && !seams.get(group.id)?.includes(edge);
     const isLonger = [
       mayGrow('start') && now.from < was.from - SAME_TIME,
@@ -109,18 +113,17 @@ function membersOf({ layers }: Project): Map<string, string> {
   return members;
 }
 
-function keptFitting(sides: Sides): GroupEdges['fitting'] {
-  const [base, ...others] = sides.map((side) => {
-    const edges = (group: Layer) =>
-      group.groupTrimmed ? [false, false] : fittingEdges(group, contentSpan(side, group));
-    return new Map(side.layers.filter(isGroup).map((group) => [group.id, edges(group)]));
-  });
-  const kept = [...base!].map(([id, edges]) => {
-    // Who has deleted it has no say.
-    const all = others.flatMap((known) => [known.get(id) ?? []]);
-    return [id, edges.map((fits, edge) => fits && all.every((own) => own[edge] ?? true))] as const;
-  });
-  return new Map(kept as (readonly [string, [boolean, boolean]])[]);
+function fittingIn(project: Project): Map<string, Fitting> {
+  const edgesOf = (group: Layer): Fitting =>
+    group.groupTrimmed ? [false, false] : fittingEdges(group, contentSpan(project, group));
+  return new Map(project.layers.filter(isGroup).map((group) => [group.id, edgesOf(group)]));
+}
+
+/** Which edges of a group lie so in all of some copies. Who has deleted it has no say. */
+function keptFitting([base, ...others]: GroupEdges['fitting'], id: string): Fitting {
+  const isKept = (edge: 0 | 1) =>
+    base!.get(id)?.[edge] === true && others.every((known) => known.get(id)?.[edge] ?? true);
+  return [isKept(0), isKept(1)];
 }
 
 /** Makes a group just as long as what it holds. Halves of cut groups show less. */
@@ -223,7 +226,7 @@ export function growGroups(
   for (const { group } of groups.sort((a, b) => b.depth - a.depth)) {
     const held = members.get(group.id);
     const known = sides.flatMap((side) => side.get(group.id) ?? []).find(({ members }) => members === held);
-    const edges = known ? [true, true] : (fitting.get(group.id) ?? []);
+    const edges = known ? [true, true] : keptFitting(fitting, group.id);
     const span = edges.includes(true) ? contentSpan(project, group) : null;
     // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
     if (!span) continue;

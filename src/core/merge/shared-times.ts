@@ -45,7 +45,7 @@ export function shareTimes(
   }
   // What has pushed a clip is known before its turn comes.
   for (const level of levels) level?.sort((a, b) => clipStart(a) - clipStart(b));
-  for (const side of sides.slice(1)) dropGrowth(base, side, shared, edges);
+  for (const index of [1, 2] as const) dropGrowth(sides, index, shared, edges);
   const regrouped = clipsElsewhere(clips);
   for (const { clip } of regrouped) delete clip.groupId;
   const before = new Map<string, Layer>();

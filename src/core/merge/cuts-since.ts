@@ -1,9 +1,11 @@
 /** What one side has cut since the base. */
+import { definedOnly } from '../base/clone.ts';
 import { clipEnd } from '../clips/clips.ts';
 import { clipContent } from '../clips/content.ts';
 import { clipSpan, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { partName } from '../edits/part-names.ts';
+import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
 import { timesIn, wayOf } from './joined-times.ts';
 import { byId } from './sides.ts';
@@ -18,6 +20,8 @@ export interface Cut {
   isGroup: boolean;
   /** A still that was put between the two parts. */
   still?: Still;
+  /** What the second part is called, which tells how often the clip was cut. */
+  names: Partial<NameFields>;
   /** How much later the second part goes on, in seconds. */
   pause: number;
   /** The film with whose still a sound pauses. */
@@ -41,6 +45,8 @@ export function cutsSince(base: Project, side: Project): Cut[] {
   return parts.flatMap((clip) => {
     const { clip: whole, from } = clip.partOf!;
     const to = clipContent(clip, projectSeconds(side)).end;
+    const { name, nameCustom, autoName } = clip;
+    const names = definedOnly({ name, nameCustom, autoName });
     if (stills.includes(clip)) {
       const isFollowed = parts.some(
         (part) =>
@@ -50,7 +56,16 @@ export function cutsSince(base: Project, side: Project): Cut[] {
       // What came after the still has been deleted since.
       const still = stillOf(clip, side);
       return [
-        { whole, part: partName(clip.id, whole), from, to, isGroup: false, still, pause: still.duration },
+        {
+          whole,
+          part: partName(clip.id, whole),
+          from,
+          to,
+          isGroup: false,
+          names,
+          still,
+          pause: still.duration,
+        },
       ];
     }
     const held = stills.find(
@@ -58,7 +73,9 @@ export function cutsSince(base: Project, side: Project): Cut[] {
     );
     const still = held && stillOf(held, side);
     const paused = still ? { pause: still.duration } : pauseBefore(clip, side, stills);
-    return [{ whole, part: clip.id, from, to, isGroup: isGroup(clip), ...(still && { still }), ...paused }];
+    return [
+      { whole, part: clip.id, from, to, isGroup: isGroup(clip), names, ...(still && { still }), ...paused },
+    ];
   });
 }
 

@@ -50,6 +50,7 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
     // At another speed it may lie between two frames.
     const frame = nearestFrame(time, project.fps) / project.fps;
     cutAt(project, piece, Math.abs(frame - time) < SAME_TIME ? frame : time, cut);
+    Object.assign(project.layers.find(({ id }) => id === part)!, cut.names);
   } catch {
     // It has become too short to be cut.
   }

@@ -127,6 +127,10 @@ const before =
     add(id, 0, 2)(project);
   };
 const intro = before('intro');
+const transition =
+  (from: string, to: string): Edit =>
+  (project) =>
+    setTransition(project, { from, to, type: 'dissolve', duration: 0.5 });
 const remove =
   (id: string): Edit =>
   (project) =>
@@ -203,6 +207,16 @@ test.each<[string, Edit, Edit]>([
     move('next', 1),
   ],
   [
+    'a group in a new group and another track',
+    both(group('film', 'title'), (project) => void createGroup(project, ['film', 'title'], { id: 'inner' })),
+    (project) => {
+      project.tracks!.push({ id: 'top', name: 'top' });
+      clipOf(project, 'film').trackId = 'top';
+    },
+  ],
+  ['a transition and a film that gets too short for it', transition('title', 'next'), trimEnd('title', 1.2)],
+  ['a transition from a film that the other one deletes', transition('title', 'next'), remove('title')],
+  [
     'a still in a film and a look',
     (project) => void insertHold(project, 'film', 2, 1, { holdId: 'hold', rightId: 'rest' }),
     place('film', 40),
@@ -264,6 +278,15 @@ test('who moves a clip moves all of its parts', () => {
   const { project } = mergeDocuments(base, local, remote);
   expect(changedFrame(remote, savable(project))).toBeUndefined();
   expect(clipStart(clipOf(project, 'rest'))).toBe(11);
+});
+
+test('who deletes a clip deletes all of its parts', () => {
+  const base = film();
+  const twice = both(cut('film', 1, 'rest'), cut('rest', 3, 'end'));
+  const [local, remote] = [edited(base, twice), edited(base, remove('film'))];
+  const { project, conflicts } = mergeDocuments(base, local, remote);
+  expect(conflicts).toEqual([]);
+  expect(changedFrame(remote, savable(project))).toBeUndefined();
 });
 
 test('who cut a clip at the same place has the same parts', () => {

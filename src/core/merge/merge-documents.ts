@@ -49,7 +49,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   keepRangeIds(sides);
   const conflicts: Conflict[] = [];
   const overlaps = overlapsIn(sides);
-  const takeovers = sides.map((side) => takeoversSince(sides[0], side));
+  const takeovers = sides.map((side, index) => takeoversSince(sides[0], side, sides[index === 1 ? 2 : 1]));
   shareOutput(sides, conflicts);
   const cuts = shareCuts(sides, conflicts);
   holdRanges(sides);

@@ -10,6 +10,8 @@ import { byId } from './sides.ts';
 
 interface Takeover {
   id: string;
+  /** The clip from which it takes over, as it was before it was cut. */
+  whole: string;
   /** How long the two clips overlap, in seconds. */
   overlap: number;
   /** How far the clip has moved for this, with what the other side has cut off it since. */
@@ -17,16 +19,19 @@ interface Takeover {
   parts: ReadonlySet<string>;
 }
 
-/** Those that one side has set. */
-export function takeoversSince(base: Project, side: Project): Takeover[] {
+/** Those that one side has set, unless the `other` one has deleted the earlier clip: then the later one lies where it was put. */
+export function takeoversSince(base: Project, side: Project, other: Project): Takeover[] {
   const [before, clips] = [byId(base.layers), byId(side.layers)];
   return side.layers.flatMap((clip) => {
     const { id, transitionIn } = clip;
     const from = clips.get(transitionIn?.from ?? '');
     const old = before.get(id);
     if (!from || projectEqual(old?.transitionIn, transitionIn)) return [];
+    const whole = wholeOf(from);
+    if (before.has(whole) && !partsOf(other, whole).length) return [];
     const way = old ? wayOf(timesIn(old, base), timesIn(clip, side)) : 0;
-    return [{ id, overlap: joinedSpan(side, from).end - clipStart(clip), way, parts: new Set<string>() }];
+    const overlap = joinedSpan(side, from).end - clipStart(clip);
+    return [{ id, whole, overlap, way, parts: new Set<string>() }];
   });
 }
 
@@ -45,20 +50,32 @@ export function dropTakeovers(
   });
 }
 
-/** Changes the merged project, in which clips hold their effects. */
+/** Changes the merged project, in which clips hold their effects. Of two for the same clip the later one counts. */
 export function keepTakeovers(project: Project, takeovers: readonly Takeover[]): void {
-  for (const { id, overlap, way, parts } of takeovers) {
-    const clips = byId(project.layers);
+  const clips = byId(project.layers);
+  const startOf = ({ id }: Takeover) => clipStart(clips.get(id) ?? {});
+  // Each may move the clip from which another one takes over.
+  const inOrder = [...byId(takeovers).values()].sort((a, b) => startOf(a) - startOf(b));
+  for (const { id, whole, overlap, way, parts } of inOrder) {
     const clip = clips.get(id);
-    const from = clips.get(clip?.transitionIn?.from ?? '');
     if (!clip) continue;
+    const from = clips.get(clip.transitionIn?.from ?? '') ?? partsOf(project, whole).at(-1);
+    if (from && clip.transitionIn) clip.transitionIn = { ...clip.transitionIn, from: from.id };
     const start = clipStart(clip);
-    // Without the earlier clip it may lie at the beginning, where only groups hold clips that begin sooner.
-    const back = clip.groupId ? way : Math.max(way, -start);
     const next = from && joinedSpan(project, from).end - overlap;
-    const isGone = next === undefined || (next < 0 && !clip.groupId);
-    move(project, parts, isGone ? back : next - start);
+    const isPossible = from && next! > clipStart(from) + SAME_TIME;
+    // Otherwise it stays where it was put. Only in a group it may begin before everything else.
+    const back = clip.groupId ? way : Math.max(way, -start);
+    move(project, parts, isPossible ? next! - start : back);
   }
+}
+
+const wholeOf = ({ id, partOf }: Layer) => partOf?.clip ?? id;
+
+/** The parts of a clip in the order of time. */
+function partsOf({ layers }: Project, whole: string): Layer[] {
+  const parts = layers.filter((clip) => wholeOf(clip) === whole);
+  return parts.sort((a, b) => clipStart(a) - clipStart(b));
 }
 
 function move(project: Project, ids: ReadonlySet<string>, way: number): void {

@@ -84,7 +84,12 @@ export const clips: Record<string, Kind> = {
     },
   },
   rippleRemove: {
-    plan: (copy, random) => ({ clip: anyClip(copy, random, ({ groupId }) => !groupId).id }),
+    plan(copy, random) {
+      const { id } = anyClip(copy, random, ({ groupId }) => !groupId);
+      // Where nothing follows, no document tells it from a plain deletion.
+      if (!rippleShifts(copy.film, [id]).length) throw new Error('Nothing follows');
+      return { clip: id };
+    },
     person(copy, { clip }, side) {
       const ids = copy.pieces(clip, side).map(({ id }) => id);
       copy.edit((project) => {

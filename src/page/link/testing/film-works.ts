@@ -21,6 +21,7 @@ export const structure: Record<string, Kind> = {
     },
     person(copy, { clips: chosen, id }, side) {
       const ids = chosen.flatMap((clip: string) => copy.piecesLeft(clip, side).map((piece) => piece.id));
+      if (!ids.length) throw new Error('They are gone');
       copy.edit((project) => void createGroup(project, ids, { id }));
     },
   },

@@ -190,10 +190,12 @@ function choiceProblem(project: StoredProject, conflicts: readonly Conflict[]): 
  * a clip wants it to be at a place, and another colour of a hidden clip is not seen.
  */
 function isSameMatter({ film: { layers } }: Copy, parts: readonly Layer[], a: Work, b: Work): boolean {
-  /** A group moves with the only clip in it. */
+  /** A group moves with the only clip in it, and its sound. */
   const homeOf = (id: string): string => {
-    const groupId = layers.find((clip) => clip.id === id)?.groupId;
-    return groupId && layers.filter((clip) => clip.groupId === groupId).length === 1 ? homeOf(groupId) : id;
+    const groupId = [...layers, ...parts].find((clip) => clip.id === id && clip.groupId)?.groupId;
+    const members = [...layers, ...parts].filter((clip) => clip.groupId === groupId);
+    const films = new Set(members.map((clip) => clip.id.replace(/-audio$/, '')));
+    return groupId && films.size === 1 ? homeOf(groupId) : id;
   };
   const wholeOf = (id: string) => parts.find((clip) => clip.id === id)?.partOf?.clip ?? id;
   // What a clip is called in the second half of a cut group, and its sound, name it too.
@@ -219,14 +221,19 @@ function isDeletedWork(id: string | undefined, base: Copy, sides: readonly Copy[
 }
 
 /**
- * Whether one side has given a group other times and dissolved it, while the other one has put something into it: where the group went
- * is in no document any more.
+ * Whether one side has given a group other times, or hidden it, and dissolved it, while the other one has put something into it: what
+ * became of the group is in no document any more.
  */
 function isUntold(works: readonly Work[], others: readonly Work[]): boolean {
   return works.some(
     ({ kind, args: { clip } }, index) =>
       kind === 'ungroup' &&
-      works.slice(0, index).some((work) => work.args.clip === clip && /move|groupSpeed/.test(work.kind)) &&
+      works
+        .slice(0, index)
+        .some(
+          ({ kind, args }) =>
+            [args.clip, args.track].includes(clip) && /move|groupSpeed|hideTrack/.test(kind),
+        ) &&
       others.some(({ args }) => args.group === clip),
   );
 }
@@ -250,7 +257,6 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
   const start = new Copy(base);
   const [mine, theirs] = [play(base, local), play(base, remote)];
   if (mine.refused.length || theirs.refused.length) return undefined;
-  if (isUntold(local, remote) || isUntold(remote, local)) return undefined;
   let merged: ReturnType<typeof mergeFilms<StoredProject>>;
   try {
     const sides = { base: form(start), disk: form(mine.copy), proposal: form(theirs.copy) };
@@ -264,6 +270,9 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
   if (closed) return { kind: 'closed', what: closed };
   const choice = choiceProblem(project, conflicts);
   if (choice) return { kind: 'choice', what: choice };
+  const bothWays = [[local, remote] as const, [remote, local] as const];
+  if (bothWays.some(([works, others]) => isUntold(works, others) || isMovedForNothing(works)))
+    return undefined;
   const film = opened(project);
   // The editor gives one to a document that has none, as long as that is then.
   const hasOutput = base.output !== undefined || [...local, ...remote].some(({ kind }) => kind === 'output');
@@ -293,9 +302,7 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
       orders.every(({ refused }) => !refused.length) &&
       rest.every(({ copy }) => !difference(first!.copy, copy.film)) &&
       !conflicts.some(({ path: [, id] }) => isDeletedWork(id, start, [mine.copy, theirs.copy])) &&
-      !remote.some((work) => local.some((other) => isSameMatter(start, parts, work, other))) &&
-      !isMovedForNothing(local) &&
-      !isMovedForNothing(remote);
+      !remote.some((work) => local.some((other) => isSameMatter(start, parts, work, other)));
     if (isFree) return { kind: 'needless conflict', what: conflicts.map(({ key }) => key).join(' ') };
   }
   let what: string | undefined;

@@ -24,24 +24,30 @@ export interface Copies {
  * takes effects along when it changes a speed.
  */
 export function settleRanges(copies: Copies, frame: number): void {
-  const {
-    clips: [base],
-    speeds,
-  } = copies;
-  const [isMine, isTheirs] = [1, 2].map((index) => speeds[index] !== speeds[0]);
-  for (const { id } of base?.effects ?? []) {
-    const ranges = copies.clips.map((clip) => clip?.effects?.find((range) => range.id === id));
-    if (base!.video?.freeze !== undefined) {
-      settleInStill(ranges, copies, frame);
-      continue;
-    }
-    const [range, l, r] = ranges;
-    for (const own of [l, r]) if (own && isSameTime(range!, own)) takeTime(own, range!);
-    const [own, other] = isMine ? [l, r] : [r, l];
-    if (isMine === isTheirs || !own) continue;
-    if (other && isSameTime(range!, other)) takeTime(other, own);
-    takeTime(range!, own);
+  const [base, ...others] = copies.clips;
+  const rangesOf = ({ id }: EffectSegment) =>
+    copies.clips.map((clip) => clip?.effects?.find((range) => range.id === id));
+  const isStill = base?.video?.freeze !== undefined;
+  for (const range of base?.effects ?? []) {
+    if (isStill) settleInStill(rangesOf(range), copies, frame);
+    else settleInFilm(rangesOf(range), copies.speeds);
   }
+  if (!isStill) return;
+  for (const [index, clip] of others.entries()) {
+    // Who has put an effect onto the film knows nothing of the still, nor of another speed.
+    const added = copies.isOwn[index + 1] ? [] : (clip?.effects ?? []).filter((range) => !rangesOf(range)[0]);
+    const factor = clip ? copies.speeds[index + 1]! / speedOf(clip) : 1;
+    for (const range of added) takeTime(range, stretched(range, factor, frame));
+  }
+}
+
+function settleInFilm([range, l, r]: readonly (EffectSegment | undefined)[], speeds: Speeds): void {
+  const [isMine, isTheirs] = [1, 2].map((index) => speeds[index] !== speeds[0]);
+  for (const own of [l, r]) if (own && isSameTime(range!, own)) takeTime(own, range!);
+  const [own, other] = isMine ? [l, r] : [r, l];
+  if (isMine === isTheirs || !own) return;
+  if (other && isSameTime(range!, other)) takeTime(other, own);
+  takeTime(range!, own);
 }
 
 /** In a still an effect stands as it did in the film of who has made that, which may be faster elsewhere. */

@@ -96,11 +96,19 @@ function filmDifference(wanted: Project, found: Project, frames = 0): string | u
   const last = Math.max(wanted.durationInFrames, found.durationInFrames);
   const fastest = Math.max(1, ...wanted.layers.map(({ video }) => video?.speed ?? 1));
   const late = (frames * fastest) / wanted.fps;
-  // A still has no frames beside it in which its effects go on.
-  const rounding = frames ? 5 * ROUNDING : ROUNDING;
+  const stills = frames ? wanted.layers.filter(({ video }) => video?.freeze !== undefined) : [];
   for (let frame = 0; frame < last; frame++) {
-    const near = Array.from({ length: 2 * frames + 1 }, (_, step) => Math.max(0, frame + step - frames));
-    const change = changedFrame(wanted, found, [[near, frame]], [], rounding, late);
+    // An effect stands in a still as in one of the frames beside that.
+    const edges = stills
+      .map((clip) => clipSpan(clip, projectSeconds(wanted)))
+      .filter(({ start, end }) => start * wanted.fps < frame + 1 && end * wanted.fps > frame - 1)
+      .flatMap(({ start, end }) => [
+        Math.floor(start * wanted.fps) - frames,
+        Math.ceil(end * wanted.fps) + frames,
+      ]);
+    const beside = Array.from({ length: 2 * frames + 1 }, (_, step) => frame + step - frames);
+    const near = [...beside, ...edges].map((other) => Math.max(0, other));
+    const change = changedFrame(wanted, found, [[near, frame]], [], ROUNDING, late);
     if (change) return change;
   }
   return undefined;

@@ -1,6 +1,15 @@
 /** The desktop application from its first window to its last, with real pages and a real project service. */
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -111,6 +120,10 @@ test('projects of a command line open once each, and only editors may ask for th
   expect(started.windows.map(({ kind }) => kind)).toEqual(['loading', 'editor']);
   started.application.takeStart({ arguments: ['Summer'], folder: desk.folder });
   expect(await projects.open(folder)).toBe(one);
+  // Somebody has renamed it meanwhile.
+  renameSync(folder, `${folder} 2`);
+  expect(await projects.open(`${folder} 2`)).toBe(one);
+  renameSync(`${folder} 2`, folder);
 
   const { window, service } = one;
   expect(await request(window, 'editorAuthorization()')).toBe(service.editorAuthorization);

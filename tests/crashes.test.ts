@@ -1,10 +1,10 @@
 /** The application as it is shipped ends in every way that it can, while somebody edits. */
-import { readFileSync } from 'node:fs';
+import { readFileSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
 import { packFolder } from '#desktop/service/packages/packing.ts';
-import { createWorkshop } from '#desktop/service/testing/served-project.ts';
+import { createWorkshop, picture } from '#desktop/service/testing/served-project.ts';
 import { builtApplication, type MainProcess } from './support/main-process.ts';
 import { twoClips } from './support/two-clips.ts';
 
@@ -21,6 +21,8 @@ async function moveTo(page: Page, x: number): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
+const serviceOf = (hash: string) => decodeURIComponent(hash.slice('#bridge='.length));
+
 interface Edits {
   /** The place that the service has confirmed. */
   saved: number;
@@ -29,7 +31,7 @@ interface Edits {
 
 /** Moves the selected clip pixel by pixel until the service has saved twice. How soon it does is `saving.test.ts`'s matter. */
 async function editWithoutPause(page: Page): Promise<Edits> {
-  const base = decodeURIComponent(await page.evaluate(() => location.hash.slice('#bridge='.length)));
+  const base = serviceOf(await page.evaluate(() => location.hash));
   let last = await shownX(page);
   const saved = new Set([last]);
   while (saved.size < 3) {
@@ -81,6 +83,27 @@ test.each<[string, ...(keyof typeof endings)[]]>([
     expect(x).toBeGreaterThanOrEqual(saved);
     expect(x).toBeLessThanOrEqual(last);
   }
+});
+
+test('a folder that is renamed while it is open, without one of its pictures, has everything after a kill', async () => {
+  const folder = workshop.write(twoClips, 'Trip');
+  const elsewhere = join(workshop.folder, 'a.png');
+  renameSync(join(folder, 'media/a.png'), elsewhere);
+  const first = await start(folder);
+  await first.page.click('[data-group="basic"]');
+  renameSync(folder, `${folder} 2`);
+  const { saved } = await editWithoutPause(first.page);
+  await first.signal('SIGKILL');
+
+  renameSync(elsewhere, join(`${folder} 2`, 'media/a.png'));
+  const { page, signal } = await start(`${folder} 2`);
+  await page.click('[data-group="basic"]');
+  expect(await shownX(page)).toBeGreaterThanOrEqual(saved);
+  const base = serviceOf(await page.evaluate(() => location.hash));
+  const { layers } = await (await fetch(`${base}project`)).json();
+  const shown = await fetch(`${base}files/${layers[0].src}`);
+  expect(picture('a').equals(new Uint8Array(await shown.arrayBuffer()))).toBe(true);
+  await signal('SIGTERM');
 });
 
 test('a fault that nothing catches closes no window, and loses no edit', async () => {

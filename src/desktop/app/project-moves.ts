@@ -87,7 +87,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
   /** Opens a project that has moved, with what agents did in it. Its old window stays when that fails, and needs the file back. */
   async function openMoved({ service }: Editor, file: string, undo: () => Promise<void>): Promise<Editor> {
     await service.copyRecordsTo(file).catch((error) => log(`activity: ${errorMessage(error)}`));
-    return projects.open(file).catch(async (error) => {
+    return projects.open(file, { isOther: true }).catch(async (error) => {
       await undo();
       throw error;
     });

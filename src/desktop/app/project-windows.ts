@@ -72,8 +72,11 @@ export interface ProjectWindows {
   readonly editors: ReadonlyMap<string, Editor>;
   /** Open projects and those that are opening. */
   readonly count: number;
-  /** Settles once the editor shows. Its failure has `loadingShown` when the person has seen it. */
-  open(target: string): Promise<Editor>;
+  /**
+   * Settles once the editor shows. Its failure has `loadingShown` when the person has seen it. With `isOther` a window that shows the
+   * project already, as it was moved from there, gets a successor.
+   */
+  open(target: string, options?: { isOther?: boolean }): Promise<Editor>;
   /** Saves and closes. False when saving fails and the person keeps the window. */
   close(editor: Editor): Promise<boolean>;
   /** Settles once the projects of closed windows have written their last, or take too long for it. */
@@ -111,8 +114,9 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
 
   const isNoneLeft = () => editors.size === 0 && loadingWindows.size === 0;
 
-  async function open(target: string): Promise<Editor> {
-    const root = await projectRootFor(target);
+  async function open(target: string, { isOther = false } = {}): Promise<Editor> {
+    const path = await projectRootFor(target);
+    const root = isOther ? path : await knownRoot(path);
     // A window that is closing goes first, unless the person keeps it.
     await editors.get(root)?.closing?.catch(() => {});
     const running = opening.get(root);
@@ -127,6 +131,13 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       return known;
     }
     return begin(root);
+  }
+
+  /** The key of an open project that another program has moved here meanwhile. */
+  async function knownRoot(path: string): Promise<string> {
+    if (editors.has(path)) return path;
+    for (const { root, service } of editors.values()) if (await service.hasMovedTo(path)) return root;
+    return path;
   }
 
   /** A crashed page answers nothing, not even the wish to show it. */
@@ -269,9 +280,14 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   }
 
   /** A full disk must not cost the person an open project. */
-  function remember({ root, name }: Editor): void {
+  function remember({ root, name, service }: Editor): void {
+    const place = service.storage === 'archive' ? service.sourceFile : root;
     try {
-      recent.remember(root, name);
+      if (place !== root) {
+        recent.moveThumbnail(root, place);
+        recent.forget(root);
+      }
+      recent.remember(place, name);
     } catch (error) {
       log(`recent projects: ${errorMessage(error)}`);
     }

@@ -16,10 +16,11 @@ import { createLocalMedia } from '../media/local-media.ts';
 import type { MediaStatus } from '../media/media-jobs.ts';
 import { sha } from '../system/digest.ts';
 import { listenOnLoopback } from '../system/listen-on-loopback.ts';
+import { statSignature } from '../system/media-tasks.ts';
 import { errorMessage } from '../system/request-error.ts';
 import { ensurePrivateFolder } from '../system/secrets.ts';
 import { openLine } from '../system/shell-words.ts';
-import { writeAtomic } from '../system/stored-file.ts';
+import { ifThere, writeAtomic } from '../system/stored-file.ts';
 import { createAgentLog } from './agent/agent-log.ts';
 import { createAgentSession } from './agent/agent-session.ts';
 import type { AgentAnswer } from './agent/agent-side.ts';
@@ -37,10 +38,11 @@ import { createMutationQueue, type Mutate } from './mutation-queue.ts';
 import { packFolder } from './packages/packing.ts';
 import { shareRenders } from './packages/put-aside.ts';
 import { restoreMedia } from './packages/restore-media.ts';
+import { readMarker } from './packages/source-marker.ts';
 import { dropLeftovers, type Storage, stageProject } from './packages/staging.ts';
 import { makeStandIns } from './packages/stand-ins.ts';
 import type { UnpackProgress } from './packages/unpacking.ts';
-import { isAt, occupy, passOn } from './packages/work-copies.ts';
+import { isAt, isSameFile, occupy, passOn } from './packages/work-copies.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { copyRecords, dropRecords } from './project-records.ts';
 import { createProjectStore } from './project-store.ts';
@@ -122,7 +124,8 @@ export interface ProjectService {
   projectPath: string;
   storage: Storage;
   packageFile: string | null;
-  sourceFile: string;
+  /** The package or the document, where it is now. */
+  readonly sourceFile: string;
   /** A work copy with edits that could not be used any more, and was kept. */
   putAside: string | null;
   server: Server;
@@ -131,6 +134,8 @@ export interface ProjectService {
   request(op: AgentOp, args?: CommandArgs): Promise<AgentAnswer>;
   /** Runs `change` while nothing else changes the project. */
   withProjectLock: Mutate;
+  /** Whether another program has moved the project's file, or the folder around it, to this path. */
+  hasMovedTo(path: string): Promise<boolean>;
   exportFile(target: string, options?: ExportOptions): Promise<ExportedFile>;
   resolveAssetDeletion(id: string, choice: 'allow' | 'deny'): Promise<DeletionOutcome>;
   /** The package gets another path: what agents did and asked for is told there too. */
@@ -286,7 +291,10 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     base: `http://127.0.0.1:${port}/${token}/`,
     ...{ token, editorAuthorization, projectId, root, projectPath, storage, server },
     packageFile: staged.packageFile,
-    sourceFile: staged.sourceFile ?? projectPath,
+    get sourceFile() {
+      return archive?.file ?? service.sourceFile ?? projectPath;
+    },
+    hasMovedTo: (path) => hasMovedTo(service, path),
     putAside: staged.putAside ?? null,
     hasEditor: () => events.clients.size > 0,
     request: (op, args) => service.agents.request(op, args),
@@ -305,6 +313,22 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
       return closing;
     },
   };
+}
+
+async function hasMovedTo(service: Service, path: string): Promise<boolean> {
+  const { archive } = service.store;
+  const known = archive?.file ?? service.sourceFile;
+  if (!known) return false;
+  const place = (await stat(path).catch(() => null))?.isDirectory() ? join(path, basename(known)) : path;
+  if (place === known) return true;
+  const info = await ifThere(stat(place));
+  const isGone = !(await ifThere(stat(known)));
+  if (!info || !isGone || !isSameFile((await readMarker(service.root))?.signature, statSignature(info))) {
+    return false;
+  }
+  if (archive) archive.file = place;
+  else service.sourceFile = place;
+  return true;
 }
 
 async function exportFile(

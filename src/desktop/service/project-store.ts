@@ -9,6 +9,7 @@ import { randomHex, sha } from '../system/digest.ts';
 import { statSignature } from '../system/media-tasks.ts';
 import { errorMessage, RequestError } from '../system/request-error.ts';
 import { readIfThere, writeAtomic } from '../system/stored-file.ts';
+import { findMoved } from './packages/moved-file.ts';
 import {
   type ArchiveIdentity,
   archiveIdentity,
@@ -18,10 +19,12 @@ import {
 import { lacksMedia, type PackOptions, packFolder } from './packages/packing.ts';
 import { restoreMedia } from './packages/restore-media.ts';
 import { writeMarker } from './packages/source-marker.ts';
+import { isServed } from './packages/work-copies.ts';
 import { createRevisions } from './revisions.ts';
 
 /** The single-file project behind a work folder, and its identity when this service last read or wrote it. */
 export interface Archive extends ArchiveIdentity {
+  /** Where it is now: other programs may rename it, or a folder around it. */
   file: string;
 }
 
@@ -91,8 +94,10 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
       () => readIfThere(historyPath),
     );
 
-  const mark = ({ file, signature }: Archive, state: { dirty: boolean }) =>
-    writeMarker(root, { file, signature, ...state });
+  /** The work folder is named after this path until the next opening. */
+  const file = archive?.file;
+  const mark = ({ signature }: Archive, state: { dirty: boolean }) =>
+    writeMarker(root, { ...(file && { file }), signature, ...state });
 
   /** Writes a change and returns its revision. Runs only inside the project's queue of changes. */
   async function persist({ project, bytes, previous, history }: Change): Promise<string> {
@@ -139,7 +144,7 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     target: Archive,
     content: { project?: StoredProject; history?: SavedHistory | null },
   ) {
-    if (!(await isOurs(target))) {
+    if (!(await isOurs(target, root))) {
       throw new Error('The .vimbrel file changed outside the app; reopen it before saving');
     }
     const pack = (options: PackOptions = {}) =>
@@ -199,7 +204,7 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     /** Packs what changed beside the document, such as vectors, into the single-file project. */
     async packArchive(): Promise<void> {
       if (!archive) return;
-      if (!(await isOurs(archive))) {
+      if (!(await isOurs(archive, root))) {
         return log('vectors: the .vbrv changed outside the app; kept in the work folder');
       }
       await mark(archive, { dirty: true });
@@ -209,7 +214,10 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
 }
 
 /** Programs that sync or copy files give them new times. Whoever changed the content has a newer project than we know. */
-async function isOurs(archive: Archive): Promise<boolean> {
+async function isOurs(archive: Archive, copy: string): Promise<boolean> {
+  const moved = await findMoved(archive.file, (there) => archiveStatSignature(there) === archive.signature);
+  // A window may have been opened for it there.
+  if (moved && !isServed(moved, copy)) archive.file = moved;
   const info = await stat(archive.file).catch(() => null);
   if (info && archiveStatSignature(info) === archive.signature) return true;
   const found = await archiveIdentity(archive.file, archive.size).catch(() => null);

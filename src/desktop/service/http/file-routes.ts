@@ -45,7 +45,7 @@ export function describeService({ service, response }: RouteRequest): void {
     file: basename(projectPath),
     linked: true,
     storage,
-    projectFile: sourceFile ?? projectPath,
+    projectFile: store.archive?.file ?? sourceFile ?? projectPath,
     sourceArchive: packageFile && basename(packageFile),
     name: basename(source),
     folder: basename(source),

@@ -251,14 +251,37 @@ describe('a single-file project', () => {
     });
   });
 
+  test('is followed when it, or a folder around it, gets another name while it is open', async () => {
+    const trip = join(folder, '..', 'Trip');
+    mkdirSync(trip);
+    const [moved, named] = [join(`${trip} 2`, 'Film.vbrv'), join(`${trip} 2`, 'Holidays.vbrv')];
+    renameSync(archive, join(trip, 'Film.vbrv'));
+    const service = await workshop.serve(join(trip, 'Film.vbrv'));
+    const save = async (note: string) => {
+      const { project, revision } = await service.read();
+      return (await service.save({ ...project, note }, revision)).status;
+    };
+    expect(await save('first')).toBe(204);
+    renameSync(trip, `${trip} 2`);
+    expect(await save('second')).toBe(204);
+    renameSync(moved, named);
+    expect([await service.hasMovedTo(archive), await service.hasMovedTo(named)]).toEqual([false, true]);
+    expect([await save('third'), service.sourceFile]).toEqual([204, named]);
+    await service.close();
+    const again = await workshop.serve(named);
+    expect([(await again.read()).project.note, again.putAside]).toEqual(['third', null]);
+  });
+
   test('has what its former copy holds when the application ended before that was handed over', async () => {
     const first = await workshop.serve(archive);
     const { project, revision } = await first.read();
     const renamed = join(folder, '..', 'Holidays.vbrv');
     renameSync(archive, renamed);
-    await (await workshop.serve(renamed)).close();
+    const second = await workshop.serve(renamed);
     workshop.write({ 'renders/export-1.mp4': 'film' }, relative(workshop.folder, first.root));
-    await first.save({ ...project, note: 'late' }, revision);
+    // Two services never write one file.
+    expect((await first.save({ ...project, note: 'late' }, revision)).status).toBe(500);
+    await second.close();
     writeFileSync(first.projectPath, JSON.stringify({ ...project, note: 'late' }));
     await first.close();
 

@@ -20,6 +20,10 @@ export function occupy(root: string): () => void {
   return () => occupied.delete(root);
 }
 
+/** Whether a service works in the copy that belongs to a source. `copy` is any other one. */
+export const isServed = (source: string, copy: string): boolean =>
+  occupied.has(join(dirname(copy), sha(source)));
+
 /**
  * Takes a copy away. What may hold edits is put aside beside `successor`, and the answer is its new place; of any other
  * one only what agents have exported, which is nowhere else.

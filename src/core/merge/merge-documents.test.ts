@@ -342,6 +342,16 @@ describe('what both want otherwise', () => {
   });
 });
 
+test('a clip that one has moved and cut doesn’t go without a word when the other one deletes it', () => {
+  const base = film();
+  const cutAndMoved = edited(base, both(move('film', 9), cut('film', 11, 'rest')));
+  const { conflicts } = mergeDocuments(base, cutAndMoved, edited(base, remove('film')));
+  expect(conflicts.map(({ path }) => path)).toEqual([
+    ['layers', 'film'],
+    ['layers', 'rest'],
+  ]);
+});
+
 describe('documents that leave out what is usual', () => {
   const clip = { id: 'film', src: 'a.mp4', video: { start: 5, end: 9 } };
   const other = { id: 'other', src: 'a.png', timing: { start: 0, end: 2 } };

@@ -2,7 +2,7 @@
  * Clips move because others need room, or leave a gap: nobody wanted them to lie just there. So where both sides have moved a clip, what
  * has pushed it adds up, and only the rest of its way is somebody's wish.
  */
-import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -144,12 +144,14 @@ export function ripplesOf(
     // A new group is around them where they lie.
     if (!moved || (moved.groupId && old.has(moved.groupId))) return [];
     const [was, is] = [timesIn(clip, base), timesIn(moved, side)];
-    return [{ clip, start: is.span.start, way: wayOf(was, is) }];
+    // A film moves with its sound, and with its other parts.
+    const whole = clipStart(old.get(wholeOf(clip) ?? '') ?? clip);
+    return [{ clip, start: is.span.start, whole, way: wayOf(was, is) }];
   });
   const keyOf = (way: number) => Math.round(way * 1000);
   const starts = new Map<number, Set<number>>();
-  for (const { start, way } of moves) {
-    starts.set(keyOf(way), (starts.get(keyOf(way)) ?? new Set()).add(start));
+  for (const { whole, way } of moves) {
+    starts.set(keyOf(way), (starts.get(keyOf(way)) ?? new Set()).add(whole));
   }
   const begin = Math.min(...moves.map(({ start }) => start));
   /** Of all that has begun to push, what lies before the film. Several clips, one after the other, are one intro. */
@@ -166,23 +168,22 @@ export function ripplesOf(
         reading: 0,
       };
     });
-  const hasOnePlace = new Set(moves.map(({ start }) => start)).size === 1;
+  const hasOnePlace = new Set(moves.map(({ whole }) => whole)).size === 1;
   /** Some clips may have been moved by themselves too, but none has stayed. */
   const introOf = (): readonly Push[] => {
     if (!leading.length) return [];
-    // A film lies where its sound does.
     const found = new Map<number, Set<number>>();
-    for (const { clip, start, way } of moves) {
+    for (const { clip, start, whole, way } of moves) {
       const others = READINGS.map((reading) =>
         onTrack(clip, start, reading).filter(({ id }) => !leadingIds.has(id)),
       );
       const rests = new Set([way, ...others.map((pushes) => way - sumOf(pushes))].map(keyOf));
       if (rests.size === 1 && rests.has(0)) return [];
-      for (const rest of rests) found.set(rest, (found.get(rest) ?? new Set()).add(start));
+      for (const rest of rests) found.set(rest, (found.get(rest) ?? new Set()).add(whole));
     }
     const countOf = (pushes: readonly Push[]) => found.get(keyOf(sumOf(pushes)))?.size ?? 0;
     const common = moves.map(({ way }) => trimmed(way)).filter((pushes) => countOf(pushes) >= 2);
-    const all = [...leading.map((push) => [push]), leading, ...common];
+    const all = [...leading.map((push) => [push]), trimmed(clipEnd(first.at(-1)!)), ...common];
     const [likeliest] = all.sort((a, b) => countOf(b) - countOf(a));
     return sumOf(likeliest!) > 0 && countOf(likeliest!) ? likeliest! : [];
   };
@@ -190,7 +191,7 @@ export function ripplesOf(
 
   return {
     pushesOf,
-    // Who never cut a clip has moved no part of it. A film moves with its sound.
+    // Who never cut a clip has moved no part of it.
     isCarried: ({ id }, moved) => !own.has(id) || (starts.get(keyOf(moved))?.size ?? 0) > 1,
     intro,
   };

@@ -285,10 +285,11 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
   // The editor gives one to a document that has none, as long as that is then.
   const hasOutput = base.output !== undefined || [...local, ...remote].some(({ kind }) => kind === 'output');
   const frames = Math.max(...[local, remote].map(framesBeside));
+  const hasMadeRoom = mine.copy.madeRoom || theirs.copy.madeRoom;
   const difference = ({ film: wanted, madeRoom }: Copy, found: Project) => {
     const [a, b] = [wanted, found].map(({ output }) => JSON.stringify(output));
     if (hasOutput && a !== b) return `output ${a} → ${b}`;
-    const [one, other] = madeRoom ? [unstacked(wanted), unstacked(found)] : [wanted, found];
+    const [one, other] = madeRoom || hasMadeRoom ? [unstacked(wanted), unstacked(found)] : [wanted, found];
     return filmDifference(one, other, frames);
   };
 

@@ -221,6 +221,11 @@ test.each<[string, Edit, Edit]>([
     (project) => void insertHold(project, 'film', 2, 1, { holdId: 'hold', rightId: 'rest' }),
     place('film', 40),
   ],
+  [
+    'a still with nothing behind it and a look',
+    both(freeze('film', 2), remove('hold-rest')),
+    place('title', 40),
+  ],
   ['effects of one id on two clips', effect('film', 3), cut('title', 3, 'rest')],
   [
     'a marker each',

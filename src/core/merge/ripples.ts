@@ -171,7 +171,7 @@ export function ripplesOf(
   const hasOnePlace = new Set(moves.map(({ whole }) => whole)).size === 1;
   /** Some clips may have been moved by themselves too, but none has stayed. */
   const introOf = (): readonly Push[] => {
-    if (!leading.length) return [];
+    if (!leading.length || !moves.length) return [];
     const found = new Map<number, Set<number>>();
     for (const { clip, start, whole, way } of moves) {
       const others = READINGS.map((reading) =>
@@ -183,9 +183,13 @@ export function ripplesOf(
     }
     const countOf = (pushes: readonly Push[]) => found.get(keyOf(sumOf(pushes)))?.size ?? 0;
     const common = moves.map(({ way }) => trimmed(way)).filter((pushes) => countOf(pushes) >= 2);
-    const all = [...leading.map((push) => [push]), trimmed(clipEnd(first.at(-1)!)), ...common];
+    const whole = trimmed(clipEnd(first.at(-1)!));
+    const all = [...leading.map((push) => [push]), whole, ...common];
     const [likeliest] = all.sort((a, b) => countOf(b) - countOf(a));
-    return sumOf(likeliest!) > 0 && countOf(likeliest!) ? likeliest! : [];
+    if (countOf(likeliest!)) return sumOf(likeliest!) > 0 ? likeliest! : [];
+    // A single clip may have been moved further, or its intro was longer when it came.
+    const isClear = !hasOnePlace || moves[0]!.way < sumOf(whole);
+    return isClear && moves.every(({ way }) => way > 0) ? whole : [];
   };
   const intro = introOf();
 

@@ -266,6 +266,24 @@ test('undoing past the return of a file goes on showing it', async () => {
   for (const state of entries) expect(shown(state)).toEqual(whole);
 });
 
+test('colour bars are never written into an open folder, whatever becomes of the damaged file', async () => {
+  const layers = [clipAt('card', 0), clipAt('b', 300)];
+  const files = { [PROJECT_FILE]: { layers }, 'media/card.png': 'no picture', 'media/b.png': picture('b') };
+  const service = await bench.open(files, 'bars', origins());
+  const page = await openServed(editor, service);
+  const card = join(service.root, 'media/card.png');
+  await edit(page, service);
+  rmSync(card);
+  await says(page, '같은 이름으로 다시 넣으면 이어서 쓸 수 있습니다: card.png');
+  writeFileSync(card, scan('card.png'));
+  await says(page, '파일 내용이 바뀌어 새로 불러왔습니다: card.png');
+  const { x } = clipOnDisk(service, 'b')!.placement;
+  for (const _ of ['return', 'edit']) await page.click('#undo');
+  await eventually(() => expect(clipOnDisk(service, 'b')!.placement.x).toBeGreaterThan(x));
+  expect(clipOnDisk(service, 'card')!.src).toBe('media/card.png');
+  expect(readdirSync(join(service.root, 'media'))).toEqual(['b.png', 'card.png']);
+});
+
 test('a file that a failing disk no longer gives keeps nobody from their project, and keeps its place', async () => {
   const service = await serve();
   const before = `

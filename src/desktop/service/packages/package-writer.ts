@@ -93,7 +93,10 @@ export async function writePackage(
   const names = checkNames(items);
   const old = (options.incremental ?? true) ? await existingPackage(target) : null;
   const entries = await mapMedia(items, (item, index) => prepare(item, names[index]!, old));
-  const plan: ReusePlan<Prepared> = old ? await planReuse(target, old, entries) : writtenAnew('new-file');
+  const planned = old ? await planReuse(target, old, entries) : writtenAnew<Prepared>('new-file');
+  // A new file would lack what nobody can read.
+  const keepsUnread = entries.some(({ item }) => 'isKept' in item);
+  const plan: ReusePlan<Prepared> = keepsUnread ? { ...planned, reason: null } : planned;
   const writing = { target, entries, old, options };
   // A new file needs room for all of its media beside the old one, which may have most of them.
   const save = () =>
@@ -104,7 +107,6 @@ export async function writePackage(
       return write({ ...writing, old: freed, isShortOfRoom: true }, { ...again, reason: null });
     });
   const canAppend = options.append && plan.reused.size > 0;
-  if (entries.some(({ item }) => 'isKept' in item)) return write(writing, { ...plan, reason: null });
   if (canAppend && plan.reason !== null && !(await hasRoomFor(entries, target))) return save();
   return write(writing, plan).catch((error) => {
     if (canAppend && isDiskFull(error)) return save();

@@ -3,6 +3,7 @@
  * has pushed it adds up, and only the rest of its way is somebody's wish.
  */
 import { clipEnd, clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
+import { contentRate } from '../clips/content.ts';
 import { clipSpan, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -94,14 +95,24 @@ export function ripplesOf(
     .map((clip) => ({ clip, way: -lengthIn(base, clip) }));
   const changed = [...added.map((clip) => ({ clip, way: lengthIn(side, clip) })), ...gone];
 
+  const rests = new Map(side.layers.filter((clip) => !isHeld(clip)).map((clip) => [wholeOf(clip), clip]));
+  /** How a clip has pushed that only the base or the side has. */
+  const pushesOfOne = (clip: Layer): Readonly<Record<Reading, number>> => {
+    const length = lengthIn(side, now.get(clip.id)) - lengthIn(base, old.get(clip.id));
+    // Trimmed away, it has played as fast as the rest of its film.
+    const isTrimmed = old.has(clip.id) && before.has(clip.id) === own.has(clip.id);
+    const rest = isTrimmed ? rests.get(wholeOf(clip) ?? clip.id) : undefined;
+    return rest
+      ? [length * (1 - contentRate(clip) / contentRate(rest)), 0, length]
+      : [length, length, length];
+  };
+
   /** Most clips of a long film have pushed nothing, and needn't be looked at for each that was moved. */
   const ways = new Map<string, Readonly<Record<Reading, number>>>();
   const newcomers = side.layers.filter(({ id }) => !old.has(id));
   const pushers = [...base.layers, ...newcomers].filter((clip) => {
     const [was, is] = [old.get(clip.id), now.get(clip.id)];
-    const length = lengthIn(side, is) - lengthIn(base, was);
-    const all =
-      was && is ? pushesBy(timesIn(was, base), timesIn(is, side)) : ([length, length, length] as const);
+    const all = was && is ? pushesBy(timesIn(was, base), timesIn(is, side)) : pushesOfOne(clip);
     // Who has deleted a clip knows nothing of a still that the other side has put into it.
     if (isStill(clip) && !own.has(clip.id) && !before.has(clip.id)) return false;
     ways.set(clip.id, all);

@@ -38,6 +38,11 @@ export function interleaved(local: readonly Work[], remote: readonly Work[]): Wo
   return all(local, remote).sort((a, b) => switches(a) - switches(b));
 }
 
+export function permutations<T>(items: readonly T[]): T[][] {
+  if (!items.length) return [[]];
+  return items.flatMap((first, at) => permutations(items.toSpliced(at, 1)).map((rest) => [first, ...rest]));
+}
+
 /** What both have done alike is done once it is done by one of them. */
 export function withoutRepeats(local: readonly Work[], remote: readonly Work[]): Work[][] {
   // Whoever moves a film moves its sound.

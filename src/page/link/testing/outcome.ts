@@ -15,7 +15,7 @@ import { audibleClips, clipFxBars, clipPlacement } from '#core/mix/clip-sound.ts
 import type { Conflict, Layer, Project } from '#core/records/project.ts';
 import { Copy } from './copy.ts';
 import { opened, written } from './documents.ts';
-import { interleaved, play, withoutRepeats } from './orders.ts';
+import { interleaved, permutations, play, withoutRepeats } from './orders.ts';
 import { isNamed, type Work } from './work-parts.ts';
 
 export interface Sides {
@@ -246,6 +246,13 @@ function isUntold(works: readonly Work[], others: readonly Work[]): boolean {
   );
 }
 
+/** Whether a clip that the other side moves was trimmed at a speed that it no longer has: how far that has moved it is in no document. */
+const isSpeedUntold = (works: readonly Work[], others: readonly Work[]) =>
+  others.some(({ kind, args: { clip } }) => {
+    const kinds = works.filter(({ args }) => args.clip === clip).map((work) => work.kind);
+    return kind === 'move' && /speed.*trim.*speed/.test(`${kinds}`);
+  });
+
 /** By how many frames clips and effects may lie beside: each new speed rounds to frames, and a slower one then makes more of them. */
 function framesBeside(works: readonly Work[]): number {
   const beside = new Map<string, { speed: number; frames: number }>();
@@ -279,8 +286,9 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
   const choice = choiceProblem(project, conflicts);
   if (choice) return { kind: 'choice', what: choice };
   const bothWays = [[local, remote] as const, [remote, local] as const];
-  if (bothWays.some(([works, others]) => isUntold(works, others) || isMovedForNothing(works)))
-    return undefined;
+  const isLost = ([works, others]: (typeof bothWays)[number]) =>
+    isUntold(works, others) || isSpeedUntold(works, others) || isMovedForNothing(works);
+  if (bothWays.some(isLost)) return undefined;
   const film = opened(project);
   // The editor gives one to a document that has none, as long as that is then.
   const hasOutput = base.output !== undefined || [...local, ...remote].some(({ kind }) => kind === 'output');
@@ -320,6 +328,24 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
     if (!found) return undefined;
     what = what ? `${what} | ${found}` : found;
   }
+  /** One side's work in all orders that leave its own film as it is. */
+  const asFree = (works: readonly Work[], { copy: { film: own } }: typeof mine) =>
+    permutations(works).filter((some) => {
+      const { copy, refused } = play(base, some);
+      return !refused.length && !difference(copy, own);
+    });
+  // What can't be done in a group, or to a film that was cut, could have been done before.
+  const isDone =
+    fewest.refused.length > 0 &&
+    asFree(local, mine).some((some) =>
+      asFree(remote, theirs).some((others) =>
+        interleaved(some, others).some((works) => {
+          const { copy, refused } = play(base, works);
+          return !refused.length && !difference(copy, film);
+        }),
+      ),
+    );
+  if (isDone) return undefined;
   if (!conflicts.length) {
     const films = orders.map(({ copy }) => copy.film);
     return frames && isMixed(film, films, frames) ? undefined : { kind: 'lost', what: what! };

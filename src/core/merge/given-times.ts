@@ -113,8 +113,11 @@ function moveContents({ clip, now, next }: Change, fps: number): void {
     if (!isFaster || isEdge) {
       if (way) setSpan(range, roundTo(range.start + way, 1e9), range.end && roundTo(range.end + way, 1e9));
     } else if (range.end !== null) {
-      const [start, end] = [range.start, range.end].map((time) => nearestFrame(moved(time), fps));
-      setSpan(range, start! / fps, Math.max(start! + 1, end!) / fps);
+      const frameOf = (time: number) => nearestFrame(time, fps);
+      // It ends with its clip, also where that does so between two frames.
+      const last = frameOf(timeIn(next, now.to));
+      const start = Math.min(frameOf(moved(range.start)), last - 1);
+      setSpan(range, start / fps, clamp(frameOf(moved(range.end)), start + 1, last) / fps);
     }
   }
   const cut = (next.from - now.from) / next.rate;

@@ -552,6 +552,17 @@ test('an effect that falls between two frames of a film that got faster begins w
   expect(segment.start * base.fps).toBeCloseTo(254);
 });
 
+test('an effect ends with its clip also once the other speed is chosen', () => {
+  const base = film();
+  const local = edited(base, speed('film', 4));
+  const remote = edited(base, speed('film', 0.5), trimEnd('film', 2.5 + 1 / 30));
+  const { project, conflicts } = mergeDocuments(base, local, remote);
+  const { path, remote: other } = conflicts.find((conflict) => conflict.path[1] === 'film')!;
+  const chosen = withChoice(project, path, other);
+  const ends = clipEffects(chosen, 'film').map(({ segment }) => segment.end!);
+  expect(Math.max(...ends)).toBeLessThan(clipEnd(clipOf(chosen, 'film')) + 1e-3);
+});
+
 test('what is cut off a film that the other one makes faster leaves no overlap', () => {
   const base = film();
   const { project } = mergeDocuments(

@@ -81,14 +81,16 @@ export function cutsSince(base: Project, side: Project): Cut[] {
 
 /** Notes which sounds the other side has left behind. */
 export function noteLeft(cuts: readonly Cut[], base: Project, other: Project): void {
+  const cut = new Set(other.layers.map(wholeOf));
   const hasMoved = (id: string) => {
+    if (cut.has(id)) return false;
     const [was, is] = [base, other].map((project) => {
       const clip = project.layers.find((layer) => layer.id === id);
       return clip && timesIn(clip, project);
     });
     return was && is && wayOf(was, is) !== 0;
   };
-  for (const cut of cuts) if (cut.film && hasMoved(cut.film) && !hasMoved(cut.whole)) cut.leftIn = other;
+  for (const one of cuts) if (one.film && hasMoved(one.film) && !hasMoved(one.whole)) one.leftIn = other;
 }
 
 /** How long a sound has paused before one of its parts: it plays the same second of a film as the still shows. */

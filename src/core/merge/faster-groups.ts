@@ -2,12 +2,13 @@
  * One side makes a group faster in which the other one has put or moved something. That comes after it: it lasts as long as it did, and
  * has moved by as many seconds of the timeline.
  */
+import { clipStart } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
 import { SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes } from './given-times.ts';
-import { timesIn, wayOf } from './joined-times.ts';
+import { type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
 import { byId, timedCopy } from './sides.ts';
 
 /** Gives groups of one side the `wanted` times, with what they hold. `before` is the project in which nobody has changed anything. */
@@ -25,8 +26,13 @@ export function giveGroupTimes(before: Project, side: Project, wanted: ReadonlyM
       if (!record) {
         // A new group around other clips has gone with them.
         if (groupDescendants(side, clip.id).some(({ id }) => old.has(id))) continue;
-        const own = timedCopy(clip);
-        after.push(() => [clip.id, movedTo(own, clip.timing!.start)]);
+        const [now, later] = [group, next].map((times) => timesIn(times, side)) as [Times, Times];
+        const start = timeIn(later, now.from + (clipStart(clip) - now.span.start) * now.rate);
+        delete clip.groupId;
+        after.push(() => {
+          clip.groupId = group.id;
+          return [clip.id, movedTo(clip, start)];
+        });
       } else if (record.groupId === group.id && contentRate(was) === contentRate(group)) {
         const way = wayIn(clip, record) - wayIn(group, was);
         if (Math.abs(way) > SAME_TIME)

@@ -15,8 +15,9 @@ import { lanesOf } from './sides.ts';
 
 /** Tells whether the copy has the cut now, or can't have it. */
 export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {
-  const { whole, part, from } = cut;
-  if (project.layers.some(({ id }) => id === part)) return true;
+  const { whole, part, from, still } = cut;
+  // Who has frozen a film may have deleted the rest of it since.
+  if (project.layers.some(({ id }) => id === part || id === still?.id)) return true;
   const family = partsOf(project, whole);
   if (!family.length) return false;
   const playing = family.filter((clip) => !isHeld(clip));
@@ -41,7 +42,7 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
     trimmed.add(rest?.id ?? part);
     makePause(project, cut);
     if (rest) becomePart(project, rest, cut);
-    if (cut.still) trimmed.add(cut.still.id);
+    if (still) trimmed.add(still.id);
     return true;
   }
   const content = clipContent(piece, seconds);

@@ -33,7 +33,9 @@ export function newcomersOf(sides: Sides, index: 1 | 2): Newcomers {
   // New groups around other clips go with those, but not the new clips in them.
   const isAround = (id: string) =>
     !before!.has(id) && groupDescendants(side, id).some((clip) => before!.has(clip.id));
-  const isOutside = (groupId: string | undefined) => !groupId || isAround(groupId) || !others!.has(groupId);
+  const own = byId(side.layers);
+  const isOutside = (groupId: string | undefined): boolean =>
+    !groupId || (!others!.has(groupId) && isOutside(own.get(groupId)?.groupId));
   const clips = side.layers.filter(
     ({ id, groupId }) => !before!.has(id) && !isAround(id) && isOutside(groupId),
   );

@@ -63,7 +63,7 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
     if (from && clip.transitionIn) clip.transitionIn = { ...clip.transitionIn, from: from.id };
     const start = clipStart(clip);
     const next = from && joinedSpan(project, from).end - overlap;
-    const isPossible = from && next! > clipStart(from) + SAME_TIME;
+    const isPossible = from && from.groupId === clip.groupId && next! > clipStart(from) + SAME_TIME;
     // Otherwise it stays where it was put. Only in a group it may begin before everything else.
     const back = clip.groupId ? way : Math.max(way, -start);
     move(project, parts, isPossible ? next! - start : back);

@@ -192,6 +192,19 @@ test.each<[string, Edit, Edit]>([
   ['an intro of two clips and a move', both(intro, before('logo')), move('group', 1)],
   ['an intro with a still behind it and a move', both(intro, freeze('film', 4)), move('next', 1)],
   ['a group that moves and its member', move('group', 2), place('one', 70)],
+  [
+    'an intro and a group in a group with a new clip',
+    intro,
+    both(
+      add('new', 3, 5, { groupId: 'group' }),
+      (project) => void createGroup(project, ['one', 'new'], { id: 'inner' }),
+    ),
+  ],
+  [
+    'a still at the end of a film and a look',
+    both(freeze('film', 2), remove('hold-rest')),
+    place('next', 40),
+  ],
   ['a faster group and its member', (project) => void setGroupSpeed(project, 'group', 2), effect('one', 3)],
   [
     'a new group and a move',
@@ -591,6 +604,15 @@ test('a group that one trims and the other one makes faster begins where it was 
   };
   const { project } = mergeDocuments(base, edited(base, faster), edited(base, trimmed));
   expect(clipOf(project, 'group').timing).toEqual({ start: 3, end: 4.5 });
+});
+
+test('what is new in a group that the other one makes slower keeps its effects', () => {
+  const base = film();
+  const added = edited(base, add('new', 3, 5, { groupId: 'group' }), effect('new', 4));
+  const slower = edited(base, (project) => void setGroupSpeed(project, 'group', 0.5));
+  const { project } = mergeDocuments(base, added, slower);
+  const starts = clipEffects(project, 'new').map(({ segment }) => segment.start);
+  expect(starts).toEqual([clipStart(clipOf(project, 'new')) + 1]);
 });
 
 test('a new group lasts as long as its clips did when it was made, also with a still that the other one put in', () => {

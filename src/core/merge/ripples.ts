@@ -87,8 +87,10 @@ export function ripplesOf(
     isAdded(other) && (!wholeOf(other) || (isStill(other) && wholeOf(other) !== wholeOf(clip)));
 
   // What comes into a group or leaves it moves nothing outside, unless the group was made around it.
-  const isOutside = ({ groupId }: Layer) =>
-    !groupId || groups.has(groupId) || (own.has(groupId) && !before.has(groupId));
+  const isOutside = ({ groupId }: Pick<Layer, 'groupId'>): boolean =>
+    !groupId ||
+    ((groups.has(groupId) || (own.has(groupId) && !before.has(groupId))) &&
+      isOutside(now.get(groupId) ?? {}));
   const added = side.layers.filter((clip) => isAdded(clip) && isOutside(clip));
   const gone = base.layers
     .filter(({ id, groupId }) => before.has(id) && !own.has(id) && !groupId)

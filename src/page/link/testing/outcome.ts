@@ -2,7 +2,7 @@
 import { inOneForm } from '#core/agent/saved-form.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { clipSpan, projectSeconds, type Span } from '#core/clips/time-span.ts';
-import { groupAncestors } from '#core/document/group-model.ts';
+import { groupAncestors, playedSpan } from '#core/document/group-model.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { savable } from '#core/document/testing.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
@@ -59,7 +59,9 @@ function joined(sounds: readonly Heard[]): Heard[] {
 
 /** What is heard, in the order of time, and the marks that lie on the film. */
 function besides(project: Project): Heard[] {
-  const heard = audibleClips(project).map((whole): Heard => {
+  // Of a group that was cut, one half shows nothing of some clips.
+  const played = audibleClips(project).filter((clip) => playedSpan(project, clip, projectSeconds(project)));
+  const heard = played.map((whole): Heard => {
     const clip = playedPart(project, whole);
     const rate = 1000;
     const { start, end, source, speed, volume } = clipPlacement(clip, project, rate);

@@ -17,6 +17,9 @@ export type Way =
   | 'choose'
   /** A number, by one step. */
   | 'raise'
+  /** A number, as far as it goes. */
+  | 'highest'
+  | 'lowest'
   | 'fill'
   /** An agent runs the tool. */
   | 'tell';

@@ -6,7 +6,7 @@ import { playRound, theseCommands } from './round.ts';
 import { runCommands } from './run.ts';
 import { openWorkplace } from './workplace.ts';
 
-const { SEED = '1', MINUTES = '10', KEEP, TRACE, HASTY, REPEAT } = process.env;
+const { SEED = '1', MINUTES = '10', KEEP, TRACE, HASTY, REPEAT, MOSTLY } = process.env;
 const workplace = openWorkplace();
 
 test.runIf(REPEAT)(`${REPEAT} again`, async () => {
@@ -26,7 +26,7 @@ test.skipIf(REPEAT)(`seed ${SEED}, for ${MINUTES} minutes`, async () => {
       seed: Number(SEED),
       projects: [workplace.firstProject, ...(await workplace.fromTemplates())],
       commands: 25,
-      keep: KEEP,
+      ...{ keep: KEEP, mostly: MOSTLY },
     },
     mayGoOn: () => Date.now() < end,
     report: console.log,

@@ -126,9 +126,11 @@ export function findCommands(): void {
     );
     const controls = all('button, select, input:not([type=file], [type=search], [type=text])')
       .filter((element) => !element.matches(otherwise))
-      .map((element): Found => {
+      .flatMap((element) => {
         const area = Object.entries(areas).find(([, selector]) => element.closest(selector));
-        return [wayOf(element), area?.[0] ?? 'page', element];
+        const way = wayOf(element);
+        const ways: Way[] = way === 'raise' ? [way, 'highest', 'lowest'] : [way];
+        return ways.map((one): Found => [one, area?.[0] ?? 'page', element]);
       });
     return [...menus, ...assets, ...moved, ...pulled, ...controls];
   }

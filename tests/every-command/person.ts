@@ -10,6 +10,8 @@ import type { Choice } from './page-commands.ts';
 export interface Chooser {
   random: RandomSource;
   coverage: Coverage;
+  /** The part of the page whose commands are tried most often. */
+  mostly?: string | undefined;
 }
 
 /** In pixels. */
@@ -69,6 +71,7 @@ async function press(page: Page, { way, on, name }: Step, index: number): Promis
     if (way === 'control-click') await keyboard.up('Control');
   }
   if (way === 'raise') await keyboard.press('ArrowUp');
+  if (way === 'highest' || way === 'lowest') await setFarthest(page, way);
   if (way === 'fill') await write(page, 'Name');
   await wait(120);
   return true;
@@ -93,6 +96,16 @@ async function dropBehindClips(page: Page, from: { x: number; y: number }, kind:
 async function write({ keyboard }: Page, text: string): Promise<void> {
   await keyboard.press('Control+a');
   await keyboard.insertText(text);
+}
+
+/** A slider has an end, and a field takes what is typed as far as it can. */
+async function setFarthest(page: Page, way: 'highest' | 'lowest'): Promise<void> {
+  const isSlider = await page.evaluate(() => document.activeElement!.matches('[type=range]'));
+  if (isSlider) await page.keyboard.press(way === 'highest' ? 'End' : 'Home');
+  else {
+    await write(page, way === 'highest' ? '99999' : '-99999');
+    await page.keyboard.press('Enter');
+  }
 }
 
 /** Ends what a command has begun: names are typed, questions answered, other windows closed. */
@@ -121,7 +134,7 @@ async function finish({ page, pages }: MainProcess): Promise<void> {
 /** Uses a command that was used little so far, on some clip or on none. */
 export async function useAnyCommand(
   application: MainProcess,
-  { random, coverage }: Chooser,
+  { random, coverage, mostly }: Chooser,
 ): Promise<Command> {
   const { page } = application;
   const command: Step[] = [];
@@ -141,12 +154,16 @@ export async function useAnyCommand(
   // Several clips have a menu of their own.
   const ofSelected = (steps: readonly Step[]) =>
     steps.filter(({ way, name }) => way === 'right-click' && name === selected!.name);
+  const ofPart = (steps: readonly Step[]) => {
+    const own = random.chance(0.8) ? steps.filter(({ on }) => on === mostly) : [];
+    return own.length ? own : steps;
+  };
   let door: Step | null = null;
   let choice: Choice | null = 'any';
   for (let depth = 0; depth < DEEPEST && choice; depth++) {
     const opener = door;
     const step = await take(choice, (steps) =>
-      coverage.pick(!depth && selected ? ofSelected(steps) : steps, opener ?? undefined),
+      coverage.pick(depth ? steps : selected ? ofSelected(steps) : ofPart(steps), opener ?? undefined),
     );
     if (!step) break;
     door ??= step;

@@ -22,6 +22,7 @@ export interface RunOptions {
   trace?(command: Command): void;
   /** A folder for the projects before and after a fault, with the commands between them, and for what was tried, from which other runs learn. */
   keep?: string | undefined;
+  mostly?: string | undefined;
 }
 
 export interface RunResult {
@@ -40,7 +41,7 @@ const sameFault = (one: string, other: string) => kindOfFault(one) === kindOfFau
 const kindOfFault = (fault: string) => fault.replace(/[\da-f-]{20,}|[\d.]+|“.*?”/g, '#').slice(0, 60);
 
 export async function runCommands(workplace: Workplace, options: RunOptions): Promise<RunResult> {
-  const { seed, projects, commands: count, mayGoOn, report, trace = () => {}, hasty, keep } = options;
+  const { seed, projects, commands: count, mayGoOn, report, trace = () => {}, hasty, keep, mostly } = options;
   const { folder } = workplace.application;
   const random = randomSource(seed);
   const coverage = createCoverage(random);
@@ -72,7 +73,7 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
     const outcome = await playRound(
       workplace,
       { from, file, isThorough },
-      anyCommands(count, { random, coverage, trace }),
+      anyCommands(count, { random, coverage, trace, mostly }),
     );
     const { commands, fault } = outcome;
     if (!fault) held++;

@@ -13,11 +13,16 @@ import { giveTimes, limitSpeed } from './given-times.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import type { KeptClip } from './shared-deletions.ts';
 import { isFilm, leaveOut, wholeCopy } from './sides.ts';
+import { nameByWords, textsCalledByWords } from './word-names.ts';
 
 /** A document with another value in a conflict's place. What belongs to a clip goes with it. */
 export function withChoice<T>(document: T, path: readonly string[], value: unknown): T {
-  const change = isFilm(document) && changeFor(document, path, value);
-  return change ? (changed(document as Project, change) as T) : withValueAt(document, path, value);
+  if (!isFilm(document)) return withValueAt(document, path, value);
+  const change = changeFor(document, path, value);
+  if (change) return changed(document, change) as T;
+  const chosen = withValueAt(document, path, value);
+  nameByWords(chosen, textsCalledByWords(document));
+  return chosen;
 }
 
 type Change = (project: Project) => void;

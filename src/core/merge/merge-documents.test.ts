@@ -19,7 +19,7 @@ import { addScene } from '../edits/scenes/scene-edit.ts';
 import { setTransition } from '../edits/transition-edit.ts';
 import { changedFrame } from '../frame/testing-film.ts';
 import type { PresetId } from '../records/effects.ts';
-import type { Layer, Project } from '../records/project.ts';
+import type { Conflict, Layer, Project } from '../records/project.ts';
 import { mergeDocuments, withChoice } from './merge-documents.ts';
 
 type Edit = (project: Project) => void;
@@ -368,6 +368,19 @@ test('a clip that one has moved and cut doesn’t go without a word when the oth
     ['layers', 'film'],
     ['layers', 'rest'],
   ]);
+});
+
+test('who chooses the words of a text has chosen its name', () => {
+  const say =
+    (content: string): Edit =>
+    (project) =>
+      void Object.assign(clipOf(project, 'title'), { name: content, autoName: undefined, text: { content } });
+  const base = edited(film(), say('Title'));
+  const { project, conflicts } = mergeDocuments(base, edited(base, say('Mine')), edited(base, say('Theirs')));
+  expect(conflicts.map(({ path }) => path.join(' '))).toEqual(['layers title text content']);
+  expect(clipOf(project, 'title').name).toBe('Mine');
+  const [{ path, remote }] = conflicts as [Conflict];
+  expect(clipOf(withChoice(project, path, remote), 'title').name).toBe('Theirs');
 });
 
 describe('documents that leave out what is usual', () => {

@@ -21,6 +21,7 @@ import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
 import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
 import { dropTakeovers, keepTakeovers, takeoversSince } from './takeovers.ts';
+import { holdWordNames, nameByWords } from './word-names.ts';
 
 interface Merged<T> {
   project: T;
@@ -47,6 +48,7 @@ export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
   keepRangeIds(sides);
+  const named = holdWordNames(sides);
   const conflicts: Conflict[] = [];
   const overlaps = overlapsIn(sides);
   const takeovers = sides.map((side, index) => takeoversSince(sides[0], side, sides[index === 1 ? 2 : 1]));
@@ -73,6 +75,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   layRanges(project, sides);
   growToContent(project);
   withUsedFonts(project, sides);
+  nameByWords(project, named);
   conflicts.push(...found.flatMap((conflict) => inDocument(conflict, project, sides)));
   leaveOut(project, [local, remote]);
   const left = byId(project.layers);

@@ -91,7 +91,10 @@ async function conflictPreview(conflict: StoredConflict): Promise<ConflictPrevie
   return { mine: pictures[0]!, theirs: pictures[1]!, at: frameLabel(frame, session.state.fps) };
 }
 
-/** Where the playhead is, as long as the clip or the effect in question can be seen there. */
+/**
+ * Where the playhead is, as long as the clip or the effect in question can be seen there. On the first frame, where a press on the clip
+ * puts the playhead, it often isn't yet.
+ */
 function previewFrame(conflict: StoredConflict): number {
   const { frame, state } = session;
   const { fps, durationInFrames } = state;
@@ -100,7 +103,7 @@ function previewFrame(conflict: StoredConflict): number {
   if (timed) {
     const first = Math.ceil(clipStart(timed) * fps);
     const last = Math.floor(clipEnd(timed, sceneSeconds()) * fps) - 1;
-    if (frame < first || frame > last) shown = Math.max(0, Math.min(first + Math.round(fps / 2), last));
+    if (frame <= first || frame > last) shown = Math.max(0, Math.min(first + Math.round(fps / 2), last));
   }
   return Math.min(shown, durationInFrames - 1);
 }

@@ -1,0 +1,34 @@
+/** Texts are called by their words, and a name that only follows these is nobody's wish. */
+import { nameOfText } from '../graphics/text/text-edit.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { byId, type Sides } from './sides.ts';
+
+function isCalledByWords({ name, nameCustom, autoName, text }: Layer): boolean {
+  if (!name || nameCustom || autoName || typeof text?.content !== 'string') return false;
+  return nameOfText(text).startsWith(name);
+}
+
+/** By their ids. */
+export const textsCalledByWords = ({ layers }: Project): Map<string, Layer> =>
+  byId(layers.filter(isCalledByWords));
+
+/** Gives such texts their old names in all copies, and the texts as they were. */
+export function holdWordNames([base, ...others]: Sides): Map<string, Layer> {
+  const held = textsCalledByWords(base);
+  const clips = others.flatMap(({ layers }) => layers.filter(({ id }) => held.has(id)));
+  for (const clip of clips) {
+    if (clip.name !== held.get(clip.id)!.name && !isCalledByWords(clip)) held.delete(clip.id);
+  }
+  for (const clip of clips) {
+    const old = held.get(clip.id);
+    if (old) clip.name = old.name;
+  }
+  return held;
+}
+
+export function nameByWords({ layers }: Project, held: ReadonlyMap<string, Layer>): void {
+  for (const clip of layers) {
+    const old = held.get(clip.id)?.text;
+    if (old && clip.text && clip.text.content !== old.content) clip.name = nameOfText(clip.text);
+  }
+}

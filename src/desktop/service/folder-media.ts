@@ -129,7 +129,7 @@ async function takeIn(
   for (const [was, src] of replaced) {
     // The folder may have its former file again.
     service.renewedMedia.delete(src);
-    service.renewedMedia.set(was, src);
+    if (was !== src) service.renewedMedia.set(was, src);
   }
   marker.media = media;
   await writeMarker(service.root, marker);

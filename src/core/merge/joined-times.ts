@@ -93,7 +93,14 @@ export function joinTimes(
   // Only what lies in a group can begin before the film: another clip was trimmed and moved before it got faster.
   const start = joined >= 0 || base.clip.groupId ? joined : Math.max(0, startAt(base.rate));
   const length = whole ? whole.span.end - whole.span.start : (to.to - from.from) / rate.rate;
-  return { isDisputed, clip: withTimes(times[winner].clip, { from, to, rate }, start, length) };
+  const clip = withTimes(times[winner].clip, { from, to, rate }, start, length);
+  if (clip.video?.freeze !== undefined) {
+    // A still keeps the speed of its film, which has changed where somebody has given that another one.
+    const [was, own, other] = [base, times[winner], times[3 - winner]!].map((side) => side.clip.video?.speed);
+    const speed = own === was ? other : own;
+    if (speed) clip.video.speed = speed;
+  }
+  return { isDisputed, clip };
 }
 
 function withTimes(

@@ -113,11 +113,14 @@ function moveContents({ clip, now, next }: Change, fps: number): void {
     if (!isFaster || isEdge) {
       if (way) setSpan(range, roundTo(range.start + way, 1e9), range.end && roundTo(range.end + way, 1e9));
     } else if (range.end !== null) {
-      const frameOf = (time: number) => nearestFrame(time, fps);
-      // It ends with its clip, also where that does so between two frames.
-      const last = frameOf(timeIn(next, now.to));
-      const start = Math.min(frameOf(moved(range.start)), last - 1);
-      setSpan(range, start / fps, clamp(frameOf(moved(range.end)), start + 1, last) / fps);
+      const [from, to] = [moved(range.start), moved(range.end)];
+      const [start, end, first, last] = [from, to, timeIn(next, now.from), timeIn(next, now.to)].map((time) =>
+        nearestFrame(time, fps),
+      ) as [number, number, number, number];
+      // It stays within its clip, whose edges may lie between two frames, and both of them in the same one.
+      const begin = clamp(start, first, last - 1);
+      if (first < last) setSpan(range, begin / fps, clamp(end, begin + 1, last) / fps);
+      else setSpan(range, from, to);
     }
   }
   const cut = (next.from - now.from) / next.rate;

@@ -4,6 +4,7 @@ import { clipEnd, clipStart } from '../clips/clips.ts';
 import { growProject, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { addMarker } from '../document/markers.ts';
+import { validateProjectStructure } from '../document/project-validation.ts';
 import { savable, testClip, testProject } from '../document/testing.ts';
 import { changeVideo } from '../edits/change-video.ts';
 import { splitVideoClip, trimVideoClip } from '../edits/clip-cuts.ts';
@@ -576,6 +577,20 @@ test('an effect that falls between two frames of a film that got faster begins w
   const { segment } = clipEffects(project, 'film').find(({ segment: { id } }) => id === 'rotate')!;
   // 8.45 s are 253.5 frames.
   expect(segment.start * base.fps).toBeCloseTo(254);
+});
+
+test('a part that another speed makes shorter than a frame keeps its effects within itself', () => {
+  const base = edited(film(), effect('film', 1));
+  const later: Edit = (project) => {
+    for (const { segment } of clipEffects(project, 'film')) {
+      Object.assign(segment, { start: segment.start + 0.4, end: segment.end! + 0.4 });
+    }
+  };
+  const local = edited(base, later, freeze('film', 4 - 2 / 30));
+  const remote = edited(base, speed('film', 4));
+  const { project } = mergeDocuments(base, local, remote);
+  expect(clipEffects(project, 'hold-rest')).not.toEqual([]);
+  expect(validateProjectStructure(project).errors).toEqual([]);
 });
 
 test('an effect ends with its clip also once the other speed is chosen', () => {

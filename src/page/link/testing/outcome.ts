@@ -133,6 +133,35 @@ function isSameClip(a: Layer, b: Layer): boolean {
   );
 }
 
+/** Whether the effects of two films only lie up to some frames beside: one that trembles looks quite different then. */
+function areRounded(wanted: Project, found: Project, frames: number): boolean {
+  const fastest = Math.max(1, ...wanted.layers.map(({ video }) => video?.speed ?? 1));
+  const slack = ROUNDING + (frames * fastest) / wanted.fps;
+  const rangesOf = (project: Project, clip: Layer) =>
+    clipEffects(project, clip.id).map(({ segment: { start, end, motion, effect } }) => ({
+      numbers: [start, end ?? 0, motion?.before ?? 0, motion?.after ?? 0, motion?.until ?? 0],
+      look: JSON.stringify(effect),
+    }));
+  return wanted.layers.every((clip) => {
+    const other = found.layers.find((layer) => isSameClip(layer, clip));
+    const [ranges, others] = [rangesOf(wanted, clip), other ? rangesOf(found, other) : []];
+    const isNear = (a: readonly number[], b: readonly number[]) =>
+      a.every((value, at) => Math.abs(value - b[at]!) <= slack);
+    return (
+      ranges.length === others.length &&
+      ranges.every(({ numbers, look }) =>
+        others.some((range) => range.look === look && isNear(range.numbers, numbers)),
+      )
+    );
+  });
+}
+
+const withoutEffects = (project: Project): Project => ({
+  ...project,
+  layers: project.layers.map((clip) => ({ ...clip, effects: [] })),
+  tracks: (project.tracks ?? []).map((track) => ({ ...track, effectTracks: [] })),
+});
+
 /** The film with a single clip in it, and the groups around that. */
 function alone(project: Project, wanted: Layer): Project {
   const clip = project.layers.find((layer) => isSameClip(layer, wanted));
@@ -300,7 +329,13 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
     const [a, b] = [wanted, found].map(({ output }) => JSON.stringify(output));
     if (hasOutput && a !== b) return `output ${a} → ${b}`;
     const [one, other] = madeRoom || hasMadeRoom ? [unstacked(wanted), unstacked(found)] : [wanted, found];
-    return filmDifference(one, other, frames);
+    const change = filmDifference(one, other, frames);
+    const isRounded =
+      change &&
+      frames &&
+      areRounded(one, other, frames) &&
+      !filmDifference(withoutEffects(one), withoutEffects(other), frames);
+    return isRounded ? undefined : change;
   };
 
   const orders = interleaved(local, remote).map((works) => play(base, works));

@@ -2,7 +2,7 @@
 import { definedOnly } from '../base/clone.ts';
 import { clipEnd } from '../clips/clips.ts';
 import { clipContent } from '../clips/content.ts';
-import { clipSpan, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { partName } from '../edits/part-names.ts';
 import type { NameFields } from '../records/names.ts';
@@ -15,8 +15,8 @@ export interface Cut {
   part: string;
   /** Seconds of the content. */
   from: number;
-  /** Where the second part ends. */
-  to: number;
+  /** What both parts show. */
+  shown: Span;
   isGroup: boolean;
   /** A still that was put between the two parts. */
   still?: Still;
@@ -44,7 +44,9 @@ export function cutsSince(base: Project, side: Project): Cut[] {
   const stills = parts.filter(isStill);
   return parts.flatMap((clip) => {
     const { clip: whole, from } = clip.partOf!;
-    const to = clipContent(clip, projectSeconds(side)).end;
+    const first = side.layers.find(({ id }) => id === whole) ?? clip;
+    const seconds = projectSeconds(side);
+    const shown = { start: clipContent(first, seconds).start, end: clipContent(clip, seconds).end };
     const { name, nameCustom, autoName } = clip;
     const names = definedOnly({ name, nameCustom, autoName });
     if (stills.includes(clip)) {
@@ -60,7 +62,7 @@ export function cutsSince(base: Project, side: Project): Cut[] {
           whole,
           part: partName(clip.id, whole),
           from,
-          to,
+          shown,
           isGroup: false,
           names,
           still,
@@ -74,7 +76,16 @@ export function cutsSince(base: Project, side: Project): Cut[] {
     const still = held && stillOf(held, side);
     const paused = still ? { pause: still.duration } : pauseBefore(clip, side, stills);
     return [
-      { whole, part: clip.id, from, to, isGroup: isGroup(clip), names, ...(still && { still }), ...paused },
+      {
+        whole,
+        part: clip.id,
+        from,
+        shown,
+        isGroup: isGroup(clip),
+        names,
+        ...(still && { still }),
+        ...paused,
+      },
     ];
   });
 }

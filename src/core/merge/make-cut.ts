@@ -23,12 +23,7 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
   const playing = family.filter((clip) => !isHeld(clip));
   const pieces = playing.length ? playing : family;
   const seconds = projectSeconds(project);
-  // A group may have been cut where it had grown before.
-  const last = cut.isGroup ? pieces.at(-1) : undefined;
-  if (last && clipContent(last, seconds).end < from + SAME_TIME) {
-    const { end, rate } = clipContent(last, seconds);
-    last.timing!.end = clipEnd(last, seconds) + (cut.to - end) / rate;
-  }
+  if (cut.isGroup) growOver(pieces, cut, seconds);
   const piece = pieces.find((clip) => {
     const { start, end } = clipContent(clip, seconds);
     return from > start + SAME_TIME && from < end - SAME_TIME;
@@ -56,6 +51,15 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
     // It has become too short to be cut.
   }
   return true;
+}
+
+/** A group may have been cut where it had grown before, or where the other side's has got shorter with its clips. */
+function growOver(parts: readonly Layer[], { from, shown }: Cut, seconds: number): void {
+  const [first, last] = [parts[0]!, parts.at(-1)!];
+  const [{ start, rate }, { end }] = [clipContent(first, seconds), clipContent(last, seconds)];
+  if (end < from + SAME_TIME) last.timing!.end = clipEnd(last, seconds) + (shown.end - end) / rate;
+  else if (start > from - SAME_TIME && !first.groupTrimmed)
+    first.timing!.start -= (start - shown.start) / rate;
 }
 
 function becomePart(project: Project, clip: Layer, { whole, part, from }: Cut): void {

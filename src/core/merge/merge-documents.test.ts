@@ -308,6 +308,19 @@ test('who deletes a clip deletes all of its parts', () => {
   expect(changedFrame(remote, savable(project))).toBeUndefined();
 });
 
+test('a group is cut once, also where the other side has made it begin later with its clips', () => {
+  const base = film();
+  const later = edited(base, (project) => {
+    clipOf(project, 'one').timing = timeRange(3.5, 6);
+    clipOf(project, 'group').timing = timeRange(3, 6);
+  });
+  const halves = edited(base, cut('group', 2.5, 'rest'));
+  const { project, conflicts } = mergeDocuments(base, halves, later);
+  expect(conflicts).toEqual([]);
+  expect(project.layers.map(({ id }) => id).sort()).toEqual(halves.layers.map(({ id }) => id).sort());
+  expect(changedFrame(later, savable(project))).toBeUndefined();
+});
+
 test('who cut a clip at the same place has the same parts', () => {
   const base = film();
   for (const [id, time] of [

@@ -32,8 +32,8 @@ export function shareDeletions(
     if (isLeft || (!mine.has(clip.id) && !theirs.has(clip.id))) continue;
     const editor = mine.has(clip.id) ? 1 : 2;
     // Who never cut it off has worked on the whole, and finds that in the other parts.
-    const isPart = clip.partOf !== undefined && !own[0]!.has(clip.id) && !own[editor]!.has(clip.id);
-    const isInOthers = isPart && (editor === 1 ? theirs : mine).has(clip.partOf!.clip);
+    const isPart = !own[0]!.has(clip.id) && !own[editor]!.has(clip.id);
+    const isInOthers = isPart && (!clip.partOf || (editor === 1 ? theirs : mine).has(clip.partOf.clip));
     if (trimmed.has(clip.id) || isInOthers) {
       for (const side of [base, local, remote]) removeClips(side, [clip.id]);
       continue;

@@ -10,7 +10,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { RecentProject } from '#core/desktop/bridge.ts';
@@ -258,14 +258,17 @@ test('a project that is closing has written its last before it opens again, and 
   const first = await projects.open(target);
   const firstClosing = closeSlowly(first);
   void projects.close(first);
-  const second = await projects.open(target);
+  // Another program gives it a new name just then.
+  const renamed = join(dirname(target), 'Once more.vbrv');
+  renameSync(target, renamed);
+  const second = await projects.open(renamed);
   expect([first.window.isClosed, second.window.isClosed]).toEqual([true, false]);
   expect(firstClosing).toHaveResolved();
 
   const secondClosing = closeSlowly(second);
   // The next run speaks another language, and opens what was open.
   void request(second.window, `setLanguage('ko')`);
-  expect(await started.application.ended).toEqual({ relaunch: [target] });
+  expect(await started.application.ended).toEqual({ relaunch: [renamed] });
   expect(secondClosing).toHaveResolved();
 });
 

@@ -109,16 +109,17 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   const loadingWindows = new Map<string, LoadingWindow>();
   /** Those whose page has crashed, until a new one gives a sign of life. */
   const crashed = new WeakSet<Editor>();
-  /** By project root: services that still write though their window has closed. */
-  const draining = new Map<string, Promise<void>>();
+  /** Those whose service still writes though their window has closed. */
+  const draining = new Map<Editor, Promise<void>>();
 
   const isNoneLeft = () => editors.size === 0 && loadingWindows.size === 0;
 
   async function open(target: string, { isOther = false } = {}): Promise<Editor> {
     const path = await projectRootFor(target);
-    const root = isOther ? path : await knownRoot(path);
+    const shown = isOther ? path : await knownRoot(path);
     // A window that is closing goes first, unless the person keeps it.
-    await editors.get(root)?.closing?.catch(() => {});
+    await editors.get(shown)?.closing?.catch(() => {});
+    const root = editors.has(shown) ? shown : path;
     const running = opening.get(root);
     if (running) {
       await running.loading.window?.show();
@@ -135,9 +136,16 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
 
   /** The key of an open project that another program has moved here meanwhile. */
   async function knownRoot(path: string): Promise<string> {
-    if (editors.has(path)) return path;
+    if (editors.has(path) || opening.has(path)) return path;
     for (const { root, service } of editors.values()) if (await service.hasMovedTo(path)) return root;
     return path;
+  }
+
+  /** Settles once no closed window's service writes the project that is here now. */
+  async function drained(path: string): Promise<void> {
+    for (const [{ root, service, successor }, closed] of draining) {
+      if (root === path || (!successor && (await service.hasMovedTo(path)))) await closed;
+    }
   }
 
   /** A crashed page answers nothing, not even the wish to show it. */
@@ -184,7 +192,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     let editor: Editor | null = null;
     try {
       // Two services must never write one project.
-      await Promise.race([Promise.all([loading.present(), draining.get(root)]), ready]);
+      await Promise.race([Promise.all([loading.present(), drained(root)]), ready]);
       loading.signal.throwIfAborted();
       service = await startProjectService({
         ...options.service,
@@ -272,8 +280,8 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
         .close()
         .then(() => (editor.successor ? service.giveWay(editor.successor.service) : undefined))
         .catch((error) => log(`service: ${errorMessage(error)}`));
-      draining.set(root, closed);
-      void closed.then(() => draining.get(root) === closed && draining.delete(root));
+      draining.set(editor, closed);
+      void closed.then(() => draining.delete(editor));
       if (editor.loaded && !editor.successor) remember(editor);
       if (isNoneLeft()) options.onNoneLeft();
     });

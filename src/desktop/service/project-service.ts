@@ -20,7 +20,7 @@ import { statSignature } from '../system/media-tasks.ts';
 import { errorMessage } from '../system/request-error.ts';
 import { ensurePrivateFolder } from '../system/secrets.ts';
 import { openLine } from '../system/shell-words.ts';
-import { ifThere, writeAtomic } from '../system/stored-file.ts';
+import { writeAtomic } from '../system/stored-file.ts';
 import { createAgentLog } from './agent/agent-log.ts';
 import { createAgentSession } from './agent/agent-session.ts';
 import type { AgentAnswer } from './agent/agent-side.ts';
@@ -319,13 +319,14 @@ async function hasMovedTo(service: Service, path: string): Promise<boolean> {
   const { archive } = service.store;
   const known = archive?.file ?? service.sourceFile;
   if (!known) return false;
-  const place = (await stat(path).catch(() => null))?.isDirectory() ? join(path, basename(known)) : path;
+  // A folder stands for its document, and may hold other projects beside that.
+  const place = (await projectFileIn(path)) ?? path;
   if (place === known) return true;
-  const info = await ifThere(stat(place));
-  const isGone = !(await ifThere(stat(known)));
-  if (!info || !isGone || !isSameFile((await readMarker(service.root))?.signature, statSignature(info))) {
-    return false;
-  }
+  const signature = archive?.signature ?? (await readMarker(service.root))?.signature;
+  const info = await stat(place).catch(() => null);
+  if (!info || !isSameFile(signature, statSignature(info))) return false;
+  // Only now, as a drive that has gone takes its time to say so.
+  if (await stat(known).catch(() => null)) return false;
   if (archive) archive.file = place;
   else service.sourceFile = place;
   return true;

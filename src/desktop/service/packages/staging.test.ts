@@ -15,7 +15,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { join, relative } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { crc32, deflateRawSync } from 'node:zlib';
 import { afterAll, beforeEach, describe, expect, test } from 'vitest';
 import { type CraftedEntry, craftZip, text } from '#core/formats/testing/craft-zip.ts';
@@ -267,6 +267,9 @@ describe('a single-file project', () => {
     renameSync(moved, named);
     expect([await service.hasMovedTo(archive), await service.hasMovedTo(named)]).toEqual([false, true]);
     expect([await save('third'), service.sourceFile]).toEqual([204, named]);
+    // The folder around it may be a project of its own.
+    writeFileSync(join(dirname(named), 'project.vimbrel'), '{}');
+    expect(await service.hasMovedTo(dirname(named))).toBe(false);
     await service.close();
     const again = await workshop.serve(named);
     expect([(await again.read()).project.note, again.putAside]).toEqual(['third', null]);

@@ -239,7 +239,9 @@ function isSameMatter({ film: { layers } }: Copy, parts: readonly Layer[], a: Wo
   const wholeOf = (id: string) => parts.find((clip) => clip.id === id)?.partOf?.clip ?? id;
   // What a clip is called in the second half of a cut group, and its sound, name it too.
   const clipOf = ({ args }: Work) => homeOf(wholeOf(String(args.clip)).replace(/--p[0-9a-z]+$|-audio$/, ''));
-  return a.kind === b.kind && a.args.clip !== undefined && clipOf(a) === clipOf(b);
+  // What loops can't be cut.
+  const matterOf = ({ kind }: Work) => (kind === 'loop' ? 'cut' : kind);
+  return matterOf(a) === matterOf(b) && a.args.clip !== undefined && clipOf(a) === clipOf(b);
 }
 
 /** Whether a film was moved for an intro that is gone again: nothing tells any more why it lies where it does. */

@@ -177,12 +177,15 @@ test('a font that is gone or damaged keeps nobody from their project', async () 
   await edit(await openServed(editor, service), service);
   expect(clipOnDisk(service, 'gone')!.text!.fontFamily).toBe('sans-serif');
   expect(clipOnDisk(service, 'damaged')!.text!.fontFamily).toBe('userfont-damaged');
-  // Agents see it as the person does.
+  // Agents see it as the person does, also as it was earlier.
   const { project, revision } = await service.read();
-  expect(await service.request('frame', { latest: true })).toMatchObject({ status: 200 });
-  const proposalText = JSON.stringify({ ...project, name: 'Other' });
-  const earlier = await service.request('frame', { latest: true, proposalText, earlierRevision: revision });
-  expect(earlier).toMatchObject({ status: 200 });
+  const earlier = { proposalText: JSON.stringify({ ...project, name: 'Other' }), earlierRevision: revision };
+  for (const args of [{}, earlier]) {
+    await eventually(async () => {
+      const { result } = await service.request('frame', { latest: true, ...args });
+      expect(result).not.toHaveProperty('error');
+    });
+  }
 });
 
 test('media that nobody can show keep nobody from their project, and stay in it until they are whole again', async () => {

@@ -377,7 +377,8 @@ export function canonical(range: AgentRange, clip: Partial<TimeRange>) {
   };
 }
 
-function laidOverPreset(effect: AgentRange['effect'] = {}): Partial<Effect> {
+/** An effect as the editor completes it. */
+export function laidOverPreset(effect: AgentRange['effect'] = {}): Partial<Effect> {
   const written = typeof effect === 'string' ? { preset: effect } : effect;
   // Only the editor's own new camera ranges jump to their end view.
   const { viewInstant: _, ...defaults } = presetEffect((written.preset ?? 'none') as EffectId);

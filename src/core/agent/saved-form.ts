@@ -13,7 +13,7 @@ import type { StoredProject } from '../files/package.ts';
 import { registerRemote, SOUND } from '../media/media-store.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { mediaRequests } from './agent-form.ts';
-import { expandAgentProject } from './agent-project.ts';
+import { expandAgentProject, laidOverPreset } from './agent-project.ts';
 import type { ImportedSource } from './clip-media.ts';
 import { withEffectIds } from './patch-records.ts';
 import { soundOnly } from './stored-documents.ts';
@@ -32,7 +32,10 @@ const isSaved = ({ version, transparent, tracks }: StoredProject): boolean =>
 export function inOneForm(sides: MergedSides): MergedSides {
   const { base, disk, proposal } = sides;
   const isBaseSaved = isSaved(base);
-  if (!isSaved(disk) || (isBaseSaved && isSaved(proposal))) return sides;
+  if (!isSaved(disk)) return sides;
+  if (isBaseSaved && isSaved(proposal)) {
+    return projectEqual(base, disk) ? sides : { base, disk, proposal: withWholeEffects(proposal, base) };
+  }
   const files = knownFiles(disk);
   if (isBaseSaved) {
     const { assets } = proposal;
@@ -48,6 +51,19 @@ export function inOneForm(sides: MergedSides): MergedSides {
     disk,
     proposal: { ...after, ...(assets.length && { assets }) },
   };
+}
+
+/** Completes an agent's new effects: whether one goes on in what the other side cuts off behind it depends on all of its values. */
+function withWholeEffects(proposal: StoredProject, base: StoredProject): StoredProject {
+  const before = new Map(base.layers?.map(({ id, effects }) => [id, effects]));
+  const layers = proposal.layers?.map((clip) => {
+    const known = new Set(before.get(clip.id)?.map(({ id }) => id));
+    const effects = clip.effects?.map((range) =>
+      known.has(range.id) ? range : { ...range, effect: laidOverPreset(range.effect) },
+    );
+    return effects?.length ? ({ ...clip, effects } as Layer) : clip;
+  });
+  return { ...proposal, ...(layers && { layers }) };
 }
 
 /** Patches write out the tracks that a document only implies: the editor would put others elsewhere and name them anew. */

@@ -93,3 +93,24 @@ test(
   },
   600_000 + Number(RUNS) * 10_000,
 );
+
+test('a clip keeps the size that an agent’s zoom gives it when the person trims it behind that', () => {
+  const base = savedFilm({
+    layers: [{ id: 'next', src: 'a.png', trackId: 'main', timing: { start: 4, end: 7 } }],
+  } as never);
+  const effect = { preset: 'zoom', strength: 1.1 };
+  const fault = mergeFault({
+    base,
+    local: [{ kind: 'trim', byAgent: false, side: 'local', args: { clip: 'next', edge: 'start', to: 2.2 } }],
+    remote: [
+      {
+        kind: 'effect',
+        byAgent: true,
+        side: 'remote',
+        args: { clip: 'next', from: 0.4, to: 1.2, effect, id: 'e' },
+      },
+    ],
+    asSaved: false,
+  });
+  expect(fault).toBeUndefined();
+});

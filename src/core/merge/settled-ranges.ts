@@ -30,7 +30,7 @@ export function settleRanges(copies: Copies, frame: number): void {
   const isStill = base?.video?.freeze !== undefined;
   for (const range of base?.effects ?? []) {
     if (isStill) settleInStill(rangesOf(range), copies, frame);
-    else settleInFilm(rangesOf(range), copies.speeds);
+    else settleInFilm(rangesOf(range), copies.speeds, frame);
   }
   if (!isStill) return;
   for (const [index, clip] of others.entries()) {
@@ -41,9 +41,15 @@ export function settleRanges(copies: Copies, frame: number): void {
   }
 }
 
-function settleInFilm([range, l, r]: readonly (EffectSegment | undefined)[], speeds: Speeds): void {
+function settleInFilm(
+  [range, l, r]: readonly (EffectSegment | undefined)[],
+  speeds: Speeds,
+  frame: number,
+): void {
   const [isMine, isTheirs] = [1, 2].map((index) => speeds[index] !== speeds[0]);
-  for (const own of [l, r]) if (own && isSameTime(range!, own)) takeTime(own, range!);
+  // Each speed rounds to frames, of which a slower one makes more.
+  const slack = isMine && isTheirs ? (frame * Math.max(...speeds)) / Math.min(...speeds) : 0;
+  for (const own of [l, r]) if (own && isSameTime(range!, own, slack)) takeTime(own, range!);
   const [own, other] = isMine ? [l, r] : [r, l];
   if (isMine === isTheirs || !own) return;
   if (other && isSameTime(range!, other)) takeTime(other, own);
@@ -84,8 +90,8 @@ function isSameTime(a: EffectSegment, b: EffectSegment, slack = 0): boolean {
     one === other || Math.abs((one ?? Infinity) - (other ?? Infinity)) < 1e-4 + by;
   const [m, n] = [a.motion, b.motion];
   return (
-    near(a.start, b.start) &&
-    near(a.end, b.end) &&
+    near(a.start, b.start, slack) &&
+    near(a.end, b.end, slack) &&
     near(m?.before ?? 0, n?.before ?? 0, slack) &&
     near(m?.after ?? 0, n?.after ?? 0, slack) &&
     near(m?.until, n?.until, slack)

@@ -89,6 +89,16 @@ const isAlike = (a: Heard | undefined, b: Heard | undefined, slack: number) =>
 
 /** What one film shows or sounds otherwise than the other. Where clips get faster, they may end on the frame beside. */
 function filmDifference(wanted: Project, found: Project, frames = 0): string | undefined {
+  const change = exactDifference(wanted, found, frames);
+  const isRounded =
+    change &&
+    frames &&
+    areRounded(wanted, found, frames) &&
+    !exactDifference(withoutEffects(wanted), withoutEffects(found), frames);
+  return isRounded ? undefined : change;
+}
+
+function exactDifference(wanted: Project, found: Project, frames: number): string | undefined {
   const [a, b] = [besides(wanted), besides(found)];
   const slack = ROUNDING + frames / wanted.fps;
   const length = Math.max(a.length, b.length);
@@ -331,13 +341,7 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
     const [a, b] = [wanted, found].map(({ output }) => JSON.stringify(output));
     if (hasOutput && a !== b) return `output ${a} → ${b}`;
     const [one, other] = madeRoom || hasMadeRoom ? [unstacked(wanted), unstacked(found)] : [wanted, found];
-    const change = filmDifference(one, other, frames);
-    const isRounded =
-      change &&
-      frames &&
-      areRounded(one, other, frames) &&
-      !filmDifference(withoutEffects(one), withoutEffects(other), frames);
-    return isRounded ? undefined : change;
+    return filmDifference(one, other, frames);
   };
 
   const orders = interleaved(local, remote).map((works) => play(base, works));

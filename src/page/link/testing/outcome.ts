@@ -146,17 +146,19 @@ function isSameClip(a: Layer, b: Layer): boolean {
 /** Whether the effects of two films only lie up to some frames beside: one that trembles looks quite different then. */
 function areRounded(wanted: Project, found: Project, frames: number): boolean {
   const fastest = Math.max(1, ...wanted.layers.map(({ video }) => video?.speed ?? 1));
-  const slack = ROUNDING + (frames * fastest) / wanted.fps;
+  const beside = ROUNDING + frames / wanted.fps;
   const rangesOf = (project: Project, clip: Layer) =>
-    clipEffects(project, clip.id).map(({ segment: { start, end, motion, effect } }) => ({
-      numbers: [start, end ?? 0, motion?.before ?? 0, motion?.after ?? 0, motion?.until ?? 0],
-      look: JSON.stringify(effect),
-    }));
+    clipEffects(project, clip.id).map(({ segment: { start, end, motion, effect } }) => {
+      const { before, after, until = 0 } = motion ?? { before: 0, after: 0 };
+      // Of its motion a fast film passes more in a frame.
+      const moments = [before, after, until].map((seconds) => seconds / fastest);
+      return { numbers: [start, end ?? 0, ...moments], look: JSON.stringify(effect) };
+    });
   return wanted.layers.every((clip) => {
     const other = found.layers.find((layer) => isSameClip(layer, clip));
     const [ranges, others] = [rangesOf(wanted, clip), other ? rangesOf(found, other) : []];
     const isNear = (a: readonly number[], b: readonly number[]) =>
-      a.every((value, at) => Math.abs(value - b[at]!) <= slack);
+      a.every((value, at) => Math.abs(value - b[at]!) <= beside);
     return (
       ranges.length === others.length &&
       ranges.every(({ numbers, look }) =>

@@ -81,7 +81,7 @@ export function moveNewcomers(
       track,
       list.map((clip) => {
         const is = timesIn(now.get(clip.id)!, side);
-        return { start: clip.start, next: is.span.start, way: pushOf(clip, is), isGone: !other.has(clip.id) };
+        return { start: clip.start, next: is.span.start, way: pushOf(clip, is) };
       }),
     ]),
   );
@@ -91,8 +91,6 @@ export function moveNewcomers(
     if (group) return wayFor(group);
     const onTrack = clip.groupId ? [] : (pushes.get(clipTrackId(clip)) ?? []);
     const before = onTrack.filter(({ start }) => start < clipStart(clip));
-    // Nothing tells whether the gap of the clip before it was closed.
-    if (before.at(-1)?.isGone) return intro;
     // What was moved past it pushes only what follows there.
     return before.reduce(
       (pushed, { next, way }) => (next - pushed < clipStart(clip) ? pushed + way : pushed),

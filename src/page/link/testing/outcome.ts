@@ -346,7 +346,17 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
     return filmDifference(one, other, frames);
   };
 
-  const orders = interleaved(local, remote).map((works) => play(base, works));
+  /** Whether the gap of a deleted clip was closed is in no document where nothing lay behind it. */
+  const withGaps = (works: readonly Work[], { copy }: { copy: Copy }): readonly Work[] => {
+    const open = works.map((work) => (work.kind === 'rippleRemove' ? { ...work, kind: 'remove' } : work));
+    const isOther = open.some(({ kind }, index) => kind !== works[index]!.kind);
+    return isOther && !difference(copy, play(base, open).copy.film) ? open : works;
+  };
+  const [myGaps, theirGaps] = [withGaps(local, mine), withGaps(remote, theirs)];
+  const orders = [
+    ...interleaved(local, remote),
+    ...(myGaps === local && theirGaps === remote ? [] : interleaved(myGaps, theirGaps)),
+  ].map((works) => play(base, works));
   const fewest = orders.reduce((best, order) => (order.refused.length < best.refused.length ? order : best));
   /** Whether the other side has taken away what the refused work did, wherever that could be done before. */
   const isInVain = (refused: readonly Work[]) => {

@@ -278,6 +278,7 @@ test.each<[string, Edit, number]>([
   ['another speed', speed('film', 0.5), 11],
   ['an intro and another speed', both(intro, speed('film', 0.5)), 13],
   ['a trim', trimEnd('film', 3), 7],
+  ['a closed gap', both(remove('film'), move('next', -4)), 3],
 ])('a new clip follows what comes before it on its track: %s', (_, edit, start) => {
   const base = film();
   const [added, changed] = [edited(base, add('new', 7, 9, { trackId: 'main' })), edited(base, edit)];

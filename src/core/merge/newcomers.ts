@@ -24,10 +24,15 @@ export interface Newcomers {
   clips: readonly Layer[];
   /** What may push them, by its track. */
   earlier: ReadonlyMap<string, readonly Earlier[]>;
+  /** Those right before them to which the other side has done nothing but to make or close a gap before them. */
+  pushed: ReadonlySet<string>;
 }
 
-/** The clips that are new on one side, as they lie before anybody else's times are given to it. */
-export function newcomersOf(sides: Sides, index: 1 | 2): Newcomers {
+/**
+ * The clips that are new on one side, as they lie before anybody else's times are given to it. `isPushed` tells whether the other side
+ * has pushed a clip, and done nothing else to it.
+ */
+export function newcomersOf(sides: Sides, index: 1 | 2, isPushed: (id: string) => boolean): Newcomers {
   const side = sides[index];
   const [before, others] = [sides[0], sides[3 - index]!].map(({ layers }) => byId(layers));
   // New groups around other clips go with those, but not the new clips in them.
@@ -45,13 +50,25 @@ export function newcomersOf(sides: Sides, index: 1 | 2): Newcomers {
   const known = byId(old);
   /** The other side's still may have driven the rest of a film past what follows it. */
   const startOf = (clip: Layer) => clipStart(known.get(clip.partOf?.clip ?? '') ?? clip);
-  const earlier = [...clipsByTrack(old)].map(([track, list]): [string, Earlier[]] => [
-    track,
-    list
-      .map((clip) => ({ id: clip.id, start: startOf(clip), was: timesIn({ ...clip }, side) }))
-      .sort((a, b) => a.start - b.start),
-  ]);
-  return { index, clips, earlier: new Map(earlier) };
+  const timed = (clip: Layer): Earlier => ({
+    id: clip.id,
+    start: startOf(clip),
+    was: timesIn({ ...clip }, side),
+  });
+  const earlier = new Map(
+    [...clipsByTrack(old)].map(([track, list]) => [track, list.map(timed).sort((a, b) => a.start - b.start)]),
+  );
+  const last = new Set(clips.flatMap((clip) => earlierThan(clip, earlier).at(-1)?.id ?? []));
+  return { index, clips, earlier, pushed: new Set([...last].filter(isPushed)) };
+}
+
+/** What lies before a clip on its track. */
+function earlierThan<Item extends Earlier>(
+  clip: Layer,
+  earlier: ReadonlyMap<string, readonly Item[]>,
+): Item[] {
+  const onTrack = clip.groupId ? [] : (earlier.get(clipTrackId(clip)) ?? []);
+  return onTrack.filter(({ start }) => start < clipStart(clip));
 }
 
 /**
@@ -60,7 +77,7 @@ export function newcomersOf(sides: Sides, index: 1 | 2): Newcomers {
  */
 export function moveNewcomers(
   sides: Sides,
-  { index, clips, earlier }: Newcomers,
+  { index, clips, earlier, pushed }: Newcomers,
   own: readonly ReadonlySet<string>[],
   intro: number,
 ): boolean {
@@ -69,7 +86,7 @@ export function moveNewcomers(
     Map<string, Layer>,
     Map<string, Layer>,
   ];
-  const pushOf = ({ id, was }: Earlier, is: Times) => {
+  const growthOf = ({ id, was }: Earlier, is: Times) => {
     if (isHeld(is.clip)) return own[0]!.has(id) || own[index]!.has(id) ? 0 : is.span.end - is.span.start;
     if (is.rate === was.rate) return 0;
     // Who trims a clip moves nothing.
@@ -81,7 +98,7 @@ export function moveNewcomers(
       track,
       list.map((clip) => {
         const is = timesIn(now.get(clip.id)!, side);
-        return { start: clip.start, next: is.span.start, way: pushOf(clip, is) };
+        return { ...clip, is, way: growthOf(clip, is) };
       }),
     ]),
   );
@@ -89,11 +106,12 @@ export function moveNewcomers(
   const wayFor = (clip: Layer): number => {
     const group = added.get(clip.groupId ?? '');
     if (group) return wayFor(group);
-    const onTrack = clip.groupId ? [] : (pushes.get(clipTrackId(clip)) ?? []);
-    const before = onTrack.filter(({ start }) => start < clipStart(clip));
+    const before = earlierThan(clip, pushes);
+    const last = before.at(-1);
+    if (last && pushed.has(last.id)) return wayOf(last.was, last.is);
     // What was moved past it pushes only what follows there.
     return before.reduce(
-      (pushed, { next, way }) => (next - pushed < clipStart(clip) ? pushed + way : pushed),
+      (sum, { is, way }) => (is.span.start - sum < clipStart(clip) ? sum + way : sum),
       intro,
     );
   };

@@ -26,7 +26,7 @@ export interface Push {
  */
 const READINGS = [0, 1, 2] as const;
 export type Reading = (typeof READINGS)[number];
-const TYPED = 2;
+const TYPED: Reading = 2;
 
 /** Less than a frame, and more than what rounding adds up to. */
 export const isSameWay = (a: number, b: number) => Math.abs(a - b) < 1e-3;
@@ -145,7 +145,8 @@ export function ripplesOf(
     );
     const asPush = ({ clip: { id }, way }: Pusher): Push => ({ id, way, reading: 0 });
     // What has moved a single clip, nothing else tells.
-    const ahead = intro.length ? intro : hasOnePlace ? trimmed(moves[0]!.way) : leading;
+    const guess = hasOnePlace ? trimmed(moves[0]!.way).map((push) => ({ ...push, reading: TYPED })) : leading;
+    const ahead = intro.length ? intro : guess;
     const behind = tracks.map((pushes) => [...ahead, ...pushes.filter(({ id }) => !leadingIds.has(id))]);
     return [...others.map((push) => [asPush(push)]), ...tracks, ahead, ...behind].filter(
       (pushes) => pushes.length,
@@ -168,7 +169,10 @@ export function ripplesOf(
   }
   const begin = Math.min(...moves.map(({ start }) => start));
   /** Of all that has begun to push, what lies before the film. Several clips, one after the other, are one intro. */
-  const first = added.filter((clip) => clipStart(clip) < begin).sort((a, b) => clipStart(a) - clipStart(b));
+  const first = added
+    .filter((clip) => clipStart(clip) < begin)
+    .sort((a, b) => clipStart(a) - clipStart(b))
+    .filter((clip, place) => !place || clipEnd(clip) - begin < 1e-3);
   const leading = first.map((clip): Push => ({ id: clip.id, way: lengthIn(side, clip), reading: 0 }));
   const leadingIds = new Set(leading.map(({ id }) => id));
   /** What has been trimmed since it came has moved the film as far as to where this now begins. */
@@ -202,7 +206,7 @@ export function ripplesOf(
     if (countOf(likeliest!)) return sumOf(likeliest!) > 0 ? likeliest! : [];
     // A single clip may have been moved further, or its intro was longer when it came.
     const isClear = !hasOnePlace || moves[0]!.way < sumOf(whole);
-    return isClear && moves.every(({ way }) => way > 0) ? whole : [];
+    return isClear && !clipStart(first[0]!) && moves.every(({ way }) => way > 0) ? whole : [];
   };
   const intro = introOf();
 

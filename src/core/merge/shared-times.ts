@@ -35,7 +35,9 @@ export function shareTimes(
   const intros = ripples.map(({ intro }, index) =>
     sumOf(intro.filter(({ id }) => own[2 - index]!.has(id) === own[0]!.has(id))),
   );
-  const newcomers = ([1, 2] as const).map((index) => newcomersOf(sides, index));
+  const newcomers = ([1, 2] as const).map((index) =>
+    newcomersOf(sides, index, (id) => isPushed(id, (3 - index) as 1 | 2)),
+  );
 
   const levels: Layer[][] = [];
   for (const clip of base.layers) {
@@ -83,8 +85,13 @@ export function shareTimes(
     speeds.set(id, [b, l, r].map(speedOf) as [number, number, number]);
     const [mine, theirs] = [1, 2].map((index) => projectEqual(records[0], records[index]));
     if (mine && theirs) return null;
-    if (mine) return timedCopy(r);
-    return theirs ? timedCopy(l) : both(b, l, r);
+    if (mine && !isBack(b, 1)) return timedCopy(r);
+    return theirs && !isBack(b, 2) ? timedCopy(l) : both(b, l, r);
+  }
+
+  /** Whether an intro has moved a clip as far as others before it have moved it back. */
+  function isBack(clip: Layer, index: 1 | 2): boolean {
+    return ripples[index - 1]!.intro.length > 0 && pushedBy(clip, index, 0) !== undefined;
   }
 
   /** Of a clip that one side has deleted, the other one has changed nothing when it only made room. */
@@ -139,6 +146,15 @@ export function shareTimes(
     return whole !== undefined && !other.layers.some((clip) => [clip.id, clip.partOf?.clip].includes(whole));
   }
 
+  /** Whether one side has pushed a clip, and done nothing else to it. */
+  function isPushed(id: string, index: 1 | 2): boolean {
+    const [clip, now] = [clips[0]!.get(id), clips[index]!.get(id)];
+    if (!clip || !now || !own[0]!.has(id)) return false;
+    const [was, is] = [timesIn(clip, base), timesIn(now, sides[index])];
+    const way = wayOf(was, is);
+    return way !== 0 && isOnlyMoved(was, is) && Boolean(pushedBy(clip, index, way)?.every(isSure));
+  }
+
   function pushedBy(clip: Layer, index: 1 | 2, way: number): readonly Push[] | undefined {
     return ripples[index - 1]!.pushesOf(clip).find((pushes) => isSameWay(sumOf(pushes), way));
   }
@@ -151,7 +167,9 @@ export function shareTimes(
     const { clip } = was;
     const isElsewhere = regrouped.some((one) => one.clip.id === clip.id);
     const ways = times.map((side) => wayOf(was, side)) as [number, number];
-    const found = ways.map((way, index) => (way ? pushedBy(clip, (index + 1) as 1 | 2, way) : []));
+    const found = ways.map(
+      (way, index) => pushedBy(clip, (index + 1) as 1 | 2, way) ?? (way ? undefined : []),
+    );
     if (isSameWay(...ways) && !found[0] && !found[1] && haveMovedWhole(clip, ways[0]))
       return { pushed: 0, wishes: ways };
     const all = found.map((pushes, index) => {

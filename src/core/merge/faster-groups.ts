@@ -4,12 +4,12 @@
  */
 import { clipStart } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
-import { SAME_TIME, timeRange } from '../clips/time-span.ts';
+import { SAME_TIME } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { giveTimes } from './given-times.ts';
+import { giveTimes, movedTo } from './given-times.ts';
 import { type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
-import { byId, timedCopy } from './sides.ts';
+import { byId } from './sides.ts';
 
 /** Gives groups of one side the `wanted` times, with what they hold. `before` is the project in which nobody has changed anything. */
 export function giveGroupTimes(before: Project, side: Project, wanted: ReadonlyMap<string, Layer>): void {
@@ -42,13 +42,4 @@ export function giveGroupTimes(before: Project, side: Project, wanted: ReadonlyM
   }
   giveTimes(side, wanted);
   if (after.length) giveTimes(side, new Map(after.map((times) => times())));
-}
-
-function movedTo(clip: Layer, start: number): Layer {
-  const next = timedCopy(clip);
-  const way = start - clip.timing!.start;
-  const { end } = clip.timing!;
-  next.timing = timeRange(start, end && end + way);
-  if (next.groupOrigin !== undefined) next.groupOrigin += way;
-  return next;
 }

@@ -128,3 +128,13 @@ function moveContents({ clip, now, next }: Change, fps: number): void {
     clip.video = movedCurves(clip.video, cut, factor);
   }
 }
+
+/** A copy of a clip that begins at another time, to be given. */
+export function movedTo(clip: Layer, start: number): Layer {
+  const next = timedCopy(clip);
+  const way = start - clip.timing!.start;
+  const { end } = clip.timing!;
+  next.timing = timeRange(start, end && end + way);
+  if (next.groupOrigin !== undefined) next.groupOrigin += way;
+  return next;
+}

@@ -398,6 +398,15 @@ test('who chooses the words of a text has chosen its name', () => {
   expect(clipOf(withChoice(project, path, remote), 'title').name).toBe('Theirs');
 });
 
+test('what follows a clip stays behind it when that is kept from being deleted with its gap', () => {
+  const base = film();
+  const local = edited(base, place('film', 10));
+  const remote = edited(base, remove('film'), move('next', -4));
+  const { project, conflicts } = mergeDocuments(base, local, remote);
+  expect(conflicts.map(({ path }) => path)).toEqual([['layers', 'film']]);
+  expect(changedFrame(local, savable(project))).toBeUndefined();
+});
+
 describe('documents that leave out what is usual', () => {
   const clip = { id: 'film', src: 'a.mp4', video: { start: 5, end: 9 } };
   const other = { id: 'other', src: 'a.png', timing: { start: 0, end: 2 } };

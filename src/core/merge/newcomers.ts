@@ -3,11 +3,10 @@
  * intro. Then it moves on with the rest, as it would have if it had been there before.
  */
 import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
-import { timeRange } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer } from '../records/project.ts';
 import { isHeld } from './cuts-since.ts';
-import { giveTimes } from './given-times.ts';
+import { giveTimes, movedTo } from './given-times.ts';
 import { type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
 import { isSameWay } from './ripples.ts';
 import { byId, type Sides } from './sides.ts';
@@ -117,13 +116,11 @@ export function moveNewcomers(
   };
   const moved = clips.flatMap((clip): [string, Layer][] => {
     const way = wayFor(clip);
-    const { start, end } = clip.timing ?? { start: 0, end: null };
+    const start = clipStart(clip);
     // Where the other side has it too, it met this one's save, and has moved it already.
     const twin = other.get(clip.id);
     if (isSameWay(way, 0) || (twin && !isSameWay(clipStart(twin) - start, way))) return [];
-    const next: Layer = { ...clip, timing: timeRange(start + way, end && end + way) };
-    if (clip.groupOrigin !== undefined) next.groupOrigin = clip.groupOrigin + way;
-    return [[clip.id, next]];
+    return [[clip.id, movedTo(clip, start + way)]];
   });
   giveTimes(side, new Map(moved));
   return moved.length > 0;

@@ -13,6 +13,7 @@ import { limitSpeed } from './given-times.ts';
 import { dropGrowth, type GroupEdges } from './group-lengths.ts';
 import { isOnlyMoved, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
+import { reopenGaps } from './reopened-gaps.ts';
 import { isSameWay, isSure, type Push, pushesBy, ripplesOf, sumOf } from './ripples.ts';
 import { type Speeds, settleRanges, speedOf } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
@@ -38,6 +39,8 @@ export function shareTimes(
   const newcomers = ([1, 2] as const).map((index) =>
     newcomersOf(sides, index, (id) => isPushed(id, (3 - index) as 1 | 2)),
   );
+
+  reopenGaps(sides, ripples[1]!);
 
   const levels: Layer[][] = [];
   for (const clip of base.layers) {

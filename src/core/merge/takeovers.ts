@@ -1,10 +1,10 @@
 /** A clip that takes over from another one begins where that is about to end, also when the other side has made it end elsewhere. */
 import { clipStart } from '../clips/clips.ts';
-import { SAME_TIME, timeRange } from '../clips/time-span.ts';
+import { SAME_TIME } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { joinedSpan } from '../effects/transition.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { giveTimes } from './given-times.ts';
+import { giveTimes, movedTo } from './given-times.ts';
 import { timesIn, wayOf } from './joined-times.ts';
 import { byId } from './sides.ts';
 
@@ -81,9 +81,7 @@ function partsOf({ layers }: Project, whole: string): Layer[] {
 function move(project: Project, ids: ReadonlySet<string>, way: number): void {
   if (Math.abs(way) <= SAME_TIME) return;
   const moved = project.layers.flatMap((clip): [string, Layer][] => {
-    if (!ids.has(clip.id) || !clip.timing) return [];
-    const { start, end } = clip.timing;
-    return [[clip.id, { ...clip, timing: timeRange(start + way, end && end + way) }]];
+    return ids.has(clip.id) && clip.timing ? [[clip.id, movedTo(clip, clipStart(clip) + way)]] : [];
   });
   giveTimes(project, new Map(moved));
 }

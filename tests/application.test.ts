@@ -266,9 +266,10 @@ test('a project that is closing has written its last before it opens again, and 
   expect(firstClosing).toHaveResolved();
 
   const secondClosing = closeSlowly(second);
-  // The next run speaks another language, and opens what was open.
+  // The next run speaks another language, and opens what was open, where it is by then.
+  renameSync(renamed, target);
   void request(second.window, `setLanguage('ko')`);
-  expect(await started.application.ended).toEqual({ relaunch: [renamed] });
+  expect(await started.application.ended).toEqual({ relaunch: [target] });
   expect(secondClosing).toHaveResolved();
 });
 

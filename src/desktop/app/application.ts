@@ -134,7 +134,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
       owner: asker,
     });
     if (answer === 0) {
-      relaunch = [...projects.editors.keys()];
+      relaunch = await projects.places();
       attend(quit());
     }
     return settings.current;

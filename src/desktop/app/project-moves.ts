@@ -118,7 +118,8 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
   }
 
   async function prepareWorkspace(editor: Editor, layout: WorkspaceLayout): Promise<AgentWorkspace> {
-    const { sourceFile, withProjectLock } = editor.service;
+    const { withProjectLock } = editor.service;
+    const sourceFile = await packageOf(editor);
     if (!(await projects.save(editor))) {
       throw new Error('Save the current edits before preparing an agent workspace');
     }
@@ -191,7 +192,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     },
 
     async rename(editor, typed) {
-      const before = packageOf(editor);
+      const before = await packageOf(editor);
       const name = projectFolderName(typed)
         .replace(/\.vbrv$/i, '')
         .trim();
@@ -211,16 +212,17 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     },
 
     async agentMode(editor, { action, layout: given }) {
-      const file = packageOf(editor);
       if (action === 'status') {
         // A file that is moving is nowhere until it has arrived.
         return editor.service.withProjectLock(async () => {
           if (editor.successor) return { canceled: true };
+          const file = await packageOf(editor);
           await refreshWorkspace(file).catch((error) => log(`workspace: ${errorMessage(error)}`));
           return agentWorkspaceInfo(file);
         });
       }
       if (action !== 'enable') throw new Error('Unknown agent workspace action');
+      await packageOf(editor);
       const layout = given ?? (await askLayout(editor));
       if (!layout) return { canceled: true };
       return withoutEdits(editor, () => prepareWorkspace(editor, layout));
@@ -229,7 +231,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
 }
 
 /** The file of a single-file project. Older ones are served from a copy, and have none to move. */
-function packageOf({ service }: Editor): string {
+async function packageOf({ service }: Editor): Promise<string> {
   if (service.storage !== 'archive') throw new Error(t('먼저 파일 메뉴에서 VBRV로 변환하세요.'));
-  return service.sourceFile;
+  return service.findSource();
 }

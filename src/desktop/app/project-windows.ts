@@ -38,6 +38,8 @@ export interface Editor {
   /** The project's key: its folder or package. */
   readonly root: string;
   readonly loading: LoadingWindow;
+  /** Where the project was when somebody last looked: other programs may move it while it is open. */
+  place: string;
   /** As the window's title has it. */
   name: string;
   /** The window shows. */
@@ -77,6 +79,8 @@ export interface ProjectWindows {
    * project already, as it was moved from there, gets a successor.
    */
   open(target: string, options?: { isOther?: boolean }): Promise<Editor>;
+  /** Where the open ones are now. */
+  places(): Promise<string[]>;
   /** Saves and closes. False when saving fails and the person keeps the window. */
   close(editor: Editor): Promise<boolean>;
   /** Settles once the projects of closed windows have written their last, or take too long for it. */
@@ -210,7 +214,17 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       loading.signal.throwIfAborted();
       const name = await projectName(service);
       const window = await options.openWindow('editor', name);
-      editor = { window, service, root, loading, name, loaded: false, closing: null, successor: null };
+      editor = {
+        window,
+        service,
+        root,
+        place: root,
+        loading,
+        name,
+        loaded: false,
+        closing: null,
+        successor: null,
+      };
       admit(editor, settle);
       loading.signal.throwIfAborted();
       // A long film without its playable copy is converted first, which may take an hour.
@@ -288,8 +302,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   }
 
   /** A full disk must not cost the person an open project. */
-  function remember({ root, name, service }: Editor): void {
-    const place = service.storage === 'archive' ? service.sourceFile : root;
+  function remember({ root, place, name }: Editor): void {
     try {
       if (place !== root) {
         recent.moveThumbnail(root, place);
@@ -299,6 +312,16 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     } catch (error) {
       log(`recent projects: ${errorMessage(error)}`);
     }
+  }
+
+  async function follow(editor: Editor): Promise<string> {
+    const found = editor.service.findSource().then(projectRootFor);
+    editor.place = await withinAwakeTime(
+      PROMPT_MS,
+      found.catch(() => editor.place),
+      editor.place,
+    );
+    return editor.place;
   }
 
   async function save({ service }: Editor, isEnough = isSaved): Promise<boolean> {
@@ -340,6 +363,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     // Nobody can have edited what does not show yet.
     if (editor.window.isClosed || !editor.loaded) return true;
     if (!(await mayEndExport(editor))) return false;
+    await follow(editor);
     // A page that hangs gives no picture, and has to close all the same.
     await withinAwakeTime(PROMPT_MS, storeThumbnail(editor), undefined);
     return (await save(editor, isOnDisk)) || mayCloseUnsaved(editor);
@@ -411,6 +435,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     get count() {
       return editors.size + loadingWindows.size;
     },
+    places: () => Promise.all(Array.from(editors.values(), follow)),
     ...{ open, close, reload, save, unsavedWork, isExporting, editorOf },
     async drain() {
       await withinAwakeTime(SAVE_MS, Promise.all(draining.values()), undefined);

@@ -35,6 +35,7 @@ import { routes } from './http/routes.ts';
 import { writeMediaIndex } from './media-index-file.ts';
 import { mediaSources } from './media-lookups.ts';
 import { createMutationQueue, type Mutate } from './mutation-queue.ts';
+import { findMoved } from './packages/moved-file.ts';
 import { packFolder } from './packages/packing.ts';
 import { shareRenders } from './packages/put-aside.ts';
 import { restoreMedia } from './packages/restore-media.ts';
@@ -124,8 +125,10 @@ export interface ProjectService {
   projectPath: string;
   storage: Storage;
   packageFile: string | null;
-  /** The package or the document, where it is now. */
+  /** The package or the document, where it was when somebody last looked. */
   readonly sourceFile: string;
+  /** Looks where it is now: another program may have renamed it, or a folder around it. */
+  findSource(): Promise<string>;
   /** A work copy with edits that could not be used any more, and was kept. */
   putAside: string | null;
   server: Server;
@@ -285,6 +288,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     }
   }
   const leave = occupy(root);
+  const knownSource = () => archive?.file ?? service.sourceFile ?? projectPath;
   let closing: Promise<void> | null = null;
 
   return {
@@ -292,7 +296,11 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     ...{ token, editorAuthorization, projectId, root, projectPath, storage, server },
     packageFile: staged.packageFile,
     get sourceFile() {
-      return archive?.file ?? service.sourceFile ?? projectPath;
+      return knownSource();
+    },
+    async findSource() {
+      await followSource(service);
+      return knownSource();
     },
     hasMovedTo: (path) => hasMovedTo(service, path),
     putAside: staged.putAside ?? null,
@@ -303,7 +311,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     resolveAssetDeletion: (id, choice) => queue.mutate(() => resolveAssetDeletion(service, id, choice)),
     copyRecordsTo: async (file) => copyRecords(cache, projectId, sha(await realpath(file))),
     async giveWay(successor) {
-      if (!archive || (await isAt(archive.file))) return;
+      if (!archive || (await isAt(staged.sourceFile!))) return;
       await passOn(root, { cache, successor: successor.root });
       await dropRecords(cache, projectId);
     },
@@ -315,20 +323,35 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
   };
 }
 
-async function hasMovedTo(service: Service, path: string): Promise<boolean> {
+/** What the work copy was made from, as it was when it was last read or written. */
+async function sourceOf({ store: { archive }, sourceFile, root }: Service) {
+  if (archive) return archive;
+  return sourceFile === null ? null : { file: sourceFile, signature: (await readMarker(root))?.signature };
+}
+
+function setSource(service: Service, file: string): void {
   const { archive } = service.store;
-  const known = archive?.file ?? service.sourceFile;
-  if (!known) return false;
+  if (archive) archive.file = file;
+  else service.sourceFile = file;
+}
+
+async function followSource(service: Service): Promise<void> {
+  const source = await sourceOf(service);
+  const moved = source && (await findMoved(source, service.root));
+  if (moved) setSource(service, moved);
+}
+
+async function hasMovedTo(service: Service, path: string): Promise<boolean> {
+  const source = await sourceOf(service);
+  if (!source) return false;
   // A folder stands for its document, and may hold other projects beside that.
   const place = (await projectFileIn(path)) ?? path;
-  if (place === known) return true;
-  const signature = archive?.signature ?? (await readMarker(service.root))?.signature;
+  if (place === source.file) return true;
   const info = await stat(place).catch(() => null);
-  if (!info || !isSameFile(signature, statSignature(info))) return false;
+  if (!info || !isSameFile(source.signature, statSignature(info))) return false;
   // Only now, as a drive that has gone takes its time to say so.
-  if (await stat(known).catch(() => null)) return false;
-  if (archive) archive.file = place;
-  else service.sourceFile = place;
+  if (await stat(source.file).catch(() => null)) return false;
+  setSource(service, place);
   return true;
 }
 

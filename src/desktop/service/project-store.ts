@@ -19,7 +19,6 @@ import {
 import { lacksMedia, type PackOptions, packFolder } from './packages/packing.ts';
 import { restoreMedia } from './packages/restore-media.ts';
 import { writeMarker } from './packages/source-marker.ts';
-import { isServed } from './packages/work-copies.ts';
 import { createRevisions } from './revisions.ts';
 
 /** The single-file project behind a work folder, and its identity when this service last read or wrote it. */
@@ -215,9 +214,8 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
 
 /** Programs that sync or copy files give them new times. Whoever changed the content has a newer project than we know. */
 async function isOurs(archive: Archive, copy: string): Promise<boolean> {
-  const moved = await findMoved(archive.file, (there) => archiveStatSignature(there) === archive.signature);
-  // A window may have been opened for it there.
-  if (moved && !isServed(moved, copy)) archive.file = moved;
+  const moved = await findMoved(archive, copy);
+  if (moved) archive.file = moved;
   const info = await stat(archive.file).catch(() => null);
   if (info && archiveStatSignature(info) === archive.signature) return true;
   const found = await archiveIdentity(archive.file, archive.size).catch(() => null);

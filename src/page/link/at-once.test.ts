@@ -11,6 +11,7 @@ import { kinds, run } from './testing/works.ts';
 /** More of them, and others, with `RUNS=4000 SEED=1000`. `KINDS=cut,effect` leaves out all other edits. */
 const { RUNS = 30, SEED = 120, KINDS } = process.env;
 const NAMES = KINDS?.split(',') ?? Object.keys(kinds);
+for (const name of NAMES) if (!kinds[name]) throw new Error(`There are no edits of the kind ${name}`);
 
 function anyWork(base: StoredProject, side: Side, random: RandomSource, byAgent: boolean): Work[] {
   const copy = new Copy(base);

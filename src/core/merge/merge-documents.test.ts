@@ -520,6 +520,16 @@ test('two freezes and two cuts that programs gave the same names are all there',
   ]);
   // What comes after the film has made room for both.
   expect(clipStart(clipOf(project, 'next'))).toBe(6);
+  const twice = both(freeze(3), (project) => {
+    insertHold(project, 'film', 1, 1, { holdId: 'hold-2', rightId: 'rest-2' });
+  });
+  for (const sides of [
+    [edited(base, twice), edited(base, freeze(1))],
+    [edited(base, freeze(1)), edited(base, twice)],
+  ] as const) {
+    const saved = savable(mergeDocuments(base, ...sides).project);
+    expect(changedFrame(edited(base, twice), saved)).toBeUndefined();
+  }
   const cuts = [cut('film', 1, 'part'), cut('film', 3, 'part')].map((edit) => edited(base, edit));
   const { layers } = mergeDocuments(base, cuts[0]!, cuts[1]!).project;
   expect(layers.filter(({ video }) => video).map(clipStart)).toEqual([0, 1, 3]);

@@ -63,8 +63,8 @@ function nameAlike(local: Project, remote: Project, mine: readonly Cut[], theirs
   const frame = 1 / local.fps;
   const sameAs = (cut: Cut) =>
     mine.find(({ whole, from }) => whole === cut.whole && Math.abs(from - cut.from) < frame / 2);
-  // Names that only one side has used for another place are free then.
-  for (const cut of theirs) if (!sameAs(cut)) nameApart(local, remote, cut);
+  // Names that the other side has used for another place are free then.
+  for (const cut of theirs) nameApart(local, remote, cut);
   for (const cut of theirs) {
     const same = sameAs(cut);
     if (!same) continue;

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { type Command, inWords } from './command.ts';
 import { playRound, theseCommands } from './round.ts';
-import { runCommands } from './run.ts';
+import { runCommands, shortestWay } from './run.ts';
 import { openWorkplace } from './workplace.ts';
 
 const { SEED = '1', MINUTES = '10', KEEP, TRACE, HASTY, REPEAT, MOSTLY } = process.env;
@@ -16,7 +16,13 @@ test.runIf(REPEAT)(`${REPEAT} again`, async () => {
     file: join(workplace.application.folder, 'Again.vbrv'),
     isThorough: true,
   };
-  expect((await playRound(workplace, round, theseCommands(commands))).fault).toBe('');
+  const outcome = await playRound(workplace, round, theseCommands(commands));
+  if (outcome.fault) {
+    console.log(outcome.fault);
+    const way = await shortestWay(workplace, round, outcome);
+    console.log(`    after: ${way.map(inWords).join('; ') || 'nothing that leads there again'}`);
+  }
+  expect(outcome.fault).toBe('');
 });
 
 test.skipIf(REPEAT)(`seed ${SEED}, for ${MINUTES} minutes`, async () => {

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { randomSource } from '#core/document/testing.ts';
 import { type Command, inWords } from './command.ts';
 import { createCoverage } from './coverage.ts';
-import { anyCommands, type Outcome, playRound, theseCommands, type Workplace } from './round.ts';
+import { anyCommands, type Outcome, playRound, type Round, theseCommands, type Workplace } from './round.ts';
 import { shortestList } from './shortest-list.ts';
 
 export interface RunOptions {
@@ -40,6 +40,20 @@ const ROUNDS_ON_ONE = 5;
 const sameFault = (one: string, other: string) => kindOfFault(one) === kindOfFault(other);
 const kindOfFault = (fault: string) => fault.replace(/[\da-f-]{20,}|[\d.]+|“.*?”/g, '#').slice(0, 60);
 
+/** What leads from a project to a fault, as short as it can be. Nothing when it doesn't happen again. */
+export async function shortestWay(
+  workplace: Workplace,
+  { from, isThorough }: Pick<Round, 'from' | 'isThorough'>,
+  { commands, fault }: Outcome,
+): Promise<Command[]> {
+  const file = join(workplace.application.folder, 'Shorter.vbrv');
+  return shortestList(commands, async (some) => {
+    const again = await playRound(workplace, { from, file, isThorough }, theseCommands(some));
+    rmSync(file, { force: true });
+    return sameFault(again.fault, fault);
+  });
+}
+
 export async function runCommands(workplace: Workplace, options: RunOptions): Promise<RunResult> {
   const { seed, projects, commands: count, mayGoOn, report, trace = () => {}, hasty, keep, mostly } = options;
   const { folder } = workplace.application;
@@ -49,21 +63,6 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
   let held = 0;
   let files = 0;
   const nextFile = () => join(folder, `Project ${++files}.vbrv`);
-
-  /** What leads from a project to a fault, as short as it can be. */
-  async function narrowed(
-    from: string,
-    { commands, fault }: Outcome,
-    isThorough: boolean,
-  ): Promise<Command[]> {
-    if (hasty || !commands.length) return [];
-    return shortestList(commands, async (some) => {
-      const file = nextFile();
-      const again = await playRound(workplace, { from, file, isThorough }, theseCommands(some));
-      rmSync(file, { force: true });
-      return sameFault(again.fault, fault);
-    });
-  }
 
   let from = projects[0]!;
   for (let round = 1; mayGoOn(round - 1); round++) {
@@ -86,7 +85,8 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
         copyFileSync(file, `${kept}-after.vbrv`);
         writeFileSync(`${kept}-commands.json`, JSON.stringify(commands));
       }
-      const list = await narrowed(from, outcome, isThorough);
+      const list =
+        hasty || !commands.length ? [] : await shortestWay(workplace, { from, isThorough }, outcome);
       const way = list.map(inWords).join('; ');
       report(`    after: ${way || `${commands.map(inWords).join('; ')}, but not when they are repeated`}`);
       for (const step of list.at(-1) ?? []) coverage.avoid(step);

@@ -1,7 +1,7 @@
 /**
  * `npm run try-commands` uses command after command for as long as you like, and tells the shortest way to each fault:
  * `SEED=7 MINUTES=60 npm run try-commands`. `KEEP=folder` keeps the projects before and after a fault, and
- * notes what was tried for other runs. `REPEAT=folder/7-12` does again what led to the fault of seed 7 in round 12.
+ * notes what was tried for other runs. `REPEAT=folder/7-12` looks again for the shortest way to the fault of seed 7 in round 12.
  * `MOSTLY=settings` tries most often what is in that part of the page.
  */
 import { join } from 'node:path';

@@ -7,8 +7,7 @@ import { readFile, realpath, stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { soundId } from '#core/agent/clip-media.ts';
 import type { RenewedMedium } from '#core/desktop/project-service.ts';
-import { missingMedium } from '#core/files/missing-medium.ts';
-import { extensionOf, localSources, mapSources, type StoredProject } from '#core/files/package.ts';
+import { localSources, mapSources, type StoredProject } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import { refusalText } from '#core/records/diagnostics.ts';
@@ -20,6 +19,7 @@ import { type ContentFile, contentFile, provide } from './content-media.ts';
 import { withMedium } from './medium-replacement.ts';
 import { libraryEntry } from './packages/packing.ts';
 import { readMarker, type SourceMarker, type TakenMedium, writeMarker } from './packages/source-marker.ts';
+import { missingSource } from './packages/unread-entries.ts';
 import { isSameFile, isToCome } from './packages/work-copies.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { commitDocument, parseDocument, type Service, savedHistory } from './service.ts';
@@ -67,9 +67,6 @@ export async function renewMedia(service: Service): Promise<RenewedMedium[]> {
   }
   return renewed;
 }
-
-/** What the copy calls that which stands for a missing file of the folder. */
-const missingSource = (path: string) => `media/${sha(Buffer.from(missingMedium(path)))}.${extensionOf(path)}`;
 
 /** Files that were missing are back in the saved undo steps too. To be called before an editor has read these. */
 export async function renewHistory(service: Service): Promise<void> {

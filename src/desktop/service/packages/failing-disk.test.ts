@@ -61,11 +61,15 @@ test.each(['a package', 'a folder'])(
     lost.add(crc32(picture('b')));
     const first = await open();
     expect(await damaged(first)).toEqual(['b']);
-    const { project, revision } = await first.read();
-    // A package without one of its media is otherwise written as a whole.
-    const left = project.layers.slice(1);
-    const assets = project.assets.filter(({ name }: { name: string }) => name !== 'a');
-    expect((await first.save({ ...project, layers: left, assets }, revision)).status).toBe(204);
+    const { project } = await first.read();
+    const others = (items: { name: string }[], gone: string) => items.filter(({ name }) => name !== gone);
+    // A package without one of its media is otherwise written as a whole. An undo brings back the film.
+    for (const gone of ['b', 'a']) {
+      const layers = others(project.layers, gone);
+      const assets = others(project.assets, gone);
+      const { revision } = await first.read();
+      expect((await first.save({ ...project, layers, assets }, revision)).status).toBe(204);
+    }
     await first.close();
     const again = await open();
     expect(shown(again, (await again.read()).project)).toMatchObject({ c: 'c' });

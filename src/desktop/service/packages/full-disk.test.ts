@@ -5,6 +5,7 @@ import type { FileHandle } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { createWorkshop, picture, type Served } from '../testing/served-project.ts';
+import { writePackage } from './package-writer.ts';
 import { packFolder } from './packing.ts';
 
 /** A stand-in for the disk that holds one folder. */
@@ -124,6 +125,22 @@ test('a film that comes goes where one lay that was removed, also before others'
     readFileSync(join(service.root, src)).at(-1) === id.charCodeAt(0),
   ]);
   expect(shown).toEqual(['a', 'c', 'e'].map((id) => [id, true]));
+});
+
+test('a film that nobody can read stays where it lies, also while nothing names it', async () => {
+  const folder = workshop.write(
+    { 'b.png': film('b', 300_000), 'c.png': film('c', 300_000), 'd.png': film('d', 200_000) },
+    `${++count}/made`,
+  );
+  archive = join(workshop.write({}, `${count}/disk`), 'Film.vbrv');
+  Object.assign(disk, { folder: dirname(archive), size: Number.POSITIVE_INFINITY });
+  const document = { name: 'project.vimbrel', data: Buffer.from('{"layers":[]}') };
+  const medium = (name: string) => ({ name: `media/${name}.png`, file: join(folder, `${name}.png`) });
+  await writePackage(archive, [document, medium('b'), medium('c')]);
+  disk.size = used() + 10_000;
+  const unread = { name: 'media/b.png', isKept: true as const };
+  await writePackage(archive, [document, unread, medium('d')], { append: true });
+  expect(accepted(archive).match(/\w+\.png(?= +OK)/g)).toEqual(['b.png', 'd.png']);
 });
 
 test('editing for long fills no disk: old texts make room for new ones', async () => {

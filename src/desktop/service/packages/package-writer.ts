@@ -101,7 +101,7 @@ export async function writePackage(
   // A new file needs room for all of its media beside the old one, which may have most of them.
   const save = () =>
     write({ ...writing, isShortOfRoom: true }, { ...plan, reason: null }).catch(async (error) => {
-      const freed = isDiskFull(error) && (await withoutUnused(target, old!, options).catch(() => null));
+      const freed = isDiskFull(error) && (await withoutUnused(writing).catch(() => null));
       if (!freed) throw error;
       const again = await planReuse(target, freed, entries);
       return write({ ...writing, old: freed, isShortOfRoom: true }, { ...again, reason: null });
@@ -118,12 +118,15 @@ export async function writePackage(
  * Media that were removed are listed until there is room for a new file. Only when they aren't can others go where they lie: the
  * package must be whole at any moment, and nobody may take what is left of them for the media. Null where there are none.
  */
-async function withoutUnused(
-  target: string,
-  old: PackageDirectory,
-  options: PackageOptions,
-): Promise<PackageDirectory | null> {
+async function withoutUnused({
+  target,
+  entries: wanted,
+  old,
+  options,
+}: Writing): Promise<PackageDirectory | null> {
+  if (!old) return null;
   const unused = await unusedMedia(target, old);
+  for (const { item } of wanted) if ('isKept' in item) unused.delete(item.name);
   const isStored = [...old.values()].every(({ method }) => method === 0);
   if (!unused.size || !isStored) return null;
   const items = [...old.keys()]

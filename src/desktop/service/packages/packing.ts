@@ -33,7 +33,7 @@ import { projectFileIn } from '../targets.ts';
 import { type KeptNames, keptNames, nameMedia, type PackedMedium } from './entry-names.ts';
 import { hasRoomFor } from './package-reuse.ts';
 import { type PackageItem, type PackageOptions, type PackageResult, writePackage } from './package-writer.ts';
-import { unreadNames } from './unread-entries.ts';
+import { unreadSources } from './unread-entries.ts';
 
 export interface PackOptions extends Pick<PackageOptions, 'append' | 'beforeCommit' | 'onTakenBack'> {
   /** The document to pack; by default the folder's own. */
@@ -83,13 +83,14 @@ export async function packFolder(
     history = soundHistory(history, (source) => there.has(source));
   }
 
-  const sources = new Set([project, ...(history?.entries ?? [])].flatMap(sourcesOf));
-  const unread = append ? await unreadNames(folder, target) : null;
+  const unread = append ? await unreadSources(folder, target) : new Map<string, string>();
+  const named = [project, ...(history?.entries ?? [])].flatMap(sourcesOf);
+  const sources = new Set([...named, ...unread.keys()]);
   const media = await mapMedia(sources, async (source): Promise<PackedMedium> => {
     const file = standIns?.get(source);
     if (!file) {
       const medium = await locateMedium(folder, source, { contentAddressed, asFound });
-      return { ...medium, unread: unread?.get(medium.fingerprint?.hash ?? '') };
+      return { ...medium, unread: unread.get(source) };
     }
     return { source, file, fingerprint: contentAddressed ? await fingerprintFile(file) : null };
   });

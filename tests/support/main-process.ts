@@ -90,9 +90,10 @@ export function builtApplication({ language }: ApplicationOptions = {}) {
           running.delete(kill);
           return;
         }
-        const asked = pages().filter((other) => other !== page);
+        const asked = pages().filter((other) => other.url().includes('/dialog/'));
         const words = await Promise.all(asked.map((other) => other.innerText('body').catch(() => '')));
-        throw new Error(`The application does not end: ${words.join(' ')}`);
+        const open = pages().map((other) => new URL(other.url()).pathname);
+        throw new Error(`The application does not end: ${words.join(' ')} (${open.join(', ')})`);
       },
       signal,
       fail: () => void child.kill('SIGUSR2'),

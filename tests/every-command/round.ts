@@ -117,7 +117,7 @@ async function edit(
   return withProject(start, file, async (project) => {
     const { page } = project;
     const errors: string[] = [];
-    page.on('pageerror', (error) => errors.push(error.message));
+    page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
     page.on('filechooser', (chooser) => void chooser.setFiles(picture).catch(() => {}));
     await page.evaluate(findCommands);
     for await (const command of work(project, { tool, picture, output: join(folder, 'written') })) {

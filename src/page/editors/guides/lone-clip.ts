@@ -6,6 +6,7 @@
 import { applyMatrix, type Matrix } from '#core/base/matrix.ts';
 import { clipTrackId } from '#core/clips/clips.ts';
 import { layerBounds, selectionBounds } from '#core/clips/placement.ts';
+import { timeRange } from '#core/clips/time-span.ts';
 import { groupAncestors, groupParent } from '#core/document/group-model.ts';
 import { wholeRange } from '#core/effects/motion/moment.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
@@ -68,15 +69,14 @@ export function drawnBox(
   return findNode(scene, clip.id);
 }
 
-/** A range may reach beyond its clip: there the clip is measured as if it were still on screen. */
+/**
+ * A range may reach beyond its clip, and the motion of one that was cut before the project: there the clip is measured as if it were
+ * still on screen.
+ */
 function lasting({ video: _, ...clip }: Layer, frame: number, fps: number): Layer {
   const { start = 0, end = null } = clip.timing ?? {};
-  const timing = {
-    ...clip.timing,
-    start: Math.min(start, frame / fps),
-    end: end === null ? null : Math.max(end, (frame + 1) / fps),
-  };
-  return { ...clip, timing };
+  const last = end === null ? null : Math.max(end, (frame + 1) / fps);
+  return { ...clip, timing: timeRange(Math.min(start, frame / fps), last) };
 }
 
 /** The point of a box that lies at a share of its width and height from its centre. */

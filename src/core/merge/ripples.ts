@@ -204,9 +204,8 @@ export function ripplesOf(
     const all = [...leading.map((push) => [push]), whole, ...common];
     const [likeliest] = all.sort((a, b) => countOf(b) - countOf(a));
     if (countOf(likeliest!)) return sumOf(likeliest!) > 0 ? likeliest! : [];
-    // A single clip may have been moved further, or its intro was longer when it came.
-    const isClear = !hasOnePlace || moves[0]!.way < sumOf(whole);
-    return isClear && !clipStart(first[0]!) && moves.every(({ way }) => way > 0) ? whole : [];
+    // A single clip may have been moved by itself.
+    return !hasOnePlace && !clipStart(first[0]!) && moves.every(({ way }) => way > 0) ? whole : [];
   };
   const intro = introOf();
 

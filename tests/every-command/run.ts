@@ -20,7 +20,10 @@ export interface RunOptions {
   hasty?: boolean;
   /** Takes each new command once it is done. */
   trace?(command: Command): void;
-  /** A folder for the projects before and after a fault, with the commands between them, and for what was tried, from which other runs learn. */
+  /**
+   * A folder for the projects before and after a fault, with the commands between them, and for what was tried, from which other runs
+   * learn.
+   */
   keep?: string | undefined;
   mostly?: string | undefined;
 }

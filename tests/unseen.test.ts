@@ -9,6 +9,7 @@ import { packFolder } from '#desktop/service/packages/packing.ts';
 import { backedUp, before, contentOf, crash } from './support/browser-disk.ts';
 import { builtTool } from './support/built-tool.ts';
 import { type EditorSite, says, serveEditor } from './support/editor.ts';
+import { everyClip } from './support/every-clip.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 import { showAnotherTab, sleep } from './support/real-tabs.ts';
 import { hasOpened, onDisk, openServed } from './support/served-editor.ts';
@@ -215,4 +216,23 @@ async function comeBack(absence: Absence): Promise<[string, string][]> {
 test('whatever was begun with films is done for who comes back', async () => {
   const outcomes = (await Promise.all(absences.map(comeBack))).flat();
   expect(outcomes.filter(([, outcome]) => outcome !== 'done')).toEqual([]);
+});
+
+test('a project without films opens in a tab that nobody has seen yet, and an agent gets its answers', async () => {
+  const { 'project.vimbrel': document, ...files } = everyClip();
+  const { layers, ...rest } = document as { layers: { id: string }[] };
+  // Browsers load no film in a page in which nothing was played yet.
+  const films = ['film', 'clear', 'gif'];
+  const still = { ...rest, layers: layers.filter(({ id }) => !films.includes(id)) };
+  const { editor } = absences[0]!;
+  const service = await bench.open({ 'project.vimbrel': still, ...files }, 'Still', {
+    origins: [editor.address],
+  });
+  const page = await openServed(editor, service, { isBehind: true });
+  expect(await page.evaluate(() => window.loading.at(-1))).toMatchObject({ phase: 'ready' });
+  const run = (...args: string[]) => vimbrel(...args, '--project', service.root);
+  const patch = JSON.stringify([{ op: 'set', clip: 'picture', value: { name: 'Card' } }]);
+  expect(await run('patch', patch, '--no-compare')).toMatchObject({ applied: true, ready: true });
+  expect(await run('frame', '0.2')).toMatchObject({ time: 0.2, pendingChanges: false });
+  expect(await page.evaluate(() => document.visibilityState)).toBe('hidden');
 });

@@ -5,8 +5,8 @@ import { fileSource, SOUND, soundBase } from '#core/media/media-store.ts';
 import type { Peaks } from '#core/mix/ducking.ts';
 import type { Asset, Size } from '#core/records/project.ts';
 import type { RasterContext } from '../draw/canvas.ts';
+import { loadedImage } from '../kit/loaded-image.ts';
 import { bridge } from '../link/bridge.ts';
-import { decodedImage } from '../media/decoded-image.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { isDemo } from '../session/initial-document.ts';
 import { session } from '../session/session.ts';
@@ -122,7 +122,7 @@ async function cellsOf(asset: Asset, entry: AssetEntry, stills: number): Promise
   const size = `${entry.width}×${entry.height}`;
   const unused = entry.usedBy.length ? '' : ' · unused';
   if (!video) {
-    const picture = decodedImage(mediaUrl(fileSource(src)));
+    const picture = loadedImage(mediaUrl(fileSource(src)));
     return [{ title, detail: `image ${size}${unused}`, picture: await picture.catch(() => null) }];
   }
   const { duration } = video;

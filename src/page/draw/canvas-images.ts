@@ -5,6 +5,7 @@
 
 import { t } from '#core/language/i18n.ts';
 import type { Size } from '#core/records/project.ts';
+import { imageLoaded } from '../kit/loaded-image.ts';
 import { afterSeenTime } from '../kit/seen-time.ts';
 
 interface Entry {
@@ -65,7 +66,7 @@ function load(url: string, finished: (error?: unknown) => void): Entry {
     image,
     ready: false,
     cancel: () => cancel(),
-    promise: Promise.race([image.decode(), ended])
+    promise: Promise.race([imageLoaded(image), ended])
       .finally(callOff)
       .then(
         () => {

@@ -15,8 +15,8 @@ import { loadTextFonts } from '../draw/fonts.ts';
 import { drawTextCanvas } from '../draw/text-canvas.ts';
 import type { FrameElement } from '../gpu/frame-source.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
+import { loadedImage } from '../kit/loaded-image.ts';
 import { readAlphaSource } from '../media/alpha-analysis.ts';
-import { decodedImage } from '../media/decoded-image.ts';
 import { loadVideo } from '../media/film-loading.ts';
 import { neededOutlines } from '../media/needed-outlines.ts';
 import { readableFonts } from '../media/text-pictures.ts';
@@ -132,7 +132,7 @@ async function textPicture({ text }: Layer, { width }: Project): Promise<HTMLCan
 
 async function picture({ src, name }: Layer, mediaUrl: MediaUrl): Promise<HTMLImageElement> {
   try {
-    return await decodedImage(mediaUrl(src));
+    return await loadedImage(mediaUrl(src));
   } catch (cause) {
     throw new Error(t`“${name}” 클립의 이미지를 읽지 못했습니다.`, { cause });
   }

@@ -10,10 +10,10 @@ import {
 } from '#core/clips/alpha-geometry.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
+import { loadedImage } from '../kit/loaded-image.ts';
 import { nextTask } from '../kit/next-frame.ts';
 import type { TraceAnswer, TraceRequest } from './alpha-worker.ts';
 import workerAddress from './alpha-worker.ts?worker&url';
-import { decodedImage } from './decoded-image.ts';
 import { mediaUrl } from './media-url.ts';
 
 const MAX_PIXELS = 32 * 1024 * 1024;
@@ -137,7 +137,7 @@ async function analyzePicture(
       return askWorker(target, { bitmap, threshold, tolerance }, bitmap);
     }
   }
-  const picture = decoded ?? (await decodedImage(src));
+  const picture = decoded ?? (await loadedImage(src));
   const { width, height } =
     'naturalWidth' in picture
       ? { width: picture.naturalWidth, height: picture.naturalHeight }

@@ -3,6 +3,7 @@ import { isAudioSource, isVideoSource } from '#core/clips/playback.ts';
 import { mediaBlob } from '#core/media/media-store.ts';
 import type { Layer, Project, Rect, Size } from '#core/records/project.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
+import { loadedImage } from '../kit/loaded-image.ts';
 import { inTurn } from './film-loading.ts';
 import { mediaUrl } from './media-url.ts';
 import {
@@ -35,10 +36,8 @@ export async function decode(source: string): Promise<DecodedMedia> {
 
 async function decodePictures(source: string): Promise<DecodedMedia> {
   if (isVideoSource(source)) return decodeVideo(source);
-  const image = new Image();
-  image.src = mediaUrl(source);
-  await image.decode();
-  return { width: image.naturalWidth, height: image.naturalHeight };
+  const { naturalWidth: width, naturalHeight: height } = await loadedImage(mediaUrl(source));
+  return { width, height };
 }
 
 function decodeVideo(source: string): Promise<DecodedMedia> {
@@ -170,16 +169,14 @@ const tryVideo = (source: string): Promise<void> =>
   });
 
 async function checkPicture(source: string): Promise<void> {
-  const image = new Image();
-  const isLoaded = new Promise<boolean>((resolve) => {
-    image.onload = () => resolve(true);
-    image.onerror = () => resolve(false);
-  });
-  image.src = mediaUrl(source);
-  if (await isLoaded) return;
-  // Only decoding says what is wrong, and it calls a picture wrong that couldn't be read.
-  const response = await fetch(image.src);
-  if (!response.ok) throw new Error(`${response.status} ${response.statusText}`);
-  await response.blob();
-  await image.decode();
+  const address = mediaUrl(source);
+  try {
+    await loadedImage(address);
+  } catch (error) {
+    // A picture that couldn't be read would also be called damaged.
+    const response = await fetch(address);
+    if (!response.ok) throw new Error(`${response.status} ${response.statusText}`);
+    await response.blob();
+    throw error;
+  }
 }

@@ -1,6 +1,7 @@
 /** Keeps files out that would bring the page down or spoil a film, before the browser or FFmpeg opens them. */
 import { claimsTooMuch } from '#core/formats/mp4-reader.ts';
 import { t } from '#core/language/i18n.ts';
+import { loadedImage } from '../kit/loaded-image.ts';
 import { routeOf } from './file-route.ts';
 import { byteSource } from './video-sequence.ts';
 
@@ -26,10 +27,11 @@ export const damagedFile = ({ name }: File): Error =>
 
 /** By the picture's head alone: loading doesn't decode it. */
 function pixelsOf(file: File): Promise<number> {
-  const image = new Image();
-  image.src = URL.createObjectURL(file);
-  return new Promise<number>((resolve) => {
-    image.onload = () => resolve(image.naturalWidth * image.naturalHeight);
-    image.onerror = () => resolve(0);
-  }).finally(() => URL.revokeObjectURL(image.src));
+  const address = URL.createObjectURL(file);
+  return loadedImage(address)
+    .then(
+      ({ naturalWidth, naturalHeight }) => naturalWidth * naturalHeight,
+      () => 0,
+    )
+    .finally(() => URL.revokeObjectURL(address));
 }

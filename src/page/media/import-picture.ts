@@ -5,6 +5,7 @@ import { fileExtension } from '#core/formats/medium-extension.ts';
 import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
 import { registerMedia, releaseMedia } from '#core/media/media-store.ts';
+import { loadedImage } from '../kit/loaded-image.ts';
 import { decode } from './decode.ts';
 import { sizedDrawing } from './sized-drawing.ts';
 
@@ -28,9 +29,7 @@ export async function importPicture(file: File): Promise<ImportedFile> {
   }
   const address = URL.createObjectURL(isDrawing(file) ? await readable(file, sizedDrawing(file)) : file);
   try {
-    const image = new Image();
-    image.src = address;
-    await readable(file, image.decode());
+    const image = await readable(file, loadedImage(address));
     const canvas = drawWhole(image, isDrawing(file));
     const src = canvas.toDataURL('image/png');
     // A canvas beyond what the browser can hold gives a picture of nothing.

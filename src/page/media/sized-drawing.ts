@@ -1,5 +1,6 @@
 /** Drawings that don't tell how large they are. */
 import type { Rect } from '#core/records/project.ts';
+import { loadedImage } from '../kit/loaded-image.ts';
 
 /** How far such a drawing is looked for from its origin, in its own units. */
 const FARTHEST = 4096;
@@ -35,9 +36,7 @@ export async function sizedDrawing(file: Blob): Promise<Blob> {
 async function drawnArea(drawing: Blob, { x, y, width, height }: Rect): Promise<Rect | null> {
   const address = URL.createObjectURL(drawing);
   try {
-    const image = new Image();
-    image.src = address;
-    await image.decode();
+    const image = await loadedImage(address);
     const unit = Math.max(width, height) / LOOKED_AT;
     const [columns, rows] = [Math.ceil(width / unit), Math.ceil(height / unit)];
     const context = new OffscreenCanvas(columns, rows).getContext('2d', { willReadFrequently: true })!;

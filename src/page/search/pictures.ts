@@ -6,7 +6,7 @@ import type { Layer } from '#core/records/project.ts';
 import { EMBED_SIDE } from '#core/search/embedding-model.ts';
 import { fitSize } from '#core/search/stills.ts';
 import { videoStills } from '../agent/video-stills.ts';
-import { decodedImage } from '../media/decoded-image.ts';
+import { loadedImage } from '../kit/loaded-image.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import type { EmbeddingPicture } from '../models/protocol.ts';
 
@@ -42,7 +42,7 @@ export async function stillsOf({ src }: Pick<Layer, 'src'>, times: readonly (num
 
 /** Drawings (SVG) have the size that their element has. */
 async function drawing(src: string): Promise<ImageBitmap> {
-  const image = await decodedImage(mediaUrl(src));
+  const image = await loadedImage(mediaUrl(src));
   const { naturalWidth: resizeWidth, naturalHeight: resizeHeight } = image;
   return createImageBitmap(image, { resizeWidth, resizeHeight });
 }

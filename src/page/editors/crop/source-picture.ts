@@ -3,8 +3,8 @@ import { isVideoSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, Size } from '#core/records/project.ts';
 import { blankCanvas, contextOf } from '../../draw/canvas.ts';
+import { loadedImage } from '../../kit/loaded-image.ts';
 import { withVideo } from '../../media/decode.ts';
-import { decodedImage } from '../../media/decoded-image.ts';
 import { mediaUrl } from '../../media/media-url.ts';
 import { seekVideo } from '../../media/video-lifecycle.ts';
 
@@ -15,7 +15,7 @@ const LAST = 0.05;
 /** Of a film the frame with which the clip begins. */
 export async function sourcePicture({ src, video }: Layer): Promise<HTMLCanvasElement> {
   if (!isVideoSource(src)) {
-    const image = await decodedImage(mediaUrl(src));
+    const image = await loadedImage(mediaUrl(src));
     return drawn(image, { width: image.naturalWidth, height: image.naturalHeight });
   }
   const read = async (element: HTMLVideoElement) => {

@@ -1,6 +1,7 @@
 /** Waits for the first whole picture of the live document: a desktop window shows only then. */
 
 import { mediaState } from '../../kit/diagnostics/runtime-diagnostics.ts';
+import { imageLoaded } from '../../kit/loaded-image.ts';
 import { framePainted, nextFrame } from '../../kit/next-frame.ts';
 import { videoFrameError, waitVideo } from '../../media/video-lifecycle.ts';
 import { panels } from '../../session/panels.ts';
@@ -39,7 +40,11 @@ export async function firstPictureDrawn(): Promise<void> {
 }
 
 async function mediaShown(id: string, image: StageView['image']): Promise<void> {
-  if ('decode' in image) return image.decode();
+  if ('naturalWidth' in image) {
+    // Nothing tells when the stage lets go of a picture, which is complete then.
+    while (!image.complete) await nextFrame();
+    return image.hasAttribute('src') ? imageLoaded(image) : undefined;
+  }
   if (!isVideo(image)) return;
   // The person may move on meanwhile, and the stage lets go of the film.
   const released = new AbortController();

@@ -18,7 +18,7 @@ import { blankCanvas } from '../../draw/canvas.ts';
 import { loadTextFonts } from '../../draw/fonts.ts';
 import { type Compositor, createCompositor } from '../../gpu/compositor.ts';
 import type { FrameSource } from '../../gpu/frame-source.ts';
-import { decodedImage } from '../../media/decoded-image.ts';
+import { loadedImage } from '../../kit/loaded-image.ts';
 import { frameThumbnail } from '../../media/filmstrip.ts';
 import { whenShown } from '../../session/first-show.ts';
 
@@ -91,7 +91,7 @@ export function createGroupThumbnailer({
     if (clip.video) {
       const frame = await frameThumbnail(url, node.videoTime ?? 0, { alpha: true });
       if (!frame) throw new Error('Group thumbnail frame is unavailable');
-      return { element: await decodedImage(frame), video: false };
+      return { element: await loadedImage(frame), video: false };
     }
     const held = elementFor(clip.id);
     if (clip.text) {
@@ -99,11 +99,8 @@ export function createGroupThumbnailer({
       await loadTextFonts(clip.text).catch(() => {});
       return { element: held ?? blankCanvas(), video: false };
     }
-    if (held?.src !== new URL(url, document.baseURI).href) {
-      return { element: await decodedImage(url), video: false };
-    }
-    if (!held.complete) await held.decode();
-    return { element: held, video: false };
+    const isHeld = held?.complete && held.src === new URL(url, document.baseURI).href;
+    return { element: isHeld ? held : await loadedImage(url), video: false };
   }
 
   async function draw(project: ThumbnailProject, scene: FrameScene, isWanted: () => boolean) {

@@ -181,7 +181,9 @@ describe('pictures for drawing', () => {
   });
 
   it('give up loading when they are released', async () => {
-    const loading = prepareCanvasImages(['gone'], () => flag);
+    // A picture that the browser has shown before is there at once.
+    const unseen = painted(5, 5, '#00ff00').toDataURL();
+    const loading = prepareCanvasImages(['gone'], () => unseen);
     releaseCanvasImage('gone');
     await expect(loading).rejects.toMatchObject({ cause: { message: 'Image released' } });
     expect(canvasImageUrl('gone')).toBeNull();

@@ -219,8 +219,8 @@ test('whatever was begun with films is done for who comes back', async () => {
 });
 
 test('a project without films opens in a tab that nobody has seen yet, and an agent gets its answers', async () => {
-  const { 'project.vimbrel': document, ...files } = everyClip();
-  const { layers, ...rest } = document as { layers: { id: string }[] };
+  const { 'project.vimbrel': project, ...files } = everyClip();
+  const { layers, ...rest } = project as { layers: { id: string }[] };
   // Browsers load no film in a page in which nothing was played yet.
   const films = ['film', 'clear', 'gif'];
   const still = { ...rest, layers: layers.filter(({ id }) => !films.includes(id)) };

@@ -1,6 +1,7 @@
 /** The desktop application from its first window to its last, with real pages and a real project service. */
 import { execFileSync } from 'node:child_process';
 import {
+  copyFileSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -416,6 +417,53 @@ test('a project folder is converted to one file, and that takes another name', a
   ]);
   expect(recent()).toContain(renamed);
   expect(recent()).not.toContain(file);
+});
+
+test('a package goes on where another program puts it, and in a new file when that is nowhere', async () => {
+  const films = join(desk.folder, 'moved');
+  const file = await createVideoProject({ parent: films, name: 'Sea' });
+  const started = await desk.start(file);
+  const { projects } = started.application;
+  const recent = () => readJson(join(desk.folder, 'user/recent.json')).map(({ root }: RecentProject) => root);
+  const addTrack = (window: HostWindow) => window.evaluate(`document.getElementById('addTrack').click()`);
+  const tracksIn = (place: string): number | undefined =>
+    JSON.parse(execFileSync('unzip', ['-p', place, 'project.vimbrel'], { encoding: 'utf8' })).tracks?.length;
+  const window = await editorOf(started, 'Sea');
+  await addTrack(window);
+  const before = await eventually(() => {
+    expect(tracksIn(file)).toBeDefined();
+    return tracksIn(file)!;
+  });
+
+  const moved = join(films, 'Inland', 'Lake.vbrv');
+  mkdirSync(dirname(moved));
+  renameSync(file, moved);
+  expect(await editorOf(started, 'Lake')).toBe(window);
+  await eventually(() => expect(recent()).toContain(moved));
+  expect(recent()).not.toContain(file);
+  await createVideoProject({ parent: films, name: 'Sea' });
+  const other = await projects.open(file);
+  expect([other.window === window, (await projects.open(moved)).window === window]).toEqual([false, true]);
+  await addTrack(window);
+  await eventually(() => expect([tracksIn(moved), tracksIn(file)]).toEqual([before + 1, undefined]));
+
+  // On another disk it is another file.
+  const stick = join(films, 'Stick.vbrv');
+  copyFileSync(moved, stick);
+  rmSync(moved);
+  await addTrack(window);
+  started.file = join(films, 'Rescued.vbrv');
+  await eventually(() => window.evaluate(`document.querySelector('dialog:modal .main').click()`));
+  await eventually(() => expect(window.isClosed).toBe(true));
+  const rescued = await editorOf(started, 'Rescued');
+  await addTrack(rescued);
+  await eventually(() =>
+    expect([tracksIn(started.file!), tracksIn(stick)]).toEqual([before + 3, before + 1]),
+  );
+  expect(recent()).toContain(started.file);
+  expect(recent()).not.toContain(moved);
+  void started.application.quit();
+  await started.application.ended;
 });
 
 test('the agent panel prepares a workspace, into which the project moves', async () => {

@@ -22,10 +22,10 @@ export async function startControlServer(
   address: string,
   { projects, version }: { projects: ProjectWindows; version: string },
 ): Promise<ControlServer> {
-  const listed = ({ service, root, name }: Editor): OpenProject => ({
+  const listed = ({ service, name }: Editor): OpenProject => ({
     projectId: service.projectId,
     root: service.root,
-    projectFile: service.sourceFile ?? service.packageFile ?? root,
+    projectFile: service.sourceFile,
     name,
     base: service.base,
     editorConnected: service.hasEditor(),
@@ -35,8 +35,8 @@ export async function startControlServer(
     if (typeof target !== 'string' || !isAbsolute(target)) {
       return { status: 400, value: { error: 'An absolute project path is required' } };
     }
-    const { service, root, name } = await projects.open(target);
-    return { status: 200, value: { projectId: service.projectId, root, name, base: service.base } };
+    const { service, place, name } = await projects.open(target);
+    return { status: 200, value: { projectId: service.projectId, root: place, name, base: service.base } };
   }
 
   async function exportProject(body: Record<string, unknown>): Promise<Answer> {

@@ -1,4 +1,5 @@
 /** Requests of an editor after which its project may live in another file: copies, new names and agent workspaces. */
+import { existsSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type { AgentModeRequest, AgentWorkspace, WorkspaceLayout } from '#core/desktop/bridge.ts';
 import { t } from '#core/language/i18n.ts';
@@ -69,19 +70,20 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     editor.successor = successor;
     // The page has to hear its answer before its window goes.
     setImmediate(() => editor.window.destroy());
-    recent.moveThumbnail(editor.root, successor.root);
-    recent.forget(editor.root);
+    if (editor.place !== successor.place) recent.move(editor.place, successor.place);
   }
 
   /** The copy takes the place of a project that can't be written back. */
   async function replaceWithCopy(editor: Editor, file: string): Promise<void> {
-    const { root, service } = await openMoved(editor, file, async () => {});
+    const isGone = !existsSync(editor.place);
+    const { place, service } = await openMoved(editor, file, async () => {});
     await editor.service
       .shareRendersWith(service)
       .catch((error) => log(`exported files: ${errorMessage(error)}`));
     // Closing remembers the old project, and the copy is to be the last one.
     await destroyWindow(editor.window);
-    recent.remember(root, editor.name);
+    if (isGone) recent.forget(editor.place);
+    recent.remember(place, editor.name);
   }
 
   /** Opens a project that has moved, with what agents did in it. Its old window stays when that fails, and needs the file back. */
@@ -133,13 +135,10 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     });
   }
 
-  const chooseCopy = ({ service, window, root, name }: Editor, usedOnly = false) =>
+  const chooseCopy = ({ window, place, name }: Editor, usedOnly = false) =>
     host.dialogs.saveFile({
       title: usedOnly ? t('사용한 에셋만 내보내기') : t('VBRV 사본 저장'),
-      start: join(
-        dirname(service.packageFile ?? root),
-        `${projectFolderName(name)}${usedOnly ? '-used' : '-copy'}.vbrv`,
-      ),
+      start: join(dirname(place), `${projectFolderName(name)}${usedOnly ? '-used' : '-copy'}.vbrv`),
       filters: [{ name: 'VIMBREL Video', extensions: ['vbrv'] }],
       isNew: true,
       owner: window,
@@ -169,14 +168,18 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
   return {
     async saveCopy(editor) {
       const file = await chooseCopy(editor);
-      return file !== null && (await writeCopy(editor, file, { includeHistory: true })).isWhole;
+      if (!file || !(await writeCopy(editor, file, { includeHistory: true })).isWhole) return false;
+      editor.place = file;
+      return true;
     },
 
     async exportCopy(editor, { usedOnly = false, includeHistory = false }) {
       const file = await chooseCopy(editor, usedOnly);
       if (!file) return { canceled: true };
       const write = () => writeCopy(editor, file, { usedOnly, includeHistory });
-      if (editor.service.storage !== 'legacy' || usedOnly) return (await write()).written;
+      const { storage } = editor.service;
+      const staysHere = storage === 'archive' ? await editor.service.hasItsFile() : storage === 'folder';
+      if (staysHere || usedOnly) return (await write()).written;
       // The page hears of its copy while that opens.
       return new Promise((answer, fail) => {
         withoutEdits(editor, async () => {

@@ -35,10 +35,10 @@ const EDITOR_PHASES = new Set<unknown>(['media', 'layout', 'text', 'history', 'p
 export interface Editor {
   readonly window: HostWindow;
   readonly service: ProjectService;
-  /** The project's key: its folder or package. */
-  readonly root: string;
+  /** The project's key: its first place, or its work copy once another project is there. */
+  root: string;
   readonly loading: LoadingWindow;
-  /** Where the project was when somebody last looked: other programs may move it while it is open. */
+  /** The project's folder or package, where it was when somebody last looked: other programs may move it while it is open. */
   place: string;
   /** As the window's title has it. */
   name: string;
@@ -120,6 +120,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
 
   async function open(target: string, { isOther = false } = {}): Promise<Editor> {
     const path = await projectRootFor(target);
+    if (isOther) freeKey(path);
     const shown = isOther ? path : await knownRoot(path);
     // A window that is closing goes first, unless the person keeps it.
     await editors.get(shown)?.closing?.catch(() => {});
@@ -138,17 +139,27 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     return begin(root);
   }
 
-  /** The key of an open project that another program has moved here meanwhile. */
+  /** The key of the open project that is here now. Other programs may have moved it here, or away. */
   async function knownRoot(path: string): Promise<string> {
-    if (editors.has(path) || opening.has(path)) return path;
-    for (const { root, service } of editors.values()) if (await service.hasMovedTo(path)) return root;
+    if (opening.has(path) || (await editors.get(path)?.service.isAt(path))) return path;
+    for (const { root, service } of editors.values()) if (await service.isAt(path)) return root;
+    if (!opening.has(path)) freeKey(path);
     return path;
+  }
+
+  /** What is here now is another project than the open one that was. */
+  function freeKey(path: string): void {
+    const editor = editors.get(path);
+    if (!editor) return;
+    editors.delete(path);
+    editor.root = editor.service.root;
+    editors.set(editor.root, editor);
   }
 
   /** Settles once no closed window's service writes the project that is here now. */
   async function drained(path: string): Promise<void> {
     for (const [{ root, service, successor }, closed] of draining) {
-      if (root === path || (!successor && (await service.hasMovedTo(path)))) await closed;
+      if (root === path || (!successor && (await service.isAt(path)))) await closed;
     }
   }
 
@@ -209,6 +220,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
         supportFiles: options.supportFiles(),
         onProgress: (news) => loading.update(news),
         signal: loading.signal,
+        onMoved: () => void (editor?.loaded && follow(editor)),
         log: (line) => log(`[${basename(root)}] ${line}`),
       });
       loading.signal.throwIfAborted();
@@ -241,7 +253,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       return editor;
     } catch (error) {
       if (editor) {
-        editors.delete(root);
+        editors.delete(editor.root);
         editor.window.destroy();
       }
       await service?.close();
@@ -281,7 +293,10 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     });
     window.on('title', (title) => {
       crashed.delete(editor);
-      editor.name = /^(?:• )?(.*) · VIMBREL/s.exec(title)?.[1] ?? editor.name;
+      const name = /^(?:• )?(.*) · VIMBREL/s.exec(title)?.[1] ?? editor.name;
+      if (name === editor.name) return;
+      editor.name = name;
+      if (editor.loaded && !editor.successor) remember(editor);
     });
     window.holdOpen((wish) => {
       const left: Promise<unknown> = wish === 'close' ? close(editor) : reload(editor);
@@ -289,7 +304,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     });
     window.on('closed', () => {
       settle(openCanceled());
-      if (editors.get(root) === editor) editors.delete(root);
+      if (editors.get(editor.root) === editor) editors.delete(editor.root);
       const closed = service
         .close()
         .then(() => (editor.successor ? service.giveWay(editor.successor.service) : undefined))
@@ -301,27 +316,30 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     });
   }
 
+  const remember = ({ place, name }: Editor) => noteRecent(() => recent.remember(place, name));
+
   /** A full disk must not cost the person an open project. */
-  function remember({ root, place, name }: Editor): void {
+  function noteRecent(note: () => void): void {
     try {
-      if (place !== root) {
-        recent.moveThumbnail(root, place);
-        recent.forget(root);
-      }
-      recent.remember(place, name);
+      note();
     } catch (error) {
       log(`recent projects: ${errorMessage(error)}`);
     }
   }
 
   async function follow(editor: Editor): Promise<string> {
+    const { place: former } = editor;
     const found = editor.service.findSource().then(projectRootFor);
-    editor.place = await withinAwakeTime(
+    const place = await withinAwakeTime(
       PROMPT_MS,
-      found.catch(() => editor.place),
-      editor.place,
+      found.catch(() => former),
+      former,
     );
-    return editor.place;
+    editor.place = place;
+    // Another project may be open there by now.
+    const isFree = (editors.get(former) ?? editor) === editor;
+    if (place !== former && isFree) noteRecent(() => recent.move(former, place));
+    return place;
   }
 
   async function save({ service }: Editor, isEnough = isSaved): Promise<boolean> {
@@ -416,11 +434,11 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     }
   }
 
-  async function storeThumbnail({ window, root }: Editor): Promise<void> {
+  async function storeThumbnail({ window, place }: Editor): Promise<void> {
     try {
       const area = await window.evaluate(LARGEST_CANVAS).catch(() => null);
       recent.storeThumbnail(
-        root,
+        place,
         await window.capture(THUMBNAIL_WIDTH, (area ?? undefined) as Area | undefined),
       );
     } catch (error) {

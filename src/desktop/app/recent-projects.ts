@@ -28,8 +28,8 @@ export interface RecentProjects {
   /** The list as people see it. */
   list(): Promise<ListedProject[]>;
   storeThumbnail(root: string, picture: Uint8Array): void;
-  /** The project has another place, and no picture of that yet. */
-  moveThumbnail(from: string, to: string): void;
+  /** The project has another place, and takes its picture along. */
+  move(from: string, to: string): void;
 }
 
 export function openRecentProjects({ folder, thumbnails, onChange }: RecentOptions): RecentProjects {
@@ -75,12 +75,18 @@ export function openRecentProjects({ folder, thumbnails, onChange }: RecentOptio
       mkdirSync(thumbnails, { recursive: true });
       writeFileSync(thumbnailFile(root), picture);
     },
-    moveThumbnail(from, to) {
+    move(from, to) {
       try {
         copyFileSync(thumbnailFile(from), thumbnailFile(to));
       } catch {
         // The next closing makes one.
       }
+      const isListed = entries.some((entry) => entry.root === to);
+      replace(
+        isListed
+          ? others(from)
+          : entries.map((entry) => (entry.root === from ? { ...entry, root: to } : entry)),
+      );
     },
   };
 }

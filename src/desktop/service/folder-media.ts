@@ -31,7 +31,7 @@ type TakenMedia = Readonly<Record<string, TakenMedium>>;
 export async function renewMedia(service: Service): Promise<RenewedMedium[]> {
   const isFolder = service.storage === 'legacy' && !service.packageFile;
   const marker = isFolder ? await readMarker(service.root) : null;
-  const folder = marker?.media && (await ifThere(realpath(dirname(service.sourceFile!))));
+  const folder = marker?.media && (await ifThere(realpath(dirname(service.source!.path))));
   if (!folder) return [];
   const renewed: RenewedMedium[] = [];
   const written: WrittenMedium[] = [];
@@ -179,11 +179,12 @@ async function commitRenewed(
  * document shows of this one goes by its path there, under which the copy has it too.
  */
 async function withOwnName(
-  { sourceFile }: Service,
+  { source }: Service,
   project: StoredProject,
   { path, was }: Pick<RenewedMedium, 'path' | 'was'>,
 ): Promise<StoredProject> {
-  const { layers = [] } = parseSavedDocument(await readFile(sourceFile!, 'utf8'), basename(sourceFile!));
+  const document = source!.path;
+  const { layers = [] } = parseSavedDocument(await readFile(document, 'utf8'), basename(document));
   const named = layers.filter((clip) => localSources({ layers: [clip] }).has(path));
   // The editor has given films a clip of their sound.
   const ids = new Set(named.flatMap(({ id }) => [id, soundId(id)]));

@@ -16,7 +16,6 @@ import { createLocalMedia } from '../media/local-media.ts';
 import type { MediaStatus } from '../media/media-jobs.ts';
 import { sha } from '../system/digest.ts';
 import { listenOnLoopback } from '../system/listen-on-loopback.ts';
-import { statSignature } from '../system/media-tasks.ts';
 import { errorMessage } from '../system/request-error.ts';
 import { ensurePrivateFolder } from '../system/secrets.ts';
 import { openLine } from '../system/shell-words.ts';
@@ -35,18 +34,18 @@ import { routes } from './http/routes.ts';
 import { writeMediaIndex } from './media-index-file.ts';
 import { mediaSources } from './media-lookups.ts';
 import { createMutationQueue, type Mutate } from './mutation-queue.ts';
-import { findMoved } from './packages/moved-file.ts';
 import { packFolder } from './packages/packing.ts';
 import { shareRenders } from './packages/put-aside.ts';
 import { restoreMedia } from './packages/restore-media.ts';
+import { followSource } from './packages/source-file.ts';
 import { readMarker } from './packages/source-marker.ts';
 import { dropLeftovers, type Storage, stageProject } from './packages/staging.ts';
 import { makeStandIns } from './packages/stand-ins.ts';
 import type { UnpackProgress } from './packages/unpacking.ts';
-import { isAt, isSameFile, occupy, passOn } from './packages/work-copies.ts';
+import { isAt, occupy, passOn, placeForCopy } from './packages/work-copies.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { copyRecords, dropRecords } from './project-records.ts';
-import { createProjectStore } from './project-store.ts';
+import { type Archive, createProjectStore } from './project-store.ts';
 import { ensureProjectSupport, type SupportFile } from './project-support.ts';
 import { parseHistory } from './saved-history.ts';
 import {
@@ -57,7 +56,7 @@ import {
 } from './search/search-files.ts';
 import { createEmbeddingStore } from './search/vector-store.ts';
 import { API_VERSION, parseDocument, type Service, savedHistory } from './service.ts';
-import { checkOwnFiles, projectFileIn, resolveTarget } from './targets.ts';
+import { checkOwnFiles, packageTitle, projectFileIn, resolveTarget } from './targets.ts';
 import { validateProjectFile } from './validate-project.ts';
 import type { VerifyProgress } from './verified-media.ts';
 
@@ -93,6 +92,8 @@ export interface ServiceOptions {
   cache?: string;
   ffmpeg?: string;
   onClosed?: () => unknown;
+  /** Another program has moved the project's file, or a folder around it. */
+  onMoved?: () => void;
   /** Serve a single-file project and write every save back to it. */
   singleFile?: boolean;
   /** Serve an older project from a copy, and never touch it. */
@@ -137,8 +138,13 @@ export interface ProjectService {
   request(op: AgentOp, args?: CommandArgs): Promise<AgentAnswer>;
   /** Runs `change` while nothing else changes the project. */
   withProjectLock: Mutate;
-  /** Whether another program has moved the project's file, or the folder around it, to this path. */
-  hasMovedTo(path: string): Promise<boolean>;
+  /**
+   * Whether this is where the project's file, or the folder around it, is now. Another program may have moved it here or away, and may
+   * have put another project in its place.
+   */
+  isAt(path: string): Promise<boolean>;
+  /** Whether saves reach what the person opened: a package may be gone, or another one by now. */
+  hasItsFile(): Promise<boolean>;
   exportFile(target: string, options?: ExportOptions): Promise<ExportedFile>;
   resolveAssetDeletion(id: string, choice: 'allow' | 'deny'): Promise<DeletionOutcome>;
   /** The package gets another path: what agents did and asked for is told there too. */
@@ -173,7 +179,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     },
     log,
   });
-  const { root, storage, archive } = staged;
+  const { root, storage, projectId, formerId } = staged;
   await dropLeftovers(root);
   const projectPath = (await projectFileIn(root)) ?? join(root, PROJECT_FILE);
   if (!(await stat(projectPath).catch(() => null))) {
@@ -186,10 +192,9 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
 
   const token = randomBytes(18).toString('base64url');
   const editorAuthorization = randomBytes(24).toString('base64url');
-  const projectId = sha(archive?.file ?? root);
-  if (staged.formerPlace) {
-    await copyRecords(cache, sha(staged.formerPlace), projectId);
-    await dropRecords(cache, sha(staged.formerPlace));
+  if (formerId) {
+    await copyRecords(cache, formerId, projectId);
+    await dropRecords(cache, formerId);
   }
   const events = createEventStream();
   const queue = createMutationQueue();
@@ -206,6 +211,14 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
       if (progress) onProgress(progress);
     },
   });
+  const source =
+    staged.sourceFile === null
+      ? null
+      : followSource(staged.sourceFile, {
+          copy: root,
+          signature: async () => archive?.signature ?? (await readMarker(root))?.signature,
+        });
+  const archive: Archive | null = staged.archive && { ...staged.archive, source: source! };
   const store = await createProjectStore({ root, projectPath, archive, log });
   const cacheDir = join(cache, 'embeddings');
   const vectors = (file: string) => createEmbeddingStore({ root, cacheDir, file });
@@ -213,12 +226,11 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
   const serviceInfo: ServiceInfo = {
     version: options.version ?? null,
     apiVersion: API_VERSION,
-    ...(archive && { storage: 'archive', projectFile: archive.file }),
+    ...(archive && { storage: 'archive', projectFile: staged.sourceFile! }),
   };
   const service: Service = {
-    ...{ root, storage, projectId, projectPath, cache, store, events, media, inside, log },
+    ...{ root, storage, projectId, projectPath, source, cache, store, events, media, inside, log },
     packageFile: staged.packageFile,
-    sourceFile: staged.sourceFile,
     ...{ version: serviceInfo.version, damagedMedia, renewedMedia: new Map() },
     mutate: queue.mutate,
     conflicts: createConflicts(events.announce),
@@ -261,7 +273,10 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     { requestTimeout: 0, keepAliveTimeout: 60_000 },
     createFront({ service, routes, origins: options.origins ?? [APP_ORIGIN], token, editorAuthorization }),
   );
-  const timers = startTimers(service);
+  const timers = startTimers(service, () => {
+    if (archive) events.announce('renamed', { name: packageTitle(archive.source.path) });
+    options.onMoved?.();
+  });
   const stopWork = async () => {
     media.close();
     for (const timer of timers) clearInterval(timer);
@@ -284,32 +299,32 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
       });
     } finally {
       leave();
+      await source?.close();
       await options.onClosed?.();
     }
   }
-  const leave = occupy(root);
-  const knownSource = () => archive?.file ?? service.sourceFile ?? projectPath;
   let closing: Promise<void> | null = null;
 
-  return {
+  const running: ProjectService = {
     base: `http://127.0.0.1:${port}/${token}/`,
     ...{ token, editorAuthorization, projectId, root, projectPath, storage, server },
     packageFile: staged.packageFile,
     get sourceFile() {
-      return knownSource();
+      return source?.path ?? projectPath;
     },
-    async findSource() {
-      await followSource(service);
-      return knownSource();
-    },
-    hasMovedTo: (path) => hasMovedTo(service, path),
+    findSource: async () => source?.find() ?? projectPath,
+    isAt: (path) => isServiceAt(service, path),
+    hasItsFile: () => hasItsFile(service),
     putAside: staged.putAside ?? null,
     hasEditor: () => events.clients.size > 0,
     request: (op, args) => service.agents.request(op, args),
     withProjectLock: queue.mutate,
     exportFile: (file, choice = {}) => queue.mutate(() => exportFile(service, file, choice)),
     resolveAssetDeletion: (id, choice) => queue.mutate(() => resolveAssetDeletion(service, id, choice)),
-    copyRecordsTo: async (file) => copyRecords(cache, projectId, sha(await realpath(file))),
+    async copyRecordsTo(file) {
+      const copy = await placeForCopy(join(cache, 'projects'), await realpath(file));
+      await copyRecords(cache, projectId, basename(copy));
+    },
     async giveWay(successor) {
       if (!archive || (await isAt(staged.sourceFile!))) return;
       await passOn(root, { cache, successor: successor.root });
@@ -321,38 +336,22 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
       return closing;
     },
   };
+  const leave = occupy(root, running);
+  await source?.hold();
+  return running;
 }
 
-/** What the work copy was made from, as it was when it was last read or written. */
-async function sourceOf({ store: { archive }, sourceFile, root }: Service) {
-  if (archive) return archive;
-  return sourceFile === null ? null : { file: sourceFile, signature: (await readMarker(root))?.signature };
-}
+/** One that is closing still writes its file. */
+const hasItsFile = ({ store, mutate }: Service) => mutate(store.hasItsArchive).catch(() => true);
 
-function setSource(service: Service, file: string): void {
-  const { archive } = service.store;
-  if (archive) archive.file = file;
-  else service.sourceFile = file;
-}
-
-async function followSource(service: Service): Promise<void> {
-  const source = await sourceOf(service);
-  const moved = source && (await findMoved(source, service.root));
-  if (moved) setSource(service, moved);
-}
-
-async function hasMovedTo(service: Service, path: string): Promise<boolean> {
-  const source = await sourceOf(service);
-  if (!source) return false;
+async function isServiceAt(service: Service, path: string): Promise<boolean> {
+  const { source, projectPath } = service;
   // A folder stands for its document, and may hold other projects beside that.
-  const place = (await projectFileIn(path)) ?? path;
-  if (place === source.file) return true;
-  const info = await stat(place).catch(() => null);
-  if (!info || !isSameFile(source.signature, statSignature(info))) return false;
-  // Only now, as a drive that has gone takes its time to say so.
-  if (await stat(source.file).catch(() => null)) return false;
-  setSource(service, place);
-  return true;
+  const found = (await projectFileIn(path)) ?? path;
+  const file = await realpath(found).catch(() => found);
+  if (!source) return file === projectPath;
+  if (file !== source.path && !(await source.hasMovedTo(file))) return false;
+  return (await source.find()) === file && hasItsFile(service);
 }
 
 async function exportFile(
@@ -372,7 +371,7 @@ async function exportFile(
     bytes ? savedHistory(service) : parseHistory(Buffer.from(unsaved!.history ?? ''));
   if (store.archive) {
     // The package still has what programs have cleaned out of the work copy.
-    await restoreMedia(root, store.archive.file).catch((error) =>
+    await restoreMedia(root, await store.archive.source.find()).catch((error) =>
       service.log(`work copy: ${errorMessage(error)}`),
     );
   }
@@ -431,14 +430,22 @@ function createVectorPacker(
 }
 
 /** Files and programs change projects without telling: only looking at them shows it. */
-function startTimers(service: Service): NodeJS.Timeout[] {
-  const { store, events, log, storage, lookAtFolder } = service;
+function startTimers(service: Service, onMoved: () => void): NodeJS.Timeout[] {
+  const { store, events, log, storage, source, lookAtFolder } = service;
+  let place = source?.path;
 
   async function pollDocument(): Promise<void> {
     const diskRevision = await store.foreignChange();
     if (!diskRevision) return;
     events.announce('change', { diskRevision });
     log('change detected in project.json');
+  }
+
+  async function pollSource(): Promise<void> {
+    const found = await source?.glance();
+    if (found === place) return;
+    place = found;
+    onMoved();
   }
 
   const every = (delay: number, look: () => Promise<unknown>) => {
@@ -453,7 +460,11 @@ function startTimers(service: Service): NodeJS.Timeout[] {
         });
     }, delay);
   };
-  const timers = [every(DOCUMENT_POLL_MS, pollDocument), setInterval(events.ping, PING_MS)];
+  const timers = [
+    every(DOCUMENT_POLL_MS, pollDocument),
+    every(FOLDER_POLL_MS, pollSource),
+    setInterval(events.ping, PING_MS),
+  ];
   if (storage === 'folder') {
     void lookAtFolder().catch(() => {});
     timers.push(every(FOLDER_POLL_MS, lookAtFolder));

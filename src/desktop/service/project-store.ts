@@ -9,7 +9,6 @@ import { randomHex, sha } from '../system/digest.ts';
 import { statSignature } from '../system/media-tasks.ts';
 import { errorMessage, RequestError } from '../system/request-error.ts';
 import { readIfThere, writeAtomic } from '../system/stored-file.ts';
-import { findMoved } from './packages/moved-file.ts';
 import {
   type ArchiveIdentity,
   archiveIdentity,
@@ -18,13 +17,13 @@ import {
 } from './packages/package-reader.ts';
 import { lacksMedia, type PackOptions, packFolder } from './packages/packing.ts';
 import { restoreMedia } from './packages/restore-media.ts';
+import type { SourceFile } from './packages/source-file.ts';
 import { writeMarker } from './packages/source-marker.ts';
 import { createRevisions } from './revisions.ts';
 
 /** The single-file project behind a work folder, and its identity when this service last read or wrote it. */
 export interface Archive extends ArchiveIdentity {
-  /** Where it is now: other programs may rename it, or a folder around it. */
-  file: string;
+  readonly source: SourceFile;
 }
 
 export interface StoreOptions {
@@ -93,10 +92,8 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
       () => readIfThere(historyPath),
     );
 
-  /** The work folder is named after this path until the next opening. */
-  const file = archive?.file;
-  const mark = ({ signature }: Archive, state: { dirty: boolean }) =>
-    writeMarker(root, { ...(file && { file }), signature, ...state });
+  const mark = ({ source, signature }: Archive, state: { dirty: boolean }) =>
+    writeMarker(root, { file: source.path, signature, ...state });
 
   /** Writes a change and returns its revision. Runs only inside the project's queue of changes. */
   async function persist({ project, bytes, previous, history }: Change): Promise<string> {
@@ -143,11 +140,12 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     target: Archive,
     content: { project?: StoredProject; history?: SavedHistory | null },
   ) {
-    if (!(await isOurs(target, root))) {
+    if (!(await isOurs(target))) {
       throw new Error('The .vimbrel file changed outside the app; reopen it before saving');
     }
+    const file = target.source.path;
     const pack = (options: PackOptions = {}) =>
-      packFolder(root, target.file, {
+      packFolder(root, file, {
         ...content,
         ...options,
         append: true,
@@ -160,10 +158,11 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     await pack().catch(async (error) => {
       if (!lacksMedia(error)) throw error;
       log(`work copy: ${errorMessage(error)}; looking for it in the project file`);
-      await restoreMedia(root, target.file);
+      await restoreMedia(root, file);
       await pack({ dropLostSteps: true });
     });
-    Object.assign(target, await archiveIdentity(target.file));
+    Object.assign(target, await archiveIdentity(file));
+    await target.source.hold();
     await mark(target, { dirty: false }).catch((error) => log(`cache marker: ${errorMessage(error)}`));
   }
 
@@ -200,10 +199,13 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
       }
     },
 
+    /** Whether the single-file project is as this service left it. Runs only inside the project's queue of changes. */
+    hasItsArchive: async () => !archive || isOurs(archive),
+
     /** Packs what changed beside the document, such as vectors, into the single-file project. */
     async packArchive(): Promise<void> {
       if (!archive) return;
-      if (!(await isOurs(archive, root))) {
+      if (!(await isOurs(archive))) {
         return log('vectors: the .vbrv changed outside the app; kept in the work folder');
       }
       await mark(archive, { dirty: true });
@@ -213,15 +215,15 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
 }
 
 /** Programs that sync or copy files give them new times. Whoever changed the content has a newer project than we know. */
-async function isOurs(archive: Archive, copy: string): Promise<boolean> {
-  const moved = await findMoved(archive, copy);
-  if (moved) archive.file = moved;
-  const info = await stat(archive.file).catch(() => null);
+async function isOurs(archive: Archive): Promise<boolean> {
+  const file = await archive.source.find();
+  if (archive.source.isTaken) return false;
+  const info = await stat(file).catch(() => null);
   if (info && archiveStatSignature(info) === archive.signature) return true;
-  const found = await archiveIdentity(archive.file, archive.size).catch(() => null);
+  const found = await archiveIdentity(file, archive.size).catch(() => null);
   if (found?.content !== archive.content) return false;
   // Behind its end may lie what a disk error left of a save, but no newer content.
-  const { archiveSize } = await readPackage(archive.file);
+  const { archiveSize } = await readPackage(file);
   if (archiveSize > archive.size) return false;
   archive.signature = found.signature;
   return true;

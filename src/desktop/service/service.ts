@@ -10,6 +10,7 @@ import type { Conflicts } from './conflicts.ts';
 import type { EventStream } from './http/event-stream.ts';
 import { writeIndexOf } from './media-index-file.ts';
 import type { Mutate } from './mutation-queue.ts';
+import type { SourceFile } from './packages/source-file.ts';
 import type { StagedProject } from './packages/staging.ts';
 import type { ProjectStore } from './project-store.ts';
 import { parseHistory } from './saved-history.ts';
@@ -25,8 +26,9 @@ export interface VectorStores {
   assetAudio: EmbeddingStore;
 }
 
-export interface Service extends Pick<StagedProject, 'root' | 'storage' | 'packageFile' | 'sourceFile'> {
-  projectId: string;
+export interface Service extends Pick<StagedProject, 'root' | 'storage' | 'packageFile' | 'projectId'> {
+  /** What the person opened, unless that is served in place. */
+  source: SourceFile | null;
   /** The live document. */
   projectPath: string;
   /** The cache root. */

@@ -52,15 +52,7 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
     if (mode === 'save') await link.saveNow();
     else return link.exportPackage({ usedOnly });
     const reason = link.project?.saveError;
-    if (!reason) return;
-    const question = {
-      title: t('지금 내용 그대로 다른 파일에 사본을 저장할까요?'),
-      text: t('저장하지 못했습니다: ') + reason,
-    };
-    if (await askConsent(question, t('사본 저장…'))) {
-      await link.exportPackage({ usedOnly: false });
-    }
-    return;
+    return reason ? offerCopy(reason) : undefined;
   }
   if (session.saving) {
     isWantedAgain ||= mode === 'save';
@@ -81,6 +73,22 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
     .finally(() => setSaving(false));
   await running;
   if (isWantedAgain && session.savedEntry !== savedEntry && dirty()) await saveProject();
+}
+
+let offer: Promise<void> | null = null;
+
+/** Asks whether what the project service can't save goes into another file. */
+export function offerCopy(reason: string): Promise<void> {
+  const question = {
+    title: t('지금 내용 그대로 다른 파일에 사본을 저장할까요?'),
+    text: t('저장하지 못했습니다: ') + reason,
+  };
+  offer ??= askConsent(question, t('사본 저장…'))
+    .then((isWanted) => (isWanted ? panels.link?.exportPackage({ usedOnly: false }) : undefined))
+    .finally(() => {
+      offer = null;
+    });
+  return offer;
 }
 
 async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {

@@ -78,6 +78,10 @@ export interface Bridge extends MediaCache {
   error: string | null;
   /** Why the last save failed. */
   saveError: string | null;
+  /** It failed since the project's file is gone, or is another one: no waiting helps. */
+  isHomeless: boolean;
+  /** The person was asked for another file. */
+  isCopyOffered: boolean;
 }
 
 /** A document on its way to the service. */
@@ -127,6 +131,8 @@ export function createBridge(
     transportConnected: false,
     error: null,
     saveError: null,
+    isHomeless: false,
+    isCopyOffered: false,
     conflicts: [],
     resolved: [],
     progress: bridgeProgress(client),

@@ -7,6 +7,8 @@ export interface WatchHandlers {
   change?(change: { diskRevision: string }): void;
   /** Files of the folder came, went or changed. */
   files?(): void;
+  /** The project is called after its file, which has another name now. */
+  renamed?(project: { name: string }): void;
   command?(command: AgentCommand): void;
   'command-cancel'?(command: { id: string }): void;
   'media-status'?(status: MediaJobStatus): void;
@@ -18,7 +20,7 @@ export interface WatchHandlers {
 }
 
 const PLAIN = ['files', 'conflicts', 'asset-deletions'] as const;
-const WITH_DATA = ['change', 'command', 'command-cancel', 'media-status'] as const;
+const WITH_DATA = ['change', 'renamed', 'command', 'command-cancel', 'media-status'] as const;
 
 export function watchEvents(
   address: string,

@@ -7,6 +7,7 @@ import { recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { listen } from '../kit/elements.ts';
 import { keepHistory } from '../session/history/history.ts';
 import { panels, type ServiceProject } from '../session/panels.ts';
+import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { type Bridge, type BridgeHooks, bridge, revisionOf, setBridge } from './bridge.ts';
 import { refreshConflicts, showConflicts } from './conflicts.ts';
@@ -37,6 +38,11 @@ const hooks: BridgeHooks = {
       // It may be the file for want of which the project didn't open.
       if (b.error) void bridgeChanged();
       void syncBridgeFiles();
+    },
+    renamed({ name }) {
+      if (bridge !== b) return;
+      session.projectName = name;
+      panels.files?.updateTitle();
     },
     command: (command) => panels.agentCommands?.run(command),
     'command-cancel': ({ id }) => panels.agentCommands?.cancel(id),

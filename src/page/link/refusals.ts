@@ -1,6 +1,8 @@
 /** The service gives its reasons in words for programs. Here stands what a person reads of those that they can meet. */
 import { localized, t } from '#core/language/i18n.ts';
 
+const FILE_GONE = 'The .vimbrel file changed outside the app; reopen it before saving';
+
 const REASONS = localized((): Record<string, string> => {
   const isChanging = t('저장하는 동안 다른 프로그램이 프로젝트를 바꿨습니다.');
   const lacksMedium = t('프로젝트에서 쓰는 미디어 파일이 없거나 손상되었습니다.');
@@ -24,9 +26,7 @@ const REASONS = localized((): Record<string, string> => {
     'Media conversion failed': t('변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.'),
     'Download failed': t('변환 엔진을 내려받지 못했습니다. 인터넷 연결을 확인하세요.'),
     'Too large': t('파일이 너무 큽니다.'),
-    'The .vimbrel file changed outside the app; reopen it before saving': t(
-      '다른 프로그램이 프로젝트 파일을 바꾸거나 옮겼습니다.',
-    ),
+    [FILE_GONE]: t('프로젝트 파일이 없어졌거나 다른 프로그램이 바꿨습니다.'),
     'The project changed during save': isChanging,
     'Package changed during save': isChanging,
     'Package changed during append': isChanging,
@@ -44,6 +44,10 @@ export function reasonForPeople(reason: string): string | null {
   const known = reason.replace(/^Project save failed: /, '').split(':', 1)[0]!;
   return Object.hasOwn(REASONS, known) ? REASONS[known]! : null;
 }
+
+/** Whether a save was refused since the project's file isn't there any more, or is no longer as it was left. */
+export const isFileGone = (error: unknown): boolean =>
+  String((error as { reason?: unknown }).reason).includes(FILE_GONE);
 
 /** Whether the reason lies in the file itself, or in the part of the disk that holds it. */
 export const isDamageReason = (reason: string): boolean =>

@@ -1,8 +1,10 @@
 /** Saves the live project through its service: by itself after each edit, and whenever somebody asks. */
 import { projectEqual } from '#core/document/project-merge.ts';
 import { t } from '#core/language/i18n.ts';
+import { offerCopy } from '../files/save.ts';
 import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { gestureIdle, gestureRuns } from '../kit/gesture-idle.ts';
+import { isTyping } from '../kit/typing.ts';
 import { dirty, flushTextCommit, markSaved } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
@@ -14,6 +16,7 @@ import { liveDocument } from './exchanged-document.ts';
 import { reloadBridgeProject } from './open-project.ts';
 import { prepareSave } from './prepared-save.ts';
 import { enqueueBridge, enqueueSave } from './queue.ts';
+import { isFileGone } from './refusals.ts';
 import { sendSave } from './send-save.ts';
 
 /** From an edit to its save. Later edits join it and don't put it off, or a person who never pauses would never be saved. */
@@ -64,6 +67,9 @@ async function autosave(): Promise<void> {
   // What stands in the way may be over without anybody having said so.
   if (b.error) void b.hooks.lookAgain();
   else await saveOnly(b);
+  if (!b.saveError || !b.isHomeless || b.isCopyOffered || isTyping(document.activeElement)) return;
+  b.isCopyOffered = true;
+  void offerCopy(b.saveError);
 }
 
 function scheduleHistory(b: Bridge): void {
@@ -111,7 +117,7 @@ async function saveOnly(b: Bridge, { whole = false } = {}): Promise<void> {
     saveMs = performance.now() - began;
     // The status line may still say the opposite.
     if (b.saveError) status(t('저장됨'));
-    b.saveError = null;
+    Object.assign(b, { saveError: null, isHomeless: false, isCopyOffered: false });
   } catch (error) {
     saveFailed(b, error as Error);
   } finally {
@@ -132,6 +138,7 @@ function saveFailed(b: Bridge, error: Error): void {
     const details = { mode: 'save', storage: b.info.storage, error: errorDetails(error) };
     recordDiagnostic('project.save-failed', details, 'error');
   }
+  b.isHomeless = isFileGone(error);
   if (isOutdated(error)) {
     b.behind = true;
     b.saveError = null;

@@ -50,9 +50,9 @@ export const link: Texts = {
     '変換エンジンをダウンロードできませんでした。インターネット接続を確認してください。',
   ],
   '파일이 너무 큽니다.': ['The file is too large.', 'ファイルが大きすぎます。'],
-  '다른 프로그램이 프로젝트 파일을 바꾸거나 옮겼습니다.': [
-    'Another program has changed or moved the project file.',
-    '別のアプリがプロジェクトファイルを変更または移動しました。',
+  '프로젝트 파일이 없어졌거나 다른 프로그램이 바꿨습니다.': [
+    'The project file is gone, or another program has changed it.',
+    'プロジェクトファイルが見つからないか、別のアプリが変更しました。',
   ],
   '저장하는 동안 다른 프로그램이 프로젝트를 바꿨습니다.': [
     'Another program changed the project while it was being saved.',

@@ -5,6 +5,7 @@ import type { AgentCommand } from '#core/agent/types.ts';
 export interface ServiceEvents {
   change: { diskRevision: string };
   files: Record<string, never>;
+  renamed: { name: string };
   'media-status': object;
   'asset-deletions': Record<string, never>;
   conflicts: { count: number };

@@ -34,10 +34,11 @@ async function unprotected(service: Service, path: string): Promise<string> {
 }
 
 export function describeService({ service, response }: RouteRequest): void {
-  const { storage, store, packageFile, sourceFile, projectPath, root, version } = service;
+  const { storage, store, packageFile, projectPath, root, version } = service;
   const { damagedMedia, renewedMedia } = service;
   // A person knows an older project by its package, or by the folder around its document.
-  const source = storage === 'folder' ? root : (packageFile ?? dirname(sourceFile!));
+  const file = service.source?.path ?? packageFile;
+  const source = storage === 'folder' ? root : packageFile ? file! : dirname(file!);
   const description = {
     ...service.agents.context(),
     version,
@@ -45,11 +46,11 @@ export function describeService({ service, response }: RouteRequest): void {
     file: basename(projectPath),
     linked: true,
     storage,
-    projectFile: store.archive?.file ?? sourceFile ?? projectPath,
-    sourceArchive: packageFile && basename(packageFile),
+    projectFile: service.source?.path ?? projectPath,
+    sourceArchive: packageFile && basename(file!),
     name: basename(source),
     folder: basename(source),
-    package: store.archive && basename(store.archive.file),
+    package: store.archive && basename(file!),
     ...(damagedMedia.size && { damagedMedia: [...damagedMedia].sort() }),
     ...(renewedMedia.size && { renewedMedia: Object.fromEntries(renewedMedia) }),
   };

@@ -25,7 +25,7 @@ export async function exportCopy({ service, request, response, segments }: Route
       throw new Error('Choose an .vimbrel.zip file name');
     }
     const { archive } = service.store;
-    const target = archive ? join(dirname(archive.file), name) : await service.inside(name);
+    const target = archive ? join(dirname(await archive.source.find()), name) : await service.inside(name);
     if (await stat(target).catch(() => null)) throw new RequestError(409, 'Export needs a new file name');
     const current = await service.store.readProject();
     const revision = sha(current);

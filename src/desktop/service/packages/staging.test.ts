@@ -17,7 +17,7 @@ import {
 } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 import { crc32, deflateRawSync } from 'node:zlib';
-import { afterAll, beforeEach, describe, expect, test } from 'vitest';
+import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type CraftedEntry, craftZip, text } from '#core/formats/testing/craft-zip.ts';
 import type { StartProgress } from '../project-service.ts';
 import { resolveTarget } from '../targets.ts';
@@ -265,14 +265,55 @@ describe('a single-file project', () => {
     renameSync(trip, `${trip} 2`);
     expect(await save('second')).toBe(204);
     renameSync(moved, named);
-    expect([await service.hasMovedTo(archive), await service.hasMovedTo(named)]).toEqual([false, true]);
+    expect([await service.isAt(archive), await service.isAt(named)]).toEqual([false, true]);
     expect([await save('third'), service.sourceFile]).toEqual([204, named]);
     // The folder around it may be a project of its own.
     writeFileSync(join(dirname(named), 'project.vimbrel'), '{}');
-    expect(await service.hasMovedTo(dirname(named))).toBe(false);
+    expect(await service.isAt(dirname(named))).toBe(false);
     await service.close();
     const again = await workshop.serve(named);
     expect([(await again.read()).project.note, again.putAside]).toEqual(['third', null]);
+  });
+
+  test('goes on in another folder, while another film in its old place opens with a copy of its own', async () => {
+    // No other disk is one that certainly stays.
+    vi.stubEnv('HOME', workshop.folder);
+    const elsewhere = join(folder, '..', 'Films', 'Summer', 'Film.vbrv');
+    mkdirSync(dirname(elsewhere), { recursive: true });
+    const first = await workshop.serve(archive);
+    const save = async (service: Served, note: string) => {
+      const { project, revision } = await service.read();
+      return (await service.save({ ...project, note }, revision)).status;
+    };
+    workshop.write({ 'renders/export-1.mp4': 'film' }, relative(workshop.folder, first.root));
+    renameSync(archive, elsewhere);
+    await packFolder(folder, archive, { project: { layers: [], note: 'other' } as never });
+    const other = await workshop.serve(archive);
+    expect((await other.read()).project.note).toBe('other');
+    expect([await save(first, 'first'), await save(other, 'second')]).toEqual([204, 204]);
+    expect([first.sourceFile, other.projectId === first.projectId]).toEqual([elsewhere, false]);
+    expect([await first.isAt(archive), await other.isAt(archive)]).toEqual([false, true]);
+    await Promise.all([first.close(), other.close()]);
+
+    const [again, otherAgain] = [await workshop.serve(archive), await workshop.serve(elsewhere)];
+    expect((await again.read()).project.note).toBe('second');
+    expect((await otherAgain.read()).project.note).toBe('first');
+    expect(readdirSync(join(otherAgain.root, 'renders'))).toEqual(['export-1.mp4']);
+    expect([again.putAside, otherAgain.putAside]).toEqual([null, null]);
+  });
+
+  test.each([
+    ['in the trash', '.local/share/Trash/files/Film.vbrv'],
+    ['kept by another program', 'Film.vbrv.bak'],
+  ])('is not saved when it is %s', async (_name, place) => {
+    const service = await workshop.serve(archive);
+    const elsewhere = join(folder, '..', place);
+    mkdirSync(dirname(elsewhere), { recursive: true });
+    renameSync(archive, elsewhere);
+    const { project, revision } = await service.read();
+    expect((await service.save({ ...project, note: 'lost' }, revision)).status).toBe(500);
+    renameSync(elsewhere, archive);
+    expect((await service.save({ ...project, note: 'back' }, revision)).status).toBe(204);
   });
 
   test('has what its former copy holds when the application ended before that was handed over', async () => {

@@ -21,16 +21,16 @@ import {
   soundHistory,
 } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
+import { sha } from '../../system/digest.ts';
 import { fingerprintFile, mapMedia, statSignature } from '../../system/media-tasks.ts';
 import { errorCode, errorMessage, isMissing, isReadError } from '../../system/request-error.ts';
 import { besideName, ifThere, readIfThere, syncFolder, writeAtomic } from '../../system/stored-file.ts';
 import { linkOrCopy, manageMedia } from '../content-media.ts';
 import { resolveProjectPath } from '../project-paths.ts';
-import type { Archive } from '../project-store.ts';
 import { parseHistory, readHistory } from '../saved-history.ts';
 import { isDocument, projectFileIn, type Target } from '../targets.ts';
 import { type VerifyProgress, verifyMedia } from '../verified-media.ts';
-import { archiveIdentity } from './package-reader.ts';
+import { type ArchiveIdentity, archiveIdentity } from './package-reader.ts';
 import { tidyPutAside } from './put-aside.ts';
 import {
   documentHash,
@@ -50,16 +50,17 @@ export interface StagedProject {
   storage: Storage;
   /** The work folder's real path. */
   root: string;
-  /** The single-file project that saves are written back to. */
-  archive: Archive | null;
+  /** The single-file project that saves are written back to, as it was read. */
+  archive: ArchiveIdentity | null;
   /** The opened package, if one was opened. */
   packageFile: string | null;
   /** What the person opened: the package, else the document. Null means the served document itself. */
   sourceFile: string | null;
   /** An earlier work copy that was put aside and holds edits that are nowhere else. */
   putAside?: string | null;
-  /** What the project was known by when it was opened last, if another program has moved it since. */
-  formerPlace?: string;
+  /** Under which agents and the user's cache know it, and its former one if another program has moved it since the last opening. */
+  projectId: string;
+  formerId?: string | null;
 }
 
 export interface StagingOptions extends UnpackOptions {
@@ -108,10 +109,10 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   await nameAfter(file, join(root, PROJECT_FILE));
   if (!reused) await verifyMedia(root, { trustCache: false, onProgress: options.onVerify });
   for (const place of options.work ? [file] : [file, folder]) await dropAbandoned(place);
-  const archive = { file, ...identity };
   return {
-    ...{ storage: 'archive', root, archive, packageFile: file, sourceFile: file, putAside },
-    formerPlace: former?.source,
+    ...{ storage: 'archive', root, archive: identity, packageFile: file, sourceFile: file, putAside },
+    projectId: options.work ? sha(file) : basename(root),
+    formerId: former && basename(former),
   };
 }
 
@@ -213,7 +214,8 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
   const packageFile = isPackage ? source : null;
   return {
     ...{ storage: 'legacy', root, archive: null, packageFile, sourceFile: source, putAside },
-    formerPlace: former?.copy,
+    projectId: sha(root),
+    formerId: former && sha(former),
   };
 }
 
@@ -308,7 +310,14 @@ async function writeDocuments(
 async function stageFolder(target: Target, { work, log, onDamaged }: StagingOptions): Promise<StagedProject> {
   if (target.folder) {
     const root = await realpath(target.folder);
-    return { storage: 'folder', root, archive: null, packageFile: null, sourceFile: null };
+    return {
+      storage: 'folder',
+      root,
+      archive: null,
+      packageFile: null,
+      sourceFile: null,
+      projectId: sha(root),
+    };
   }
   const file = target.package!;
   const folder = work ?? file.replace(/\.(vbrv|vimbrel\.zip|vimbrel|zip)$/i, '');
@@ -330,7 +339,14 @@ async function stageFolder(target: Target, { work, log, onDamaged }: StagingOpti
   }
   log(`folder project: ${folder} (source archive is unchanged)`);
   const root = await realpath(folder);
-  return { storage: 'folder', root, archive: null, packageFile: file, sourceFile: null };
+  return {
+    storage: 'folder',
+    root,
+    archive: null,
+    packageFile: file,
+    sourceFile: null,
+    projectId: sha(root),
+  };
 }
 
 async function hashOf(file: string): Promise<string> {

@@ -11,18 +11,24 @@ import { ifThere } from '../../system/stored-file.ts';
 import { bringRenders, copiesAside, placeAside, RENDERS } from './put-aside.ts';
 import { mayHoldEdits, readMarker } from './source-marker.ts';
 
-/** The copies that services work in. */
-const occupied = new Set<string>();
+/** A service that works in a copy, and where the source of that was when somebody last looked. */
+export interface Occupant {
+  readonly sourceFile: string;
+}
+
+const occupied = new Map<string, Occupant>();
 
 /** Keeps a copy in its place until the answer is called. */
-export function occupy(root: string): () => void {
-  occupied.add(root);
+export function occupy(root: string, occupant: Occupant): () => void {
+  occupied.set(root, occupant);
   return () => occupied.delete(root);
 }
 
-/** Whether a service works in the copy that belongs to a source. `copy` is any other one. */
-export const isServed = (source: string, copy: string): boolean =>
-  occupied.has(join(dirname(copy), sha(source)));
+/** Whether a service that was started after that of this copy works with the same source: two must never write it. */
+export function isTaken(source: string, copy: string): boolean {
+  const later = [...occupied.keys()].indexOf(copy) + 1;
+  return [...occupied.values()].slice(later).some(({ sourceFile }) => sourceFile === source);
+}
 
 /**
  * Takes a copy away. What may hold edits is put aside beside `successor`, and the answer is its new place; of any other
@@ -56,45 +62,65 @@ export async function passOn(copy: string, { cache, successor }: { cache: string
 
 export interface WorkCopy {
   folder: string;
-  /** Where its source and the copy were, if another program has renamed or moved the source since the last opening. */
-  former: { source: string; copy: string } | null;
+  /** Where the copy was, if another program has renamed or moved its source since the last opening. */
+  former: string | null;
 }
 
 /** The copy that belongs to a source, whether it is there already or not. */
 export async function workCopyOf(copies: string, source: string, signature: string): Promise<WorkCopy> {
-  // The cache may be a folder that others can look into.
-  await ensurePrivateFolder(copies);
-  const folder = join(await realpath(copies), sha(source));
-  const former = await findFormer(dirname(folder), signature);
+  const folder = await placeForCopy(copies, source);
+  const former = await findFormer(folder, source, signature);
   if (!former) return { folder, former };
-  await moveAside(former.copy, folder);
+  await moveAside(former, folder);
   const marker = await readMarker(folder);
   if (isSameFile(marker?.signature, signature)) {
     // It was opened in its new place while its former copy was still at work, or before that could hand over.
-    const keep = await mayHoldEdits(former.copy, await readMarker(former.copy));
-    await retire(former.copy, { successor: folder, keep });
+    await retire(former, { successor: folder, keep: await mayHoldEdits(former, await readMarker(former)) });
     return { folder, former: null };
   }
   // Another project had this path.
   if (await ifThere(stat(folder))) await retire(folder, { keep: await mayHoldEdits(folder, marker) });
-  await rename(former.copy, folder);
+  await rename(former, folder);
   return { folder, former };
 }
 
-async function findFormer(copies: string, signature: string): Promise<WorkCopy['former']> {
-  for (const name of await readdir(copies)) {
-    const copy = join(copies, name);
+/** Named after the source's path, unless what had that before, and has moved, is still in the copy of that name. */
+export async function placeForCopy(copies: string, source: string): Promise<string> {
+  // The cache may be a folder that others can look into.
+  await ensurePrivateFolder(copies);
+  const parent = await realpath(copies);
+  for (let name = sha(source); ; name = sha(name)) {
+    const folder = join(parent, name);
+    if (occupied.has(folder)) continue;
+    const owner = (await readMarker(folder))?.file;
+    if (!owner || owner === source) return folder;
+  }
+}
+
+async function findFormer(folder: string, source: string, signature: string): Promise<string | null> {
+  for (const name of await readdir(dirname(folder))) {
+    const copy = join(dirname(folder), name);
+    if (!isCopyName(name) || copy === folder || occupied.has(copy)) continue;
     const marker = await readMarker(copy).catch(() => null);
-    const source = marker?.file;
-    if (!source || sha(source) !== name || occupied.has(copy)) continue;
+    if (!marker?.file) continue;
+    if (marker.file === source) return copy;
     // A second name of the same file has a copy of its own.
-    if (isSameFile(marker.signature, signature) && !(await isAt(source))) return { source, copy };
+    if (isSameFile(marker.signature, signature) && !(await leadsTo(marker.file, signature))) return copy;
   }
   return null;
 }
 
+const isCopyName = (name: string) => /^[0-9a-f]{64}$/.test(name);
+
+const leadsTo = async (path: string, signature: string): Promise<boolean> =>
+  (await isAt(path)) && isSameNode(signature, await ifThere(stat(path)));
+
 /** Whether a file still has this path. Where only the case of its name has changed, the old one leads to it too. */
 export const isAt = async (path: string): Promise<boolean> => (await ifThere(realpath(path))) === path;
+
+/** Whether this is the same file, also when it was written since. */
+export const isSameNode = (known: string | undefined, info: Stats | null): boolean =>
+  info !== null && known?.split(':', 2).join(':') === `${info.dev}:${info.ino}`;
 
 /** Leaves out when a file got its present name. */
 export function isSameFile(known: string | undefined, signature: string): boolean {

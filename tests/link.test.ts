@@ -71,8 +71,18 @@ test('where both changed the same, the person keeps theirs and decides later', a
   expect(mine).toBeGreaterThan(100);
   await badge.click();
   const card = page.locator('.conflict-card');
+  // Another program is quicker, and has chosen the same.
+  await page.route(`${service.base}conflicts`, async (route) => {
+    const body = route.request().postData();
+    if (body) await service.call('POST', 'conflicts', { body });
+    await route.continue();
+  });
+  const tooLate = page.waitForResponse((response) => response.status() === 404);
   await card.filter({ hasText: 'B › placement › y' }).getByText('내 편집 유지').click();
+  await tooLate;
+  await page.unroute(`${service.base}conflicts`);
   await badge.getByText('충돌 1개').waitFor();
+  expect(await page.textContent('#status')).not.toContain('충돌을 처리하지 못했습니다');
   expect(await card.locator('h3').textContent()).toBe('B › placement › x');
   expect(await card.locator('.conflict-values').textContent()).toBe(
     `${Math.round(mine * 1000) / 1000}  →  0`,

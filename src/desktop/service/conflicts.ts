@@ -22,9 +22,18 @@ function isOver({ path, clipId }: StoredConflict, document: StoredProject): bool
   return isGone || (clipId !== undefined && !isWholeEffect(path) && !effectPathNow(document, path, clipId));
 }
 
-function follow<Kept extends StoredConflict>(conflict: Kept, document: StoredProject): Kept {
+function followed(conflict: StoredConflict, document: StoredProject): StoredConflict {
   const { path, clipId } = conflict;
   return clipId ? { ...conflict, path: effectPathNow(document, path, clipId) ?? path } : conflict;
+}
+
+/** The conflicts in which there still is something to choose, with the paths that lead there now. */
+function left(conflicts: readonly StoredConflict[], document: StoredProject): StoredConflict[] {
+  return conflicts
+    .map((conflict) => followed(conflict, document))
+    .filter(
+      (entry) => !projectEqual(entry.theirs, valueAt(document, entry.path)) && !isOver(entry, document),
+    );
 }
 
 export function createConflicts(announce: Announce) {
@@ -44,7 +53,7 @@ export function createConflicts(announce: Announce) {
     /** With the path that leads there in this document. */
     find(key: unknown, document: StoredProject): StoredConflict | undefined {
       const conflict = stored.find((entry) => entry.key === key);
-      return conflict && follow(conflict, document);
+      return conflict && followed(conflict, document);
     },
 
     /** The document with the other side's value, as if that had come before all that was edited since. */
@@ -59,19 +68,15 @@ export function createConflicts(announce: Announce) {
       return withChoice(document, path, theirs);
     },
 
-    /** Takes in a merge's conflicts, and drops those whose other value has arrived after all or has nowhere to go. */
+    /** Adds a merge's conflicts to those that are left in the merged document. */
     keep(
       found: readonly (Conflict & Pick<StoredConflict, 'mineByAgent'>)[],
       document: StoredProject,
       source: StoredConflict['source'],
     ): void {
+      if (!found.length) return;
       const at = new Date().toISOString();
-      const entries = new Map(
-        stored.map((conflict) => {
-          const followed = follow(conflict, document);
-          return [JSON.stringify(followed.path), followed];
-        }),
-      );
+      const entries = new Map(stored.map((conflict) => [JSON.stringify(conflict.path), conflict]));
       for (const { key, path, base, local, remote, mineByAgent } of found) {
         const entity = valueAt(document, path.slice(0, 2));
         const entityName = nameOf(local) ?? nameOf(remote) ?? nameOf(base) ?? nameOf(entity);
@@ -84,14 +89,19 @@ export function createConflicts(announce: Announce) {
           ...(mineByAgent && { mineByAgent }),
         });
       }
-      const kept = [...entries.values()].filter(
-        (entry) => !projectEqual(entry.theirs, valueAt(document, entry.path)) && !isOver(entry, document),
-      );
+      stored = left([...entries.values()], document);
+      forgetDocuments();
+      tell();
+    },
+
+    /** Drops those whose other value has arrived after all or has nowhere to go in the document of now. */
+    follow(document: StoredProject): void {
+      const kept = left(stored, document);
       const pathsOf = (conflicts: readonly StoredConflict[]) => conflicts.map(({ path }) => path);
-      const changed = found.length > 0 || !projectEqual(pathsOf(kept), pathsOf(stored));
+      const isSame = projectEqual(pathsOf(kept), pathsOf(stored));
       stored = kept;
       forgetDocuments();
-      if (changed) tell();
+      if (!isSame) tell();
     },
 
     resolve({ key, path, theirs, source }: StoredConflict, choice: ResolvedConflict['choice']): void {

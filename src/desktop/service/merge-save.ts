@@ -4,7 +4,7 @@ import { inOneForm, type MergedSides } from '#core/agent/saved-form.ts';
 import { differences } from '#core/document/project-differences.ts';
 import { valueAt, withValueAt } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
-import { mergeDocuments } from '#core/merge/merge-documents.ts';
+import { mergeDocuments, withChoice } from '#core/merge/merge-documents.ts';
 import type { Conflict } from '#core/records/project.ts';
 
 export interface Merged {
@@ -12,12 +12,46 @@ export interface Merged {
   conflicts: Conflict[];
 }
 
-/** Changes that are sound on either side can contradict each other together: the result must still be a project that opens. */
+/** Whether a project can be opened. Media may be damaged that the `present` one has too, by default the one on the disk. */
+export type Opens = (project: StoredProject, present?: StoredProject) => Promise<boolean>;
+
+/** Nobody has to choose between what the person saved and a value with which no project would open. */
 export async function mergeSave(
   base: StoredProject,
   mine: StoredProject,
   theirs: StoredProject,
-  opens: (project: StoredProject) => Promise<boolean>,
+  opens: Opens,
+): Promise<Merged> {
+  const merged = await joinSave(base, mine, theirs, opens);
+  const broken = await brokenChoices(merged, theirs, opens);
+  return { ...merged, conflicts: merged.conflicts.filter((conflict) => !broken.includes(conflict)) };
+}
+
+/** The conflicts whose other value breaks the project. Only a document that is broken itself has such values. */
+export async function brokenChoices(
+  { project, conflicts }: Merged,
+  theirs: StoredProject,
+  opens: Opens,
+): Promise<Conflict[]> {
+  if (!conflicts.length || (await opens(theirs, project)) || !(await opens(project, project))) return [];
+  const broken: Conflict[] = [];
+  for (const conflict of conflicts) {
+    try {
+      if (await opens(withChoice(project, conflict.path, conflict.remote), project)) continue;
+    } catch {
+      // It can't even be put there.
+    }
+    broken.push(conflict);
+  }
+  return broken;
+}
+
+/** Changes that are sound on either side can contradict each other together: the result must still be a project that opens. */
+async function joinSave(
+  base: StoredProject,
+  mine: StoredProject,
+  theirs: StoredProject,
+  opens: Opens,
 ): Promise<Merged> {
   const merged = mergeDocuments(base, mine, theirs);
   // What the person has can't be judged by others' faults in it: media that are missing, for one.

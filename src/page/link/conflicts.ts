@@ -23,6 +23,7 @@ import { status } from '../session/status.ts';
 import { frameLabel } from '../session/time-format.ts';
 import { bridge } from './bridge.ts';
 import { renderBridgeDocument } from './captions.ts';
+import { isNotFound } from './client.ts';
 import { type ConflictPreview, type ConflictTray, createConflictTray } from './conflict-tray.ts';
 import { liveDocument } from './exchanged-document.ts';
 import { enqueueBridge } from './queue.ts';
@@ -129,6 +130,8 @@ async function resolveConflict(conflict: StoredConflict, choice: ConflictChoice)
       await b.client.resolveConflict(conflict.key, choice);
     });
   } catch (error) {
+    // Somebody else has chosen, or an edit of the person's has ended it.
+    if (isNotFound(error)) return refreshConflicts();
     status(t('충돌을 처리하지 못했습니다: ') + messageForPeople(error));
     throw error;
   }

@@ -106,6 +106,33 @@ describe('two writers from the same revision', () => {
     expect(await conflicts()).toEqual([]);
   });
 
+  test('a clip whose deletion is chosen takes what else was in dispute along', async () => {
+    const { project, revision } = await service.read();
+    await service.save(moved(project, 'one', 1), revision);
+    await service.apply(moved(project, 'one', 2), revision);
+    await service.apply({ ...project, layers: project.layers.slice(1) }, revision);
+    const { conflicts } = (await service.call('GET', 'conflicts')).json;
+    expect(conflicts).toHaveLength(2);
+    const body = { key: '["layers","one"]', choice: 'theirs' };
+    const chosen = await service.call('POST', 'conflicts', { body, editor: true });
+    expect(chosen.json).toMatchObject({ conflicts: [], resolved: [{ choice: 'theirs' }] });
+  });
+
+  test('nobody has to choose a value with which no project would open', async () => {
+    const { project, revision } = await service.read();
+    const mine = moved(project, 'one', 1);
+    const broken = { ...project, layers: [{ ...project.layers[0], placement: 'left' }, project.layers[1]] };
+    let latest = revision;
+    for (const written of [broken, { ...project, layers: {} }, null]) {
+      writeFileSync(service.projectPath, JSON.stringify(written));
+      const saved = await service.save(mine, latest);
+      expect([saved.status, (await service.read()).project]).toEqual([written === broken ? 200 : 204, mine]);
+      latest = saved.headers.get('x-vimbrel-wait-revision')!;
+    }
+    expect(await service.apply(broken, revision)).toMatchObject({ status: 422, json: { errors: [{}] } });
+    expect((await service.call('GET', 'conflicts')).json.conflicts).toEqual([]);
+  });
+
   test('are merged from the sides that the editor gives, only for the revision that they were made for', async () => {
     const { project, revision } = await service.read();
     const patched = { ...project, width: 640 };

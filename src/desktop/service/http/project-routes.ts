@@ -8,7 +8,7 @@ import type { Conflict } from '#core/records/project.ts';
 import { sha } from '../../system/digest.ts';
 import { errorCode, errorMessage, RequestError } from '../../system/request-error.ts';
 import { protectAssetDeletions } from '../asset-changes.ts';
-import { type Merged, mergeProposal, mergeSave } from '../merge-save.ts';
+import { brokenChoices, type Merged, mergeProposal, mergeSave, type Opens } from '../merge-save.ts';
 import { commitDocument, parseDocument, readableJson, type Service } from '../service.ts';
 import { validateProjectFile } from '../validate-project.ts';
 import type { RouteRequest } from './front.ts';
@@ -45,10 +45,12 @@ interface Proposal {
   sides?: { base: StoredProject; theirs: StoredProject } | null;
 }
 
+const isDocument = (value: unknown): boolean =>
+  isRecord(value) && (Array.isArray(value.layers) || typeof value.src === 'string');
+
 /** Anything else would replace a person's document with something that can't be opened. */
 function checkDocument(value: unknown): StoredProject {
-  const isDocument = isRecord(value) && (Array.isArray(value.layers) || typeof value.src === 'string');
-  if (!isDocument) throw new RequestError(422, 'A project document needs a list of layers');
+  if (!isDocument(value)) throw new RequestError(422, 'A project document needs a list of layers');
   return value as StoredProject;
 }
 
@@ -106,16 +108,16 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   const isBound = isApply && typeof comparison === 'string';
 
   const { sides } = proposal;
-  const fits = (next: StoredProject) => opens(service, next, parseDocument(previous));
+  const fits: Opens = (next, present = parseDocument(previous)) => opens(service, next, present);
   let merged: Merged | undefined;
   if (base !== undefined && base !== current) {
     const before = isBound || sides !== undefined ? undefined : store.remembered(base);
     if (!before) throw new RequestError(412, 'The project changed on disk');
     // The person's side wins where both changed the same thing: the saved one here, the one on disk there.
     const disk = parseDocument(previous);
-    merged = isApply
-      ? mergeProposal({ base: parseDocument(before), disk, proposal: proposal.project })
-      : await mergeSave(parseDocument(before), proposal.project, disk, fits);
+    if (isApply) merged = mergeProposal({ base: parseDocument(before), disk, proposal: proposal.project });
+    // With what is no project there is nothing to merge.
+    else if (isDocument(disk)) merged = await mergeSave(parseDocument(before), proposal.project, disk, fits);
   } else if (sides) {
     merged = await mergeSave(sides.base, proposal.project, sides.theirs, fits);
   }
@@ -135,11 +137,13 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
     }
   }
   if (isApply) {
-    const result = await validateProjectFile(project, service.root, {
-      mediaService: service.media,
-      previous: parseDocument(previous),
-    });
+    const options = { mediaService: service.media, previous: parseDocument(previous) };
+    const result = await validateProjectFile(project, service.root, options);
     if (!result.ok) return sendJson(response, 422, result);
+    // Beside a change of the person's, a value that breaks a rule is only hidden.
+    if (merged && (await brokenChoices(merged, proposal.project, fits)).length) {
+      return sendJson(response, 422, await validateProjectFile(proposal.project, service.root, options));
+    }
   }
   if (isBound) {
     try {
@@ -202,6 +206,8 @@ export async function resolveConflict(context: RouteRequest): Promise<void> {
   await service.mutate(async () => {
     const previous = await service.store.readProject();
     const current = parseDocument(previous);
+    // Another program may have written it.
+    service.conflicts.follow(current);
     const conflict = service.conflicts.find(key, current);
     if (!conflict || (choice !== 'mine' && choice !== 'theirs')) {
       throw new RequestError(404, 'No such conflict');

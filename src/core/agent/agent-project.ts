@@ -17,6 +17,7 @@ import { type EffectId, presetEffect } from '../effects/effect-defaults.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import { FOCUS_PLACEHOLDER } from '../effects/looks/focus-clip.ts';
 import { LAMP_PLACEHOLDER, LAMP_SIZE } from '../effects/looks/lamp.ts';
+import { holds } from '../effects/motion/hold.ts';
 import { MAX_SEGMENTS } from '../effects/time-range.ts';
 import type { MediaProject } from '../files/media-items.ts';
 import { liveSources, mediaNames, type StoredFields } from '../files/package.ts';
@@ -383,6 +384,14 @@ export function laidOverPreset(effect: AgentRange['effect'] = {}): Partial<Effec
   // Only the editor's own new camera ranges jump to their end view.
   const { viewInstant: _, ...defaults } = presetEffect((written.preset ?? 'none') as EffectId);
   return { ...defaults, ...written } as Partial<Effect>;
+}
+
+/** Completes what goes on after its time, as the editor will: what is cut off behind it shows that too. Changes the clip. */
+export function completeLasting({ effects = [] }: Layer): void {
+  for (const range of effects) {
+    const effect = laidOverPreset(range.effect) as Effect;
+    if (holds(effect)) range.effect = effect;
+  }
 }
 
 /** The form's library, and the files that only clips use. */

@@ -6,6 +6,7 @@ import { shiftClips } from '../edits/clip-shift.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
+import { completeLasting } from './agent-project.ts';
 import { shown } from './patch-records.ts';
 import { giveRoom } from './patch-sounds.ts';
 import { onWholeProject } from './stored-documents.ts';
@@ -63,6 +64,7 @@ function followContent(project: Project, group: Layer, { start, end }: Span, way
   const was = clipSpan(group, end);
   group.groupOrigin ??= was.start;
   setSpan(group.timing!, start, end);
+  completeLasting(group);
   dealEffects(project, group, partsInPlace(project, group), { was });
 }
 

@@ -17,6 +17,7 @@ import { rectClip } from '../edits/reframe.ts';
 import { applyShifts, rippleShifts } from '../edits/ripple.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Track, VideoSettings } from '../records/project.ts';
+import { completeLasting } from './agent-project.ts';
 import { nameOfWords, takeForm, takeRect, takeSheet, wholeText } from './patch-drawn.ts';
 import { leaveGroups, moveWhole, takeGroupTimes } from './patch-groups.ts';
 import {
@@ -128,6 +129,7 @@ function bringEffects(project: Project, clip: Layer, old: Layer): void {
   const isSameLength = Math.abs(endWay - way) <= SAME_TIME;
   if (isSameLength) return;
   const was = moves ? { start: before.start + way, end: before.end + way } : before;
+  completeLasting(clip);
   if (ranges.length < all.length) trimMotion(clip, was);
   else dealEffects(project, clip, partsInPlace(project, clip), { was });
 }

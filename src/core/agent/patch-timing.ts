@@ -7,6 +7,7 @@ import { assertScenes } from '../document/scene-model.ts';
 import { applyShifts, gapShifts, insertHold } from '../edits/ripple.ts';
 import { clearTransition, type NewTransition, setTransition } from '../edits/transition-edit.ts';
 import type { Layer, Project } from '../records/project.ts';
+import { completeLasting } from './agent-project.ts';
 import { soundId } from './clip-media.ts';
 import { type Edit, fail, findClip, findTrack, freshId, shown } from './patch-records.ts';
 import { giveRoom, isSoundOf } from './patch-sounds.ts';
@@ -42,6 +43,7 @@ export const freeze: Edit = (project, { clip: id, at, duration }) => {
       freshId(project, sound.id === soundId(clip.id) ? soundId(rightId) : `${sound.id}-after`),
   };
   const made = onWholeProject(project, () => {
+    completeLasting(findClip(project, clip.id));
     try {
       return insertHold(project, clip.id, at, duration, ids, sounds);
     } catch (error) {

@@ -4,6 +4,7 @@ import { absoluteEffectRanges } from '../document/project-validation.ts';
 import { PNG, savable, testClip, testProject } from '../document/testing.ts';
 import { createGroup, splitGroup } from '../edits/groups/group-edit.ts';
 import { setSceneMembership } from '../edits/scenes/scene-edit.ts';
+import { zoomScaleAt } from '../effects/motion/motion.ts';
 import { normalizeShape } from '../graphics/shape/shapes.ts';
 import { normalizeText } from '../graphics/text/text.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -539,6 +540,14 @@ describe('documents in the short form in which they are stored', () => {
       [[3, 4]],
       [[4, 5]],
     ]);
+  });
+
+  test('a clip stays as large as a zoom has made it also behind a hold', () => {
+    const effects = [{ id: 'closer', at: 1, duration: 1, effect: { preset: 'zoom' } }];
+    const layers = [{ ...film, timing: { start: 0, end: 6 }, effects }];
+    const { project } = applyPatch(short(layers), { op: 'freeze', clip: 'film', at: 3, duration: 1 });
+    const sizes = project.layers.map((clip) => zoomScaleAt(clip.effects!, 30 * clip.timing!.start, 300, 30));
+    expect(sizes).toEqual([1, 1.2, 1.2]);
   });
 
   test('a scene of the library can be placed beside texts, which are stored without a picture', () => {

@@ -7,7 +7,7 @@ import { isGroup } from '../document/group-model.ts';
 import { partName } from '../edits/part-names.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
-import { timesIn, wayOf } from './joined-times.ts';
+import { isSameWay, timesIn, wayOf } from './joined-times.ts';
 import { byId } from './sides.ts';
 
 export interface Cut {
@@ -92,16 +92,17 @@ export function cutsSince(base: Project, side: Project): Cut[] {
 
 /** Notes which sounds the other side has left behind. */
 export function noteLeft(cuts: readonly Cut[], base: Project, other: Project): void {
-  const cut = new Set(other.layers.map(wholeOf));
-  const hasMoved = (id: string) => {
-    if (cut.has(id)) return false;
+  const wayOfClip = (id: string) => {
     const [was, is] = [base, other].map((project) => {
       const clip = project.layers.find((layer) => layer.id === id);
       return clip && timesIn(clip, project);
     });
-    return was && is && wayOf(was, is) !== 0;
+    return was && is ? wayOf(was, is) : 0;
   };
-  for (const one of cuts) if (one.film && hasMoved(one.film) && !hasMoved(one.whole)) one.leftIn = other;
+  for (const one of cuts) {
+    const way = one.film ? wayOfClip(one.film) : 0;
+    if (!isSameWay(way, 0) && !isSameWay(way, wayOfClip(one.whole))) one.leftIn = other;
+  }
 }
 
 /** How long a sound has paused before one of its parts: it plays the same second of a film as the still shows. */

@@ -40,6 +40,9 @@ export function wayOf(base: Times, side: Times): number {
   return near(way, 0) ? 0 : way;
 }
 
+/** Less than a frame, and more than what rounding adds up to. */
+export const isSameWay = (a: number, b: number) => Math.abs(a - b) < 1e-3;
+
 export function isOnlyMoved(base: Times, side: Times): boolean {
   return near(base.from, side.from) && near(base.to, side.to) && near(base.rate, side.rate);
 }

@@ -206,6 +206,11 @@ test.each<[string, Edit, Edit]>([
     both(freeze('film', 2), remove('hold-rest')),
     place('next', 40),
   ],
+  [
+    'a new group in one half of a cut group and a look',
+    both(cut('group', 4, 'rest'), group('one', 'two')),
+    place('one', 40),
+  ],
   ['a faster group and its member', (project) => void setGroupSpeed(project, 'group', 2), effect('one', 3)],
   [
     'a new group and a move',
@@ -290,6 +295,34 @@ test.each<[string, Edit, number]>([
     expect(conflicts).toEqual([]);
     expect(clipStart(clipOf(project, 'new'))).toBeCloseTo(start);
   }
+});
+
+test('a new clip stays where it is when a film before it gets faster that loops now', () => {
+  const base = edited(film(), remove('next'));
+  const loop: Edit = (project) => {
+    clipOf(project, 'film').video!.loop = true;
+  };
+  const added = edited(base, loop, add('new', 7, 9, { trackId: 'main' }));
+  const { project } = mergeDocuments(base, edited(base, speed('film', 4)), added);
+  expect(clipStart(clipOf(project, 'new'))).toBe(7);
+});
+
+test('a clip that was moved onto another one stays there when that is deleted with its gap', () => {
+  const base = film();
+  const closed = edited(base, remove('film'), move('next', -4));
+  const { project, conflicts } = mergeDocuments(base, closed, edited(base, move('next', -1)));
+  expect(conflicts).toEqual([]);
+  expect(clipOf(project, 'next').timing).toEqual({ start: 3, end: 6 });
+});
+
+test('what one puts into a hidden group is hidden when the other one dissolves that', () => {
+  const base = film();
+  const hidden = edited(base, add('new', 3, 5, { groupId: 'group' }), (project) => {
+    project.tracks!.find(({ id }) => id === clipOf(project, 'group').trackId)!.visible = false;
+  });
+  const dissolved = edited(base, (project) => dissolveGroup(project, 'group'));
+  const { project } = mergeDocuments(base, dissolved, hidden);
+  expect(changedFrame(edited(hidden, remove('group')), savable(project))).toBeUndefined();
 });
 
 test('who moves a clip moves all of its parts', () => {
@@ -570,6 +603,7 @@ test('a sound pauses with its film for a new still, unless the other side has mo
     [place('film', 40), 3],
     [trimStart('sound', 3), 4],
     [move('film', 9), 2],
+    [both(cut('sound', 3, 'part'), intro), 5],
   ] as const) {
     const { project, conflicts } = mergeDocuments(base, edited(base, still), edited(base, edit));
     expect(conflicts).toEqual([]);

@@ -1,8 +1,9 @@
 /** A group leaves its clips where they are. So new ones are made in all copies, as cuts are. */
 import { clipStart } from '../clips/clips.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
-import { isGroup } from '../document/group-model.ts';
+import { groupAncestors, groupDescendants, isGroup } from '../document/group-model.ts';
 import { createGroup } from '../edits/groups/group-edit.ts';
+import { partName } from '../edits/part-names.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { fits, fitToContent } from './group-lengths.ts';
 import { byId } from './sides.ts';
@@ -15,6 +16,8 @@ export interface NewGroup {
   members: readonly string[];
   /** All clips of the side. */
   known: ReadonlySet<string>;
+  /** The parts that had been cut off the groups around it when it was made: they don't hold it. */
+  cutBefore: readonly string[];
 }
 
 /** The groups of one side that no other copy has, but for the second halves of cut ones. */
@@ -29,7 +32,16 @@ export function newGroups(side: Project, ...others: readonly Project[]): NewGrou
       fits: fits(side, group),
       members: side.layers.flatMap((clip) => (clip.groupId === group.id ? [clip.id] : [])),
       known,
+      cutBefore: cutBefore(group, side),
     }));
+}
+
+function cutBefore(group: Layer, side: Project): string[] {
+  const around = new Set(groupAncestors(side, group).map(({ id }) => id));
+  const parts = side.layers.filter(({ partOf }) => partOf && around.has(partOf.clip));
+  const isIn = ({ id }: Layer) =>
+    groupDescendants(side, id).some((clip) => clip.id === partName(id, group.id));
+  return parts.filter((part) => !isIn(part)).map(({ id }) => id);
 }
 
 /** What a new group holds begins at one time in all copies, unless all of it has moved. */

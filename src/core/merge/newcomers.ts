@@ -7,8 +7,7 @@ import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer } from '../records/project.ts';
 import { isHeld } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
-import { isSameWay } from './ripples.ts';
+import { isSameWay, type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
 
 /** A clip that was there before, as it plays on the side that has added others. */
@@ -87,7 +86,8 @@ export function moveNewcomers(
   ];
   const growthOf = ({ id, was }: Earlier, is: Times) => {
     if (isHeld(is.clip)) return own[0]!.has(id) || own[index]!.has(id) ? 0 : is.span.end - is.span.start;
-    if (is.rate === was.rate) return 0;
+    // What loops lasts as long at any speed.
+    if (is.rate === was.rate || was.clip.video?.loop) return 0;
     // Who trims a clip moves nothing.
     const end = Math.abs(is.to - was.to) < 1e-4 ? is.span.end : timeIn(is, was.to);
     return end - was.span.end - wayOf(was, is);

@@ -6,8 +6,8 @@ import { clipStart } from '../clips/clips.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Layer } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { timesIn, wayOf } from './joined-times.ts';
-import { isSameWay, type Ripples, sumOf } from './ripples.ts';
+import { isSameWay, timesIn, wayOf } from './joined-times.ts';
+import { type Ripples, sumOf } from './ripples.ts';
 import { byId, type Sides } from './sides.ts';
 
 /** Changes the other side, whose `ripples` these are. */

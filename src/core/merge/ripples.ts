@@ -8,7 +8,7 @@ import { clipSpan, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { isHeld, wholeOf } from './cuts-since.ts';
-import { type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
+import { isSameWay, type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
 import { byId } from './sides.ts';
 
 /** What has moved later clips. */
@@ -27,9 +27,6 @@ export interface Push {
 const READINGS = [0, 1, 2] as const;
 export type Reading = (typeof READINGS)[number];
 const TYPED: Reading = 2;
-
-/** Less than a frame, and more than what rounding adds up to. */
-export const isSameWay = (a: number, b: number) => Math.abs(a - b) < 1e-3;
 
 export const sumOf = (pushes: readonly Push[]) => pushes.reduce((sum, { way }) => sum + way, 0);
 

@@ -85,10 +85,11 @@ function leaveGoneGroups(project: Project, sides: readonly Project[]): void {
 function hideWithGroups(project: Project, [base, ...others]: readonly Project[]): void {
   const left = byId(project.layers);
   for (const group of base?.layers.filter((clip) => isGroup(clip) && !left.has(clip.id)) ?? []) {
-    const isHiding = ({ tracks }: Project) =>
-      tracks?.some(({ id, visible }) => id === clipTrackId(group) && visible === false);
-    if (!others.some(isHiding)) continue;
-    const members = base!.layers.flatMap(({ id, groupId }) =>
+    const hiding = others.find(({ tracks }) =>
+      tracks?.some(({ id, visible }) => id === clipTrackId(group) && visible === false),
+    );
+    if (!hiding) continue;
+    const members = hiding.layers.flatMap(({ id, groupId }) =>
       groupId === group.id ? (left.get(id) ?? []) : [],
     );
     const { audioMuted: _, ...seen } = group;

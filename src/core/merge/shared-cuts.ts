@@ -42,7 +42,8 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
     // What a group holds may have been cut off first.
     for (const [index, others] of [[remote, base] as const, [local, base] as const].entries()) {
       groups[index] = groups[index]!.filter((group) => {
-        const isShared = shareGroup(group, others);
+        const isEarly = waiting.some((left) => left.some(({ part }) => group.cutBefore.includes(part)));
+        const isShared = !isEarly && shareGroup(group, others);
         if (isShared) shared.set(group.id, group);
         return !isShared;
       });

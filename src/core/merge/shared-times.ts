@@ -11,10 +11,10 @@ import { wholeOf } from './cuts-since.ts';
 import { giveGroupTimes } from './faster-groups.ts';
 import { limitSpeed } from './given-times.ts';
 import { dropGrowth, type GroupEdges } from './group-lengths.ts';
-import { isOnlyMoved, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
+import { isOnlyMoved, isSameWay, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { reopenGaps } from './reopened-gaps.ts';
-import { isSameWay, isSure, type Push, pushesBy, ripplesOf, sumOf } from './ripples.ts';
+import { isSure, type Push, pushesBy, ripplesOf, sumOf } from './ripples.ts';
 import { type Speeds, settleRanges, speedOf } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
@@ -193,8 +193,16 @@ export function shareTimes(
       const { id } = push;
       if (all[1].some((other) => other.id === id)) pushes.set(id, pushOfBoth(push) ?? pushes.get(id)!);
     }
-    const pushed = [...pushes.values()].reduce((sum, way) => sum + way, 0);
-    return { pushed, wishes: wishes as [number, number] };
+    const sum = (ways: readonly number[]) => ways.reduce((all, way) => all + way, 0);
+    const pushed = sum([...pushes.values()]);
+    // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along. What takes over from
+    // another clip goes with that.
+    const isFree = !clip.groupId && !times.some((side) => side.clip.transitionIn);
+    const isMovedFirst = isFree && was.span.start + pushed + (wishes[0] || wishes[1]!) < 0;
+    return {
+      pushed: isMovedFirst ? sum([...pushes.values()].filter((way) => way > 0)) : pushed,
+      wishes: wishes as [number, number],
+    };
   }
 }
 

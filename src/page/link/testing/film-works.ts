@@ -1,5 +1,5 @@
 import { soundId } from '#core/agent/clip-media.ts';
-import { clipStart } from '#core/clips/clips.ts';
+import { clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { addMarker } from '#core/document/markers.ts';
 import { reorderTrackDefinitions } from '#core/document/track-order.ts';
@@ -95,6 +95,12 @@ function takingOver(copy: Copy, { from, to, duration }: Work['args'], side: Side
   return { a, b, others: others.map(({ id }) => id), by };
 }
 
+/** A track, and those of the new clips that would lie on it, had the other side left them room. */
+function hiddenTracks({ film }: Copy, { track, clips }: Work['args']): string[] {
+  const apart = film.layers.filter((clip) => clips.includes(clip.id) && clipTrackId(clip) === clip.id);
+  return [...new Set([track, ...apart.map(({ id }) => id)])];
+}
+
 export const rest: Record<string, Kind> = {
   marker: {
     plan: (_, random) => ({ time: onGrid(random.next() * 6) }),
@@ -126,15 +132,21 @@ export const rest: Record<string, Kind> = {
     },
   },
   hideTrack: {
-    plan: (copy, random) => ({
-      track: need(random.pick(copy.film.tracks!.filter(({ id }) => isNamed(id)))).id,
-    }),
-    person(copy, { track }) {
+    plan(copy, random) {
+      const track = need(random.pick(copy.film.tracks!.filter(({ id }) => isNamed(id)))).id;
+      const clips = copy.film.layers.filter((clip) => clipTrackId(clip) === track).map(({ id }) => id);
+      return { track, clips };
+    },
+    person(copy, args) {
       copy.edit((project) => {
-        need(project.tracks!.find(({ id }) => id === track)).visible = false;
+        for (const id of hiddenTracks(copy, args))
+          need(project.tracks!.find((track) => track.id === id)).visible = false;
       });
     },
-    agent: (copy, { track }) => copy.patch({ op: 'set', track, value: { visible: false } }),
+    agent(copy, args) {
+      const hidden = hiddenTracks(copy, args);
+      copy.patch(...hidden.map((track) => ({ op: 'set', track, value: { visible: false } })));
+    },
   },
   orderTracks: {
     plan(copy, random) {

@@ -132,6 +132,11 @@ const unstacked = (project: Project): Project => ({
   layers: project.layers.toSorted((a, b) => (a.id < b.id ? -1 : 1)),
 });
 
+const without = (project: Project, ids: ReadonlySet<string>): Project => ({
+  ...project,
+  layers: project.layers.filter(({ id }) => !ids.has(id)),
+});
+
 /** Whether two clips are the same one: what two have cut in another order has other names. */
 function isSameClip(a: Layer, b: Layer): boolean {
   if (!a.partOf || !b.partOf) return a.id === b.id && !a.partOf === !b.partOf;
@@ -256,11 +261,12 @@ function isSameMatter({ film: { layers } }: Copy, parts: readonly Layer[], a: Wo
   return matterOf(a) === matterOf(b) && a.args.clip !== undefined && clipOf(a) === clipOf(b);
 }
 
-/** Whether a film was moved for an intro that is gone again: nothing tells any more why it lies where it does. */
+/** Whether a film was moved for an intro or a still that is gone again: nothing tells any more why it lies where it does. */
 const isMovedForNothing = (works: readonly Work[]) =>
   works.some(
     ({ kind, args }) =>
-      kind === 'intro' && works.some((work) => /remove/i.test(work.kind) && work.args.clip === args.id),
+      /intro|freeze/.test(kind) &&
+      works.some((work) => /remove/i.test(work.kind) && work.args.clip === args.id),
   );
 
 /** Whether one side has deleted a clip on which the other one has worked. */
@@ -274,7 +280,7 @@ function isDeletedWork(id: string | undefined, base: Copy, sides: readonly Copy[
 }
 
 /**
- * Whether one side has given a group other times, or hidden it, and dissolved it, while the other one has put something into it: what
+ * Whether one side has given a group other times, or another look, and dissolved it, while the other one has put something into it: what
  * became of the group is in no document any more.
  */
 function isUntold(works: readonly Work[], others: readonly Work[]): boolean {
@@ -285,7 +291,7 @@ function isUntold(works: readonly Work[], others: readonly Work[]): boolean {
         .slice(0, index)
         .some(
           ({ kind, args }) =>
-            [args.clip, args.track].includes(clip) && /move|groupSpeed|hideTrack/.test(kind),
+            [args.clip, args.track].includes(clip) && /move|groupSpeed|hideTrack|place|look/.test(kind),
         ) &&
       others.some(({ args }) => args.group === clip),
   );
@@ -339,11 +345,24 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
   const hasOutput = base.output !== undefined || [...local, ...remote].some(({ kind }) => kind === 'output');
   const frames = Math.max(...[local, remote].map(framesBeside));
   const hasMadeRoom = mine.copy.madeRoom || theirs.copy.madeRoom;
+  const known = new Set(start.film.layers.map(({ id }) => id));
+  const isBrought = ({ id, group, partOf }: Layer) => !group && !partOf && !known.has(id);
+  const brought = [mine, theirs].map(
+    ({ copy }) => new Set(copy.film.layers.filter(isBrought).map(({ id }) => id)),
+  );
   const difference = ({ film: wanted, madeRoom }: Copy, found: Project) => {
     const [a, b] = [wanted, found].map(({ output }) => JSON.stringify(output));
     if (hasOutput && a !== b) return `output ${a} → ${b}`;
-    const [one, other] = madeRoom || hasMadeRoom ? [unstacked(wanted), unstacked(found)] : [wanted, found];
-    return filmDifference(one, other, frames);
+    const change = (part: (project: Project) => Project) => filmDifference(part(wanted), part(found), frames);
+    if (madeRoom || hasMadeRoom) return change(unstacked);
+    const seen = change((project) => project);
+    // Whose new track lies in front of the other side's is nobody's wish.
+    const isRestacked =
+      seen &&
+      brought.every(({ size }) => size) &&
+      !change(unstacked) &&
+      brought.every((ids) => !change((project) => without(project, ids)));
+    return isRestacked ? undefined : seen;
   };
 
   /** Whether the gap of a deleted clip was closed is in no document where nothing lay behind it. */
@@ -389,17 +408,16 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
       const { copy, refused } = play(base, some);
       return !refused.length && !difference(copy, own);
     });
-  // What can't be done in a group, or to a film that was cut, could have been done before.
-  const isDone =
-    fewest.refused.length > 0 &&
-    asFree(local, mine).some((some) =>
-      asFree(remote, theirs).some((others) =>
-        interleaved(some, others).some((works) => {
-          const { copy, refused } = play(base, works);
-          return !refused.length && !difference(copy, film);
-        }),
-      ),
-    );
+  // No document tells in which order one side has worked. What can't be done to a film that was cut could have been done before.
+  const [mineFree, theirsFree] = [asFree(local, mine), asFree(remote, theirs)];
+  const isDone = mineFree.some((some) =>
+    theirsFree.some((others) =>
+      interleaved(some, others).some((works) => {
+        const { copy, refused } = play(base, works);
+        return !refused.length && !difference(copy, film);
+      }),
+    ),
+  );
   if (isDone) return undefined;
   if (!conflicts.length) {
     const films = orders.map(({ copy }) => copy.film);

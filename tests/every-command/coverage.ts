@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import type { RandomSource } from '#core/document/testing.ts';
 import { kindOf, type Step } from './command.ts';
 
@@ -42,7 +42,10 @@ export function createCoverage(random: RandomSource) {
         uses.set(kind, Math.max(count, uses.get(kind) ?? 0));
       }
       const counts = Array.from(found, (kind) => [kind, outOfReach.has(kind) ? 0 : (uses.get(kind) ?? 0)]);
-      writeFileSync(file, JSON.stringify(Object.fromEntries(counts)));
+      // Other runs may read it at any moment.
+      const draft = `${file}.${process.pid}`;
+      writeFileSync(draft, JSON.stringify(Object.fromEntries(counts)));
+      renameSync(draft, file);
     },
     get found() {
       return found.size;

@@ -1,6 +1,7 @@
 /** What has to be the same after a project was closed and opened again. */
 import { execFileSync } from 'node:child_process';
 import { resolve } from 'node:path';
+import type { Page } from 'playwright';
 import { vi } from 'vitest';
 import type { StoredProject } from '#core/files/package.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
@@ -14,6 +15,8 @@ export interface Content {
   editor: object;
   /** The pixels of some moments. */
   pictures: Buffer[];
+  /** Controls whose state the editor remembers, such as the theme. */
+  settings: Record<string, string>;
 }
 
 const MOMENTS = ['0.2', '0.9', '1.7'];
@@ -36,6 +39,14 @@ export async function savedDocument(tool: Tool, file: string): Promise<StoredPro
   return document;
 }
 
+/** The checksum of the film's exported sound, or why there is none. */
+export async function exportedSound(tool: Tool): Promise<string> {
+  // Nothing is exported that wasn't looked at before.
+  await tool('audio');
+  const { output, error } = await tool('export', '--format', 'wav');
+  return output?.sha256 ?? error;
+}
+
 async function pictureAt(tool: Tool, moment: string): Promise<Buffer> {
   const { path, workdir, error } = await tool('frame', moment, '--width', '320');
   if (error) throw new Error(`vimbrel frame ${moment}: ${error}`);
@@ -45,12 +56,13 @@ async function pictureAt(tool: Tool, moment: string): Promise<Buffer> {
   });
 }
 
-export async function contentOf(tool: Tool, file: string): Promise<Content> {
+export async function contentOf(tool: Tool, file: string, page: Page): Promise<Content> {
   const document = await savedDocument(tool, file);
   const { clips, tracks, scenes, output } = await tool('state');
   const pictures: Buffer[] = [];
   for (const moment of MOMENTS) pictures.push(await pictureAt(tool, moment));
-  return { document, editor: { clips, tracks, scenes, output }, pictures };
+  const settings = await page.evaluate(() => window.commands.settings());
+  return { document, editor: { clips, tracks, scenes, output }, pictures, settings };
 }
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>

@@ -31,7 +31,8 @@ test.skipIf(REPEAT)(`seed ${SEED}, for ${MINUTES} minutes`, async () => {
     ...{
       seed: Number(SEED),
       projects: [workplace.firstProject, ...(await workplace.fromTemplates())],
-      commands: 25,
+      // Opening takes as long as dozens of commands.
+      commands: 80,
       ...{ keep: KEEP, mostly: MOSTLY },
     },
     mayGoOn: () => Date.now() < end,

@@ -12,6 +12,8 @@ export interface PageCommands {
   open(): 'menu' | 'dialog' | null;
   /** Presses the main button of a dialog, unless that has not helped, and tells what is still to do. */
   answer(hasTried: boolean): 'type' | 'leave' | 'look again' | null;
+  /** The state of the shown controls that the editor remembers for the person, whatever the project. */
+  settings(): Record<string, string>;
 }
 
 declare global {
@@ -32,7 +34,9 @@ export function findCommands(): void {
     stage: '#canvas',
   };
   const handles = {
-    edge: '.time-handle',
+    edge: '.layer-range .time-handle',
+    'effect edge': '.timeline-bar:not(.layer-range) .time-handle',
+    divider: '[role=separator]',
     handle:
       '.placement.selected, #canvas :is([data-corner], [data-pinned-corner], [data-motion-handle], [data-pin])',
   };
@@ -60,6 +64,10 @@ export function findCommands(): void {
     'i',
   );
 
+  const remembered =
+    '.asset-tab, #assetSortSelect, #assetUnusedToggle, #assetLayoutToggle, #assetViewGrid, #assetViewList, ' +
+    '#playheadLock, #timelineDensity, #grid, #aiAutoOpen';
+
   type Found = [Way, on: string, HTMLElement];
   let found: Found[] = [];
   const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
@@ -79,15 +87,21 @@ export function findCommands(): void {
   }
   const nameOf = (element: HTMLElement) => wordsOf(element).slice(0, 50);
 
-  /** What people and films have given: clips' and assets' names, the longest first. */
-  const givenNames = () =>
-    all(`${things.clip}, ${things.asset}`)
-      .map((thing) => wordsOf(thing).replace(/^Asset: /, ''))
+  const namesOf = (selector: string, around: RegExp) =>
+    all(selector)
+      .map((thing) => wordsOf(thing).replace(around, ''))
       .filter((name) => name.length > 2)
       .sort((a, b) => b.length - a.length);
+  /** What people and films have given, the longest first. */
+  const givenNames = () => ({
+    clips: namesOf(`${things.clip}, ${things.asset}`, /^Asset: /),
+    rows: namesOf(`${things.effect}, .rename-button`, /^Rename | (effect )?track$/g),
+  });
 
-  function generalName(element: HTMLElement, given: readonly string[]): string {
+  function generalName(element: HTMLElement, { clips, rows }: ReturnType<typeof givenNames>): string {
     if (Object.values(things).some((selector) => element.matches(selector))) return '';
+    // Elsewhere effects' names are commands.
+    const given = element.closest(areas.timeline) ? [...clips, ...rows] : clips;
     const name = given.reduce((text, one) => text.replaceAll(one, '…'), wordsOf(element));
     return name
       .slice(0, 50)
@@ -202,6 +216,23 @@ export function findCommands(): void {
       if (hasTried || !main) return commands.open() && 'leave';
       main.click();
       return 'look again';
+    },
+    settings() {
+      const states = all(remembered)
+        .filter(isShown)
+        .map((element): [string, string] => {
+          const { value, checked } = element as HTMLInputElement;
+          const { ariaPressed, ariaSelected } = element;
+          return [element.id || nameOf(element), [ariaPressed ?? ariaSelected, checked, value].join(' ')];
+        });
+      const sizes = ['library', 'settings', 'timeline'].map((name): [string, string] => {
+        const { width, height } = document
+          .querySelector(areas[name as keyof typeof areas])!
+          .getBoundingClientRect();
+        return [`size of ${name}`, `${Math.round(width)} × ${Math.round(height)}`];
+      });
+      const { theme, palette } = document.documentElement.dataset;
+      return { ...Object.fromEntries([...states, ...sizes]), theme: `${theme} ${palette}` };
     },
   };
   window.commands = commands;

@@ -31,6 +31,8 @@ const KEYS = [
     'Control+a',
     'Control+g',
     'Control+Shift+g',
+    'Control+z',
+    'Control+Shift+z',
   ],
   ...['ArrowLeft', 'Shift+ArrowRight', 'm', 'i', 'o', '[', ']', ',', '.'],
 ].map((name): Step => ({ way: 'press', on: 'key', name, general: name }));
@@ -158,16 +160,19 @@ export async function useAnyCommand(
     const own = random.chance(0.8) ? steps.filter(({ on }) => on === mostly) : [];
     return own.length ? own : steps;
   };
-  let door: Step | null = null;
+  let door: Step | undefined;
   let choice: Choice | null = 'any';
   for (let depth = 0; depth < DEEPEST && choice; depth++) {
-    const opener = door;
-    const step = await take(choice, (steps) =>
-      coverage.pick(depth ? steps : selected ? ofSelected(steps) : ofPart(steps), opener ?? undefined),
-    );
+    // Several settings are changed of the same clip.
+    const among = (steps: readonly Step[]) => {
+      if (depth) return choice === 'any' ? steps.filter(({ on }) => on === 'settings') : steps;
+      return selected ? ofSelected(steps) : ofPart(steps);
+    };
+    const step = await take(choice, (steps) => coverage.pick(among(steps), door));
     if (!step) break;
-    door ??= step;
-    choice = await page.evaluate(() => window.commands.open());
+    const open = await page.evaluate(() => window.commands.open());
+    door = open ? (door ?? step) : undefined;
+    choice = open ?? (step.on === 'settings' ? 'any' : null);
   }
   await finish(application);
   return command;

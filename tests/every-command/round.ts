@@ -6,7 +6,14 @@ import type { StoredProject } from '#core/files/package.ts';
 import type { builtApplication, MainProcess } from '../support/main-process.ts';
 import { type AgentSeat, repeatTold, tellAnyCommand } from './agent.ts';
 import type { Command } from './command.ts';
-import { type Content, contentOf, demandSame, demandSamePictures, savedDocument } from './content.ts';
+import {
+  type Content,
+  contentOf,
+  demandSame,
+  demandSamePictures,
+  exportedSound,
+  savedDocument,
+} from './content.ts';
 import { findCommands } from './page-commands.ts';
 import { type Chooser, repeatCommand, useAnyCommand } from './person.ts';
 
@@ -40,6 +47,13 @@ export interface Outcome {
 /** Gives each command once it is done. */
 type Work = (project: MainProcess, seat: AgentSeat) => AsyncIterable<Command>;
 
+/** What has to be there again. */
+interface Left extends Content {
+  /** The first state in the history, and the exported sound: of a thorough round. */
+  first?: StoredProject;
+  sound?: string;
+}
+
 interface Player extends Chooser {
   /** Takes each command once it is done. */
   trace(command: Command): void;
@@ -49,7 +63,7 @@ interface Player extends Chooser {
 export const anyCommands = (count: number, { trace, ...chooser }: Player): Work =>
   async function* (project, seat) {
     for (let used = 0; used < count; used++) {
-      const isAgent = chooser.random.chance(0.2);
+      const isAgent = chooser.random.chance(0.1);
       const command = await (isAgent ? tellAnyCommand(seat, chooser) : useAnyCommand(project, chooser));
       trace(command);
       yield command;
@@ -69,8 +83,10 @@ export async function playRound(workplace: Workplace, round: Round, work: Work):
   const commands: Command[] = [];
   const copy = `${round.file}.copy.vbrv`;
   copyFileSync(round.from, round.file);
-  // Nothing but the file itself may be needed.
-  rmSync(join(workplace.application.folder, 'cache'), { recursive: true, force: true });
+  // Nothing but the file itself may be needed, and a round that is repeated begins with the same settings.
+  for (const kept of ['cache', 'user/browser/Default/Local Storage']) {
+    rmSync(join(workplace.application.folder, kept), { recursive: true, force: true });
+  }
   try {
     const before = await edit(workplace, round, { work, commands, copy });
     await reopen(workplace, round, { before, copy });
@@ -108,12 +124,11 @@ async function withProject<Result>(
   }
 }
 
-/** Gives what has to be there again. */
 async function edit(
   { application: { start, tool, folder }, picture }: Workplace,
   { file, isThorough }: Round,
   { work, commands, copy }: { work: Work; commands: Command[]; copy: string },
-): Promise<Content> {
+): Promise<Left> {
   return withProject(start, file, async (project) => {
     const { page } = project;
     const errors: string[] = [];
@@ -126,23 +141,24 @@ async function edit(
     }
     // A marker: with its next edit the editor writes out what agents have left short.
     await page.keyboard.press('m');
-    const content = await contentOf(tool, file);
+    const content = await contentOf(tool, file, page);
     if (!isThorough) return content;
-    await thereAndBack(page, () => savedDocument(tool, file), {
+    const sound = await exportedSound(tool);
+    const first = await thereAndBack(page, () => savedDocument(tool, file), {
       when: 'before closing',
       before: content.document,
       steps: ALL,
     });
     const { error } = await tool('project', 'export', copy);
     if (error) throw new Error(`no copy can be saved: ${error}`);
-    return content;
+    return { ...content, sound, first };
   });
 }
 
 async function reopen(
   { application: { start, tool } }: Workplace,
   { file, isThorough }: Round,
-  { before, copy }: { before: Content; copy: string },
+  { before, copy }: { before: Left; copy: string },
 ): Promise<void> {
   const { ok, errors } = await tool('validate', file);
   const note = ok ? ' (vimbrel validate finds nothing wrong)' : '';
@@ -154,31 +170,45 @@ async function reopen(
     if (!ok) throw new Error(`it opens, but vimbrel validate says: ${JSON.stringify(errors)}`);
     const words = await page.textContent('#status');
     if (COMPLAINT.test(words!)) throw new Error(`opened again, it says: ${words}`);
-    const after = await contentOf(tool, file);
+    await page.evaluate(findCommands);
+    const after = await contentOf(tool, file, page);
     demandSame('opened again, the editor holds something else', before.editor, after.editor);
+    demandSame('opened again, the editor has other settings', before.settings, after.settings);
     demandSamePictures(before.pictures, after.pictures);
-    await thereAndBack(page, () => savedDocument(tool, file), {
+    if (isThorough) await demandSameExport(tool, before.sound!);
+    const first = await thereAndBack(page, () => savedDocument(tool, file), {
       when: 'opened again',
       before: before.document,
       // One makes the editor write the document anew, too.
       steps: isThorough ? ALL : 1,
     });
     if (!isThorough) return;
+    const keepsHistory = await page.evaluate(() => localStorage.getItem('vimbrel.saveHistory') !== 'off');
+    if (keepsHistory)
+      demandSame('opened again, everything undone, the document differs', before.first, first);
     const { error } = await tool('open', copy);
     if (error) throw new Error(`its copy does not open: ${error}`);
   });
 }
 
+async function demandSameExport(tool: Workplace['application']['tool'], before: string): Promise<void> {
+  const after = await exportedSound(tool);
+  if (after !== before)
+    throw new Error(`opened again, its sound is exported otherwise: ${before} → ${after}`);
+  const { error } = await tool('export', '--format', 'mp4');
+  if (error) throw new Error(`opened again, it can't be exported: ${error}`);
+}
+
 /** Steps to undo, more than there are. */
 const ALL = 300;
 
-/** Undoes and redoes. */
+/** Undoes and redoes. Gives what was there between. */
 async function thereAndBack(
   page: Page,
   saved: () => Promise<StoredProject>,
   { when, before, steps }: { when: string; before: StoredProject; steps: number },
-): Promise<void> {
-  for (const id of ['undo', 'redo']) {
+): Promise<StoredProject> {
+  async function press(id: 'undo' | 'redo'): Promise<StoredProject> {
     await page.evaluate(
       async ([name, most]) => {
         const button = document.getElementById(name) as HTMLButtonElement;
@@ -189,7 +219,9 @@ async function thereAndBack(
       },
       [id, steps] as const,
     );
-    const after = await saved();
-    if (id === 'redo') demandSame(`${when}, undone and redone, the document differs`, before, after);
+    return saved();
   }
+  const first = await press('undo');
+  demandSame(`${when}, undone and redone, the document differs`, before, await press('redo'));
+  return first;
 }

@@ -10,9 +10,12 @@ export function createCoverage(random: RandomSource) {
   const offered = new Map<string, Set<string>>();
   const outOfReach = new Set<string>();
 
-  /** A menu counts as used as little as the least used of its entries. */
-  const usesOf = (kind: string) =>
-    Math.min(...Array.from(offered.get(kind) ?? [kind], (one) => uses.get(one) ?? 0));
+  const usesOfOne = (kind: string) => uses.get(kind) ?? 0;
+  /** A menu counts as used as little as the least used of its entries, unless it was opened more often than it has any. */
+  const usesOf = (kind: string) => {
+    const entries = offered.get(kind) ?? new Set([kind]);
+    return Math.max(Math.min(...Array.from(entries, usesOfOne)), Math.floor(usesOfOne(kind) / entries.size));
+  };
 
   const isTried = (kind: string) => !!uses.get(kind) && !outOfReach.has(kind);
 

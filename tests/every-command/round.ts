@@ -14,6 +14,7 @@ import {
   exportedSound,
   savedDocument,
 } from './content.ts';
+import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
 import { type Chooser, repeatCommand, useAnyCommand } from './person.ts';
 
@@ -23,8 +24,8 @@ const COMPLAINT = /damaged|lost|missing|n.t |failed|not found/i;
 
 export interface Workplace {
   application: ReturnType<typeof builtApplication>;
-  /** A picture to import. */
-  picture: string;
+  /** A folder of files to import. */
+  imports: string;
   /** Opens a package in the web editor, and gives what that says in the end. */
   openInBrowser(file: string): Promise<string>;
 }
@@ -125,7 +126,7 @@ async function withProject<Result>(
 }
 
 async function edit(
-  { application: { start, tool, folder }, picture }: Workplace,
+  { application: { start, tool, folder }, imports }: Workplace,
   { file, isThorough }: Round,
   { work, commands, copy }: { work: Work; commands: Command[]; copy: string },
 ): Promise<Left> {
@@ -133,9 +134,10 @@ async function edit(
     const { page } = project;
     const errors: string[] = [];
     page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
-    page.on('filechooser', (chooser) => void chooser.setFiles(picture).catch(() => {}));
+    page.on('filechooser', (chooser) => void chooseFiles(chooser, imports).catch(() => {}));
     await page.evaluate(findCommands);
-    for await (const command of work(project, { tool, picture, output: join(folder, 'written') })) {
+    const seat = { tool, picture: join(imports, 'picture.png'), output: join(folder, 'written') };
+    for await (const command of work(project, seat)) {
       commands.push(command);
       if (errors[0]) throw new Error(`the page has an error: ${errors[0]}`);
     }

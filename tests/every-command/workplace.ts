@@ -3,11 +3,12 @@ import { join } from 'node:path';
 import { afterAll, beforeAll } from 'vitest';
 import { templates } from '#core/templates/templates.ts';
 import { createVideoProject } from '#desktop/app/new-project.ts';
-import { createWorkshop, picture } from '#desktop/service/testing/served-project.ts';
+import { createWorkshop } from '#desktop/service/testing/served-project.ts';
 import { defaultOutput } from '../../tools/build.mjs';
 import { serveEditor } from '../support/editor.ts';
 import { builtApplication } from '../support/main-process.ts';
 import { firstProject } from './first-project.ts';
+import { writeImports } from './imports.ts';
 import type { Workplace } from './round.ts';
 
 const assetsRoot = join(defaultOutput, 'site/image-effects/assets');
@@ -25,7 +26,7 @@ export function openWorkplace() {
 
   const workplace: Workplace = {
     application,
-    picture: join(workshop.write({ 'import.png': picture('import') }, 'imports'), 'import.png'),
+    imports: writeImports(workshop),
     async openInBrowser(file) {
       const context = await editor.newContext();
       const page = await editor.open({}, context);

@@ -1,0 +1,49 @@
+/** Files of every kind that the editor imports. The first project holds none of them. */
+import { readdirSync, readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { extname, join } from 'node:path';
+import type { FileChooser } from 'playwright';
+import type { createWorkshop } from '#desktop/service/testing/served-project.ts';
+import { filmFolder, testPicture, testTone } from '../support/films.ts';
+
+const FONT = '@fontsource/black-han-sans/files/black-han-sans-latin-400-normal.woff2';
+const DRAWING = '<path fill="#38a" d="M3 3h18v9L12 21Z"/>';
+const WORDS = '1\n00:00:00,200 --> 00:00:01,000\nFirst\n\n2\n00:00:01,000 --> 00:00:02,000\nSecond\n';
+const COLORS = 'LUT_3D_SIZE 2\n0 0 0\n1 0 0\n0 .9 0\n1 .9 0\n0 0 .8\n1 0 .8\n0 .9 .8\n1 .9 .8\n';
+
+/** Gives the path of their folder. */
+export function writeImports({ write }: ReturnType<typeof createWorkshop>): string {
+  const films = filmFolder();
+  try {
+    const pictures = testPicture('10', 1, '48x64');
+    films.ffmpeg(...pictures, ...testTone(1), '-pix_fmt', 'yuv420p', 'film.mp4');
+    films.ffmpeg(...testTone(1), 'tone.wav');
+    films.ffmpeg(...pictures, '-frames:v', '1', 'picture.png');
+    const files = {
+      ...Object.fromEntries(['film.mp4', 'tone.wav', 'picture.png'].map((name) => [name, films.read(name)])),
+      'drawing.svg': `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24">${DRAWING}</svg>`,
+      'words.srt': WORDS,
+      'colors.cube': COLORS,
+      'letters.woff2': readFileSync(createRequire(import.meta.url).resolve(FONT)),
+    };
+    return write(files, 'imports');
+  } finally {
+    films.dispose();
+  }
+}
+
+const TYPES: Record<string, string> = { '.png': 'image/', '.mp4': 'video/', '.wav': 'audio/' };
+
+/** Gives as many files of the folder as the editor takes, or the folder itself. */
+export async function chooseFiles(chooser: FileChooser, folder: string): Promise<void> {
+  const { accept, isFolder } = await chooser
+    .element()
+    .evaluate((input: HTMLInputElement) => ({ accept: input.accept, isFolder: input.webkitdirectory }));
+  if (isFolder) return chooser.setFiles(folder);
+  const fitting = readdirSync(folder).filter((name) => {
+    const ending = extname(name);
+    return [ending, TYPES[ending]].some((kind) => kind && accept.includes(kind));
+  });
+  const files = fitting.map((name) => join(folder, name));
+  await chooser.setFiles(chooser.isMultiple() ? files : files.slice(0, 1));
+}

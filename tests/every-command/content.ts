@@ -68,6 +68,8 @@ export async function contentOf(tool: Tool, file: string, page: Page): Promise<C
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null;
 
+const isOfScene = (asset: unknown) => isRecord(asset) && /^scene\//.test(String(asset.src));
+
 function differences(one: unknown, other: unknown, path: string[] = []): string[] {
   if (isRecord(one) && isRecord(other)) {
     return Object.keys({ ...one, ...other })
@@ -75,8 +77,11 @@ function differences(one: unknown, other: unknown, path: string[] = []): string[
       .flatMap((key) => differences(one[key], other[key], [...path, key]));
   }
   const field = path.at(-1);
-  // The editor measures what an agent has replaced. What was taken out of the library comes back with another id.
-  const isFree = (one === undefined && field === 'dimensions') || (path[0] === 'assets' && field === 'id');
+  // The editor measures what an agent has replaced. What was taken out of the library comes back with another id, and behind
+  // all others when only a scene uses it.
+  const isFree =
+    (one === undefined && (field === 'dimensions' || isOfScene(other))) ||
+    (path[0] === 'assets' && field === 'id');
   if (one === other || isFree) return [];
   const [before, after] = [one, other].map((value) => String(JSON.stringify(value)).slice(0, 50));
   return [`${path.join('.')}: ${before} → ${after}`];

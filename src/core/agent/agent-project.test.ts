@@ -337,16 +337,21 @@ test('a clip without a name is called as its file was before a package named tha
 });
 
 test('a file that the library lost comes back under its name there, else under that of the clip which shows it', () => {
-  const [beach, wood] = ['0a', '0b'].map((digits) => `media/${digits.repeat(32)}.png`) as [string, string];
+  const files = ['0a', '0b', '0c', '0d'].map((digits) => `media/${digits.repeat(32)}.png`);
+  const [beach, wood, cliff, cover] = files as [string, string, string, string];
   const shape = { type: 'rect', fills: [{ type: 'image', src: wood }] };
-  const spec = { layers: [{ src: beach, name: 'Beach' }, { src: beach, name: 'Beach 2' }, { shape }] };
-  const given = new Map([beach, wood].map((path) => [path, { ...picture, path }]));
+  const scene = { layers: [{ src: cliff, name: 'Cliff' }] };
+  const spec = {
+    layers: [{ src: beach, name: 'Beach' }, { src: beach, name: 'Beach 2' }, { shape }],
+    assets: [{ id: 'scene', name: 'Scene', src: cover, scenePath: 'scene/Scene', scene }],
+  };
+  const given = new Map(files.map((path) => [path, { ...picture, path }]));
   const names = (formerNames?: Map<string, string>) =>
     (expandAgentProject(spec, { media: given, formerNames }).assets as { name: string }[]).map(
       ({ name }) => name,
     );
-  expect(names()).toEqual(['Beach', wood.slice(6)]);
-  expect(names(new Map([[wood, 'wood.png']]))).toEqual(['Beach', 'wood.png']);
+  expect(names()).toEqual(['Scene', 'Beach', wood.slice(6), 'Cliff']);
+  expect(names(new Map([[wood, 'wood.png']]))).toEqual(['Scene', 'Beach', 'wood.png', 'Cliff']);
 });
 
 describe('refuses', () => {

@@ -118,11 +118,14 @@ export function localSources(document: MediaProject, history?: SavedHistory | nu
   return new Set(sources.filter((source) => !isForeignSource(source)));
 }
 
-/** What people call the files of a project, by source: the library's names before those of clips. */
+/** What people call the files of a project, by source: the library's names before those of clips, and of these in its scenes. */
 export function mediaNames(document: MediaProject, history?: SavedHistory | null): Map<string, string> {
   const states = [...(history?.entries ?? []), document];
+  const scenes = states.flatMap((state) =>
+    ownItems(state).flatMap(({ scene }) => (isRecord(scene) ? [scene] : [])),
+  );
   // Of several clips with one file the first is called after it, and the others are its copies and parts.
-  const clips = states.flatMap(({ layers }) => ownItems({ layers }).toReversed());
+  const clips = [...scenes, ...states].flatMap(({ layers }) => ownItems({ layers }).toReversed());
   return new Map([...namesOf(clips), ...libraryNames(states)]);
 }
 

@@ -1,7 +1,7 @@
 /** The built application in a process of its own, which can be killed, over a browser without a screen that tests look into. */
 import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -69,7 +69,11 @@ export function builtApplication({ language }: ApplicationOptions = {}) {
     const kill = () => signal('SIGKILL');
     running.add(kill);
 
-    const port = await vi.waitFor(() => readFileSync(portFile, 'utf8').split('\n')[0], PATIENCE);
+    // The browser makes the file before it writes into it.
+    const port = await vi.waitUntil(
+      () => existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0],
+      PATIENCE,
+    );
     const connected = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     browser = connected;
     const pages = () => connected.contexts()[0]!.pages();

@@ -231,7 +231,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
   const service: Service = {
     ...{ root, storage, projectId, projectPath, source, cache, store, events, media, inside, log },
     packageFile: staged.packageFile,
-    ...{ version: serviceInfo.version, damagedMedia, renewedMedia: new Map() },
+    ...{ version: serviceInfo.version, damagedMedia, renewedMedia: new Map(), lastSave: null },
     mutate: queue.mutate,
     conflicts: createConflicts(events.announce),
     deletions: createAssetDeletionRequests({

@@ -26,6 +26,13 @@ export interface VectorStores {
   assetAudio: EmbeddingStore;
 }
 
+/** A save of an editor that was written, by the name that the editor gave it. */
+export interface AnsweredSave {
+  id: string;
+  revision: string;
+  isMerged: boolean;
+}
+
 export interface Service extends Pick<StagedProject, 'root' | 'storage' | 'packageFile' | 'projectId'> {
   /** What the person opened, unless that is served in place. */
   source: SourceFile | null;
@@ -39,6 +46,7 @@ export interface Service extends Pick<StagedProject, 'root' | 'storage' | 'packa
   /** What has taken the place of each medium that somebody has written anew since then, by its former name. */
   renewedMedia: Map<string, string>;
   store: ProjectStore;
+  lastSave: AnsweredSave | null;
   mutate: Mutate;
   events: EventStream;
   conflicts: Conflicts;

@@ -86,6 +86,8 @@ export interface Bridge extends MediaCache {
 
 /** A document on its way to the service. */
 export interface PreparedSave {
+  /** The same when it is sent again. */
+  id: string;
   /** The undo step that counts as saved afterwards. */
   entry: HistoryEntry | null;
   document: ExchangedProject;

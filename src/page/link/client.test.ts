@@ -74,7 +74,8 @@ const saved = (merged?: string) =>
 test('a save names what it is based on, and takes the undo history along or leaves it', async () => {
   const { client, sent } = connect(saved(), saved('1'), saved('0'));
   const document = new Blob(['{"layers":[]}']);
-  expect(await client.saveProject(document, { version: '"1"' })).toEqual({ version: '"2"', merged: false });
+  const first = await client.saveProject(document, { id: 'a', version: '"1"' });
+  expect(first).toEqual({ version: '"2"', merged: false });
   const history = new Blob(['{"index":0}']);
   expect((await client.saveProject(document, { version: '"2"', history })).merged).toBe(true);
   expect((await client.saveProject(document, { history: null })).merged).toBe(false);
@@ -82,6 +83,11 @@ test('a save names what it is based on, and takes the undo history along or leav
     '{"layers":[]}',
     '{"format":"vimbrel-save","project":{"layers":[]},"history":{"index":0}}',
     '{"format":"vimbrel-save","project":{"layers":[]},"history":null}',
+  ]);
+  expect(sent.map(({ address }) => address.slice(BASE.length))).toEqual([
+    'project?save=a',
+    'project',
+    'project',
   ]);
   expect(sent.map(({ headers }) => headers['If-Match'])).toEqual(['"1"', '"2"', undefined]);
   expect(sent[0]!.headers['X-Vimbrel-Editor']).toBe('proof');

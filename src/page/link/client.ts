@@ -50,6 +50,8 @@ export interface ClientOptions {
 }
 
 export interface SaveOptions {
+  /** Names the save: sent again with its name, as no answer came, it is not written twice. */
+  id?: string;
   /** The entity tag of the document that was edited. With it the service merges instead of overwriting. */
   version?: string | null;
   /** The undo history as JSON text; null deletes the saved one, and without it the saved one stays. */
@@ -161,14 +163,17 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
   const fileUrl = (path: string) => `${mediaBase(base, path)}files/${encodedPath(path)}`;
   const media = async (path: string) => (await request(fileUrl(path))).blob();
 
-  async function saveProject(data: Blob, { version, history, sides }: SaveOptions = {}): Promise<SaveAnswer> {
+  async function saveProject(
+    data: Blob,
+    { id, version, history, sides }: SaveOptions = {},
+  ): Promise<SaveAnswer> {
     const more = [
       ...(history === undefined ? [] : [',"history":', history ?? 'null']),
       ...(sides === null ? [',"sides":null'] : []),
       ...(sides ? [',"sides":{"base":', sides.base, ',"theirs":', sides.theirs, '}'] : []),
     ];
     const envelope = ['{"format":"vimbrel-save","project":', data, ...more, '}'];
-    const response = await reach(`${base}project`, {
+    const response = await reach(`${base}project${id ? `?${queryText({ save: id })}` : ''}`, {
       method: 'PUT',
       headers: { ...JSON_TYPE, ...(version && { 'If-Match': version }) },
       body: more.length ? new Blob(envelope, { type: 'application/json' }) : data,

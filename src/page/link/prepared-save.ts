@@ -39,7 +39,8 @@ export async function prepareSave(b: Bridge, { whole }: { whole: boolean }): Pro
   b.typed = Boolean(typed);
 
   const text = await documentText(b, withoutSelection(project));
-  const save = { entry: entry ?? null, document, text, history: undefined, isHistoryDue: false };
+  const id = crypto.randomUUID();
+  const save = { id, entry: entry ?? null, document, text, history: undefined, isHistoryDue: false };
   if (!keepsHistory(b)) return save;
   if (!keepHistory()) return { ...save, history: null };
   const limit = whole ? Number.POSITIVE_INFINITY : LONG_HISTORY;

@@ -20,28 +20,28 @@ function unlessOutdated(error: unknown): null {
 /** Fails as outdated when nothing is left but a reload. */
 export async function sendSave(b: Bridge, save: PreparedSave): Promise<SaveAnswer> {
   const { client, version, behind } = b;
-  const { text, history } = save;
+  const { id, text, history } = save;
   // The version of a link that is behind may name changes that the page lacks, and would write over.
   if (!behind) {
     const isLoaded = revisionOf(version) === b.appliedRevision;
-    const options = { version, history, ...(isLoaded && { sides: null }) };
+    const options = { id, version, history, ...(isLoaded && { sides: null }) };
     const answer = await client.saveProject(text, options).catch(unlessOutdated);
     if (answer) return answer;
   }
   const answer = await sendWithSides(b, save);
   if (answer) return answer;
   if (behind) throw outdated();
-  return client.saveProject(text, { version, history });
+  return client.saveProject(text, { id, version, history });
 }
 
 /** Null when the page can't load what is on the disk, or that keeps changing. */
-async function sendWithSides(b: Bridge, { document, history }: PreparedSave): Promise<SaveAnswer | null> {
+async function sendWithSides(b: Bridge, { id, document, history }: PreparedSave): Promise<SaveAnswer | null> {
   for (let attempt = 0; b.base && attempt < ATTEMPTS; attempt++) {
     const disk = await theirSide(b).catch(() => null);
     if (!disk) break;
     const sides = { base: await documentText(b, b.base), theirs: disk.text };
     const answer = await b.client
-      .saveProject(await documentText(b, document), { version: disk.version, history, sides })
+      .saveProject(await documentText(b, document), { id, version: disk.version, history, sides })
       .catch(unlessOutdated);
     if (answer) return answer;
   }

@@ -67,6 +67,27 @@ describe('a save of the editor', () => {
 });
 
 describe('two writers from the same revision', () => {
+  test('a save whose answer was lost is written once, whatever others have done before and since', async () => {
+    const { project, revision } = await service.read();
+    const save = (more: object, name: string) =>
+      service.call('PUT', `project?save=${name}`, {
+        ...{ editor: true, body: { ...project, ...more } },
+        headers: { 'If-Match': `"${revision}"` },
+      });
+    await service.apply(moved(project, 'one', 10), revision);
+    const mine = { layers: [clip('one')] };
+    const first = await save(mine, 'a');
+    const changed = await service.read();
+    await service.apply({ ...changed.project, layers: [clip('one'), clip('two')] }, changed.revision);
+    const text = onDisk();
+    const again = await save(mine, 'a');
+    for (const name of ['etag', 'x-vimbrel-merged'])
+      expect(again.headers.get(name)).toBe(first.headers.get(name));
+    expect([again.status, onDisk()]).toEqual([204, text]);
+    await save(mine, 'b');
+    expect(onDisk()).not.toBe(text);
+  });
+
   test('both keep what only they changed; on the same property the person wins and the rest is kept', async () => {
     const { project, revision } = await service.read();
     const first = await service.apply(moved(project, 'one', 10), revision);

@@ -9,7 +9,7 @@ import { sha } from '../../system/digest.ts';
 import { errorCode, errorMessage, RequestError } from '../../system/request-error.ts';
 import { protectAssetDeletions } from '../asset-changes.ts';
 import { brokenChoices, type Merged, mergeProposal, mergeSave, type Opens } from '../merge-save.ts';
-import { commitDocument, parseDocument, readableJson, type Service } from '../service.ts';
+import { type AnsweredSave, commitDocument, parseDocument, readableJson, type Service } from '../service.ts';
 import { validateProjectFile } from '../validate-project.ts';
 import type { RouteRequest } from './front.ts';
 import { body, ifMatch, JSON_TYPE, jsonBody, PROJECT_BODY_LIMIT, send, sendJson } from './http.ts';
@@ -73,8 +73,22 @@ function editorProposal(bytes: Buffer): Proposal {
 }
 
 export async function saveProject(context: RouteRequest): Promise<void> {
+  const { service, query } = context;
   const proposal = editorProposal(await body(context.request, PROJECT_BODY_LIMIT));
-  await context.service.mutate(() => change(context, proposal, false));
+  const id = query.get('save');
+  await service.mutate(() =>
+    id && service.lastSave?.id === id
+      ? answerAgain(context, service.lastSave)
+      : change(context, proposal, false),
+  );
+}
+
+/** A save comes again when its answer was lost. Merged once more, it would meet its own changes as somebody else's. */
+async function answerAgain({ service, response }: RouteRequest, save: AnsweredSave): Promise<void> {
+  const isOld = (await service.store.diskRevision()) !== save.revision;
+  response.setHeader('ETag', `"${save.revision}"`);
+  if (save.isMerged || isOld) response.setHeader('X-Vimbrel-Merged', '1');
+  send(response, 204);
 }
 
 export async function applyProject(context: RouteRequest): Promise<void> {
@@ -167,7 +181,9 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   const { history } = proposal;
   const revision = await commitDocument(service, { project, bytes, previous, history, announce: false });
   service.log(`${conflicts ? 'merged' : 'saved'} ${service.projectPath.slice(service.root.length + 1)}`);
+  const id = context.query.get('save');
   if (isApply) store.credit(revision);
+  else if (id) service.lastSave = { id, revision, isMerged: conflicts !== null };
   service.conflicts.keep(found, project, isApply ? 'agent' : 'external');
   if (announce) service.events.announce('change', { diskRevision: revision });
 

@@ -30,8 +30,8 @@ export function timesOf(clip: unknown): ClipTimes | undefined {
 /** Changes the clip. */
 export function setTimes(clip: Fields, { video, ...times }: ClipTimes): void {
   for (const field of FIELDS) {
-    if (times[field] === undefined) delete clip[field];
-    else clip[field] = times[field];
+    if (times[field] !== undefined) clip[field] = times[field];
+    else if (field in clip) delete clip[field];
   }
   if (!video || !isRecord(clip.video)) return;
   for (const part of PARTS) {

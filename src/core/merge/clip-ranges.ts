@@ -43,8 +43,7 @@ export function holdRanges(projects: readonly Project[]): void {
         const clip = clips.get(range.clipId!);
         if (!clip) return true;
         clip.effects ??= [];
-        // With the new key behind the others each record would have a shape of its own.
-        clip.effects.push({ lane: lane.id, ...range, clipId: undefined } as HeldRange);
+        clip.effects.push(Object.assign(range, { lane: lane.id, clipId: undefined }));
         return false;
       });
     }

@@ -1,6 +1,6 @@
 /** The times of one clip that both sides have changed: where it lies, how fast it plays, and from where to where. */
 import { roundTo } from '../base/checks.ts';
-import { clipContent } from '../clips/content.ts';
+import { contentRate, contentStart } from '../clips/content.ts';
 import { clipSpan, projectSeconds, type Span, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -18,9 +18,9 @@ export interface Times {
 }
 
 export function timesIn(clip: Layer, project: Pick<Project, 'durationInFrames' | 'fps'>): Times {
-  const seconds = projectSeconds(project);
-  const { start, end, rate } = clipContent(clip, seconds);
-  return { clip, span: clipSpan(clip, seconds), from: start, to: end, rate };
+  const span = clipSpan(clip, projectSeconds(project));
+  const [from, rate] = [contentStart(clip), contentRate(clip)];
+  return { clip, span, from, to: from + (span.end - span.start) * rate, rate };
 }
 
 /** When a moment of the content plays. */

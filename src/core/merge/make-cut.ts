@@ -1,5 +1,5 @@
 /** Makes a cut of one side in another copy of the project. */
-import { clipEnd } from '../clips/clips.ts';
+import { clipEnd, clipTrackId } from '../clips/clips.ts';
 import { clipContent, contentStart, partAt } from '../clips/content.ts';
 import { nearestFrame, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
@@ -74,10 +74,10 @@ function becomePart(project: Project, clip: Layer, { whole, part, from }: Cut): 
 /** What lies behind a pause in a clip goes on later, wherever its parts lie. Returns how long it is. */
 function makePause(project: Project, { whole, from, still, pause, leftIn }: Cut): number {
   // Where the still is, what came after it has been deleted since.
-  const isMade = project.layers.some(({ id }) => id === still?.id);
-  if (isMade || leftIn === project) return 0;
+  const isMade = still && project.layers.some(({ id }) => id === still.id);
+  if (!pause || isMade || leftIn === project) return 0;
   const later = partsOf(project, whole).filter((clip) => contentStart(clip) >= from - SAME_TIME);
-  if (pause) for (const clip of later) shiftClip(project, clip, pause);
+  for (const clip of later) shiftClip(project, clip, pause);
   return pause;
 }
 
@@ -104,7 +104,9 @@ function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
   const whole = video?.loop && !isHeld(clip) ? { ...clip, video: { ...video, loop: false } } : clip;
   const parts = cutClip(whole, time, part);
   if (video?.loop) for (const { video: played } of parts) played!.loop = true;
-  dealEffects(project, clip, partsInPlace(project, ...parts));
+  // They lie on the lanes of its own track.
+  const tracks = project.tracks?.filter(({ id }) => id === clipTrackId(clip));
+  dealEffects({ ...project, tracks }, clip, partsInPlace(project, ...parts));
   project.layers.splice(project.layers.indexOf(clip), 1, ...parts);
   followSplit(project, ...parts);
   if (pause) shiftClip(project, parts[1], pause);

@@ -62,10 +62,10 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   alignNewGroups(sides);
   shareDeletions(sides, cuts, conflicts);
   sharePlaces(sides, conflicts);
-  const contested = contestedEffects(sides);
-  const [b, l, r] = sides.map((side) => packed(side, contested)) as [Project, Project, Project];
+  const settled = settledClips(sides);
+  const [b, l, r] = sides.map((side) => packed(side, settled)) as [Project, Project, Project];
   const merged = mergeProject(withBegun(withListedTracks(b, l, r), l, r) as Project, l, r);
-  const project = unpacked(merged.project, sides, contested);
+  const project = unpacked(merged.project, sides, settled);
   const found = merged.conflicts.filter(
     ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides),
   );
@@ -86,26 +86,33 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
 export { withChoice } from './choices.ts';
 
 /** Whether no two sides have to be joined, since one of them has it all. */
-function areOneSided(base: unknown, local: unknown, remote: unknown): boolean {
-  return projectEqual(base, local) || projectEqual(base, remote) || projectEqual(local, remote);
+const areOneSided = (base: unknown, local: unknown, remote: unknown): boolean =>
+  withAll(base, local, remote) !== undefined;
+
+/** The side that has all that was changed, if one does. */
+function withAll<T>(base: T, local: T, remote: T): { value: T } | undefined {
+  if (projectEqual(local, remote) || projectEqual(base, remote)) return { value: local };
+  return projectEqual(base, local) ? { value: remote } : undefined;
 }
 
 /** What holds the time of an effect is one value. Its lane is nobody's wish. */
 type PackedRange = Omit<HeldRange, 'start' | 'end' | 'lane' | 'own'> & { when: [Partial<HeldRange>] };
 
-/** The ids of the clips of which each side has changed the effects. Those of all others can be taken as one side has them. */
-function contestedEffects([base, local, remote]: Sides): Set<string> {
+/** The clips of which one side has all that was changed, as that side has them. Most of a long film is so, and needn't be joined. */
+function settledClips([base, local, remote]: Sides): Map<string, Layer> {
   const [before, theirs] = [base, remote].map(({ layers }) => byId(layers));
-  const isContested = ({ id, effects }: Layer) => {
-    const [old, other] = [before!.get(id)?.effects, theirs!.get(id)?.effects];
-    return !areOneSided(old, effects, other);
-  };
-  return new Set(local.layers.filter(isContested).map(({ id }) => id));
+  const settled = new Map<string, Layer>();
+  for (const clip of local.layers) {
+    const found = withAll(before!.get(clip.id), clip, theirs!.get(clip.id));
+    if (found?.value) settled.set(clip.id, found.value);
+  }
+  return settled;
 }
 
-function packed(project: Project, contested: ReadonlySet<string>): Project {
+function packed(project: Project, settled: ReadonlyMap<string, Layer>): Project {
   const layers = project.layers.map((clip) => {
-    if (!contested.has(clip.id) || !clip.effects) return clip;
+    const known = settled.get(clip.id);
+    if (known || !clip.effects) return known ?? clip;
     const held = clip.effects as HeldRange[];
     const effects = held.map(({ start, end, preRoll, motion, lane: _, own: __, ...range }): PackedRange => {
       const when = { start, end, ...(preRoll && { preRoll }), ...(motion && { motion }) };
@@ -116,10 +123,10 @@ function packed(project: Project, contested: ReadonlySet<string>): Project {
   return { ...project, layers };
 }
 
-function unpacked(project: Project, sides: Sides, contested: ReadonlySet<string>): Project {
+function unpacked(project: Project, sides: Sides, settled: ReadonlyMap<string, Layer>): Project {
   const [before, mine, theirs] = sides.map(({ layers }) => byId(layers));
   for (const clip of project.layers) {
-    if (!contested.has(clip.id) || !clip.effects) continue;
+    if (settled.has(clip.id) || !clip.effects) continue;
     const [b, l, r] = [before, mine, theirs].map((known) =>
       byId(known!.get(clip.id)?.effects as HeldRange[]),
     );

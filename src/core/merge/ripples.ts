@@ -30,8 +30,11 @@ const TYPED: Reading = 2;
 
 export const sumOf = (pushes: readonly Push[]) => pushes.reduce((sum, { way }) => sum + way, 0);
 
+/** Seconds, in each reading. */
+type Ways = readonly [number, number, number];
+
 /** How far a clip that has changed has pushed what follows it, in each reading: its end lies later, but not because it has moved. */
-export function pushesBy(was: Times, is: Times): Readonly<Record<Reading, number>> {
+export function pushesBy(was: Times, is: Times): Ways {
   const end = was.span.end + wayOf(was, is);
   const whole = is.span.end - end;
   if (isGroup(was.clip)) return [whole, whole, whole];
@@ -96,7 +99,7 @@ export function ripplesOf(
 
   const rests = new Map(side.layers.filter((clip) => !isHeld(clip)).map((clip) => [wholeOf(clip), clip]));
   /** How a clip has pushed that only the base or the side has. */
-  const pushesOfOne = (clip: Layer): Readonly<Record<Reading, number>> => {
+  const pushesOfOne = (clip: Layer): Ways => {
     const length = lengthIn(side, now.get(clip.id)) - lengthIn(base, old.get(clip.id));
     // Trimmed away, it has played as fast as the rest of its film.
     const isTrimmed = old.has(clip.id) && before.has(clip.id) === own.has(clip.id);
@@ -106,16 +109,24 @@ export function ripplesOf(
       : [length, length, length];
   };
 
+  const changes = new Map(
+    base.layers.flatMap((clip) => {
+      const next = now.get(clip.id);
+      return next ? [[clip.id, { was: timesIn(clip, base), is: timesIn(next, side) }]] : [];
+    }),
+  );
+
   /** Most clips of a long film have pushed nothing, and needn't be looked at for each that was moved. */
-  const ways = new Map<string, Readonly<Record<Reading, number>>>();
+  const ways = new Map<string, Ways>();
   const newcomers = side.layers.filter(({ id }) => !old.has(id));
   const pushers = [...base.layers, ...newcomers].filter((clip) => {
-    const [was, is] = [old.get(clip.id), now.get(clip.id)];
-    const all = was && is ? pushesBy(timesIn(was, base), timesIn(is, side)) : pushesOfOne(clip);
+    const change = changes.get(clip.id);
+    const all = change ? pushesBy(change.was, change.is) : pushesOfOne(clip);
     // Who has deleted a clip knows nothing of a still that the other side has put into it.
     if (isStill(clip) && !own.has(clip.id) && !before.has(clip.id)) return false;
+    if (!isAdded(clip) && all.every((way) => isSameWay(way, 0))) return false;
     ways.set(clip.id, all);
-    return isAdded(clip) || READINGS.some((reading) => !isSameWay(all[reading], 0));
+    return true;
   });
   const pushersByTrack = clipsByTrack(pushers);
   /** What follows a clip does so also when a still has driven later parts of that past it by now. */
@@ -154,7 +165,7 @@ export function ripplesOf(
     const moved = clip.groupId || !own.has(clip.id) ? undefined : now.get(clip.id);
     // A new group is around them where they lie.
     if (!moved || (moved.groupId && old.has(moved.groupId))) return [];
-    const [was, is] = [timesIn(clip, base), timesIn(moved, side)];
+    const { was, is } = changes.get(clip.id)!;
     // A film moves with its sound, and with its other parts.
     const whole = clipStart(old.get(wholeOf(clip) ?? '') ?? clip);
     return [{ clip, start: is.span.start, whole, way: wayOf(was, is) }];

@@ -1,5 +1,8 @@
 /** What becomes of an effect's time with that of its clip is nobody's wish. */
+import { setTimes, timesOf } from '../clips/clip-times.ts';
 import { contentRate } from '../clips/content.ts';
+import { isGroup } from '../document/group-model.ts';
+import { projectEqual } from '../document/project-merge.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer } from '../records/project.ts';
 
@@ -96,6 +99,27 @@ function isSameTime(a: EffectSegment, b: EffectSegment, slack = 0): boolean {
     near(m?.after ?? 0, n?.after ?? 0, slack) &&
     near(m?.until, n?.until, slack)
   );
+}
+
+/** Whether one side has only moved or trimmed a clip, with its effects, while it plays in the `other` copy as before. */
+export function hasOnlyMoved(clip: Layer, now: Layer, other: Layer): boolean {
+  const [ranges, moved, others] = [clip, now, other].map(({ effects = [] }) => effects);
+  return (
+    !isGroup(clip) &&
+    speedOf(clip) === speedOf(now) &&
+    projectEqual(clip.video, other.video) &&
+    ranges!.length === others!.length &&
+    ranges!.every(({ id, start, end, motion }, place) => {
+      const same = others![place]!;
+      const isSame = same.id === id && same.start === start && same.end === end;
+      return isSame && projectEqual(motion, same.motion) && moved!.some((range) => range.id === id);
+    })
+  );
+}
+
+export function takeTimes(clip: Layer, like: Layer): void {
+  setTimes(clip as never, timesOf(like)!);
+  for (const range of clip.effects ?? []) takeTime(range, like.effects!.find(({ id }) => id === range.id)!);
 }
 
 function takeTime(range: EffectSegment, { start, end, preRoll, motion }: EffectSegment): void {

@@ -15,7 +15,7 @@ import { isOnlyMoved, isSameWay, joinTimes, type Times, timesIn, wayOf } from '.
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { reopenGaps } from './reopened-gaps.ts';
 import { isSure, type Push, pushesBy, ripplesOf, sumOf } from './ripples.ts';
-import { type Speeds, settleRanges, speedOf } from './settled-ranges.ts';
+import { type Copies, hasOnlyMoved, settleRanges, speedOf, takeTimes } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
 
@@ -54,25 +54,31 @@ export function shareTimes(
   const regrouped = clipsElsewhere(clips);
   for (const { clip } of regrouped) delete clip.groupId;
   const before = new Map<string, Layer>();
-  const speeds = new Map<string, Speeds>();
   let wanted = new Map<string, Layer>();
   for (const level of levels) {
     wanted = new Map();
+    const given = new Map<string, Layer>();
+    const taken: { like: Layer; copies: Layer[] }[] = [];
     for (const clip of level ?? []) {
       const like = wantedTimes(clip.id);
       if (!like) continue;
-      limitSpeed(sides, like);
       wanted.set(clip.id, like);
       if (!isGroup(clip)) before.set(clip.id, { ...clip });
+      const [mine, theirs] = [1, 2].map((index) => clips[index]!.get(clip.id));
+      const other = like === mine ? theirs : like === theirs ? mine : undefined;
+      if (other && hasOnlyMoved(clip, like, other)) {
+        taken.push({ like, copies: [clip, other] });
+        continue;
+      }
+      const next = other ? timedCopy(like) : like;
+      limitSpeed(sides, next);
+      given.set(clip.id, next);
     }
-    if (wanted.size) for (const side of sides.toReversed()) giveGroupTimes(base, side, wanted);
-    for (const { id } of level ?? []) {
-      // Cuts that were shared have rounding errors of their own.
-      if (!wanted.has(id) && own[0]!.has(id)) continue;
-      const copies = clips.map((known) => known.get(id));
-      const isOwn = own.map((known) => known.has(id));
-      settleRanges({ clips: copies, speeds: speeds.get(id) ?? [1, 1, 1], isOwn }, 1 / base.fps);
-    }
+    // Cuts that were shared have rounding errors of their own.
+    const unsettled = (level ?? []).filter(({ id }) => given.has(id) || !own[0]!.has(id)).map(copiesOf);
+    if (given.size) for (const side of sides.toReversed()) giveGroupTimes(base, side, given);
+    for (const { like, copies } of taken) for (const clip of copies) takeTimes(clip, like);
+    for (const copies of unsettled) settleRanges(copies, 1 / base.fps);
   }
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
   // In one order of both sides' work only the clips of one of them were there before the other one moved what follows.
@@ -81,15 +87,24 @@ export function shareTimes(
   if (!goAlong(first!)) goAlong(second!);
   return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });
 
+  function copiesOf({ id }: Layer): Copies {
+    const copies = clips.map((known) => known.get(id));
+    const isInAll = copies.every((clip) => clip !== undefined);
+    return {
+      clips: copies,
+      speeds: isInAll ? (copies.map(speedOf) as [number, number, number]) : [1, 1, 1],
+      isOwn: own.map((known) => known.has(id)),
+    };
+  }
+
   function wantedTimes(id: string): Layer | null {
     const [b, l, r] = clips.map((known) => known.get(id));
     if (!b || !l || !r) return l || r ? movedAlong(b!, l ? 1 : 2) : null;
     const records = [b, l, r].map(timesOf);
-    speeds.set(id, [b, l, r].map(speedOf) as [number, number, number]);
     const [mine, theirs] = [1, 2].map((index) => projectEqual(records[0], records[index]));
     if (mine && theirs) return null;
-    if (mine && !isBack(b, 1)) return timedCopy(r);
-    return theirs && !isBack(b, 2) ? timedCopy(l) : both(b, l, r);
+    if (mine && !isBack(b, 1)) return r;
+    return theirs && !isBack(b, 2) ? l : both(b, l, r);
   }
 
   /** Whether an intro has moved a clip as far as others before it have moved it back. */

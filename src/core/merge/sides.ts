@@ -40,10 +40,9 @@ export function wholeCopy(project: Project): Project {
   const { layers, tracks, scenes, markers, ...rest } = absoluteEffectRanges(project);
   const fps = rest.fps ?? DEFAULT_CANVAS.fps;
   const clips = layers.map((clip) => {
-    // Records that get new keys later have no shape in common, and each look into them is slow.
-    const copy: Layer = { effects: undefined, ...timedCopy(clip) };
-    copy.timing = clipTiming(clip.timing, clip.video);
-    if (clip.effects) copy.effects = clip.effects.map(copyRange);
+    const { timing, video, effects } = clip;
+    const copy: Layer = { ...clip, timing: clipTiming(timing, video), effects: effects?.map(copyRange) };
+    if (video) copy.video = { ...video };
     return copy;
   });
   const contentEnd = Math.max(0, ...clips.map(({ timing }) => timing!.end ?? 0));

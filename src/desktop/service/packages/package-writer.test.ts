@@ -55,6 +55,19 @@ test('a changed document is appended; media stay where they are', async () => {
   );
 });
 
+test('saves take the place of earlier ones also beside a film that nobody can read', async () => {
+  await writePackage(target, film('first'));
+  const unread: PackageItem = { name: 'media/a.mp4', isKept: true };
+  const megabytes = 6;
+  for (const letter of 'abcdefghijkl') {
+    const document = data('project.vimbrel', letter.repeat(megabytes * 1024 * 1024));
+    await writePackage(target, [document, unread, medium('b.mp4')], { append: true });
+    expect(accepted()).toBe(true);
+  }
+  expect(await text('project.vimbrel')).toMatch(/^l+$/);
+  expect(statSync(target).size).toBeLessThan(5 * megabytes * 1024 * 1024);
+});
+
 test('a file with the longest name that a disk takes is written too', async () => {
   const name = `${'긴'.repeat(83)}a.vbrv`;
   target = join(folder, name);

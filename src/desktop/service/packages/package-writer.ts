@@ -94,17 +94,17 @@ export async function writePackage(
   const old = (options.incremental ?? true) ? await existingPackage(target) : null;
   const entries = await mapMedia(items, (item, index) => prepare(item, names[index]!, old));
   const planned = old ? await planReuse(target, old, entries) : writtenAnew<Prepared>('new-file');
-  // A new file would lack what nobody can read.
+  // A new file would lack what nobody can read. Where one is due the old one uses its room again instead.
   const keepsUnread = entries.some(({ item }) => 'isKept' in item);
   const plan: ReusePlan<Prepared> = keepsUnread ? { ...planned, reason: null } : planned;
-  const writing = { target, entries, old, options };
+  const writing = { target, entries, old, options, savesRoom: keepsUnread && planned.reason !== null };
   // A new file needs room for all of its media beside the old one, which may have most of them.
   const save = () =>
-    write({ ...writing, isShortOfRoom: true }, { ...plan, reason: null }).catch(async (error) => {
+    write({ ...writing, savesRoom: true }, { ...plan, reason: null }).catch(async (error) => {
       const freed = isDiskFull(error) && (await withoutUnused(writing).catch(() => null));
       if (!freed) throw error;
       const again = await planReuse(target, freed, entries);
-      return write({ ...writing, old: freed, isShortOfRoom: true }, { ...again, reason: null });
+      return write({ ...writing, old: freed, savesRoom: true }, { ...again, reason: null });
     });
   const canAppend = options.append && plan.reused.size > 0;
   if (canAppend && plan.reason !== null && !(await hasRoomFor(entries, target))) return save();
@@ -147,11 +147,11 @@ interface Writing {
   old: PackageDirectory | null;
   options: PackageOptions;
   /** What fits between the media and the last texts goes there, and all that follows leaves the file. */
-  isShortOfRoom?: boolean;
+  savesRoom?: boolean;
 }
 
 async function write(
-  { target, entries, old, options, isShortOfRoom }: Writing,
+  { target, entries, old, options, savesRoom }: Writing,
   plan: ReusePlan<Prepared>,
 ): Promise<PackageResult> {
   const { append = false, clone = cloneArchive, beforeCommit } = options;
@@ -168,7 +168,7 @@ async function write(
     }
     const { reused, outdated } = reason ? writtenAnew<Prepared>(reason) : plan;
     const size = reason ? 0 : old!.archiveSize;
-    const gap = appending && isShortOfRoom ? gapBehindMedia(old, reused.values()) : null;
+    const gap = appending && savesRoom ? gapBehindMedia(old, reused.values()) : null;
     const holes = () => (gap ? holesBefore(gap.start, old!) : []);
     const inGap =
       gap && arrange(entries, { start: gap.start, reused, outdated: gap.before(outdated), holes: holes() });

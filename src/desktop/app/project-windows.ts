@@ -12,7 +12,6 @@ import type { Area, Host, HostWindow } from '../host/host.ts';
 import type { AgentAnswer } from '../service/agent/agent-side.ts';
 import { type ProjectService, type ServiceOptions, startProjectService } from '../service/project-service.ts';
 import { errorMessage } from '../system/request-error.ts';
-import { openLine } from '../system/shell-words.ts';
 import { failureForPeople } from './failure-texts.ts';
 import { createLoadingWindow, type LoadingWindow, openCanceled } from './loading-window.ts';
 import type { Log } from './main-log.ts';
@@ -216,7 +215,6 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
         stageLegacy: true,
         origins: [host.originOf('vimbrel')],
         version: options.version,
-        reopen: openLine(root),
         supportFiles: options.supportFiles(),
         onProgress: (news) => loading.update(news),
         signal: loading.signal,

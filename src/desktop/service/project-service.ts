@@ -84,8 +84,6 @@ export interface ServiceOptions {
   port?: number;
   origins?: readonly string[];
   version?: string | null;
-  /** The command line that opens this project again. */
-  reopen?: string;
   supportFiles?: readonly SupportFile[];
   log?: (line: string) => void;
   /** The root of all cache folders. */
@@ -223,15 +221,16 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
   const cacheDir = join(cache, 'embeddings');
   const vectors = (file: string) => createEmbeddingStore({ root, cacheDir, file });
   const packer = createVectorPacker(queue.mutate, store.packArchive, log, archive !== null);
-  const serviceInfo: ServiceInfo = {
-    version: options.version ?? null,
+  const { version = null } = options;
+  const serviceInfo = (): ServiceInfo => ({
+    version,
     apiVersion: API_VERSION,
-    ...(archive && { storage: 'archive', projectFile: staged.sourceFile! }),
-  };
+    ...(archive && { storage: 'archive', projectFile: archive.source.path }),
+  });
   const service: Service = {
     ...{ root, storage, projectId, projectPath, source, cache, store, events, media, inside, log },
     packageFile: staged.packageFile,
-    ...{ version: serviceInfo.version, damagedMedia, renewedMedia: new Map(), lastSave: null },
+    ...{ version, damagedMedia, renewedMedia: new Map(), lastSave: null },
     mutate: queue.mutate,
     conflicts: createConflicts(events.announce),
     deletions: createAssetDeletionRequests({
@@ -250,7 +249,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
       ...{ root, projectPath, projectId, serviceInfo, log },
       clients: events.clients,
       announce: events.announce,
-      reopen: () => options.reopen ?? openLine(root),
+      reopen: () => openLine(source?.path ?? root),
       revision: store.revision,
       readProject: store.readProject,
       revisionText: (revision) => store.remembered(revision)?.toString() ?? null,

@@ -21,7 +21,7 @@ const USUAL_STEPS = [
 ];
 
 export function createAnswers(host: AgentHost, activeExport: () => AgentContext['activeExport']) {
-  const { root, projectId, projectPath, clients, serviceInfo } = host;
+  const { root, projectId, projectPath, clients } = host;
 
   function context(): AgentContext {
     const running = activeExport();
@@ -29,7 +29,7 @@ export function createAnswers(host: AgentHost, activeExport: () => AgentContext[
       projectId,
       workdir: root,
       projectFile: projectPath.slice(root.length + 1),
-      app: serviceInfo,
+      app: host.serviceInfo(),
       editor: { connected: clients.size === 1, connections: clients.size, open: host.reopen() },
       ...(running && { activeExport: running }),
     };

@@ -10,7 +10,7 @@ export interface AgentHost {
   root: string;
   projectPath: string;
   projectId: string;
-  serviceInfo: ServiceInfo;
+  serviceInfo(): ServiceInfo;
   clients: EventStream['clients'];
   announce: EventStream['announce'];
   /** The command line that opens this project again. */

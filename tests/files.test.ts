@@ -301,6 +301,48 @@ test('a folder opens without a file that it lacks, goes on naming it, and has it
   expect(await save(30)).toEqual(['cat.png', 'dog.png']);
 });
 
+test('a package opens though the disk fails at a picture of it, is not saved without that unasked, and has it again', async () => {
+  const page = await editor.open({ before });
+  await splitCat(page);
+  await page.keyboard.press('Control+s');
+  await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
+  const saved = await savedDocument(page, '새 프로젝트.vbrv');
+  await page.evaluate(async () => {
+    const disk = await navigator.storage.getDirectory();
+    const handle = await disk.getFileHandle('gone', { create: true });
+    const stream = await handle.createWritable();
+    await stream.write('unread');
+    await stream.close();
+    const unread = await handle.getFile();
+    await disk.removeEntry('gone');
+    const handles = FileSystemFileHandle.prototype;
+    const { getFile } = handles;
+    Object.assign(window, { chosen: '새 프로젝트.vbrv', isFailing: true });
+    handles.getFile = async function (this: FileSystemFileHandle) {
+      const file = await getFile.call(this);
+      if (this.name !== '새 프로젝트.vbrv' || !(window as { isFailing?: boolean }).isFailing) return file;
+      // Within the last picture, and not near the list of what the package holds.
+      const at = file.size - 100_000;
+      const { name, lastModified } = file;
+      const parts = [file.slice(0, at), unread, file.slice(at + unread.size)];
+      return new File(parts, name, { lastModified });
+    };
+  });
+  await page.keyboard.press('Control+o');
+  await says(page, '손상되었거나 없는 파일이 있습니다: ');
+  await showsClips(page, 3);
+  await endOutputAt(page, 60);
+  await page.keyboard.press('Control+s');
+  await answer(page, '취소');
+
+  await page.evaluate(() => Object.assign(window, { isFailing: false }));
+  expect(await savedDocument(page, '새 프로젝트.vbrv')).toBe(saved);
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => savedDocument(page, '새 프로젝트.vbrv'), PATIENT).not.toBe(saved);
+  const pictures = (document: string) => JSON.parse(document).layers.map(({ src }: { src: string }) => src);
+  expect(pictures(await savedDocument(page, '새 프로젝트.vbrv'))).toEqual(pictures(saved));
+});
+
 test('a document is saved under its own name, also where another film lies in its folder', async () => {
   const context = await editor.newContext();
   const openMovie = async () => {

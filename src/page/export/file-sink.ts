@@ -4,6 +4,7 @@ import { afterAwakeTime } from '#core/base/awake-time.ts';
 import { blobPieces } from '#core/formats/blob-chunks.ts';
 import { t } from '#core/language/i18n.ts';
 import type { OnProgress } from '../kit/work-panel.ts';
+import { isReadable } from '../media/kept-files.ts';
 import {
   copyTime,
   holdEntry,
@@ -111,6 +112,8 @@ export async function downloadSink(name: string, type: string, partBytes = PART_
 
 const isFull = (error: unknown) => (error as Error | null)?.name === 'QuotaExceededError';
 
+const isUnread = (error: unknown) => /^Not(?:Readable|Found)Error$/.test((error as Error | null)?.name ?? '');
+
 function unlessFull(error: unknown): null {
   if (!isFull(error)) throw error;
   return null;
@@ -182,6 +185,8 @@ export async function snapshotProjectFile(file: Blob, onProgress?: OnProgress): 
     rememberOrigin(staged.file, file);
     return staged.file;
   } catch (error) {
+    // A disk that fails at one film gives all others. They stay pieces of the file itself.
+    if (isUnread(error) && (await isReadable(file))) return file;
     if (!isFull(error)) throw error;
     const pieces: Blob[] = [];
     for (const piece of blobPieces(file)) pieces.push(new Blob([await piece.arrayBuffer()]));

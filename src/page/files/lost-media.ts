@@ -29,7 +29,7 @@ import {
   ownFile,
   uncoverFile,
 } from '../media/kept-files.ts';
-import { knownFile } from '../media/known-file.ts';
+import { isGone, knownFile } from '../media/known-file.ts';
 import { mapMedia } from '../media/media-tasks.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { readableFonts, renderAgentText } from '../media/text-pictures.ts';
@@ -195,6 +195,13 @@ export async function coverFiles(files: ReadonlyMap<string, Blob>, documents: Do
     covered.push(source);
   }
   return namesOf(covered, owners);
+}
+
+/** The same for those of an opened package that its disk doesn't give. */
+export async function coverGoneFiles(documents: Documents): Promise<void> {
+  const sources = [...backupMedia(documents as Project[]).keys()];
+  const files = sources.map((source) => [source, ownFile(source)!] as const);
+  await coverFiles(new Map(files.filter(([, file]) => isGone(file))), documents);
 }
 
 function tellReturned(sources: readonly string[], owners: ReadonlyMap<string, MediaItem>): void {

@@ -16,7 +16,8 @@ import { t } from '#core/language/i18n.ts';
 import { holdingMedia } from '#core/media/media-holds.ts';
 import { registerMedia, registerPacked } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
-import { goneFile, isGone } from '../media/known-file.ts';
+import { isReadable } from '../media/kept-files.ts';
+import { goneFile } from '../media/known-file.ts';
 import { markSaved } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
@@ -90,12 +91,15 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
   const paths = new Map<string, string>();
   const missing = new Map<string, Blob>();
 
-  /** One that is missing keeps its place, until somebody puts it back. */
+  /** One that is missing, or on a disk that fails, keeps its place until it is back. */
   async function register(path: string, { mayLack }: { mayLack: boolean }): Promise<void> {
     if (!path || sources.has(path) || !staysInside(path)) return;
     const file = await readFile(path, mayLack);
-    const source = isGone(file) ? registerMedia(file) : await registerPacked(file);
-    if (isGone(file)) missing.set(source, file);
+    const isThere = await isReadable(file);
+    // An undo step is left out without it.
+    if (!isThere && !mayLack) return;
+    const source = isThere ? await registerPacked(file) : registerMedia(file);
+    if (!isThere) missing.set(source, file);
     sources.set(path, source);
     linkPath(paths, source, path);
   }
@@ -114,7 +118,7 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
   return {
     /** Where each source lies in the folder. */
     paths,
-    /** What stands for the files that the folder lacks, by source. */
+    /** The files that the folder lacks or that can't be read, by source. */
     missing,
     register,
     has: (path: string) => sources.has(path),

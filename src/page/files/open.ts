@@ -5,6 +5,7 @@ import { isVimbrelFile, type StoredProject } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import { holdingMedia } from '#core/media/media-holds.ts';
+import type { Project } from '#core/records/project.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { control } from '../kit/elements.ts';
 import { runWork } from '../kit/work-panel.ts';
@@ -15,7 +16,7 @@ import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { completeSavedProject } from './complete-project.ts';
-import { damagedNote, lostFiles } from './lost-media.ts';
+import { coverGoneFiles, damagedNote, lostFiles } from './lost-media.ts';
 import { folderPicker, openProjectFolder } from './open-folder.ts';
 import { showProjectOpenGuide } from './open-guide.ts';
 import { rememberFile } from './outside-writes.ts';
@@ -110,6 +111,7 @@ async function openPackage(file: File, handle: FileSystemFileHandle | null): Pro
     }),
   );
   const document = await currentForm(await completeSavedProject(project), file.name);
+  await coverGoneFiles([document, ...(history?.entries ?? [])] as Partial<Project>[]);
   await openInstead(document, history && uncheckedHistory(history, completeSavedProject));
   for (const name of lostFiles()) damaged.add(name);
   const isCurrent = /\.vbrv$/i.test(file.name);

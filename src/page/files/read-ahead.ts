@@ -17,7 +17,7 @@ export function readAhead(file: Blob): ReadRange {
     return bytes;
   }
 
-  return async (at, length) => {
+  async function inBlocks(at: number, length: number): Promise<Uint8Array> {
     const first = Math.floor(at / BLOCK);
     const count = Math.ceil((at + length) / BLOCK) - first;
     const parts = await Promise.all(
@@ -27,5 +27,10 @@ export function readAhead(file: Blob): ReadRange {
       }),
     );
     return parts.length === 1 ? parts[0]! : joined(parts);
-  };
+  }
+
+  // A disk may fail at a neighbour alone.
+  const alone = async (at: number, length: number) =>
+    new Uint8Array(await file.slice(at, at + length).arrayBuffer());
+  return (at, length) => inBlocks(at, length).catch(() => alone(at, length));
 }

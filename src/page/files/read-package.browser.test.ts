@@ -3,11 +3,14 @@ import { mediaSource } from '#core/document/layer-record.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { crc32 } from '#core/formats/crc32.ts';
 import { craftZip } from '#core/formats/testing/craft-zip.ts';
+import { readZipDirectory } from '#core/formats/zip-reader.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { mediaBlob, sourceBlob } from '#core/media/media-store.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { checkMedia, decode } from '../media/decode.ts';
+import { knownFile } from '../media/known-file.ts';
 import { completeSavedProject } from './complete-project.ts';
+import { readAhead } from './read-ahead.ts';
 import { readVimbrelFile } from './read-package.ts';
 
 const noise = (size: number) => Uint8Array.from({ length: size }, (_, index) => (index * 31 + size) % 251);
@@ -42,6 +45,33 @@ test('media outlive the file that they were read from', async () => {
   await root.removeEntry(handle.name);
   const read = layers!.map(async ({ src }) => crc32(new Uint8Array(await mediaBlob(src!)!.arrayBuffer())));
   expect(await Promise.all(read)).toEqual(Object.values(sizes).map((bytes) => crc32(bytes)));
+});
+
+/** Bytes that a disk doesn't give. */
+async function unread(size: number): Promise<Blob> {
+  const root = await navigator.storage.getDirectory();
+  const handle = await root.getFileHandle(crypto.randomUUID(), { create: true });
+  await new Blob([noise(size)]).stream().pipeTo(await handle.createWritable());
+  const file = await handle.getFile();
+  await root.removeEntry(handle.name);
+  return file;
+}
+
+test('what a failing disk gives of a package is read, for who hears of the rest', async () => {
+  const whole = packageOf(sizes);
+  const { size, start } = (await readZipDirectory(readAhead(whole), whole.size)).get('b.png')!;
+  const file = new Blob([whole.slice(0, start + 9), await unread(99), whole.slice(start + 108)]);
+  const heard: string[] = [];
+  const open = (onDamaged?: (name: string) => void) =>
+    readVimbrelFile(file, { copyWith: snapshotProjectFile, ...(onDamaged && { onDamaged }) });
+  await expect(open()).rejects.toThrow();
+  const { layers } = await open((name) => heard.push(name));
+  expect(heard).toEqual(['b.png']);
+  const media = layers!.map(({ src }) => mediaBlob(src!)!);
+  expect(await knownFile(media[1]!)).toMatchObject({ size, crc: crc32(sizes['b.png']) });
+  for (const [index, name] of [[0, 'a.png'] as const, [2, 'c.mp4'] as const]) {
+    expect(crc32(new Uint8Array(await media[index]!.arrayBuffer())), name).toBe(crc32(sizes[name]));
+  }
 });
 
 test.each(['project.vimbrel', ...Object.keys(sizes)])('a damaged %s is refused', async (name) => {

@@ -30,9 +30,11 @@ import {
   zipEntryName,
 } from '#core/formats/zip-reader.ts';
 import { t } from '#core/language/i18n.ts';
-import { onMediaRelease, registerPacked } from '#core/media/media-store.ts';
+import { onMediaRelease, registerMedia, registerPacked } from '#core/media/media-store.ts';
 import { type OnProgress, unlessGivenUp } from '../kit/work-panel.ts';
 import { rememberTried, tryFilm, tryPicture } from '../media/decode.ts';
+import { isReadable, isReadableToItsEnd } from '../media/kept-files.ts';
+import { goneFile } from '../media/known-file.ts';
 import { fingerprintBlob, mapMedia, partChecksum, rememberChecksum } from '../media/media-tasks.ts';
 import { diskPart, removeWithMedia } from '../media/private-disk.ts';
 import { BLOCK, type ReadRange, readAhead } from './read-ahead.ts';
@@ -206,6 +208,11 @@ async function checkEntry(
   return inflated;
 }
 
+/** Whether the disk fails at a medium, and not at the whole file. */
+async function isBehindFault(file: Blob, { start, compressed }: PackedMedium): Promise<boolean> {
+  return !(await isReadableToItsEnd(file.slice(start, start + compressed))) && (await isReadable(file));
+}
+
 /** What is left of a damaged medium: the next save may write over the package. */
 async function inflateRest({ file }: Archive, medium: PackedMedium): Promise<Blob> {
   const { name, type, start, size, compressed } = medium;
@@ -281,9 +288,12 @@ async function loadMedia(
     check(medium).catch(async (error) => {
       const { name, method } = medium;
       if (!needed.has(name)) return null;
+      if (!onDamaged) throw error;
+      const isUnread = await isBehindFault(archive.file, medium);
       // The browser says so of a file that it can't read or copy.
-      if (!onDamaged || error instanceof DOMException) throw error;
+      if (error instanceof DOMException && !isUnread) throw error;
       onDamaged(name);
+      if (isUnread) return { ...medium, isUnread };
       const inflated = method === 0 ? null : await inflateRest(archive, medium);
       return { ...medium, inflated, isTried: false, crc: null };
     });
@@ -293,11 +303,16 @@ async function loadMedia(
   const checked = all.filter((medium) => medium !== null);
 
   const media = new Map<string, string>();
-  for (const { name, type, start, size, crc, inflated, isTried } of checked) {
-    const bytes = inflated ?? diskPart(file, type, start, start + size);
-    if (crc !== null) rememberChecksum(bytes, crc);
-    if (isTried) rememberTried(bytes);
-    const source = await registerPacked(bytes);
+  for (const medium of checked) {
+    const { name, type, start, size, crc } = medium;
+    let source: string;
+    if ('isUnread' in medium) source = registerMedia(goneFile({ type, size, crc: medium.crc }));
+    else {
+      const bytes = medium.inflated ?? diskPart(file, type, start, start + size);
+      if (crc !== null) rememberChecksum(bytes, crc);
+      if (medium.isTried) rememberTried(bytes);
+      source = await registerPacked(bytes);
+    }
     packedNames.set(source, name);
     media.set(name, source);
   }

@@ -5,6 +5,7 @@
 import { readZipDirectory } from '#core/formats/zip-reader.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
+import { isReadableToItsEnd } from '../media/kept-files.ts';
 import type { KnownFile } from '../media/known-file.ts';
 import { mapMedia, rememberChecksum } from '../media/media-tasks.ts';
 import { diskPart, removeWithMedia, reopenFile } from '../media/private-disk.ts';
@@ -101,7 +102,12 @@ async function inPackage(handle: FileSystemFileHandle | null, missing: Files): P
     name,
     start: starts.get(`${size} ${crc}`),
   }));
-  const present = parts.filter((part): part is Part => part.start !== undefined);
+  const listed = parts.filter((part): part is Part => part.start !== undefined);
+  // Its disk may not give what its directory lists.
+  const read = await mapMedia(listed, ({ name, start }) =>
+    isReadableToItsEnd(file.slice(start, start + missing.get(name)!.size!)),
+  );
+  const present = listed.filter((_, index) => read[index]);
   // The person may save over the file that they chose.
   return present.length ? takeParts(await snapshotProjectFile(file), present, missing) : [];
 }

@@ -21,11 +21,14 @@ async function movedFile(type: string): Promise<Blob> {
   return new Blob([file], { type });
 }
 
-test('a file counts as damaged when its bytes make no pictures, not when they only could not be read', async () => {
+test('a file counts as damaged when its bytes make no pictures or can not all be read, not when it only did not arrive', async () => {
   const types = ['video/mp4', 'image/png'];
-  const damaged = types.map((type) => registerMedia(new Blob(['no pictures'], { type })));
-  const moved = await Promise.all(types.map(async (type) => registerMedia(await movedFile(type))));
-  const layers = [...damaged, ...moved].map((src) => testClip(src, { src }));
+  const made = async (type: string) => {
+    const moved = await movedFile(type);
+    return [new Blob(['no pictures'], { type }), moved, new Blob(['a failing disk', moved], { type })];
+  };
+  const damaged = (await Promise.all(types.map(made))).flat().map(registerMedia);
+  const layers = [...damaged, '/nowhere.png', '/nowhere.mp4'].map((src) => testClip(src, { src }));
   expect(await damagedMedia({ layers })).toEqual(damaged);
 });
 

@@ -5,6 +5,7 @@ import type { Layer, Project, Rect, Size } from '#core/records/project.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { loadedImage } from '../kit/loaded-image.ts';
 import { inTurn } from './film-loading.ts';
+import { isReadableToItsEnd } from './kept-files.ts';
 import { mediaUrl } from './media-url.ts';
 import {
   createVideo,
@@ -135,15 +136,23 @@ export async function checkMedia(project: Pick<Project, 'layers'>): Promise<void
   await Promise.all(untried(project).map(tryMedium));
 }
 
-/** The media of the clips that can't be decoded, though their files are there. One that is only late isn't among them. */
+/**
+ * The media of the clips whose files can't be decoded, or not be read. One that is only late isn't among them, nor one that comes
+ * from elsewhere and may only not have arrived.
+ */
 export async function damagedMedia(project: ClipMedia): Promise<string[]> {
   const tried = untried(project).map((source) =>
     tryMedium(source).then(
       () => [],
-      (error) => (isDamaged(error) ? [source] : []),
+      async (error) => (isDamaged(error) || (await isBroken(source)) ? [source] : []),
     ),
   );
   return (await Promise.all(tried)).flat();
+}
+
+async function isBroken(source: string): Promise<boolean> {
+  const file = mediaBlob(source);
+  return file !== null && !(await isReadableToItsEnd(file));
 }
 
 interface ClipMedia {

@@ -124,12 +124,29 @@ function playCopies(source: string): void {
   for (const view of views) addresses.set(view, URL.createObjectURL(mediaBlob(view)!));
 }
 
+/** Files that a failing disk has given only in part. Their first byte tells nothing. */
+const broken = new WeakSet<Blob>();
+
 export async function isReadable(file: Blob): Promise<boolean> {
   if (isUnreadable(file)) return false;
+  if (broken.has(file)) return isReadableToItsEnd(file);
   try {
     await file.slice(0, 1).arrayBuffer();
     return true;
   } catch {
+    return false;
+  }
+}
+
+/** Reads all of it. */
+export async function isReadableToItsEnd(file: Blob): Promise<boolean> {
+  if (isUnreadable(file)) return false;
+  try {
+    await fingerprintBlob(file);
+    broken.delete(file);
+    return true;
+  } catch {
+    broken.add(file);
     return false;
   }
 }

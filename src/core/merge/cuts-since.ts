@@ -18,6 +18,8 @@ export interface Cut {
   /** What both parts show. */
   shown: Span;
   isGroup: boolean;
+  /** Whether the whole was a still itself. */
+  isOfStill: boolean;
   /** A still that was put between the two parts. */
   still?: Still;
   /** What the second part is called, which tells how often the clip was cut. */
@@ -26,7 +28,10 @@ export interface Cut {
   pause: number;
   /** The film with whose still a sound pauses. */
   film?: string;
-  /** The copy in which that film was moved away from the sound, which plays on there. */
+  /**
+   * The copy in which it doesn't pause: there that film was moved away from the sound, or what the still shows was taken out, and the
+   * gap closed.
+   */
   leftIn?: Project;
 }
 
@@ -49,6 +54,7 @@ export function cutsSince(base: Project, side: Project): Cut[] {
     const shown = { start: clipContent(first, seconds).start, end: clipContent(clip, seconds).end };
     const { name, nameCustom, autoName } = clip;
     const names = definedOnly({ name, nameCustom, autoName });
+    const isOfStill = isHeld(before.get(whole) ?? first);
     if (stills.includes(clip)) {
       const isFollowed = parts.some(
         (part) =>
@@ -64,6 +70,7 @@ export function cutsSince(base: Project, side: Project): Cut[] {
           from,
           shown,
           isGroup: false,
+          isOfStill,
           names,
           still,
           pause: still.duration,
@@ -82,6 +89,7 @@ export function cutsSince(base: Project, side: Project): Cut[] {
         from,
         shown,
         isGroup: isGroup(clip),
+        isOfStill,
         names,
         ...(still && { still }),
         ...paused,
@@ -90,7 +98,7 @@ export function cutsSince(base: Project, side: Project): Cut[] {
   });
 }
 
-/** Notes which sounds the other side has left behind. */
+/** Notes what doesn't pause on the other side. */
 export function noteLeft(cuts: readonly Cut[], base: Project, other: Project): void {
   const wayOfClip = (id: string) => {
     const [was, is] = [base, other].map((project) => {
@@ -101,8 +109,24 @@ export function noteLeft(cuts: readonly Cut[], base: Project, other: Project): v
   };
   for (const one of cuts) {
     const way = one.film ? wayOfClip(one.film) : 0;
-    if (!isSameWay(way, 0) && !isSameWay(way, wayOfClip(one.whole))) one.leftIn = other;
+    const isBehind = !isSameWay(way, 0) && !isSameWay(way, wayOfClip(one.whole));
+    if (isBehind || (one.pause && isClosedAt(one, base, other))) one.leftIn = other;
   }
+}
+
+/** Whether one side has taken out what a clip showed at a cut, and closed the gap. */
+function isClosedAt({ whole, from }: Cut, base: Project, side: Project): boolean {
+  const old = base.layers.find(({ id }) => id === whole);
+  if (!old) return false;
+  const was = timesIn(old, base);
+  const parts = side.layers.filter((clip) => familyOf(clip) === whole).map((clip) => timesIn(clip, side));
+  parts.sort((a, b) => a.span.start - b.span.start);
+  const place = parts.findIndex((part) => part.from > from - SAME_TIME);
+  const [last, next] = [parts[place - 1], parts[place]];
+  const shown = !last ? was.from : isHeld(last.clip) ? last.from : last.to;
+  if (!next || shown > from + SAME_TIME) return false;
+  const [gone, gap] = [next.from - shown, next.span.start - (last?.span.end ?? was.span.start)];
+  return gone > SAME_TIME && gap < gone / was.rate / 2;
 }
 
 /** How long a sound has paused before one of its parts: it plays the same second of a film as the still shows. */
@@ -133,6 +157,9 @@ function stillOf(clip: Layer, side: Project): Still {
 /** The clip from which this one was cut. A picture that was trimmed at its start is a part of itself. */
 export const wholeOf = ({ id, partOf }: Layer): string | undefined =>
   partOf?.clip === id ? undefined : partOf?.clip;
+
+/** The clip that one or its parts were at first. */
+export const familyOf = ({ id, partOf }: Layer): string => partOf?.clip ?? id;
 
 /** Whether a clip is the still of a film. */
 export const isHeld = ({ video }: Layer) => video?.freeze !== undefined;

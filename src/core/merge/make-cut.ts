@@ -20,8 +20,7 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
   if (project.layers.some(({ id }) => id === part || id === still?.id)) return true;
   const family = partsOf(project, whole);
   if (!family.length) return false;
-  const playing = family.filter((clip) => !isHeld(clip));
-  const pieces = playing.length ? playing : family;
+  const pieces = family.filter((clip) => cut.isOfStill || !isHeld(clip));
   const seconds = projectSeconds(project);
   if (cut.isGroup) growOver(pieces, cut, seconds);
   const piece = pieces.find((clip) => {
@@ -46,11 +45,21 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
     // At another speed it may lie between two frames.
     const frame = nearestFrame(time, project.fps) / project.fps;
     cutAt(project, piece, Math.abs(frame - time) < SAME_TIME ? frame : time, cut);
-    Object.assign(project.layers.find(({ id }) => id === part)!, cut.names);
+    const [first, next] = [piece.id, part].map((id) => project.layers.find((clip) => clip.id === id)!);
+    Object.assign(next!, cut.names);
+    joinAt(first!, next!, from);
   } catch {
     // It has become too short to be cut.
   }
   return true;
+}
+
+/** Sums have rounding errors, and would look like a change of whoever has made the cut. */
+function joinAt({ video: shown }: Layer, { partOf, video }: Layer, from: number): void {
+  if (partOf) partOf.from = from;
+  if (!shown || !video || video.freeze !== undefined) return;
+  if (video.reverse) shown.start = video.end = video.duration - from;
+  else shown.end = video.start = from;
 }
 
 /** A group may have been cut where it had grown before, or where the other side's has got shorter with its clips. */
@@ -95,6 +104,7 @@ function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
   if (still) {
     const ids = { holdId: still.id, rightId: part };
     const [left, hold, right] = cutWithStill(project, clip, time, still.duration, ids);
+    Object.assign(hold, cut.names);
     Object.assign(hold.video!, still.picture);
     hold.partOf = partAt(clip, from);
     followSplit(project, left, hold);

@@ -325,6 +325,41 @@ test('what one puts into a hidden group is hidden when the other one dissolves t
   expect(changedFrame(edited(hidden, remove('group')), savable(project))).toBeUndefined();
 });
 
+test.each<[string, Edit, Edit]>([
+  [
+    'the beginning of a film',
+    freeze('film', 1),
+    both(cut('film', 2, 'rest'), remove('film'), move('rest', -2), move('next', -2)),
+  ],
+  [
+    'all behind another still',
+    both(freeze('film', 1), freeze('hold-rest', 3, 'pause')),
+    both(freeze('film', 1, 'theirs'), remove('theirs-rest'), move('next', -3)),
+  ],
+  [
+    'all but a still',
+    freeze('film', 1),
+    both(
+      freeze('film', 2, 'theirs'),
+      remove('film'),
+      remove('theirs-rest'),
+      move('theirs', -2),
+      move('next', -4),
+    ),
+  ],
+])('a still pushes nothing where the other side has cut out its place: %s', (_, still, cutOut) => {
+  const base = film();
+  const [held, closed] = [edited(base, still), edited(base, cutOut)];
+  for (const [local, remote] of [
+    [held, closed],
+    [closed, held],
+  ] as const) {
+    const { project, conflicts } = mergeDocuments(base, local, remote);
+    expect(conflicts).toEqual([]);
+    expect(changedFrame(closed, savable(project))).toBeUndefined();
+  }
+});
+
 test('who moves a clip moves all of its parts', () => {
   const base = film();
   const [local, remote] = [edited(base, cut('film', 2, 'rest')), edited(base, move('film', 9))];

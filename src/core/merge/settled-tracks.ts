@@ -7,6 +7,7 @@ import { clipSpan, growProject, leastOverlap, projectSeconds } from '../clips/ti
 import { isGroup } from '../document/group-model.ts';
 import { switchOffMembers } from '../edits/groups/group-levels.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
+import { familyOf } from './cuts-since.ts';
 import { byId, namedEnd } from './sides.ts';
 
 /** The clips of one track that lie on one another, by the names of both. */
@@ -24,11 +25,7 @@ export function overlapsIn(projects: readonly Project[]): Set<string> {
 }
 
 /** A part lies on what the whole has lain on. */
-const pairOf = (...clips: [Layer, Layer]) =>
-  clips
-    .map(({ id, partOf }) => partOf?.clip ?? id)
-    .sort()
-    .join(' ');
+const pairOf = (...clips: [Layer, Layer]) => clips.map(familyOf).sort().join(' ');
 
 /** Visits the clips of a track in the order of time, each with those on which it lies among them that have stayed there. */
 function inOrder(

@@ -6,8 +6,8 @@ import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipStart } from '../clips/clips.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
-import type { Conflict, Layer, Project } from '../records/project.ts';
-import { wholeOf } from './cuts-since.ts';
+import type { Conflict, Layer } from '../records/project.ts';
+import { familyOf } from './cuts-since.ts';
 import { giveGroupTimes } from './faster-groups.ts';
 import { limitSpeed } from './given-times.ts';
 import { dropGrowth, type GroupEdges } from './group-lengths.ts';
@@ -158,10 +158,11 @@ export function shareTimes(
     return isSameWay(wayOf(timesIn(was, base), timesIn(is, sides[index]!)), way);
   }
 
-  /** Whether something was put into a clip of which the other side has left nothing. */
-  function isOfDeleted(id: string, other: Project): boolean {
-    const whole = clips.flatMap((known) => (known.has(id) ? (wholeOf(known.get(id)!) ?? []) : []))[0];
-    return whole !== undefined && !other.layers.some((clip) => [clip.id, clip.partOf?.clip].includes(whole));
+  /** Whether a still was put where the other side has taken something out of the film, and closed the gap. */
+  function isClosed(still: Push, index: 1 | 2, pushes: readonly Push[]): boolean {
+    const familyIn = ({ id }: Push) => clips.flatMap((known) => known.get(id) ?? []).map(familyOf)[0];
+    if (still.way < 0 || clips[index]!.has(still.id)) return false;
+    return pushes.some((push) => push.way < 0 && familyIn(push) === familyIn(still));
   }
 
   /** Whether one side has pushed a clip, and done nothing else to it. */
@@ -202,7 +203,9 @@ export function shareTimes(
       const rest = ways[index]! - sumOf(pushes);
       return isSameWay(rest, 0) ? 0 : rest;
     });
-    const left = all.map((pushes, index) => pushes.filter(({ id }) => !isOfDeleted(id, sides[2 - index]!)));
+    const left = all.map((pushes, index) =>
+      pushes.filter((push) => !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!)),
+    );
     const pushes = new Map([...left[1]!, ...left[0]!].map(({ id, way }) => [id, way]));
     for (const push of all[0]) {
       const { id } = push;

@@ -4,6 +4,7 @@ import { SAME_TIME } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { joinedSpan } from '../effects/transition.ts';
 import type { Layer, Project } from '../records/project.ts';
+import { familyOf } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { timesIn, wayOf } from './joined-times.ts';
 import { byId } from './sides.ts';
@@ -27,7 +28,7 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     const from = clips.get(transitionIn?.from ?? '');
     const old = before.get(id);
     if (!from || projectEqual(old?.transitionIn, transitionIn)) return [];
-    const whole = wholeOf(from);
+    const whole = familyOf(from);
     if (before.has(whole) && !partsOf(other, whole).length) return [];
     const way = old ? wayOf(timesIn(old, base), timesIn(clip, side)) : 0;
     const overlap = joinedSpan(side, from).end - clipStart(clip);
@@ -70,11 +71,9 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
   }
 }
 
-const wholeOf = ({ id, partOf }: Layer) => partOf?.clip ?? id;
-
 /** The parts of a clip in the order of time. */
 function partsOf({ layers }: Project, whole: string): Layer[] {
-  const parts = layers.filter((clip) => wholeOf(clip) === whole);
+  const parts = layers.filter((clip) => familyOf(clip) === whole);
   return parts.sort((a, b) => clipStart(a) - clipStart(b));
 }
 

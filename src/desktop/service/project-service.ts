@@ -64,6 +64,8 @@ export const APP_ORIGIN = 'app://vimbrel';
 
 const DOCUMENT_POLL_MS = 500;
 const FOLDER_POLL_MS = 1000;
+/** On macOS a look for a file that has moved starts a program. */
+const SOURCE_POLL_MS = 3000;
 const PING_MS = 20_000;
 const VECTOR_PACK_MS = 3000;
 
@@ -461,7 +463,7 @@ function startTimers(service: Service, onMoved: () => void): NodeJS.Timeout[] {
   };
   const timers = [
     every(DOCUMENT_POLL_MS, pollDocument),
-    every(FOLDER_POLL_MS, pollSource),
+    every(SOURCE_POLL_MS, pollSource),
     setInterval(events.ping, PING_MS),
   ];
   if (storage === 'folder') {

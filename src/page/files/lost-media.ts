@@ -118,7 +118,7 @@ export function fileIsBack(source: string): void {
 /**
  * Finds the files of these documents that can't be read, and shows something else for those that are nowhere. Resolves with
  * what people call these. What was lost before and can be read again comes back. `trustCopies` spares the reading of files
- * that the browser has a copy of.
+ * that the browser has a copy of, and of those that were lost before.
  */
 export async function replaceLostFiles(
   documents: Documents,
@@ -129,6 +129,8 @@ export async function replaceLostFiles(
   const copies = new Set(trustCopies ? await keptNames().catch(() => []) : []);
   let hasChanged = false;
   const unread = await mapMedia(sources, async (source) => {
+    // Reading one on a failing disk takes its time.
+    if (trustCopies && isCovered(source)) return [];
     const file = ownFile(source)!;
     if (copies.has(keptName(source)) || (await isReadable(file))) return [];
     if (!(await findAgain(source))) return [[source, file] as const];

@@ -82,7 +82,7 @@ async function inFolder({ folder, paths }: ProjectPlace, missing: Files): Promis
       () => null,
     );
     // Nobody has seen one that was missing when the folder was opened.
-    const isIt = file && file.size === (known.size ?? file.size);
+    const isIt = file && file.size === (known.size ?? file.size) && (await isReadableToItsEnd(file));
     return isIt ? [[name, file.slice(0, file.size, known.type)]] : [];
   });
   return found.flat();

@@ -43,6 +43,17 @@ test('of a photo that another program writes over while it is copied no piece is
   expect(mediaBlob(source)).toBe(file);
 });
 
+test('a photo that a failing disk gives only in part is passed over, and the others are copied', async () => {
+  const disk = await navigator.storage.getDirectory();
+  const { file: gone } = await photo('sea');
+  const broken = new Blob(['a ship on the ', gone]);
+  await disk.removeEntry(gone.name);
+  const files = new Map([broken, new Blob(['beach'])].map((file) => [registerMedia(file), file]));
+  await keepFiles(files);
+  expect(await keptNames()).toEqual([[...files.keys()][1]]);
+  expect(await isReadable(broken)).toBe(false);
+});
+
 test('a copy that was made as the person was about to leave is used only if it is whole', async () => {
   const found: string[] = [];
   for (const copied of ['sea', 'a s']) {

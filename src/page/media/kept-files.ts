@@ -8,7 +8,7 @@ import { isVideoSource } from '#core/clips/playback.ts';
 import { knownMedia, mediaBlob, onMediaRelease, replaceMedia, soundOf } from '#core/media/media-store.ts';
 import { change, onDatabaseLoss, read } from './editor-database.ts';
 import { goneFile, isGone, knownFile } from './known-file.ts';
-import { fingerprintBlob, mapMedia, passFingerprint } from './media-tasks.ts';
+import { fingerprintBlob, isBroken, mapMedia, passFingerprint } from './media-tasks.ts';
 import { originOf, removeWithMedia } from './private-disk.ts';
 
 /** What the copy of a source that came out of the database is called there. Other copies bear their source's name. */
@@ -124,12 +124,10 @@ function playCopies(source: string): void {
   for (const view of views) addresses.set(view, URL.createObjectURL(mediaBlob(view)!));
 }
 
-/** Files that a failing disk has given only in part. Their first byte tells nothing. */
-const broken = new WeakSet<Blob>();
-
 export async function isReadable(file: Blob): Promise<boolean> {
   if (isUnreadable(file)) return false;
-  if (broken.has(file)) return isReadableToItsEnd(file);
+  // The first byte tells nothing of one that a failing disk has given only in part.
+  if (isBroken(file)) return isReadableToItsEnd(file);
   try {
     await file.slice(0, 1).arrayBuffer();
     return true;
@@ -143,10 +141,8 @@ export async function isReadableToItsEnd(file: Blob): Promise<boolean> {
   if (isUnreadable(file)) return false;
   try {
     await fingerprintBlob(file);
-    broken.delete(file);
     return true;
   } catch {
-    broken.add(file);
     return false;
   }
 }
@@ -198,7 +194,8 @@ async function keep(name: string, file: Blob): Promise<void> {
   try {
     await put(name, await loose(file));
   } catch (error) {
-    if (await isReadable(file)) throw error;
+    const isFull = (error as Error | null)?.name === 'QuotaExceededError';
+    if (await (isFull ? isReadable(file) : isReadableToItsEnd(file))) throw error;
     return;
   }
   // Written over while it was copied: the copy holds pieces of both.

@@ -34,6 +34,9 @@ interface Slot {
 }
 
 const fingerprints = new WeakMap<Blob, Promise<Fingerprint>>();
+/** Files that a disk has not given to their end. */
+const broken = new WeakSet<Blob>();
+export const isBroken = (file: Blob): boolean => broken.has(file);
 const slots = new Set<Slot>();
 const waiting: Task[] = [];
 /** Once a worker broke, this page reads its files itself. */
@@ -55,7 +58,13 @@ export function fingerprintBlob(file: Blob): Promise<Fingerprint> {
   if (!known) {
     known = fingerprint(file);
     fingerprints.set(file, known);
-    known.catch(() => fingerprints.delete(file));
+    known.then(
+      () => broken.delete(file),
+      () => {
+        fingerprints.delete(file);
+        broken.add(file);
+      },
+    );
   }
   return known;
 }

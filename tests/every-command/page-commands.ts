@@ -37,8 +37,14 @@ export function findCommands(): void {
     edge: '.layer-range .time-handle',
     'effect edge': '.timeline-bar:not(.layer-range) .time-handle',
     divider: '[role=separator]',
+    'scene edge': '[data-scene-edge]',
+    'key frame': '.kf-dot',
+    'sound curve': '.envelope-point, .envelope-bend, .envelope-hit',
     handle:
       '.placement.selected, #canvas :is([data-corner], [data-pinned-corner], [data-motion-handle], [data-pin])',
+    guide:
+      '#stage :is([data-mgrab], [data-rknob], [data-rotclip], [data-zcorner], [data-focus-handle], [data-focus-motion], ' +
+      '[data-lamp-id])',
   };
   const areas = {
     menubar: '.menubar',
@@ -111,7 +117,7 @@ export function findCommands(): void {
 
   function wayOf(element: Element): Way {
     if (element.localName === 'canvas') return 'drag';
-    if (element.localName === 'select') return 'choose';
+    if (element.matches('select, [type=color]')) return 'choose';
     if (element.matches('[type=number], [type=range]')) return 'raise';
     return element.matches('textarea, [type=text]') ? 'fill' : 'click';
   }
@@ -128,17 +134,19 @@ export function findCommands(): void {
     );
     const moved = (['clip', 'effect', 'scene', 'marker'] as const).flatMap((kind) =>
       all(things[kind]).flatMap((element) =>
-        (['drag', 'drag back', 'drag down'] as const).map(
+        (['drag', 'drag back', 'drag down', 'double-click'] as const).map(
           (way): Found => [way, withMedia(kind, element), element],
         ),
       ),
     );
     const pulled = Object.entries(handles).flatMap(([kind, selector]) =>
       all(selector).flatMap((element) =>
-        (['drag', 'drag back'] as const).map((way): Found => [way, kind, element]),
+        (['drag', 'drag back', 'right-click', 'double-click'] as const).map(
+          (way): Found => [way, kind, element],
+        ),
       ),
     );
-    const controls = all('button, select, input:not([type=file], [type=search], [type=text])')
+    const controls = all('button, select, textarea, input:not([type=file], [type=search])')
       .filter((element) => !element.matches(otherwise))
       .flatMap((element) => {
         const area = Object.entries(areas).find(([, selector]) => element.closest(selector));
@@ -157,13 +165,19 @@ export function findCommands(): void {
     });
   }
 
-  /** The browser's own lists take no input, so their next entry is set. */
-  function chooseNext(list: HTMLSelectElement): void {
-    const entries = [...list.options].filter((entry) => !entry.disabled && !entry.hidden);
-    const next = entries[(entries.indexOf(list.selectedOptions[0]!) + 1) % entries.length];
-    if (!next) return;
-    list.value = next.value;
-    for (const type of ['input', 'change']) list.dispatchEvent(new Event(type, { bubbles: true }));
+  const COLORS = ['#3377aa', '#ffcc00'];
+  function valuesOf(control: HTMLSelectElement | HTMLInputElement): string[] {
+    if (!('options' in control)) return COLORS;
+    return [...control.options].filter((entry) => !entry.disabled && !entry.hidden).map(({ value }) => value);
+  }
+
+  /** The browser's own lists and colour pickers take no input, so their next value is set. */
+  function chooseNext(control: HTMLSelectElement | HTMLInputElement): void {
+    const values = valuesOf(control);
+    const next = values[(values.indexOf(control.value) + 1) % values.length];
+    if (next === undefined) return;
+    control.value = next;
+    for (const type of ['input', 'change']) control.dispatchEvent(new Event(type, { bubbles: true }));
   }
 
   const commands: PageCommands = {
@@ -182,7 +196,7 @@ export function findCommands(): void {
     },
     place(index) {
       const [way, , element] = found[index]!;
-      if (way === 'choose') chooseNext(element as HTMLSelectElement);
+      if (way === 'choose') chooseNext(element as HTMLInputElement);
       element.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' });
       const { left, top, width, height } = element.getBoundingClientRect();
       const from = Math.max(left, 0);

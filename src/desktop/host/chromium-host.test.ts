@@ -8,6 +8,7 @@ import { createChromiumHost } from './chromium-host.ts';
 import type { ChromiumWindow } from './chromium-window.ts';
 import { findChromium } from './find-chromium.mjs';
 import type { Asker, Dialogs, Host, HostApplication, HostWindow } from './host.ts';
+import { serveLoopback } from './loopback-server.ts';
 import { BINDING } from './page-script.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'host-'));
@@ -416,6 +417,23 @@ test('a page saves also while the host can remember nothing', async () => {
   saveFile.mockResolvedValue(join(folder, 'elsewhere.mp4'));
   expect(await window.evaluate('showSaveFilePicker().then(({ name }) => name)')).toBe('elsewhere.mp4');
   rmSync(memory, { recursive: true });
+});
+
+test('pages find what they stored again once the port that was taken meanwhile is free', async () => {
+  const own = join(folder, 'ports');
+  const originWhile = async (taken: number) => {
+    const other = taken ? await serveLoopback(async () => new Response(), taken) : null;
+    const next = await createChromiumHost({ program: findChromium()!, folder: own, headless: true });
+    const origin = next.originOf('vimbrel');
+    await next.stop();
+    await other?.close();
+    return origin;
+  };
+  const first = await originWhile(0);
+  const second = await originWhile(Number(new URL(first).port));
+  expect(second).not.toBe(first);
+  expect(await originWhile(0)).toBe(first);
+  expect(await originWhile(Number(new URL(first).port))).toBe(second);
 });
 
 test('a picture of a part of the page', async () => {

@@ -65,12 +65,12 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
   let isStopping = false;
   let lastWindow = 0;
 
-  const server = await listen(memory.port, (request) =>
+  const server = await listen(memory.ports.length ? memory.ports : [USUAL_PORT], (request) =>
     respondToPage(application, addresses, files, request),
   );
   const addresses = pageAddresses(server.port);
   const origins = ['vimbrel', 'desktop'].map(addresses.originOf);
-  memory.store({ port: server.port });
+  memory.store({ ports: [...new Set([...memory.ports, server.port])] });
 
   /** A browser that has ended is started again for the next window. */
   function running(): Promise<ChromiumProcess> {
@@ -267,38 +267,42 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
   };
 }
 
-/** On the remembered port where that is free: what pages store belongs to their origin, and so to the port. */
+/** On the first of these ports that is free, else on another one. */
 async function listen(
-  port: number,
+  [port = 0, ...others]: readonly number[],
   respond: (request: Request) => Promise<Response>,
 ): Promise<LoopbackServer> {
   try {
     return await serveLoopback(respond, port);
   } catch (error) {
-    if (errorCode(error) !== 'EADDRINUSE') throw error;
-    return serveLoopback(respond);
+    if (!port || errorCode(error) !== 'EADDRINUSE') throw error;
+    return listen(others, respond);
   }
 }
 
 interface Memory {
   /** An earlier run has left it. */
   readonly isKnown: boolean;
-  port: number;
+  /**
+   * What pages store belongs to their origin, and so to the port. Another one only stands in while somebody else has the first.
+   */
+  ports: readonly number[];
   screen: ScreenArea;
   /** The folder that the person saved into last; empty before the first time. */
   saveFolder: string;
-  store(news: Partial<Pick<Memory, 'port' | 'screen' | 'saveFolder'>>): void;
+  store(news: Partial<Pick<Memory, 'ports' | 'screen' | 'saveFolder'>>): void;
 }
 
 function openMemory(folder: string): Memory {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const file = join(folder, 'host.json');
-  const { port, screen, saveFolder } = readMemory(file);
+  // Earlier versions knew one port.
+  const { port, ports = [port], screen, saveFolder } = readMemory(file);
   const isArea =
     isRecord(screen) && ['left', 'top', 'width', 'height'].every((key) => Number.isInteger(screen[key]));
   const memory: Memory = {
     isKnown: isArea,
-    port: isIntegerIn(port, 1024, 65_535) ? port : USUAL_PORT,
+    ports: Array.isArray(ports) ? ports.filter((known) => isIntegerIn(known, 1024, 65_535)) : [],
     screen: isArea ? (screen as unknown as ScreenArea) : USUAL_SCREEN,
     saveFolder: typeof saveFolder === 'string' ? saveFolder : '',
     store(news) {

@@ -165,14 +165,14 @@ test('who leaves while a number is typed is asked first, and finds it in the bac
   expect(await again.inputValue('#x')).toBe('123');
 });
 
-const tripNow = (page: Page) =>
-  page.evaluate(async () => {
-    const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('Trip');
+const tripNow = (page: Page, called = 'Trip') =>
+  page.evaluate(async (wanted) => {
+    const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle(wanted);
     const names: string[] = [];
     for await (const name of folder.keys()) names.push(name);
     const document = await (await folder.getFileHandle('project.vimbrel')).getFile();
     return { names: names.sort(), saved: JSON.parse(await document.text()) };
-  });
+  }, called);
 
 test('a folder is opened through its document, and saving leaves its media alone', async () => {
   const page = await editor.open({ before });
@@ -299,6 +299,29 @@ test('a folder opens without a file that it lacks, goes on naming it, and has it
   await page.evaluate(() => void window.dispatchEvent(new Event('focus')));
   await says(page, '제자리로 돌아왔습니다: dog');
   expect(await save(30)).toEqual(['cat.png', 'dog.png']);
+
+  // Another program gives the folder another name.
+  await page.evaluate(async () => {
+    type Movable = FileSystemHandle & { move(folder: FileSystemDirectoryHandle): Promise<void> };
+    const disk = await navigator.storage.getDirectory();
+    const [before, after] = await Promise.all(
+      ['Trip', 'Trip 2'].map((name) => disk.getDirectoryHandle(name, { create: true })),
+    );
+    const files: FileSystemHandle[] = [];
+    for await (const file of before!.values()) files.push(file);
+    for (const file of files) await (file as Movable).move(after!);
+    await disk.removeEntry('Trip');
+    Object.assign(window, { chosenFolder: 'Trip 2' });
+  });
+  await endOutputAt(page, 15);
+  await page.keyboard.press('Control+s');
+  await answer(page, '폴더 다시 선택…');
+  await expect
+    .poll(async () => (await tripNow(page, 'Trip 2')).saved, PATIENT)
+    .toMatchObject({
+      output: { end: 0.5 },
+      layers: ['cat.png', 'dog.png', 'bark.wav'].map((src) => ({ src })),
+    });
 });
 
 test('a package opens though the disk fails at a picture of it, is not saved without that unasked, and has it again', async () => {

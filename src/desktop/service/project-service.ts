@@ -42,7 +42,7 @@ import { readMarker } from './packages/source-marker.ts';
 import { dropLeftovers, type Storage, stageProject } from './packages/staging.ts';
 import { makeStandIns } from './packages/stand-ins.ts';
 import type { UnpackProgress } from './packages/unpacking.ts';
-import { isAt, occupy, passOn, placeForCopy } from './packages/work-copies.ts';
+import { occupy, passOn, placeForCopy } from './packages/work-copies.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { copyRecords, dropRecords } from './project-records.ts';
 import { type Archive, createProjectStore } from './project-store.ts';
@@ -327,7 +327,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
       await copyRecords(cache, projectId, basename(copy));
     },
     async giveWay(successor) {
-      if (!archive || (await isAt(staged.sourceFile!))) return;
+      if (!archive) return;
       await passOn(root, { cache, successor: successor.root });
       await dropRecords(cache, projectId);
     },

@@ -23,35 +23,17 @@ import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { coverFiles, damagedNote, lostFiles } from './lost-media.ts';
 import { rememberFile } from './outside-writes.ts';
-import { fileInFolder, selectedProjectDocument } from './project-open.ts';
+import { chooseFolder, fileInFolder, selectedProjectDocument } from './project-open.ts';
 import { linkPath } from './project-place.ts';
 import { openInstead, type UncheckedDocument, uncheckedHistory } from './replace-project.ts';
-
-type FolderPicker = (options: {
-  id: string;
-  mode: 'readwrite';
-  startIn?: FileSystemHandle;
-}) => Promise<FileSystemDirectoryHandle>;
-
-/** Undefined where pages can't open folders. */
-export function folderPicker(): FolderPicker | undefined {
-  const { showDirectoryPicker } = window as { showDirectoryPicker?: FolderPicker };
-  return showDirectoryPicker?.bind(window);
-}
 
 /**
  * Asks for the folder that holds the chosen document. False when the person calls it off; rejects with a reason for them
  * when it is another folder.
  */
 export async function openProjectFolder(file: File, handle: FileSystemFileHandle | null): Promise<boolean> {
-  let folder: FileSystemDirectoryHandle;
-  try {
-    const options = { id: 'vimbrel-project', mode: 'readwrite' as const, ...(handle && { startIn: handle }) };
-    folder = await folderPicker()!(options);
-  } catch (error) {
-    if ((error as Error).name === 'AbortError') return false;
-    throw error;
-  }
+  const folder = await chooseFolder(handle);
+  if (!folder) return false;
   try {
     await holdingMedia(() => openFrom(folder, file));
   } catch (error) {

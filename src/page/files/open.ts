@@ -17,10 +17,10 @@ import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { completeSavedProject } from './complete-project.ts';
 import { coverGoneFiles, damagedNote, lostFiles } from './lost-media.ts';
-import { folderPicker, openProjectFolder } from './open-folder.ts';
+import { openProjectFolder } from './open-folder.ts';
 import { showProjectOpenGuide } from './open-guide.ts';
 import { rememberFile } from './outside-writes.ts';
-import { projectFileKind } from './project-open.ts';
+import { canOpenFolders, projectFileKind } from './project-open.ts';
 import { readVimbrelFile } from './read-package.ts';
 import {
   mayReplaceProject,
@@ -94,7 +94,7 @@ function showFolderGuide(file: File, handle: FileSystemFileHandle | null): void 
   showProjectOpenGuide({
     fileName: file.name,
     needsFolder: true,
-    ...(folderPicker() && { connectFolder: () => openProjectFolder(file, handle) }),
+    ...(canOpenFolders() && { connectFolder: () => openProjectFolder(file, handle) }),
   });
 }
 

@@ -2,6 +2,29 @@
 import type { StoredProject } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 
+type FolderPicker = (options: {
+  id: string;
+  mode: 'readwrite';
+  startIn?: FileSystemHandle;
+}) => Promise<FileSystemDirectoryHandle>;
+
+const folderPicker = () => (window as { showDirectoryPicker?: FolderPicker }).showDirectoryPicker;
+
+export const canOpenFolders = () => folderPicker() !== undefined;
+
+/** Null when the person calls it off. */
+export async function chooseFolder(
+  startIn: FileSystemHandle | null = null,
+): Promise<FileSystemDirectoryHandle | null> {
+  try {
+    const options = { id: 'vimbrel-project', mode: 'readwrite' as const, ...(startIn && { startIn }) };
+    return await folderPicker()!.call(window, options);
+  } catch (error) {
+    if ((error as Error).name === 'AbortError') return null;
+    throw error;
+  }
+}
+
 /** Both kinds of files can bear the same name, so only the content tells. */
 export async function projectFileKind(file: Blob): Promise<'document' | 'archive'> {
   const head = file.slice(0, 512);

@@ -41,6 +41,15 @@ export function takeProjectPlace(
   if (place) takeKnownState(place, state);
 }
 
+/** The person has moved or renamed the project's folder. False for one without its document. */
+export async function followFolder(folder: FileSystemDirectoryHandle): Promise<boolean> {
+  const document = await folder.getFileHandle(session.documentName).catch(() => null);
+  if (!document) return false;
+  takeKnownState(folder, knownState(session.projectDir!));
+  session.projectDir = folder;
+  return true;
+}
+
 /** Notes where a source lies in the project's folder, with the sound of a film, which is a source of its own. */
 export function linkPath(paths: Map<string, string>, source: string, path: string): void {
   paths.set(source, path);

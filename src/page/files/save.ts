@@ -3,7 +3,7 @@ import { normalizeProject } from '#core/document/project.ts';
 import { t } from '#core/language/i18n.ts';
 import { usedProject } from '#core/library/asset-usage.ts';
 import { releaseDownload } from '../export/file-sink.ts';
-import { askConsent } from '../kit/ask-choice.ts';
+import { askChoice, askConsent } from '../kit/ask-choice.ts';
 import { control } from '../kit/elements.ts';
 import { enable } from '../kit/keep-focus.ts';
 import { finishRenaming } from '../kit/rename-inline.ts';
@@ -21,7 +21,8 @@ import { status } from '../session/status.ts';
 import { lostNote, replaceLostFiles, savedWithoutLostFiles, unreadableFiles } from './lost-media.ts';
 import { askToWrite, isPlaceGone, mayOverwrite, rememberFile } from './outside-writes.ts';
 import { writeVbrv } from './pack-project.ts';
-import { linkPath } from './project-place.ts';
+import { chooseFolder } from './project-open.ts';
+import { followFolder, linkPath } from './project-place.ts';
 import {
   type LinkedSave,
   type PickFile,
@@ -96,9 +97,8 @@ async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
   if (place) {
     await askToWrite(place);
     if (await isPlaceGone(place)) {
-      const text = t('"{0}"을(를) 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.', place.name);
-      if (await askConsent({ text }, t('다른 이름으로 저장…'))) await saveToPlace('save-as', usedOnly);
-      return;
+      const next = await askForPlace(place);
+      return next ? saveToPlace(next, usedOnly) : undefined;
     }
     if (!(await mayOverwrite(place))) return;
   }
@@ -109,6 +109,22 @@ async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
     if (!(await mayLeaveOut(left))) return;
   }
   await (intoFolder ? saveFolder(place) : savePackage(mode, usedOnly));
+}
+
+/** How to go on without the place that was there. Null when the person calls it off. */
+async function askForPlace(gone: FileSystemHandle): Promise<SaveMode | null> {
+  const answer = await askChoice<SaveMode>({
+    text: t('"{0}"을(를) 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.', gone.name),
+    choices: [
+      ...(gone.kind === 'directory' ? [{ value: 'save' as const, label: t('폴더 다시 선택…') }] : []),
+      { value: 'save-as', label: t('다른 이름으로 저장…') },
+    ],
+  });
+  if (answer !== 'save') return answer;
+  const folder = await chooseFolder();
+  if (!folder) return null;
+  if (await followFolder(folder)) return answer;
+  throw new Error(t('선택한 프로젝트 파일이 있는 폴더를 선택해 주세요.'));
 }
 
 /** Also those that only undo steps use: they are saved too. */

@@ -78,6 +78,7 @@ export const files: Texts = {
     '“{0}” can’t be found. It seems to have been moved or renamed.',
     '「{0}」が見つかりません。移動したか、名前を変えたようです。',
   ],
+  '폴더 다시 선택…': ['Choose the folder again…', 'フォルダーを選び直す…'],
   '브라우저가 허용하지 않았습니다.': ['The browser did not allow this.', 'ブラウザーが許可しませんでした。'],
   '브라우저가 처리하지 못했습니다.': ['The browser could not do this.', 'ブラウザーが処理できませんでした。'],
   '다른 창이나 프로그램이 쓰고 있는 파일입니다.': [

@@ -34,10 +34,17 @@ const look = (path: string) => stat(path).catch(() => null);
 export function followSource(file: string, { copy, signature }: SourceOptions): SourceFile {
   let path = file;
   let held: HeldFile | null = null;
+  async function release(): Promise<void> {
+    const last = held;
+    held = null;
+    await last?.close();
+  }
   const leadsToIt = async (place: string) => isSameNode(await signature(), await look(place));
 
   async function findMoved(): Promise<string | null> {
     const place = await held?.findPath();
+    // Deleted, or replaced as a whole: there is nothing to follow.
+    if (place === null) await release();
     return place && isPlaceForFilms(place, path) ? place : findNear(path, await signature());
   }
 
@@ -68,13 +75,10 @@ export function followSource(file: string, { copy, signature }: SourceOptions): 
     async hold() {
       const info = await look(path);
       if (info && held?.is(info)) return;
-      await held?.close();
+      await release();
       held = await holdFile(path);
     },
-    async close() {
-      await held?.close();
-      held = null;
-    },
+    close: release,
   };
 }
 

@@ -116,7 +116,7 @@ const leadsTo = async (path: string, signature: string): Promise<boolean> =>
   (await isAt(path)) && isSameNode(signature, await ifThere(stat(path)));
 
 /** Whether a file still has this path. Where only the case of its name has changed, the old one leads to it too. */
-export const isAt = async (path: string): Promise<boolean> => (await ifThere(realpath(path))) === path;
+const isAt = async (path: string): Promise<boolean> => (await ifThere(realpath(path))) === path;
 
 /** Whether this is the same file, also when it was written since. */
 export const isSameNode = (known: string | undefined, info: Stats | null): boolean =>

@@ -41,7 +41,7 @@ export function dropGrowth(
   for (const group of side.layers) {
     const old = before.get(group.id);
     if (!isGroup(group) || !old || !group.timing) continue;
-    keepOrigin(base, side, old, group);
+    keepOrigin([base, side], [old, group], shared.has(group.id));
     const [was, now] = [timesIn(old, base), timesIn(group, side)];
     // A new one stays as long as its maker has left it.
     const fits = keptFitting(shared.has(group.id) ? fitting : [fitting[0]!, fitting[index]!], group.id);
@@ -89,7 +89,11 @@ export function alignNewGroups([base, local, remote]: Sides): void {
  * Who draws out a group at its start, or trims it, may leave out when its content begins: it still does so where it did. An agent has
  * that move with all that a group holds, also when the group only gets longer.
  */
-function keepOrigin(base: Project, side: Project, old: Layer, group: Layer): void {
+function keepOrigin(
+  [base, side]: readonly [Project, Project],
+  [old, group]: readonly [Layer, Layer],
+  isNew: boolean,
+): void {
   const [was, now] = [old, group].map(({ groupOrigin, timing }) => groupOrigin ?? timing?.start ?? 0);
   if (was === now || old.groupSpeed !== group.groupSpeed) return;
   const before = byId(base.layers);
@@ -99,7 +103,9 @@ function keepOrigin(base: Project, side: Project, old: Layer, group: Layer): voi
   });
   const isOrigins = (way: number) => Math.abs(now! - was! - way) < SAME_TIME;
   const edges = (['start', 'end'] as const).map((edge) => group.timing![edge]! - old.timing![edge]!);
-  if (ways.includes(0)) group.groupOrigin = was!;
+  // Clips that already lay elsewhere have not moved with a new group.
+  const isLeft = ways.includes(0) && (isNew || ways.every((way) => way === 0));
+  if (isLeft) group.groupOrigin = was!;
   else if (ways.every(isOrigins) && !edges.some(isOrigins) && !group.groupTrimmed)
     group.groupOrigin = was! + edges.reduce((a, b) => (Math.abs(a) < Math.abs(b) ? a : b));
 }

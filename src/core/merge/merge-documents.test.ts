@@ -531,6 +531,21 @@ describe('documents that leave out what is usual', () => {
       },
     ],
     [
+      'a group that moves after one of its clips and a look',
+      { layers: [box, inner, added] },
+      {
+        layers: [{ ...box, timing: { start: 2, end: 7 } }, { ...inner, timing: { start: 2, end: 6 } }, added],
+      },
+      { layers: [{ ...box, blend: 'screen' }, inner, added] },
+      {
+        layers: [
+          { ...box, timing: { start: 2, end: 7 }, blend: 'screen' },
+          { ...inner, timing: { start: 2, end: 6 } },
+          added,
+        ],
+      },
+    ],
+    [
       'a clip that comes back into a group and a move of the only other one there',
       { layers: [box, short] },
       { layers: [box, short, added] },

@@ -1,7 +1,7 @@
 /** Finds what a person can press in the editor. The page gets the text of this function, so it uses nothing from outside. */
 import type { Step, Way } from './command.ts';
 
-/** What the next step may be: anything, a tab, a clip to work on, another clip to select, or what the open menu or dialog offers. */
+/** What the next step may be: anything, a tab, a clip or effect to work on, another clip to select, or what the open menu or dialog offers. */
 export type Choice = 'any' | 'tab' | 'clip' | 'more clips' | 'menu' | 'dialog';
 
 export interface PageCommands {
@@ -55,7 +55,7 @@ export function findCommands(): void {
   };
   const choices = {
     tab: '.asset-tab, .group-tab, .tab',
-    clip: '.layer-range',
+    clip: '.timeline-bar',
     'more clips': '.layer-range',
     menu: '[role=menu] button',
     dialog: 'dialog:modal :is(button, canvas, select, input:not([type=file], [type=search]), textarea)',
@@ -158,10 +158,12 @@ export function findCommands(): void {
   }
 
   function offered(choice: Exclude<Choice, 'any'>): Found[] {
+    // The bars of effects.
+    for (const closed of all('.caret[aria-expanded=false]:has(.effect-count)')) closed.click();
     return all(choices[choice]).map((element) => {
-      const isClip = element.matches(things.clip);
+      const kind = (['clip', 'effect'] as const).find((one) => element.matches(things[one]));
       const way = choice === 'more clips' ? 'control-click' : wayOf(element);
-      return [way, isClip ? withMedia('clip', element) : choice, element];
+      return [way, kind ? withMedia(kind, element) : choice, element];
     });
   }
 

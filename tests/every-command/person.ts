@@ -150,8 +150,10 @@ export async function useAnyCommand(
   };
 
   let selected: Step | null = null;
-  if (random.chance(0.9)) await take('clip', random.pick);
-  for (let level = 0; level < 2; level++) await take('tab', random.pick);
+  const worked = random.chance(0.9) && (await take('clip', random.pick));
+  // The settings of an effect are shown at once.
+  const tabs = worked && /^effect/.test(worked.on) ? 0 : 2;
+  for (let level = 0; level < tabs; level++) await take('tab', random.pick);
   if (random.chance(0.25)) selected = await take('more clips', random.pick);
   // Several clips have a menu of their own.
   const ofSelected = (steps: readonly Step[]) =>
@@ -180,7 +182,7 @@ export async function useAnyCommand(
 
 function choiceOf({ way, on }: Step): Choice {
   if (way === 'control-click') return 'more clips';
-  if (way === 'click' && /^clip /.test(on)) return 'clip';
+  if (way === 'click' && /^(clip|effect) /.test(on)) return 'clip';
   return on === 'tab' || on === 'menu' || on === 'dialog' ? on : 'any';
 }
 

@@ -247,8 +247,10 @@ export function findCommands(): void {
           .getBoundingClientRect();
         return [`size of ${name}`, `${Math.round(width)} × ${Math.round(height)}`];
       });
-      const { theme, palette } = document.documentElement.dataset;
-      return { ...Object.fromEntries([...states, ...sizes]), theme: `${theme} ${palette}` };
+      // The desktop keeps whether it is dark, and shows it as the system's choice.
+      const isDark = matchMedia('(prefers-color-scheme: dark)').matches;
+      const theme = document.documentElement.dataset.theme ?? (isDark ? 'dark' : 'light');
+      return { ...Object.fromEntries([...states, ...sizes]), theme };
     },
   };
   window.commands = commands;

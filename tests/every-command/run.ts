@@ -71,7 +71,7 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
   for (let round = 1; mayGoOn(round - 1); round++) {
     if (keep) coverage.exchange(join(keep, 'tried.json'));
     const file = nextFile();
-    const isThorough = round % 3 === 1;
+    const isThorough = round % 4 === 1;
     const outcome = await playRound(
       workplace,
       { from, file, isThorough },

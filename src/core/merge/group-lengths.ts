@@ -21,10 +21,10 @@ export interface GroupEdges {
 }
 
 /** `known` are the clips that the base had before cuts were shared. */
-export const groupEdges = (sides: Sides, known: ReadonlySet<string>): GroupEdges => ({
-  fitting: sides.map(fittingIn),
-  seams: seamsOf(sides[0], known),
-});
+export function groupEdges(sides: Sides, known: ReadonlySet<string>): GroupEdges {
+  const seams = seamsOf(sides[0], known);
+  return { fitting: sides.map((side) => fittingIn(side, seams)), seams };
+}
 
 /**
  * Takes back where groups have followed what one side did to their clips: they will do so again. `shared` are those that are new, and
@@ -119,9 +119,13 @@ function membersOf({ layers }: Project): Map<string, string> {
   return members;
 }
 
-function fittingIn(project: Project): Map<string, Fitting> {
-  const edgesOf = (group: Layer): Fitting =>
-    group.groupTrimmed ? [false, false] : fittingEdges(group, contentSpan(project, group));
+function fittingIn(project: Project, seams: GroupEdges['seams']): Map<string, Fitting> {
+  const edgesOf = (group: Layer): Fitting => {
+    const cut = seams.get(group.id);
+    if (group.groupTrimmed && !cut) return [false, false];
+    const [start, end] = fittingEdges(group, contentSpan(project, group));
+    return [start && !cut?.includes('start'), end && !cut?.includes('end')];
+  };
   return new Map(project.layers.filter(isGroup).map((group) => [group.id, edgesOf(group)]));
 }
 

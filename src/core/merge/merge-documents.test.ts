@@ -675,6 +675,23 @@ test('only the last half of a cut group grows over clips that get longer on both
   expect(['group', 'rest'].map((id) => clipEnd(clipOf(project, id)))).toEqual([4, 8]);
 });
 
+test('the last half of a cut group shows all of a clip that got longer there, though the other side’s group got shorter', () => {
+  const base = film();
+  const longer: Edit = (project) => {
+    const { id } = project.layers.find((clip) => clip.groupId === 'rest' && clipEnd(clip) === 6)!;
+    trimEnd(id, 8)(project);
+    clipOf(project, 'rest').timing = timeRange(4, 8);
+  };
+  const earlier: Edit = (project) => {
+    move('one', -1)(project);
+    clipOf(project, 'group').timing = timeRange(1, 5);
+  };
+  const local = edited(base, cut('group', 4, 'rest'), longer);
+  const { project, conflicts } = mergeDocuments(base, local, edited(base, earlier));
+  expect(conflicts).toEqual([]);
+  expect(['group', 'rest'].map((id) => clipEnd(clipOf(project, id)))).toEqual([4, 7]);
+});
+
 test('an effect is gone also in the still of a film that the other one has made faster', () => {
   const base = edited(film(), effect('film', 1));
   const without: Edit = (project) => {

@@ -101,6 +101,29 @@ test('where both changed the same, the person keeps theirs and decides later', a
   await eventually(async () => expect(await page.inputValue('#x')).toBe('0'));
 });
 
+test('a group that an agent has written shortly is shown to the person who deleted it meanwhile', async () => {
+  const service = await serve();
+  const page = await openServed(editor, service);
+  const { project, revision } = await service.read();
+  const box = { id: 'box', name: 'Box', group: true, timing: { start: 0, end: 4 } };
+  const [a, b] = project.layers;
+  const withBox = (x: number) => {
+    const placement = { ...b.placement, x };
+    return { ...project, layers: [a, box, { ...b, groupId: 'box', placement }] };
+  };
+  const first = (await service.apply(withBox(0), revision)).headers.get('x-vimbrel-wait-revision')!;
+  await page.locator('.timeline-bar[data-range-id="display"][data-layer-id="box"]').click();
+  await page.keyboard.press('Delete');
+  await eventually(() => expect(placeOnDisk(service, 'b')).toBeUndefined());
+  await service.apply(withBox(100), first);
+  await page.click('.conflict-badge');
+  const pictures = page.locator('.conflict-frame > img[src]');
+  await eventually(async () => expect(await pictures.count()).toBe(2));
+  expect(await page.locator('.conflict-frames').isVisible()).toBe(true);
+  await page.getByRole('button', { name: 'AI 변경 적용' }).click();
+  await eventually(() => expect(placeOnDisk(service, 'b')).toMatchObject({ x: 100 }));
+});
+
 test('a package keeps each edit with its undo step, also when its page or its service ends', async () => {
   const folder = await serve();
   const file = join(bench.folder, 'My film.vbrv');

@@ -119,11 +119,12 @@ function savedForm(
     { media: new Map([...files].filter(([src]) => needed.has(src))), texts: new Map(texts) },
   );
   const { layers, ...project } = withOpenEnds(editorForm(expanded)) as Project;
-  const saved = new Map(disk.layers?.map((clip) => [clip.id, clip]));
-  const shown = layers.map(({ src, poster: _, ...clip }) => {
+  const stored = new Map([...written.layers, ...(disk.layers ?? [])].map((clip) => [clip.id, clip.src]));
+  const shown = layers.map(({ src: loaded, poster: _, ...clip }) => {
     if (clip.text) return clip as Layer;
     // Each editor draws its own pictures of what plays no file.
-    return { ...clip, src: showsMedia(clip) ? src : (saved.get(clip.id)?.src ?? src) };
+    const src = showsMedia(clip) ? loaded : stored.get(clip.id);
+    return { ...clip, ...(src !== undefined && { src }) } as Layer;
   });
   const { format, formatVersion } = disk;
   const name = document.name ?? disk.name;

@@ -51,3 +51,11 @@ export function effectPathNow(
 
 /** Whether a path leads to a whole effect, which can come back. */
 export const isWholeEffect = (path: readonly string[]): boolean => path.length === stepsToEffect(path);
+
+/** Where a value that somebody has to choose stands in a document. `clipId` is the clip whose effect it belongs to. */
+export function disputedPath(
+  document: StoredProject,
+  { path, clipId }: { path: readonly string[]; clipId?: string | undefined },
+): readonly string[] {
+  return (clipId !== undefined && effectPathNow(document, path, clipId)) || path;
+}

@@ -13,6 +13,8 @@ export interface NewGroup {
   /** Whether it is as long as its clips. */
   fits: boolean;
   id: string;
+  /** Its empty picture: a file of the project, or none where the document leaves that out. */
+  source: string | undefined;
   members: readonly string[];
   /** All clips of the side. */
   known: ReadonlySet<string>;
@@ -28,6 +30,7 @@ export function newGroups(side: Project, ...others: readonly Project[]): NewGrou
     .filter((clip) => isGroup(clip) && !clip.partOf && !old.has(clip.id))
     .map((group) => ({
       id: group.id,
+      source: group.src as string | undefined,
       side,
       fits: fits(side, group),
       members: side.layers.flatMap((clip) => (clip.groupId === group.id ? [clip.id] : [])),
@@ -68,7 +71,7 @@ function nameTracksAlike(project: Project, id: string, maker: Project): void {
 }
 
 /** Makes a group in those of the other copies that lack it, if they all have its clips, and have them in one place. */
-export function shareGroup({ side, id, members, known }: NewGroup, all: readonly Project[]): boolean {
+export function shareGroup({ side, id, source, members, known }: NewGroup, all: readonly Project[]): boolean {
   // A save that comes twice, as its answer was lost, meets its own groups.
   const others = all.filter(({ layers }) => layers.every((clip) => clip.id !== id));
   const before = others.map((project) => ({ ...project }));
@@ -82,6 +85,9 @@ export function shareGroup({ side, id, members, known }: NewGroup, all: readonly
     for (const [index, project] of others.entries()) {
       const ids = held[index]!.map((clip) => clip.id);
       createGroup(project, ids, { id });
+      const made = project.layers.find((clip) => clip.id === id)!;
+      if (source === undefined) Reflect.deleteProperty(made, 'src');
+      else made.src = source;
       nameTracksAlike(project, id, side);
     }
     if (others.length > 1) alignOrigins(id, members, others);

@@ -3,7 +3,7 @@ import type { ConflictList, ResolvedConflict, StoredConflict } from '#core/deskt
 import { projectEqual, valueAt } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { withChoice } from '#core/merge/choices.ts';
-import { effectOwner, effectPathNow, isWholeEffect } from '#core/merge/effect-paths.ts';
+import { disputedPath, effectOwner, effectPathNow, isWholeEffect } from '#core/merge/effect-paths.ts';
 import type { Conflict } from '#core/records/project.ts';
 import type { Announce } from './http/event-stream.ts';
 import { mergeProposal } from './merge-save.ts';
@@ -23,8 +23,7 @@ function isOver({ path, clipId }: StoredConflict, document: StoredProject): bool
 }
 
 function followed(conflict: StoredConflict, document: StoredProject): StoredConflict {
-  const { path, clipId } = conflict;
-  return clipId ? { ...conflict, path: effectPathNow(document, path, clipId) ?? path } : conflict;
+  return { ...conflict, path: [...disputedPath(document, conflict)] };
 }
 
 /** The conflicts in which there still is something to choose, with the paths that lead there now. */

@@ -1,7 +1,7 @@
 /** The documents that this service served or wrote lately, by revision: what later saves are merged against. */
 import { projectEqual, valueAt } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
-import { effectOwner, effectPathNow } from '#core/merge/effect-paths.ts';
+import { disputedPath, effectOwner } from '#core/merge/effect-paths.ts';
 import { sha } from '../system/digest.ts';
 
 const KEPT = 48;
@@ -41,7 +41,7 @@ export function createRevisions() {
         const clipId = effectOwner(documentOf(newest), path, []);
         const valueIn = (revision: string) => {
           const document = documentOf(revision);
-          return valueAt(document, (clipId && effectPathNow(document, path, clipId)) || path);
+          return valueAt(document, disputedPath(document, { path, clipId }));
         };
         const value = valueIn(newest);
         let writer = newest;

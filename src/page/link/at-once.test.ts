@@ -115,3 +115,17 @@ test('a clip keeps the size that an agent’s zoom gives it when the person trim
   });
   expect(fault).toBeUndefined();
 });
+
+test('a group that the person has dissolved can be chosen with the one that they made in it', () => {
+  const clip = (id: string, more: object) => ({ id, timing: { start: 1, end: 5 }, ...more });
+  const inside = { groupId: 'box', src: 'a.png' };
+  const layers = [clip('box', { group: true }), clip('one', inside), clip('two', inside)];
+  const person = (kind: string, args: object) => ({ kind, byAgent: false, side: 'local' as const, args });
+  const fault = mergeFault({
+    base: savedFilm({ layers } as never),
+    local: [person('group', { clips: ['one', 'two'], id: 'pair' }), person('ungroup', { clip: 'box' })],
+    remote: [{ kind: 'groupSpeed', byAgent: true, side: 'remote', args: { clip: 'box', speed: 2 } }],
+    asSaved: false,
+  });
+  expect(fault).toBeUndefined();
+});

@@ -7,12 +7,12 @@ import type { ConflictChoice, StoredConflict } from '#core/desktop/project-servi
 import { normalizeProject } from '#core/document/project.ts';
 import { ORDER, valueAt } from '#core/document/project-merge.ts';
 import { effectLabel } from '#core/effects/effect-defaults.ts';
-import { liveSources } from '#core/files/package.ts';
+import type { StoredProject } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
-import { stepsToEffect } from '#core/merge/effect-paths.ts';
+import { disputedPath, stepsToEffect } from '#core/merge/effect-paths.ts';
 import { withChoice } from '#core/merge/merge-documents.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
-import type { Layer, Project } from '#core/records/project.ts';
+import type { Layer } from '#core/records/project.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { snapshot } from '../session/history/snapshot.ts';
@@ -22,10 +22,11 @@ import { sceneSeconds, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { frameLabel } from '../session/time-format.ts';
 import { bridge } from './bridge.ts';
-import { renderBridgeDocument } from './captions.ts';
 import { isNotFound } from './client.ts';
 import { type ConflictPreview, type ConflictTray, createConflictTray } from './conflict-tray.ts';
 import { liveDocument } from './exchanged-document.ts';
+import { loadProject } from './load-project.ts';
+import { documentText } from './prepared-save.ts';
 import { enqueueBridge } from './queue.ts';
 import { hasUnsaved, saveToBridgeNow } from './save.ts';
 
@@ -48,7 +49,9 @@ export function showConflicts(conflicts: readonly StoredConflict[]): void {
 }
 
 /** Where the value stands, as names: "Cat › placement › x". */
-export function conflictLabel({ path, clipId, entityName }: StoredConflict): string {
+export function conflictLabel(conflict: StoredConflict): string {
+  const { clipId, entityName } = conflict;
+  const path = disputedPath(session.state, conflict);
   const documents = [session.state, bridge?.base];
   const itemName = (index: number): string | undefined => {
     // On the track of an effect there may be many clips.
@@ -72,19 +75,20 @@ export function conflictLabel({ path, clipId, entityName }: StoredConflict): str
 }
 
 async function conflictPreview(conflict: StoredConflict): Promise<ConflictPreview> {
-  const { path, theirs } = conflict;
   const b = bridge;
   if (!b) throw new Error('No project service');
   const mine = normalizeProject(snapshot());
-  // The other side names media by their paths.
-  const document = liveSources(
-    withChoice(liveDocument(), path, theirs) as Project,
-    (file) => b.media.get(file)?.media.src ?? file,
-  );
-  const proposed = await renderBridgeDocument(document, {
+  const stored = JSON.parse(await (await documentText(b, liveDocument())).text()) as StoredProject;
+  // As it would be loaded once it is chosen: an agent leaves out what is usual.
+  const { project: proposed } = await loadProject(
     // The live document's captions stay as they are.
-    textMedia: new Map(b.textMedia),
-  });
+    { ...b, textMedia: new Map(b.textMedia) },
+    {
+      document: withChoice(stored, disputedPath(stored, conflict), conflict.theirs),
+      states: [],
+      report() {},
+    },
+  );
   const frame = previewFrame(conflict);
   const pictures = [];
   for (const project of [mine, proposed])
@@ -110,10 +114,11 @@ function previewFrame(conflict: StoredConflict): number {
 }
 
 /** The effect or the clip in question, with its time. The person may have deleted it. */
-function disputedItem({ path, theirs }: StoredConflict): Pick<Layer, 'timing'> | undefined {
+function disputedItem(conflict: StoredConflict): Pick<Layer, 'timing'> | undefined {
+  const path = disputedPath(session.state, conflict);
   const steps = stepsToEffect(path);
   const place = path.slice(0, steps || 2);
-  const item = valueAt(session.state, place) ?? (path.length === place.length ? theirs : undefined);
+  const item = valueAt(session.state, place) ?? (path.length === place.length ? conflict.theirs : undefined);
   if (!isRecord(item)) return undefined;
   if (steps) return { timing: item as unknown as EffectSegment };
   return path[0] === 'layers' ? item : undefined;

@@ -27,3 +27,11 @@ test('an agent’s short document is written out just as the editor saves it', (
     }
   }
 });
+
+test('what plays no file names none, since the service takes only files of the project', () => {
+  const group = { id: 'box', group: true, timing: { start: 0, end: 4 } };
+  const short = { layers: [{ id: 'a', src: 'a.png' }] } as StoredProject;
+  const proposal = { layers: [...short.layers!, group] } as StoredProject;
+  const written = inOneForm({ base: short, disk: savedFilm(short), proposal }).proposal;
+  expect(written.layers!.map(({ src }) => src)).toEqual(['a.png', undefined]);
+});

@@ -7,7 +7,7 @@ import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { savable } from '#core/document/testing.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
 import { playedPart } from '#core/edits/groups/cut-away.ts';
-import type { StoredProject } from '#core/files/package.ts';
+import { isForeignSource, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { changedFrame } from '#core/frame/testing-film.ts';
 import { withChoice } from '#core/merge/choices.ts';
 import { mergeFilms } from '#core/merge/merge-documents.ts';
@@ -219,6 +219,9 @@ function isMixed(film: Project, orders: readonly Project[], frames: number): boo
 function problemOf(document: StoredProject): string | undefined {
   const { ok, errors } = validateProjectStructure(document);
   if (!ok) return `${errors[0]!.path}: ${errors[0]!.message}`;
+  // The service takes only files of the project.
+  const foreign = sourcesOf(document).find(isForeignSource);
+  if (foreign) return `It names ${foreign.slice(0, 30)}`;
   try {
     savable(opened(document));
   } catch (error) {

@@ -23,6 +23,11 @@ export function timesIn(clip: Layer, project: Pick<Project, 'durationInFrames' |
   return { clip, span, from, to: from + (span.end - span.start) * rate, rate };
 }
 
+/** A still has the speed of the film that it was taken from. */
+export function speedOf(clip: Layer): number {
+  return clip.video?.speed ?? contentRate(clip);
+}
+
 /** When a moment of the content plays. */
 export function timeIn({ span, from, rate }: Times, content: number): number {
   return span.start + (content - from) / rate;
@@ -103,6 +108,17 @@ export function joinTimes(
     const speed = own === was ? other : own;
     if (speed) clip.video.speed = speed;
   }
+  // Who has put a transition beside the clip, and cut it, knows of its way what the other side may have cut off since.
+  const known = [local, remote].find((side) => side.clip.motion);
+  const leftOut = (edge: 'before' | 'after', side: Times) => {
+    const cut = side.clip.motion ? side : known;
+    if (!cut) return 0;
+    const more = edge === 'before' ? side.from - cut.from : cut.to - side.to;
+    return Math.max(0, (cut.clip.motion![edge] * speedOf(cut.clip) + more) / speedOf(clip));
+  };
+  const motion = { before: leftOut('before', from), after: leftOut('after', to) };
+  if (motion.before || motion.after) clip.motion = motion;
+  else delete clip.motion;
   return { isDisputed, clip };
 }
 
@@ -115,9 +131,6 @@ function withTimes(
   const next = timedCopy(clip);
   const end = to.clip.timing?.end === null ? null : roundTo(start + length, 1e9);
   next.timing = timeRange(roundTo(start, 1e9), end);
-  const motion = { before: from.clip.motion?.before ?? 0, after: to.clip.motion?.after ?? 0 };
-  if (motion.before || motion.after) next.motion = motion;
-  else delete next.motion;
   if (isGroup(next)) {
     next.groupSpeed = rate.rate;
     next.groupOrigin = start - from.from / rate.rate;

@@ -236,6 +236,11 @@ test.each<[string, Edit, Edit]>([
   ['a transition and a film that gets too short for it', transition('title', 'next'), trimEnd('title', 1.2)],
   ['a transition from a film that the other one deletes', transition('title', 'next'), remove('title')],
   [
+    'a transition from a film with a still and a trim',
+    both(transition('film', 'next'), freeze('film', 1)),
+    trimStart('film', 0.5),
+  ],
+  [
     'a still in a film and a look',
     (project) => void insertHold(project, 'film', 2, 1, { holdId: 'hold', rightId: 'rest' }),
     place('film', 40),
@@ -313,6 +318,14 @@ test('a clip that was moved onto another one stays there when that is deleted wi
   const { project, conflicts } = mergeDocuments(base, closed, edited(base, move('next', -1)));
   expect(conflicts).toEqual([]);
   expect(clipOf(project, 'next').timing).toEqual({ start: 3, end: 6 });
+});
+
+test('a transition moves no clip that the other side has moved while it deleted the earlier one', () => {
+  const base = film();
+  const deleted = edited(base, remove('title'), freeze('film', 2));
+  const { project, conflicts } = mergeDocuments(base, edited(base, transition('title', 'next')), deleted);
+  expect(conflicts).toEqual([]);
+  expect(changedFrame(deleted, savable(project))).toBeUndefined();
 });
 
 test('what one puts into a hidden group is hidden when the other one dissolves that', () => {

@@ -1,17 +1,12 @@
 /** What becomes of an effect's time with that of its clip is nobody's wish. */
 import { setTimes, timesOf } from '../clips/clip-times.ts';
-import { contentRate } from '../clips/content.ts';
 import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer } from '../records/project.ts';
+import { speedOf } from './joined-times.ts';
 
 export type Speeds = readonly [base: number, local: number, remote: number];
-
-/** A still has the speed of the film that it was taken from. */
-export function speedOf(clip: Layer): number {
-  return clip.video?.speed ?? contentRate(clip);
-}
 
 /** One clip in the base and on both sides. */
 export interface Copies {

@@ -11,11 +11,11 @@ import { familyOf } from './cuts-since.ts';
 import { giveGroupTimes } from './faster-groups.ts';
 import { limitSpeed } from './given-times.ts';
 import { dropGrowth, type GroupEdges } from './group-lengths.ts';
-import { isOnlyMoved, isSameWay, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
+import { isOnlyMoved, isSameWay, joinTimes, speedOf, type Times, timesIn, wayOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { reopenGaps } from './reopened-gaps.ts';
 import { isSure, type Push, pushesBy, ripplesOf, sumOf } from './ripples.ts';
-import { type Copies, hasOnlyMoved, settleRanges, speedOf, takeTimes } from './settled-ranges.ts';
+import { type Copies, hasOnlyMoved, settleRanges, takeTimes } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
 
@@ -161,8 +161,8 @@ export function shareTimes(
   /** Whether a still was put where the other side has taken something out of the film, and closed the gap. */
   function isClosed(still: Push, index: 1 | 2, pushes: readonly Push[]): boolean {
     const familyIn = ({ id }: Push) => clips.flatMap((known) => known.get(id) ?? []).map(familyOf)[0];
-    if (still.way < 0 || clips[index]!.has(still.id)) return false;
-    return pushes.some((push) => push.way < 0 && familyIn(push) === familyIn(still));
+    const family = still.way > 0 && !clips[index]!.has(still.id) ? familyIn(still) : undefined;
+    return family !== undefined && pushes.some((push) => push.way < 0 && familyIn(push) === family);
   }
 
   /** Whether one side has pushed a clip, and done nothing else to it. */
@@ -216,7 +216,8 @@ export function shareTimes(
     // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along. What takes over from
     // another clip goes with that.
     const isFree = !clip.groupId && !times.some((side) => side.clip.transitionIn);
-    const isMovedFirst = isFree && was.span.start + pushed + (wishes[0] || wishes[1]!) < 0;
+    const start = was.span.start + pushed + (wishes[0] || wishes[1]!);
+    const isMovedFirst = isFree && start < 0 && !isSameWay(start, 0);
     return {
       pushed: isMovedFirst ? sum([...pushes.values()].filter((way) => way > 0)) : pushed,
       wishes: wishes as [number, number],

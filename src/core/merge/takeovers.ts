@@ -20,7 +20,10 @@ interface Takeover {
   parts: ReadonlySet<string>;
 }
 
-/** Those that one side has set, unless the `other` one has deleted the earlier clip: then the later one lies where it was put. */
+/**
+ * Those that one side has set. Where the `other` one has deleted the earlier clip, the later one lies where it was put, unless that side
+ * has moved it too.
+ */
 export function takeoversSince(base: Project, side: Project, other: Project): Takeover[] {
   const [before, clips] = [byId(base.layers), byId(side.layers)];
   return side.layers.flatMap((clip) => {
@@ -29,8 +32,12 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     const old = before.get(id);
     if (!from || projectEqual(old?.transitionIn, transitionIn)) return [];
     const whole = familyOf(from);
-    if (before.has(whole) && !partsOf(other, whole).length) return [];
-    const way = old ? wayOf(timesIn(old, base), timesIn(clip, side)) : 0;
+    const wayIn = (project: Project) => {
+      const now = project.layers.find((layer) => layer.id === id);
+      return old && now ? wayOf(timesIn(old, base), timesIn(now, project)) : 0;
+    };
+    if (before.has(whole) && !partsOf(other, whole).length && !wayIn(other)) return [];
+    const way = wayIn(side);
     const overlap = joinedSpan(side, from).end - clipStart(clip);
     return [{ id, whole, overlap, way, parts: new Set<string>() }];
   });
@@ -59,15 +66,17 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
   const inOrder = [...byId(takeovers).values()].sort((a, b) => startOf(a) - startOf(b));
   for (const { id, whole, overlap, way, parts } of inOrder) {
     const clip = clips.get(id);
-    if (!clip) continue;
-    const from = clips.get(clip.transitionIn?.from ?? '') ?? partsOf(project, whole).at(-1);
-    if (from && clip.transitionIn) clip.transitionIn = { ...clip.transitionIn, from: from.id };
+    const last = clip && (clips.get(clip.transitionIn?.from ?? '') ?? partsOf(project, whole).at(-1));
+    if (!last) continue;
     const start = clipStart(clip);
-    const next = from && joinedSpan(project, from).end - overlap;
-    const isPossible = from && from.groupId === clip.groupId && next! > clipStart(from) + SAME_TIME;
+    const next = joinedSpan(project, last).end - overlap;
+    // At another speed an earlier part may play by then.
+    const from = partsOf(project, whole).findLast((part) => clipStart(part) < next - SAME_TIME) ?? last;
+    if (clip.transitionIn) clip.transitionIn = { ...clip.transitionIn, from: from.id };
+    const isPossible = from.groupId === clip.groupId && next > clipStart(from) + SAME_TIME;
     // Otherwise it stays where it was put. Only in a group it may begin before everything else.
     const back = clip.groupId ? way : Math.max(way, -start);
-    move(project, parts, isPossible ? next! - start : back);
+    move(project, parts, isPossible ? next - start : back);
   }
 }
 

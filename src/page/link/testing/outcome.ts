@@ -380,8 +380,14 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
     ...(myGaps === local && theirGaps === remote ? [] : interleaved(myGaps, theirGaps)),
   ].map((works) => play(base, works));
   const fewest = orders.reduce((best, order) => (order.refused.length < best.refused.length ? order : best));
+  /** Whether the other side has deleted the clip from which another one was to take over. */
+  const isFromDeleted = ({ kind, side, args }: Work) => {
+    const { film } = (side === 'local' ? theirs : mine).copy;
+    return kind === 'transition' && film.layers.every(({ id }) => id !== args.from);
+  };
   /** Whether the other side has taken away what the refused work did, wherever that could be done before. */
   const isInVain = (refused: readonly Work[]) => {
+    if (refused.every(isFromDeleted)) return true;
     const rest = fewest.works.filter((work) => !refused.includes(work));
     return !difference(fewest.copy, play(base, rest).copy.film);
   };

@@ -771,6 +771,15 @@ test('what took over from an intro begins with the film once that intro is undon
   expect(clipOf(savable(project), 'film').timing).toEqual({ start: 0, end: 4 });
 });
 
+test('what takes over from a clip is in front of it, also where the other side has raised that', () => {
+  const base = film();
+  const raised = edited(base, intro, transition('intro', 'title'));
+  const { project, conflicts } = mergeDocuments(base, edited(base, transition('title', 'next')), raised);
+  expect(conflicts).toEqual([]);
+  const stack = project.layers.map(({ id }) => id).filter((id) => ['intro', 'title', 'next'].includes(id));
+  expect(stack).toEqual(['intro', 'title', 'next']);
+});
+
 test('a group that one trims and the other one makes faster begins where it was trimmed', () => {
   const base = film();
   const faster: Edit = (project) => void setGroupSpeed(project, 'group', 2);

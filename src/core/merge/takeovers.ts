@@ -1,5 +1,5 @@
 /** A clip that takes over from another one begins where that is about to end, also when the other side has made it end elsewhere. */
-import { clipStart } from '../clips/clips.ts';
+import { clipStart, clipTrackId, isAloneOnTrack } from '../clips/clips.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { joinedSpan } from '../effects/transition.ts';
@@ -72,12 +72,22 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
     const next = joinedSpan(project, last).end - overlap;
     // At another speed an earlier part may play by then.
     const from = partsOf(project, whole).findLast((part) => clipStart(part) < next - SAME_TIME) ?? last;
-    if (clip.transitionIn) clip.transitionIn = { ...clip.transitionIn, from: from.id };
+    if (clip.transitionIn) {
+      clip.transitionIn = { ...clip.transitionIn, from: from.id };
+      raiseTrack(project, clip, from);
+    }
     const isPossible = from.groupId === clip.groupId && next > clipStart(from) + SAME_TIME;
     // Otherwise it stays where it was put. Only in a group it may begin before everything else.
     const back = clip.groupId ? way : Math.max(way, -start);
     move(project, parts, isPossible ? next - start : back);
   }
+}
+
+/** Puts a clip in front of the one from which it takes over, where the other side has put that further to the front. */
+function raiseTrack({ tracks = [], layers }: Project, clip: Layer, from: Layer): void {
+  const [place, other] = [clip, from].map((one) => tracks.findIndex(({ id }) => id === clipTrackId(one)));
+  if (place! < 0 || place! >= other! || !isAloneOnTrack(layers, clip)) return;
+  tracks.splice(other!, 0, ...tracks.splice(place!, 1));
 }
 
 /** The parts of a clip in the order of time. */

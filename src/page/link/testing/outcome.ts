@@ -433,8 +433,17 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
     return frames && isMixed(film, films, frames) ? undefined : { kind: 'lost', what: what! };
   }
   // Of what conflicts, the other side's may be missing; whatever else there is, somebody has made so.
-  const subsets = (works: readonly Work[]): Work[][] =>
-    works.length ? subsets(works.slice(1)).flatMap((some) => [[works[0]!, ...some], some]) : [[]];
+  const subsets = ([work, ...others]: readonly Work[]): Work[][] =>
+    work
+      ? subsets(others).flatMap((some) => [some, ...[work, ...inParts(work)].map((one) => [one, ...some])])
+      : [[]];
+  /** Of a clip that the person has cut, only some parts may be kept from being deleted. */
+  const inParts = (work: Work) =>
+    /remove/i.test(work.kind)
+      ? mine.copy.film.layers
+          .filter(({ partOf }) => partOf && partOf.clip === work.args.clip)
+          .map(({ id }) => ({ ...work, args: { ...work.args, clip: id } }))
+      : [];
   const films = subsets(remote).flatMap((some) =>
     interleaved(local, some).map((works) => play(base, works).copy.film),
   );

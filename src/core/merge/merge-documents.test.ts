@@ -241,14 +241,6 @@ test.each<[string, Edit, Edit]>([
     trimStart('film', 0.5),
   ],
   [
-    'a transition and another track of the earlier clip',
-    transition('title', 'next'),
-    (project) => {
-      project.tracks!.push({ id: 'top', name: 'top' });
-      clipOf(project, 'title').trackId = 'top';
-    },
-  ],
-  [
     'a still in a film and a look',
     (project) => void insertHold(project, 'film', 2, 1, { holdId: 'hold', rightId: 'rest' }),
     place('film', 40),

@@ -5,7 +5,6 @@ import { derivedId } from '../base/ids.ts';
 import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, growProject, leastOverlap, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
-import { projectEqual } from '../document/project-merge.ts';
 import { switchOffMembers } from '../edits/groups/group-levels.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
@@ -56,7 +55,6 @@ export function settleTracks(
   hideWithGroups(project, sides);
   bringBackTracks(project, sides);
   if (!project.tracks) return;
-  layInFront(project, sides);
   dropLeftTracks(project, sides);
   for (const clips of clipsByTrack(project.layers).values()) settleOwner(project, clips, sides);
   for (const clips of clipsByTrack(project.layers).values()) giveRoom(project, clips, sides, overlaps);
@@ -147,30 +145,6 @@ function giveRoom(
     left.add(moving);
     return moving !== clip;
   });
-}
-
-/** A clip takes over from another one in front of that, also where the other side has given one of them another track. */
-function layInFront(project: Project, sides: readonly Project[]): void {
-  const [before, clips] = [sides[0]!, project].map(({ layers }) => byId(layers)) as [
-    Map<string, Layer>,
-    Map<string, Layer>,
-  ];
-  const tracks = project.tracks!;
-  const placeOf = (clip: Layer) => tracks.findIndex(({ id }) => id === clipTrackId(clip));
-  const later = project.layers.filter(
-    ({ id, transitionIn }) => transitionIn && !projectEqual(transitionIn, before.get(id)?.transitionIn),
-  );
-  for (const clip of later.sort((a, b) => clipStart(a) - clipStart(b))) {
-    const from = clips.get(clip.transitionIn!.from);
-    const front = from ? placeOf(from) : -1;
-    const place = placeOf(clip);
-    if (place < 0 || place > front) continue;
-    const isShared = project.layers.some(
-      (other) => other !== clip && clipTrackId(other) === clipTrackId(clip),
-    );
-    if (isShared) giveTrack(project, clip, tracks[front], sides);
-    else tracks.splice(front, 0, ...tracks.splice(place, 1));
-  }
 }
 
 /** Whether a clip lies where the person's side has it. */

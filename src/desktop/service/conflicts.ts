@@ -22,8 +22,17 @@ function isOver({ path, clipId }: StoredConflict, document: StoredProject): bool
   return isGone || (clipId !== undefined && !isWholeEffect(path) && !effectPathNow(document, path, clipId));
 }
 
+/** What stands in the document. Whole records are told as the merge has named them. */
+const valueNow = (document: StoredProject, path: readonly string[], named: unknown) =>
+  path.length === 2 ? named : valueAt(document, path);
+
+/** With the path that leads to the value now, and what the person has made of that since. */
 function followed(conflict: StoredConflict, document: StoredProject): StoredConflict {
-  return { ...conflict, path: [...disputedPath(document, conflict)] };
+  const path = [...disputedPath(document, conflict)];
+  const mine = valueNow(document, path, conflict.mine);
+  const { mineByAgent, ...rest } = conflict;
+  const isSame = projectEqual(mine, conflict.mine);
+  return { ...rest, path, mine, ...(isSame && mineByAgent && { mineByAgent }) };
 }
 
 /** The conflicts in which there still is something to choose, with the paths that lead there now. */
@@ -82,7 +91,7 @@ export function createConflicts(announce: Announce) {
         const clipId = effectOwner(document, path, [local, remote, base]);
         documents.set(key, document);
         entries.set(JSON.stringify(path), {
-          ...{ key, path, base, mine: local, theirs: remote, source, at },
+          ...{ key, path, base, mine: valueNow(document, path, local), theirs: remote, source, at },
           ...(clipId && { clipId }),
           ...(entityName && { entityName }),
           ...(mineByAgent && { mineByAgent }),
@@ -96,8 +105,7 @@ export function createConflicts(announce: Announce) {
     /** Drops those whose other value has arrived after all or has nowhere to go in the document of now. */
     follow(document: StoredProject): void {
       const kept = left(stored, document);
-      const pathsOf = (conflicts: readonly StoredConflict[]) => conflicts.map(({ path }) => path);
-      const isSame = projectEqual(pathsOf(kept), pathsOf(stored));
+      const isSame = projectEqual(kept, stored);
       stored = kept;
       forgetDocuments();
       if (!isSame) tell();

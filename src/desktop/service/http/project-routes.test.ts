@@ -117,7 +117,9 @@ describe('two writers from the same revision', () => {
     expect(now.layers[0].placement.x).toBe(1);
     const conflicts = async () => (await service.call('GET', 'conflicts')).json.conflicts;
     expect(await conflicts()).toMatchObject([{ theirs: 2, source: 'agent' }]);
-    await service.save(moved(now, 'one', 2), current);
+    const further = (await service.save(moved(now, 'one', 7), current)).headers;
+    expect(await conflicts()).toMatchObject([{ mine: 7, theirs: 2 }]);
+    await service.save(moved(now, 'one', 2), further.get('x-vimbrel-wait-revision')!);
     expect(await conflicts()).toEqual([]);
 
     await service.apply(moved(project, 'one', 3), revision);

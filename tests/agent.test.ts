@@ -62,12 +62,13 @@ test('an agent looks while the person goes on editing', async () => {
     }, value);
   let x = 100;
   // Each save meets the next edit.
-  await page.route(`${service.base}project`, async (route) => {
+  await page.route(`${service.base}project*`, async (route) => {
     if (route.request().method() === 'PUT' && x < 103) await edit(++x);
     await route.continue();
   });
   await edit(x);
   expect(await run('frame', '0')).toMatchObject({ frame: 0, unsaved: false });
+  expect(x).toBe(103);
   expect(onDisk(service).layers![0]!.placement!.x).toBeCloseTo(x, 1);
   await page.close();
 });

@@ -37,7 +37,8 @@ async function nudge(page: Page): Promise<void> {
 async function intercept(page: Page, service: Served, request: string, handle: (route: Route) => unknown) {
   const [method, path] = request.split(' ');
   let isDone = false;
-  await page.route(service.base + path, async (route) => {
+  const isAsked = ({ origin, pathname }: URL) => origin + pathname === service.base + path;
+  await page.route(isAsked, async (route) => {
     if (isDone || route.request().method() !== method) return route.fallback();
     isDone = true;
     await handle(route);

@@ -455,11 +455,10 @@ test('a package goes on where another program puts it, and in a new file when th
   started.file = join(films, 'Rescued.vbrv');
   await eventually(() => window.evaluate(`document.querySelector('dialog:modal .main').click()`));
   await eventually(() => expect(window.isClosed).toBe(true));
+  expect([tracksIn(started.file), tracksIn(stick)]).toEqual([before + 2, before + 1]);
   const rescued = await editorOf(started, 'Rescued');
   await addTrack(rescued);
-  await eventually(() =>
-    expect([tracksIn(started.file!), tracksIn(stick)]).toEqual([before + 3, before + 1]),
-  );
+  await eventually(() => expect(tracksIn(started.file!)).toBe(before + 3));
   expect(recent()).toContain(started.file);
   expect(recent()).not.toContain(moved);
   void started.application.quit();

@@ -112,18 +112,14 @@ export function pageObject(options: PageRequestsOptions): PageObject {
   }
 
   const requests = {
-    async state() {
-      // The list changes once it is known that another program has moved an open one.
-      void projects.places();
-      return {
-        version,
-        platform: process.platform,
-        settings: settings.current,
-        recent: await recent.list(),
-        templates: templateList(settings.current.lang, host.originOf('vimbrel')),
-        presets: Object.keys(PRESETS),
-      };
-    },
+    state: async () => ({
+      version,
+      platform: process.platform,
+      settings: settings.current,
+      recent: await recent.list(),
+      templates: templateList(settings.current.lang, host.originOf('vimbrel')),
+      presets: Object.keys(PRESETS),
+    }),
     settings: (_, patch) => (patch ? options.changeSettings(patch) : settings.current),
     setLanguage: ({ window }, language) => options.setLanguage(language, window),
     open: (_, target) => openFor(projects, target).then(done),

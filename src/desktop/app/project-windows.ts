@@ -157,8 +157,8 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
 
   /** Settles once no closed window's service writes the project that is here now. */
   async function drained(path: string): Promise<void> {
-    for (const [{ root, service, successor }, closed] of draining) {
-      if (root === path || (!successor && (await service.isAt(path)))) await closed;
+    for (const [{ place, service, successor }, closed] of draining) {
+      if (place === path || (!successor && (await service.isAt(path)))) await closed;
     }
   }
 

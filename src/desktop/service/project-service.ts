@@ -179,7 +179,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     },
     log,
   });
-  const { root, storage, projectId, formerId } = staged;
+  const { root, storage, projectId = sha(root), formerId } = staged;
   await dropLeftovers(root);
   const projectPath = (await projectFileIn(root)) ?? join(root, PROJECT_FILE);
   if (!(await stat(projectPath).catch(() => null))) {

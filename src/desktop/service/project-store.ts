@@ -150,6 +150,16 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
         ...options,
         append: true,
         contentAddressed: true,
+        async beforeCommit(written) {
+          // Packing a long film takes its time, in which another program may put a file of its own there.
+          const info = await stat(file).catch(() => null);
+          if (!info || archiveStatSignature(info) !== target.signature) {
+            throw new Error('Package changed during save');
+          }
+          // Whoever looks for the package from now on must know a new file for it.
+          target.signature = archiveStatSignature(await stat(written));
+          await target.source.hold(written);
+        },
         // A full disk refuses one save; the next one must find the file that this one left.
         onTakenBack(signature) {
           target.signature = signature;
@@ -161,8 +171,8 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
       await restoreMedia(root, file);
       await pack({ dropLostSteps: true });
     });
-    Object.assign(target, await archiveIdentity(file));
-    await target.source.hold();
+    // It may have been moved at once.
+    Object.assign(target, await archiveIdentity(await target.source.find()));
     await mark(target, { dirty: false }).catch((error) => log(`cache marker: ${errorMessage(error)}`));
   }
 

@@ -33,7 +33,8 @@ export interface AnsweredSave {
   isMerged: boolean;
 }
 
-export interface Service extends Pick<StagedProject, 'root' | 'storage' | 'packageFile' | 'projectId'> {
+export interface Service extends Pick<StagedProject, 'root' | 'storage' | 'packageFile'> {
+  projectId: string;
   /** What the person opened, unless that is served in place. */
   source: SourceFile | null;
   /** The live document. */

@@ -57,8 +57,8 @@ export interface PackageOptions {
   /** Write into the existing file itself instead of a copy. */
   append?: boolean;
   clone?: (from: string, to: string) => Promise<void>;
-  /** May still refuse the package right before others see it. */
-  beforeCommit?: () => unknown;
+  /** May still refuse the package right before others see it. `file` is what will be the package. */
+  beforeCommit?: (file: string) => unknown;
   /** An append failed and was undone: the content is the old one, but the file has a new identity. */
   onTakenBack?: (signature: string) => void;
 }
@@ -163,7 +163,7 @@ async function write(
   try {
     if (old && reason === null) {
       await sameArchive(target, old);
-      if (append) await beforeCommit?.();
+      if (append) await beforeCommit?.(target);
       else if (!(await tryClone(clone, target, temporary))) reason = 'clone-unavailable';
     }
     const { reused, outdated } = reason ? writtenAnew<Prepared>(reason) : plan;
@@ -198,7 +198,7 @@ async function write(
     output = undefined;
     if (!appending) {
       if (old) await sameArchive(target, old);
-      await beforeCommit?.();
+      await beforeCommit?.(temporary);
       await rename(temporary, target);
       await syncFolder(dirname(target));
     }

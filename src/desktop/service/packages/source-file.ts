@@ -17,8 +17,8 @@ export interface SourceFile {
   readonly isTaken: boolean;
   /** Whether another program has moved it to this path. */
   hasMovedTo(path: string): Promise<boolean>;
-  /** Keeps hold of it. To be called again when the application has written it, since that may make a new file. */
-  hold(): Promise<void>;
+  /** Keeps hold of it, or of a new file that is about to take its place. */
+  hold(file?: string): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -42,9 +42,10 @@ export function followSource(file: string, { copy, signature }: SourceOptions): 
   const leadsToIt = async (place: string) => isSameNode(await signature(), await look(place));
 
   async function findMoved(): Promise<string | null> {
-    const place = await held?.findPath();
-    // Deleted, or replaced as a whole: there is nothing to follow.
-    if (place === null) await release();
+    const asked = held;
+    const place = await asked?.findPath();
+    // Deleted, or replaced as a whole: there is nothing to follow, unless that was ourselves.
+    if (place === null && held === asked) await release();
     return place && isPlaceForFilms(place, path) ? place : findNear(path, await signature());
   }
 
@@ -72,11 +73,11 @@ export function followSource(file: string, { copy, signature }: SourceOptions): 
       path = place;
       return true;
     },
-    async hold() {
-      const info = await look(path);
+    async hold(place = path) {
+      const info = await look(place);
       if (info && held?.is(info)) return;
       await release();
-      held = await holdFile(path);
+      held = await holdFile(place).catch(() => null);
     },
     close: release,
   };

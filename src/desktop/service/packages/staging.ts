@@ -58,8 +58,9 @@ export interface StagedProject {
   sourceFile: string | null;
   /** An earlier work copy that was put aside and holds edits that are nowhere else. */
   putAside?: string | null;
-  /** Under which agents and the user's cache know it, and its former one if another program has moved it since the last opening. */
-  projectId: string;
+  /** What agents and the user's cache know it by, unless that is the hash of its work folder's path. */
+  projectId?: string;
+  /** The same at the last opening, if another program has moved it since. */
   formerId?: string | null;
 }
 
@@ -214,7 +215,6 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
   const packageFile = isPackage ? source : null;
   return {
     ...{ storage: 'legacy', root, archive: null, packageFile, sourceFile: source, putAside },
-    projectId: sha(root),
     formerId: former && sha(former),
   };
 }
@@ -310,14 +310,7 @@ async function writeDocuments(
 async function stageFolder(target: Target, { work, log, onDamaged }: StagingOptions): Promise<StagedProject> {
   if (target.folder) {
     const root = await realpath(target.folder);
-    return {
-      storage: 'folder',
-      root,
-      archive: null,
-      packageFile: null,
-      sourceFile: null,
-      projectId: sha(root),
-    };
+    return { storage: 'folder', root, archive: null, packageFile: null, sourceFile: null };
   }
   const file = target.package!;
   const folder = work ?? file.replace(/\.(vbrv|vimbrel\.zip|vimbrel|zip)$/i, '');
@@ -339,14 +332,7 @@ async function stageFolder(target: Target, { work, log, onDamaged }: StagingOpti
   }
   log(`folder project: ${folder} (source archive is unchanged)`);
   const root = await realpath(folder);
-  return {
-    storage: 'folder',
-    root,
-    archive: null,
-    packageFile: file,
-    sourceFile: null,
-    projectId: sha(root),
-  };
+  return { storage: 'folder', root, archive: null, packageFile: file, sourceFile: null };
 }
 
 async function hashOf(file: string): Promise<string> {

@@ -38,7 +38,7 @@ test.skipIf(REPEAT)(`seed ${SEED}, for ${MINUTES} minutes`, async () => {
     mayGoOn: () => Date.now() < end,
     report: console.log,
     hasty: !!HASTY,
-    ...(TRACE && { trace: (command) => console.log(`  ${inWords(command)}`) }),
+    ...(TRACE && { trace: (command, said) => console.log(`  ${inWords(command)} ⇒ ${said}`) }),
   });
   console.log(`Not tried: ${untried.join(', ')}`);
   console.log(

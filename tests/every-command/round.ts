@@ -56,8 +56,8 @@ interface Left extends Content {
 }
 
 interface Player extends Chooser {
-  /** Takes each command once it is done. */
-  trace(command: Command): void;
+  /** Takes each command once it is done, and what the editor has said. */
+  trace(command: Command, said: string): void;
 }
 
 /** New commands, of which some are an agent's. */
@@ -66,7 +66,7 @@ export const anyCommands = (count: number, { trace, ...chooser }: Player): Work 
     for (let used = 0; used < count; used++) {
       const isAgent = chooser.random.chance(0.1);
       const command = await (isAgent ? tellAnyCommand(seat, chooser) : useAnyCommand(project, chooser));
-      trace(command);
+      trace(command, (await project.page.textContent('#status'))!);
       yield command;
     }
   };

@@ -18,8 +18,8 @@ export interface RunOptions {
   report(line: string): void;
   /** Faults are told as they were met, without the shortest way there, which takes many rounds. */
   hasty?: boolean;
-  /** Takes each new command once it is done. */
-  trace?(command: Command): void;
+  /** Takes each new command once it is done, and what the editor has said. */
+  trace?(command: Command, said: string): void;
   /**
    * A folder for the projects before and after a fault, with the commands between them, and for what was tried, from which other runs
    * learn.

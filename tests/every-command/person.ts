@@ -37,8 +37,8 @@ const KEYS = [
   ...['ArrowLeft', 'Shift+ArrowRight', 'm', 'i', 'o', '[', ']', ',', '.'],
 ].map((name): Step => ({ way: 'press', on: 'key', name, general: name }));
 
-/** Into a list of menus and dialogs no deeper than this. */
-const DEEPEST = 4;
+/** Settings in a row, or steps into menus and dialogs. */
+const MOST_STEPS = 8;
 
 async function list(page: Page, choice: Choice): Promise<Step[]> {
   const steps = await page.evaluate((wanted) => window.commands.list(wanted), choice);
@@ -164,7 +164,7 @@ export async function useAnyCommand(
   };
   let door: Step | undefined;
   let choice: Choice | null = 'any';
-  for (let depth = 0; depth < DEEPEST && choice; depth++) {
+  for (let depth = 0; depth < MOST_STEPS && choice; depth++) {
     // Several settings are changed of the same clip.
     const among = (steps: readonly Step[]) => {
       if (depth) return choice === 'any' ? steps.filter(({ on }) => on === 'settings') : steps;

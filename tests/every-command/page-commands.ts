@@ -8,6 +8,8 @@ export interface PageCommands {
   list(choice: Choice): Step[];
   /** Where the step of the last list is to be pressed; null when it is out of reach. */
   place(index: number): { x: number; y: number } | null;
+  /** Does a step of the last list without mouse and keyboard, which take ten times as long. */
+  change(index: number): void;
   /** What lies over the editor and waits for an answer. */
   open(): 'menu' | 'dialog' | null;
   /** Presses the main button of a dialog, unless that has not helped, and tells what is still to do. */
@@ -167,6 +169,11 @@ export function findCommands(): void {
     });
   }
 
+  function give(control: HTMLSelectElement | HTMLInputElement, value: string): void {
+    control.value = value;
+    for (const type of ['input', 'change']) control.dispatchEvent(new Event(type, { bubbles: true }));
+  }
+
   const COLORS = ['#3377aa', '#ffcc00'];
   function valuesOf(control: HTMLSelectElement | HTMLInputElement): string[] {
     if (!('options' in control)) return COLORS;
@@ -177,9 +184,7 @@ export function findCommands(): void {
   function chooseNext(control: HTMLSelectElement | HTMLInputElement): void {
     const values = valuesOf(control);
     const next = values[(values.indexOf(control.value) + 1) % values.length];
-    if (next === undefined) return;
-    control.value = next;
-    for (const type of ['input', 'change']) control.dispatchEvent(new Event(type, { bubbles: true }));
+    if (next !== undefined) give(control, next);
   }
 
   const commands: PageCommands = {
@@ -217,6 +222,16 @@ export function findCommands(): void {
         return !!hit && (element.contains(hit) || !!hit.closest('label')?.contains(element));
       };
       return points.find(isHit) ?? null;
+    },
+    change(index) {
+      const [way, , element] = found[index]!;
+      const control = element as HTMLInputElement;
+      const { value, min, max, step } = control;
+      if (way === 'click') control.click();
+      else if (way === 'choose') chooseNext(control);
+      else if (way === 'fill') give(control, 'Name');
+      else if (way === 'raise') give(control, String(Number(value) + (Number(step) || 1)));
+      else give(control, way === 'highest' ? max || '99999' : min || '-99999');
     },
     open() {
       if (all('[role=menu]').some(isShown)) return 'menu';

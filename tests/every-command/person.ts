@@ -37,8 +37,10 @@ const KEYS = [
   ...['ArrowLeft', 'Shift+ArrowRight', 'm', 'i', 'o', '[', ']', ',', '.'],
 ].map((name): Step => ({ way: 'press', on: 'key', name, general: name }));
 
-/** Settings in a row, or steps into menus and dialogs. */
-const MOST_STEPS = 8;
+/** Into a list of menus and dialogs no deeper than this. */
+const DEEPEST = 4;
+/** Settings that are changed in a row. */
+const MOST_SETTINGS = 16;
 
 async function list(page: Page, choice: Choice): Promise<Step[]> {
   const steps = await page.evaluate((wanted) => window.commands.list(wanted), choice);
@@ -100,12 +102,15 @@ async function write({ keyboard }: Page, text: string): Promise<void> {
   await keyboard.insertText(text);
 }
 
-/** A slider has an end, and a field takes what is typed as far as it can. */
+/** Many fields tell their limits. The others take what is typed as far as they can. */
 async function setFarthest(page: Page, way: 'highest' | 'lowest'): Promise<void> {
-  const isSlider = await page.evaluate(() => document.activeElement!.matches('[type=range]'));
-  if (isSlider) await page.keyboard.press(way === 'highest' ? 'End' : 'Home');
+  const { type, min, max } = await page.evaluate(() => {
+    const field = document.activeElement as HTMLInputElement;
+    return { type: field.type, min: field.min, max: field.max };
+  });
+  if (type === 'range') await page.keyboard.press(way === 'highest' ? 'End' : 'Home');
   else {
-    await write(page, way === 'highest' ? '99999' : '-99999');
+    await write(page, way === 'highest' ? max || '99999' : min || '-99999');
     await page.keyboard.press('Enter');
   }
 }
@@ -164,20 +169,32 @@ export async function useAnyCommand(
   };
   let door: Step | undefined;
   let choice: Choice | null = 'any';
-  for (let depth = 0; depth < MOST_STEPS && choice; depth++) {
-    // Several settings are changed of the same clip.
+  for (let depth = 0; depth < DEEPEST && choice; depth++) {
     const among = (steps: readonly Step[]) => {
-      if (depth) return choice === 'any' ? steps.filter(({ on }) => on === 'settings') : steps;
+      if (depth) return steps;
       return selected ? ofSelected(steps) : ofPart(steps);
     };
     const step = await take(choice, (steps) => coverage.pick(among(steps), door));
     if (!step) break;
-    const open = await page.evaluate(() => window.commands.open());
-    door = open ? (door ?? step) : undefined;
-    choice = open ?? (step.on === 'settings' ? 'any' : null);
+    door ??= step;
+    choice = await page.evaluate(() => window.commands.open());
   }
+  if (door?.on === 'settings' && !choice) command.push(...(await changeSettings(page, coverage)));
   await finish(application);
   return command;
+}
+
+/** Changes more settings of the same clip. */
+async function changeSettings(page: Page, coverage: Coverage): Promise<Step[]> {
+  const changed: Step[] = [];
+  while (changed.length < MOST_SETTINGS && !(await page.evaluate(() => window.commands.open()))) {
+    const steps = await list(page, 'any');
+    const step = coverage.pick(steps.filter(({ on }) => on === 'settings'));
+    if (!step) break;
+    changed.push(step);
+    await page.evaluate((index) => window.commands.change(index), steps.indexOf(step));
+  }
+  return changed;
 }
 
 function choiceOf({ way, on }: Step): Choice {

@@ -8,8 +8,8 @@ export interface PageCommands {
   list(choice: Choice): Step[];
   /** Where the step of the last list is to be pressed; null when it is out of reach. */
   place(index: number): { x: number; y: number } | null;
-  /** Does a step of the last list without mouse and keyboard, which take ten times as long. */
-  change(index: number): void;
+  /** Does steps of the last list without mouse and keyboard, which take ten times as long. */
+  change(indexes: readonly number[]): void;
   /** What lies over the editor and waits for an answer. */
   open(): 'menu' | 'dialog' | null;
   /** Presses the main button of a dialog, unless that has not helped, and tells what is still to do. */
@@ -223,15 +223,16 @@ export function findCommands(): void {
       };
       return points.find(isHit) ?? null;
     },
-    change(index) {
-      const [way, , element] = found[index]!;
-      const control = element as HTMLInputElement;
-      const { value, min, max, step } = control;
-      if (way === 'click') control.click();
-      else if (way === 'choose') chooseNext(control);
-      else if (way === 'fill') give(control, 'Name');
-      else if (way === 'raise') give(control, String(Number(value) + (Number(step) || 1)));
-      else give(control, way === 'highest' ? max || '99999' : min || '-99999');
+    change(indexes) {
+      for (const [way, , element] of indexes.map((index) => found[index]!)) {
+        const control = element as HTMLInputElement;
+        const { value, min, max, step } = control;
+        if (way === 'click') control.click();
+        else if (way === 'choose') chooseNext(control);
+        else if (way === 'fill') give(control, 'Name');
+        else if (way === 'raise') give(control, String(Number(value) + (Number(step) || 1)));
+        else give(control, way === 'highest' ? max || '99999' : min || '-99999');
+      }
     },
     open() {
       if (all('[role=menu]').some(isShown)) return 'menu';

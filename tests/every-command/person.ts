@@ -39,8 +39,9 @@ const KEYS = [
 
 /** Into a list of menus and dialogs no deeper than this. */
 const DEEPEST = 4;
-/** Settings that are changed in a row. */
+/** Settings that are changed in a row, and of these at once. */
 const MOST_SETTINGS = 16;
+const AT_ONCE = 4;
 
 async function list(page: Page, choice: Choice): Promise<Step[]> {
   const steps = await page.evaluate((wanted) => window.commands.list(wanted), choice);
@@ -189,10 +190,14 @@ async function changeSettings(page: Page, coverage: Coverage): Promise<Step[]> {
   const changed: Step[] = [];
   while (changed.length < MOST_SETTINGS && !(await page.evaluate(() => window.commands.open()))) {
     const steps = await list(page, 'any');
-    const step = coverage.pick(steps.filter(({ on }) => on === 'settings'));
-    if (!step) break;
-    changed.push(step);
-    await page.evaluate((index) => window.commands.change(index), steps.indexOf(step));
+    const settings = steps.filter(({ on }) => on === 'settings');
+    if (!settings.length) break;
+    const chosen = Array.from({ length: AT_ONCE }, () => coverage.pick(settings)!);
+    changed.push(...chosen);
+    await page.evaluate(
+      (indexes) => window.commands.change(indexes),
+      chosen.map((step) => steps.indexOf(step)),
+    );
   }
   return changed;
 }

@@ -190,6 +190,7 @@ test.each<[string, Edit, Edit]>([
   ],
   ['an intro, a move and a new clip', both(intro, move('title', 1)), add('new', 7, 9, { trackId: 'main' })],
   ['two intros, one of them trimmed since', both(intro, trimEnd('intro', 1)), before('logo')],
+  ['two intros, one of them with a transition', both(intro, transition('title', 'next')), before('logo')],
   ['an intro of two clips and a move', both(intro, before('logo')), move('group', 1)],
   ['an intro with a still behind it and a move', both(intro, freeze('film', 4)), move('next', 1)],
   ['a group that moves and its member', move('group', 2), place('one', 70)],

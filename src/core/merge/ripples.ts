@@ -6,6 +6,7 @@ import { clipEnd, clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts
 import { contentRate } from '../clips/content.ts';
 import { clipSpan, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
+import { projectEqual } from '../document/project-merge.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { isHeld, wholeOf } from './cuts-since.ts';
 import { isSameWay, type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
@@ -163,8 +164,9 @@ export function ripplesOf(
 
   const moves = base.layers.flatMap((clip) => {
     const moved = clip.groupId || !own.has(clip.id) ? undefined : now.get(clip.id);
-    // A new group is around them where they lie.
+    // A new group is around them where they lie. What takes over from another clip now has moved for that, too.
     if (!moved || (moved.groupId && old.has(moved.groupId))) return [];
+    if (!projectEqual(clip.transitionIn, moved.transitionIn)) return [];
     const { was, is } = changes.get(clip.id)!;
     // A film moves with its sound, and with its other parts.
     const whole = clipStart(old.get(wholeOf(clip) ?? '') ?? clip);

@@ -1,8 +1,9 @@
 /** For tests: what comes out when two have worked on one project at once, and whether one after the other would lead there. */
 import { inOneForm } from '#core/agent/saved-form.ts';
 import { isRecord } from '#core/base/checks.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds, type Span } from '#core/clips/time-span.ts';
-import { groupAncestors, playedSpan } from '#core/document/group-model.ts';
+import { groupAncestors, isGroup, playedSpan } from '#core/document/group-model.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { savable } from '#core/document/testing.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
@@ -348,8 +349,9 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
   const hasOutput = base.output !== undefined || [...local, ...remote].some(({ kind }) => kind === 'output');
   const frames = Math.max(...[local, remote].map(framesBeside));
   const hasMadeRoom = mine.copy.madeRoom || theirs.copy.madeRoom;
-  const known = new Set(start.film.layers.map(({ id }) => id));
-  const isBrought = ({ id, group, partOf }: Layer) => !group && !partOf && !known.has(id);
+  /** What each side has put onto tracks of its own. */
+  const known = new Set(start.film.tracks!.map(({ id }) => id));
+  const isBrought = (clip: Layer) => !isGroup(clip) && !known.has(clipTrackId(clip));
   const brought = [mine, theirs].map(
     ({ copy }) => new Set(copy.film.layers.filter(isBrought).map(({ id }) => id)),
   );

@@ -313,6 +313,16 @@ test('a new clip stays where it is when a film before it gets faster that loops 
   expect(clipStart(clipOf(project, 'new'))).toBe(7);
 });
 
+test('a new clip stays behind what the other side makes faster with its group', () => {
+  const base = edited(film(), remove('next'), group('film', 'title'));
+  const dissolved = edited(base, (project) => {
+    dissolveGroup(project, 'both');
+    add('new', 4, 6, { trackId: clipOf(project, 'film').trackId })(project);
+  });
+  const faster = edited(base, (project) => void setGroupSpeed(project, 'both', 2));
+  expect(clipStart(clipOf(mergeDocuments(base, dissolved, faster).project, 'new'))).toBe(4);
+});
+
 test('a clip that was moved onto another one stays there when that is deleted with its gap', () => {
   const base = film();
   const closed = edited(base, remove('film'), move('next', -4));

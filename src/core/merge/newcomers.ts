@@ -42,9 +42,9 @@ export function newcomersOf(sides: Sides, index: 1 | 2, isPushed: (id: string) =
   const clips = side.layers.filter(
     ({ id, groupId }) => !before!.has(id) && !isAround(id) && isOutside(groupId),
   );
-  const old = clips.length
-    ? side.layers.filter((clip) => before!.has(clip.id) && !clip.groupId && !isGroup(clip))
-    : [];
+  // What is in a group on either side pushes nothing outside.
+  const isInGroup = (clip: Layer) => clip.groupId || isGroup(clip) || others!.get(clip.id)?.groupId;
+  const old = clips.length ? side.layers.filter((clip) => before!.has(clip.id) && !isInGroup(clip)) : [];
   const known = byId(old);
   /** The other side's still may have driven the rest of a film past what follows it. */
   const startOf = (clip: Layer) => clipStart(known.get(clip.partOf?.clip ?? '') ?? clip);

@@ -16,19 +16,23 @@ for (const name of NAMES) if (!kinds[name]) throw new Error(`There are no edits 
 function anyWork(base: StoredProject, side: Side, random: RandomSource, byAgent: boolean): Work[] {
   const copy = new Copy(base);
   const works: Work[] = [];
+  /** What changes nothing is in no document. */
+  const inVain = new Set<Work>();
   const count = 1 + random.integer(3);
   for (let attempt = 0; attempt < 20 && works.length < count; attempt++) {
     const kind = random.pick(NAMES);
     if (!kinds[kind]![byAgent ? 'agent' : 'person']) continue;
     try {
       const work = { kind, byAgent, side, args: kinds[kind]!.plan(copy, random) };
+      const before = JSON.stringify(copy.film);
       run(copy, work);
       works.push(work);
+      if (JSON.stringify(copy.film) === before) inVain.add(work);
     } catch (error) {
       if (error instanceof TypeError || error instanceof RangeError) throw error;
     }
   }
-  return works;
+  return works.filter((work) => !inVain.has(work));
 }
 
 function sidesOf(seed: number): Sides {

@@ -99,6 +99,11 @@ test('where both changed the same, the person keeps theirs and decides later', a
   await eventually(() => expect(placeOnDisk(service, 'b')).toMatchObject({ x: 0, y }));
   await page.click('[data-group="basic"]');
   await eventually(async () => expect(await page.inputValue('#x')).toBe('0'));
+  // What lost was no step.
+  for (const x of [mine, 300]) {
+    await page.click('#undo');
+    await eventually(() => expect(placeOnDisk(service, 'b')!.x).toBe(x));
+  }
 });
 
 test('a group that an agent has written shortly is shown to the person who deleted it meanwhile', async () => {

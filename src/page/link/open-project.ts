@@ -154,11 +154,7 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
   Object.assign(session, { fileHandle: null, projectDir: null, linkedPaths: new Map() });
   panels.library?.showTopLevel();
   markSaved();
-  status(
-    info.storage === 'legacy'
-      ? t('기존 프로젝트를 임시로 열었습니다. 파일 메뉴에서 VBRV로 변환하세요.')
-      : t('{0}에 연결했습니다. 편집하면 그곳에 자동 저장되고, AI가 고치면 바로 불러옵니다.', targetOf(b)),
-  );
+  tellConnected(b);
   openLap('openFinish');
   await finish(b, { initial: true });
   if (loaded.lost.length) {
@@ -190,6 +186,14 @@ async function newClient(base: string): Promise<BridgeClient> {
 
 function targetOf({ info }: Bridge): string {
   return info.package ?? t('작업 폴더({0})', info.folder);
+}
+
+function tellConnected(b: Bridge): void {
+  status(
+    b.info.storage === 'legacy'
+      ? t('기존 프로젝트를 임시로 열었습니다. 파일 메뉴에서 VBRV로 변환하세요.')
+      : t('{0}에 연결했습니다. 편집하면 그곳에 자동 저장되고, AI가 고치면 바로 불러옵니다.', targetOf(b)),
+  );
 }
 
 async function parseDocument(blob: Blob): Promise<StoredProject> {
@@ -312,40 +316,50 @@ async function reload(b: Bridge): Promise<void> {
   const incoming = await loadIncoming(b, document);
   await findReturned(b);
   if (bridge !== b) return;
+  const hadFailed = b.error !== null;
   // Whatever kept the document from loading is over, also when the merge has to wait.
   b.error = null;
   b.behind = true;
-  if (!(await mergeIntoLive(b, incoming))) return;
+  const merged = await mergeIntoLive(b, incoming);
+  if (merged === 'later') return;
   takeOver(b, { document, version, incoming });
   // With unsaved edits no step is on the disk as it is, the last saved one neither: that lacks what came.
   markSaved(projectEqual(liveDocument(), incoming) ? currentEntry() : null);
-  panels.agentActivity?.note(t('외부 변경을 반영했습니다.'));
-  status(t('외부 변경을 반영했습니다. 되돌리기로 이전 상태로 갈 수 있습니다.'));
+  if (merged === 'changed') {
+    panels.agentActivity?.note(t('외부 변경을 반영했습니다.'));
+    status(t('외부 변경을 반영했습니다. 되돌리기로 이전 상태로 갈 수 있습니다.'));
+    // The status line still says why.
+  } else if (hadFailed) tellConnected(b);
   await finish(b, { initial: false });
   startPosters();
 }
 
-/** Keeps what the person has changed since the last save. False when nothing was applied. */
-async function mergeIntoLive(b: Bridge, incoming: ExchangedProject): Promise<boolean> {
+/** Keeps what the person has changed since the last save. While they are at work it has to be tried again later. */
+async function mergeIntoLive(
+  b: Bridge,
+  incoming: ExchangedProject,
+): Promise<'changed' | 'unchanged' | 'later'> {
   // What is being typed is the person's step, and none that undoing the outside change takes along.
   if (hasTypedValue()) commit();
   const local = liveDocument();
   const { project: merged, conflicts } = mergeDocuments(b.base ?? local, local, incoming);
   if (conflicts.length) {
     // Only the service keeps what the person may still choose, and it learns of that by their save.
-    if (b.base && dirty()) return false;
+    if (b.base && dirty()) return 'later';
     const text = t('저장 전 편집 {0}곳이 바깥 변경과 겹쳐 내 편집을 유지했습니다.', conflicts.length);
     panels.agentActivity?.note(text);
   }
+  // All that others wrote may have lost against the person's edits.
+  if (projectEqual(merged, local)) return 'unchanged';
   const rendered = await renderBridgeDocument(merged, b).catch((error) => {
     // Unsaved edits may contradict what came, as an effect on a clip that is gone does. Their save sorts that out.
     if (dirty()) return null;
     throw error;
   });
-  if (!rendered || bridge !== b) return false;
+  if (!rendered || bridge !== b) return 'later';
   const { name, ...project } = rendered;
   // What a hand holds must not change under it, and what was edited meanwhile isn't part of the merge.
-  if (gestureRuns() || !projectEqual(liveDocument(), local)) return false;
+  if (gestureRuns() || !projectEqual(liveDocument(), local)) return 'later';
   session.projectName = name ?? session.projectName;
   const { selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId } = session;
   // A document that lacked nothing but these would count as a change.
@@ -356,5 +370,5 @@ async function mergeIntoLive(b: Bridge, incoming: ExchangedProject): Promise<boo
     ...{ selectedLayerId: selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId },
   });
   restorePlace();
-  return true;
+  return 'changed';
 }

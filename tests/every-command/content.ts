@@ -39,6 +39,12 @@ export async function savedDocument(tool: Tool, file: string): Promise<StoredPro
   return document;
 }
 
+/** Whether what is exported lasts some seconds. A command can make it an hour. */
+export function isSoonExported({ output, durationInFrames = 0, fps = 30 }: StoredProject): boolean {
+  const { start, end } = output ?? { start: 0, end: durationInFrames / fps };
+  return end - start <= 20;
+}
+
 /** The checksum of the film's exported sound, or why there is none. */
 export async function exportedSound(tool: Tool): Promise<string> {
   // Nothing is exported that wasn't looked at before.

@@ -12,6 +12,7 @@ import {
   demandSame,
   demandSamePictures,
   exportedSound,
+  isSoonExported,
   savedDocument,
 } from './content.ts';
 import { chooseFiles } from './imports.ts';
@@ -50,9 +51,9 @@ type Work = (project: MainProcess, seat: AgentSeat) => AsyncIterable<Command>;
 
 /** What has to be there again. */
 interface Left extends Content {
-  /** The first state in the history, and the exported sound: of a thorough round. */
+  /** The first state in the history, and the exported sound if that is short: of a thorough round. */
   first?: StoredProject;
-  sound?: string;
+  sound?: string | false;
 }
 
 interface Player extends Chooser {
@@ -145,7 +146,7 @@ async function edit(
     await page.keyboard.press('m');
     const content = await contentOf(tool, file, page);
     if (!isThorough) return content;
-    const sound = await exportedSound(tool);
+    const sound = isSoonExported(content.document) && (await exportedSound(tool));
     const first = await thereAndBack(page, () => savedDocument(tool, file), {
       when: 'before closing',
       before: content.document,
@@ -177,7 +178,7 @@ async function reopen(
     demandSame('opened again, the editor holds something else', before.editor, after.editor);
     demandSame('opened again, the editor has other settings', before.settings, after.settings);
     demandSamePictures(before.pictures, after.pictures);
-    if (isThorough) await demandSameExport(tool, before.sound!);
+    if (before.sound) await demandSameExport(tool, before.sound);
     const first = await thereAndBack(page, () => savedDocument(tool, file), {
       when: 'opened again',
       before: before.document,

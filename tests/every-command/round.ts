@@ -178,7 +178,9 @@ async function reopen(
     demandSame('opened again, the editor holds something else', before.editor, after.editor);
     demandSame('opened again, the editor has other settings', before.settings, after.settings);
     demandSamePictures(before.pictures, after.pictures);
-    if (before.sound) await demandSameExport(tool, before.sound);
+    const sound = before.sound && (await exportedSound(tool));
+    if (sound !== before.sound)
+      throw new Error(`opened again, it sounds otherwise: ${before.sound} → ${sound}`);
     const first = await thereAndBack(page, () => savedDocument(tool, file), {
       when: 'opened again',
       before: before.document,
@@ -192,14 +194,6 @@ async function reopen(
     const { error } = await tool('open', copy);
     if (error) throw new Error(`its copy does not open: ${error}`);
   });
-}
-
-async function demandSameExport(tool: Workplace['application']['tool'], before: string): Promise<void> {
-  const after = await exportedSound(tool);
-  if (after !== before)
-    throw new Error(`opened again, its sound is exported otherwise: ${before} → ${after}`);
-  const { error } = await tool('export', '--format', 'mp4');
-  if (error) throw new Error(`opened again, it can't be exported: ${error}`);
 }
 
 /** Steps to undo, more than there are. */

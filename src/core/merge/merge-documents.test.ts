@@ -801,6 +801,15 @@ test('a group that one trims and the other one makes faster begins where it was 
   expect(clipOf(project, 'group').timing).toEqual({ start: 3, end: 4.5 });
 });
 
+test('an effect moves with its group, also with a new one in that around a clip that was trimmed', () => {
+  const base = edited(film(), (project) => void createGroup(project, ['film', 'title'], { id: 'outer' }));
+  const local = edited(base, group('film', 'title'), effect('outer', 2));
+  const remote = edited(base, trimStart('film', 1), move('outer', 1));
+  const { project, conflicts } = mergeDocuments(base, local, remote);
+  expect(conflicts).toEqual([]);
+  expect(clipEffects(project, 'outer')[0]!.segment.start).toBe(3);
+});
+
 test('what is new in a group that the other one makes slower keeps its effects', () => {
   const base = film();
   const added = edited(base, add('new', 3, 5, { groupId: 'group' }), effect('new', 4));

@@ -1,11 +1,10 @@
 /** A group leaves its clips where they are. So new ones are made in all copies, as cuts are. */
-import { clipStart } from '../clips/clips.ts';
-import { SAME_TIME } from '../clips/time-span.ts';
 import { groupAncestors, groupDescendants, isGroup } from '../document/group-model.ts';
 import { createGroup } from '../edits/groups/group-edit.ts';
 import { partName } from '../edits/part-names.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { fits, fitToContent } from './group-lengths.ts';
+import { isSameWay, timesIn, wayOf } from './joined-times.ts';
 import { byId } from './sides.ts';
 
 export interface NewGroup {
@@ -50,8 +49,11 @@ function cutBefore(group: Layer, side: Project): string[] {
 /** What a new group holds begins at one time in all copies, unless all of it has moved. */
 function alignOrigins(id: string, members: readonly string[], others: readonly Project[]): void {
   const [other, base] = others.map(({ layers }) => byId(layers)) as [Map<string, Layer>, Map<string, Layer>];
-  const ways = members.map((member) => clipStart(other.get(member)!) - clipStart(base.get(member)!));
-  const isMoved = ways.every((way) => Math.abs(way - ways[0]!) < SAME_TIME);
+  const ways = members.map((member) => {
+    const [is, was] = [other, base].map((clips, index) => timesIn(clips.get(member)!, others[index]!));
+    return wayOf(was!, is!);
+  });
+  const isMoved = ways.every((way) => isSameWay(way, ways[0]!));
   other.get(id)!.groupOrigin = base.get(id)!.groupOrigin! + (isMoved ? ways[0]! : 0);
 }
 

@@ -349,9 +349,9 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
   const hasOutput = base.output !== undefined || [...local, ...remote].some(({ kind }) => kind === 'output');
   const frames = Math.max(...[local, remote].map(framesBeside));
   const hasMadeRoom = mine.copy.madeRoom || theirs.copy.madeRoom;
+  const oldTracks = new Set(start.film.tracks!.map(({ id }) => id));
+  const isBrought = (clip: Layer) => !isGroup(clip) && !oldTracks.has(clipTrackId(clip));
   /** What each side has put onto tracks of its own. */
-  const known = new Set(start.film.tracks!.map(({ id }) => id));
-  const isBrought = (clip: Layer) => !isGroup(clip) && !known.has(clipTrackId(clip));
   const brought = [mine, theirs].map(
     ({ copy }) => new Set(copy.film.layers.filter(isBrought).map(({ id }) => id)),
   );

@@ -18,6 +18,8 @@ export function giveGroupTimes(before: Project, side: Project, wanted: ReadonlyM
   for (const group of side.layers) {
     const [was, next] = [old.get(group.id), wanted.get(group.id)];
     if (!isGroup(group) || !was || !next || contentRate(group) === contentRate(next)) continue;
+    // Who has made it faster too comes first, and all that the group held then goes with it.
+    if (contentRate(was) !== contentRate(group)) continue;
     const factor = contentRate(group) / contentRate(next);
     const wayIn = (clip: Layer, record: Layer) => wayOf(timesIn(record, before), timesIn(clip, side));
     for (const clip of side.layers) {
@@ -33,7 +35,7 @@ export function giveGroupTimes(before: Project, side: Project, wanted: ReadonlyM
           clip.groupId = group.id;
           return [clip.id, movedTo(clip, start)];
         });
-      } else if (record.groupId === group.id && contentRate(was) === contentRate(group)) {
+      } else if (record.groupId === group.id) {
         const way = wayIn(clip, record) - wayIn(group, was);
         if (Math.abs(way) > SAME_TIME)
           after.push(() => [clip.id, movedTo(clip, clip.timing!.start - way * (factor - 1))]);

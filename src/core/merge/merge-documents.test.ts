@@ -313,6 +313,19 @@ test('a new clip stays where it is when a film before it gets faster that loops 
   expect(clipStart(clipOf(project, 'new'))).toBe(7);
 });
 
+test('what came into a group before its last speed goes with that when the other side’s speed counts', () => {
+  const base = film();
+  const speedUp =
+    (rate: number): Edit =>
+    (project) =>
+      void setGroupSpeed(project, 'group', rate);
+  const slower = edited(base, speedUp(0.5));
+  const faster = edited(base, add('new', 3, 5, { groupId: 'group' }), speedUp(2));
+  const { project, conflicts } = mergeDocuments(base, slower, faster);
+  expect(conflicts.map(({ path }) => path)).toEqual([['layers', 'group', '$times']]);
+  expect(clipOf(project, 'new').timing).toEqual({ start: 4, end: 8 });
+});
+
 test('a new clip stays behind what the other side makes faster with its group', () => {
   const base = edited(film(), remove('next'), group('film', 'title'));
   const dissolved = edited(base, (project) => {

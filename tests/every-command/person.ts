@@ -39,8 +39,8 @@ const KEYS = [
 
 /** Into a list of menus and dialogs no deeper than this. */
 const DEEPEST = 4;
-/** Settings that are changed in a row, and of these at once. */
-const MOST_SETTINGS = 16;
+/** Further controls that are used in the same part of the page, in groups that the page handles at once. */
+const FURTHER: Record<string, number> = { settings: 16, library: 4, timeline: 4, stage: 4 };
 const AT_ONCE = 4;
 
 async function list(page: Page, choice: Choice): Promise<Step[]> {
@@ -180,26 +180,26 @@ export async function useAnyCommand(
     door ??= step;
     choice = await page.evaluate(() => window.commands.open());
   }
-  if (door?.on === 'settings' && !choice) command.push(...(await changeSettings(page, coverage)));
+  if (door && !choice) command.push(...(await useMore(page, coverage, door.on)));
   await finish(application);
   return command;
 }
 
-/** Changes more settings of the same clip. */
-async function changeSettings(page: Page, coverage: Coverage): Promise<Step[]> {
-  const changed: Step[] = [];
-  while (changed.length < MOST_SETTINGS && !(await page.evaluate(() => window.commands.open()))) {
+/** Uses more of a part's controls, with the same clip. */
+async function useMore(page: Page, coverage: Coverage, part: string): Promise<Step[]> {
+  const used: Step[] = [];
+  while (used.length < (FURTHER[part] ?? 0) && !(await page.evaluate(() => window.commands.open()))) {
     const steps = await list(page, 'any');
-    const settings = steps.filter(({ on }) => on === 'settings');
-    if (!settings.length) break;
-    const chosen = Array.from({ length: AT_ONCE }, () => coverage.pick(settings)!);
-    changed.push(...chosen);
+    const near = steps.filter(({ on }) => on === part);
+    if (!near.length) break;
+    const chosen = Array.from({ length: AT_ONCE }, () => coverage.pick(near)!);
+    used.push(...chosen);
     await page.evaluate(
       (indexes) => window.commands.change(indexes),
       chosen.map((step) => steps.indexOf(step)),
     );
   }
-  return changed;
+  return used;
 }
 
 function choiceOf({ way, on }: Step): Choice {

@@ -108,9 +108,10 @@ export function findCommands(): void {
 
   function generalName(element: HTMLElement, { clips, rows }: ReturnType<typeof givenNames>): string {
     if (Object.values(things).some((selector) => element.matches(selector))) return '';
-    // Elsewhere effects' names are commands.
+    // A clip may be called as an effect or a shape is, which the library adds.
+    const isOwn = element.closest(`${areas.library}, ${areas.settings}`) && !element.closest(things.library);
     const given = element.closest(areas.timeline) ? [...clips, ...rows] : clips;
-    const name = given.reduce((text, one) => text.replaceAll(one, '…'), wordsOf(element));
+    const name = (isOwn ? [] : given).reduce((text, one) => text.replaceAll(one, '…'), wordsOf(element));
     return name
       .slice(0, 50)
       .replace(/[\d.]+/g, '#')

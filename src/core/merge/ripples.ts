@@ -3,7 +3,6 @@
  * has pushed it adds up, and only the rest of its way is somebody's wish.
  */
 import { clipEnd, clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
-import { contentRate } from '../clips/content.ts';
 import { clipSpan, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
@@ -45,12 +44,6 @@ export function pushesBy(was: Times, is: Times): Ways {
 /** Whether a clip that was pushed so has surely been. */
 export const isSure = ({ reading }: Push) => reading !== TYPED;
 
-interface Pusher {
-  clip: Layer;
-  /** Seconds. */
-  way: number;
-}
-
 export interface Ripples {
   /** What may have pushed a clip of the base, the likeliest first. */
   pushesOf(clip: Layer): (readonly Push[])[];
@@ -80,6 +73,10 @@ export function ripplesOf(
     return end - start;
   };
   const isPush = ({ way }: Push) => !isSameWay(way, 0);
+  const asPush = (clip: Layer): Push => {
+    const way = own.has(clip.id) ? lengthIn(side, clip) : -lengthIn(base, clip);
+    return { id: clip.id, way, reading: 0 };
+  };
 
   const isAdded = ({ id }: Layer) => own.has(id) && !before.has(id);
   const isStill = (clip: Layer) => wholeOf(clip) !== undefined && isHeld(clip);
@@ -88,28 +85,9 @@ export function ripplesOf(
     isAdded(other) && (!wholeOf(other) || (isStill(other) && wholeOf(other) !== wholeOf(clip)));
 
   // What comes into a group or leaves it moves nothing outside, unless the group was made around it.
-  const isOutside = ({ groupId }: Pick<Layer, 'groupId'>): boolean =>
-    !groupId ||
-    ((groups.has(groupId) || (own.has(groupId) && !before.has(groupId))) &&
-      isOutside(now.get(groupId) ?? {}));
+  const isOutside = ({ groupId }: Layer) => !groupId || groups.has(groupId);
   const added = side.layers.filter((clip) => isAdded(clip) && isOutside(clip));
-  const gone = base.layers
-    .filter(({ id, groupId }) => before.has(id) && !own.has(id) && !groupId)
-    .map((clip) => ({ clip, way: -lengthIn(base, clip) }));
-  const changed = [...added.map((clip) => ({ clip, way: lengthIn(side, clip) })), ...gone];
-
-  const rests = new Map(side.layers.filter((clip) => !isHeld(clip)).map((clip) => [wholeOf(clip), clip]));
-  /** How a clip has pushed that only the base or the side has. */
-  const pushesOfOne = (clip: Layer): Ways => {
-    const length = lengthIn(side, now.get(clip.id)) - lengthIn(base, old.get(clip.id));
-    // Trimmed away, it has played as fast as the rest of its film.
-    const isTrimmed = old.has(clip.id) && before.has(clip.id) === own.has(clip.id);
-    const rest = isTrimmed ? rests.get(wholeOf(clip) ?? clip.id) : undefined;
-    return rest
-      ? [length * (1 - contentRate(clip) / contentRate(rest)), 0, length]
-      : [length, length, length];
-  };
-
+  const gone = base.layers.filter(({ id, groupId }) => before.has(id) && !own.has(id) && !groupId);
   const changes = new Map(
     base.layers.flatMap((clip) => {
       const next = now.get(clip.id);
@@ -122,7 +100,8 @@ export function ripplesOf(
   const newcomers = side.layers.filter(({ id }) => !old.has(id));
   const pushers = [...base.layers, ...newcomers].filter((clip) => {
     const change = changes.get(clip.id);
-    const all = change ? pushesBy(change.was, change.is) : pushesOfOne(clip);
+    const length = lengthIn(side, now.get(clip.id)) - lengthIn(base, old.get(clip.id));
+    const all: Ways = change ? pushesBy(change.was, change.is) : [length, length, length];
     // Who has deleted a clip knows nothing of a still that the other side has put into it.
     if (isStill(clip) && !own.has(clip.id) && !before.has(clip.id)) return false;
     if (!isAdded(clip) && all.every((way) => isSameWay(way, 0))) return false;
@@ -149,17 +128,13 @@ export function ripplesOf(
   const pushesOf = (clip: Layer): (readonly Push[])[] => {
     const start = clipStart(now.get(clip.id) ?? clip);
     const tracks = READINGS.map((reading) => onTrack(clip, start, reading));
-    const others = changed.filter(
-      (push) => clipStart(push.clip) < start && (!own.has(push.clip.id) || isNewTo(clip, push.clip)),
-    );
-    const asPush = ({ clip: { id }, way }: Pusher): Push => ({ id, way, reading: 0 });
+    const changed = [...added.filter((other) => isNewTo(clip, other)), ...gone];
+    const others = changed.filter((other) => clipStart(other) < start).map((other) => [asPush(other)]);
     // What has moved a single clip, nothing else tells.
     const guess = hasOnePlace ? trimmed(moves[0]!.way).map((push) => ({ ...push, reading: TYPED })) : leading;
     const ahead = intro.length ? intro : guess;
     const behind = tracks.map((pushes) => [...ahead, ...pushes.filter(({ id }) => !leadingIds.has(id))]);
-    return [...others.map((push) => [asPush(push)]), ...tracks, ahead, ...behind].filter(
-      (pushes) => pushes.length,
-    );
+    return [...others, ...tracks, ...behind].filter((pushes) => pushes.length);
   };
 
   const moves = base.layers.flatMap((clip) => {
@@ -183,7 +158,7 @@ export function ripplesOf(
     .filter((clip) => clipStart(clip) < begin)
     .sort((a, b) => clipStart(a) - clipStart(b))
     .filter((clip, place) => !place || clipEnd(clip) - begin < 1e-3);
-  const leading = first.map((clip): Push => ({ id: clip.id, way: lengthIn(side, clip), reading: 0 }));
+  const leading = first.map(asPush);
   const leadingIds = new Set(leading.map(({ id }) => id));
   /** What has been trimmed since it came has moved the film as far as to where this now begins. */
   const trimmed = (way: number): Push[] =>

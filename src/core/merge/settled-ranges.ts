@@ -101,7 +101,6 @@ export function hasOnlyMoved(clip: Layer, now: Layer, other: Layer): boolean {
   const [ranges, moved, others] = [clip, now, other].map(({ effects = [] }) => effects);
   return (
     !isGroup(clip) &&
-    speedOf(clip) === speedOf(now) &&
     projectEqual(clip.video, other.video) &&
     ranges!.length === others!.length &&
     ranges!.every(({ id, start, end, motion }, place) => {

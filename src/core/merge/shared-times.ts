@@ -3,7 +3,6 @@
  * holds lie at the same times in them.
  */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
-import { clipStart } from '../clips/clips.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
@@ -14,7 +13,7 @@ import { dropGrowth, type GroupEdges } from './group-lengths.ts';
 import { isOnlyMoved, isSameWay, joinTimes, speedOf, type Times, timesIn, wayOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { reopenGaps } from './reopened-gaps.ts';
-import { isSure, type Push, pushesBy, ripplesOf, sumOf } from './ripples.ts';
+import { isSure, type Push, ripplesOf, sumOf } from './ripples.ts';
 import { type Copies, hasOnlyMoved, settleRanges, takeTimes } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
@@ -48,21 +47,16 @@ export function shareTimes(
     levels[depth] ??= [];
     levels[depth].push(clip);
   }
-  // What has pushed a clip is known before its turn comes.
-  for (const level of levels) level?.sort((a, b) => clipStart(a) - clipStart(b));
   for (const index of [1, 2] as const) dropGrowth(sides, index, shared, edges);
   const regrouped = clipsElsewhere(clips);
   for (const { clip } of regrouped) delete clip.groupId;
   const before = new Map<string, Layer>();
-  let wanted = new Map<string, Layer>();
   for (const level of levels) {
-    wanted = new Map();
     const given = new Map<string, Layer>();
     const taken: { like: Layer; copies: Layer[] }[] = [];
     for (const clip of level ?? []) {
       const like = wantedTimes(clip.id);
       if (!like) continue;
-      wanted.set(clip.id, like);
       if (!isGroup(clip)) before.set(clip.id, { ...clip });
       const [mine, theirs] = [1, 2].map((index) => clips[index]!.get(clip.id));
       const other = like === mine ? theirs : like === theirs ? mine : undefined;
@@ -143,13 +137,6 @@ export function shareTimes(
     return joined.clip;
   }
 
-  /** How far a clip that both sides have changed pushes what follows it. */
-  function pushOfBoth({ id, reading }: Push): number | undefined {
-    const [old, next] = [clips[0]!.get(id), wanted.get(id)];
-    const isKnown = old && next && own[0]!.has(id);
-    return isKnown ? pushesBy(timesIn(old, base), timesIn(next, base))[reading] : undefined;
-  }
-
   /** Who never cut a clip has moved all of it: whether the other side has moved the rest so far, too. */
   function haveMovedWhole({ id, partOf }: Layer, way: number): boolean {
     const index = own[1]!.has(id) ? 1 : 2;
@@ -184,7 +171,6 @@ export function shareTimes(
     wishes: [number, number];
   } {
     const { clip } = was;
-    const isElsewhere = regrouped.some((one) => one.clip.id === clip.id);
     const ways = times.map((side) => wayOf(was, side)) as [number, number];
     const found = ways.map(
       (way, index) => pushedBy(clip, (index + 1) as 1 | 2, way) ?? (way ? undefined : []),
@@ -196,8 +182,7 @@ export function shareTimes(
       const [way, { isCarried, pushesOf }] = [ways[index]!, ripples[index]!];
       // Moved by itself too, it has still met what also pushed it on the other side, or what that side did to it.
       const met = mostAlike(pushesOf(clip), found[1 - index] ?? [], way - ways[1 - index]!);
-      const hasGoneAlong = isCarried(clip, way) || isElsewhere;
-      return hasGoneAlong ? [...met, { id: `${index}`, way: way - sumOf(met), reading: 0 }] : met;
+      return isCarried(clip, way) ? [...met, { id: `${index}`, way: way - sumOf(met), reading: 0 }] : met;
     }) as [readonly Push[], readonly Push[]];
     const wishes = all.map((pushes, index) => {
       const rest = ways[index]! - sumOf(pushes);
@@ -207,10 +192,6 @@ export function shareTimes(
       pushes.filter((push) => !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!)),
     );
     const pushes = new Map([...left[1]!, ...left[0]!].map(({ id, way }) => [id, way]));
-    for (const push of all[0]) {
-      const { id } = push;
-      if (all[1].some((other) => other.id === id)) pushes.set(id, pushOfBoth(push) ?? pushes.get(id)!);
-    }
     const sum = (ways: readonly number[]) => ways.reduce((all, way) => all + way, 0);
     const pushed = sum([...pushes.values()]);
     // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along. What takes over from

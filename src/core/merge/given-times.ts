@@ -45,15 +45,20 @@ interface Change {
 
 /** `wanted` holds clips with the times that those of their ids get. Clips hold their effects here. Changes the project. */
 export function giveTimes(project: Project, wanted: ReadonlyMap<string, Layer>): void {
-  const levels: Layer[][] = [];
-  for (const clip of project.layers) {
-    if (!wanted.has(clip.id)) continue;
-    const depth = clip.groupId ? groupDepth(project, clip) : 0;
-    levels[depth] ??= [];
-    levels[depth].push(clip);
-  }
+  const clips = project.layers.filter(({ id }) => wanted.has(id));
   // Who has put a clip into a group has it move along with that first.
-  for (const clips of levels) if (clips) giveLevel(project, clips, wanted);
+  for (const level of levelsOf(project, clips)) giveLevel(project, level, wanted);
+}
+
+/** Clips by how many groups are around them. */
+export function levelsOf(project: Project, clips: readonly Layer[]): Layer[][] {
+  const levels: Layer[][] = [];
+  for (const clip of clips) {
+    const depth = clip.groupId ? groupDepth(project, clip) : 0;
+    while (levels.length <= depth) levels.push([]);
+    levels[depth]!.push(clip);
+  }
+  return levels;
 }
 
 function giveLevel(project: Project, clips: readonly Layer[], wanted: ReadonlyMap<string, Layer>): void {

@@ -7,7 +7,8 @@ import { projectEqual } from '../document/project-merge.ts';
 import type { Layer } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { isSameWay, timesIn, wayOf } from './joined-times.ts';
-import { type Ripples, sumOf } from './ripples.ts';
+import { sumOf } from './pushes.ts';
+import type { Ripples } from './ripples.ts';
 import { byId, type Sides } from './sides.ts';
 
 /** Changes the other side, whose `ripples` these are. */

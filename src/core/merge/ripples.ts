@@ -2,47 +2,15 @@
  * Clips move because others need room, or leave a gap: nobody wanted them to lie just there. So where both sides have moved a clip, what
  * has pushed it adds up, and only the rest of its way is somebody's wish.
  */
-import { clipEnd, clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
+import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds } from '../clips/time-span.ts';
-import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { isHeld, wholeOf } from './cuts-since.ts';
-import { isSameWay, type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
+import { introOf, type Move } from './intros.ts';
+import { isSameWay, timesIn, wayOf } from './joined-times.ts';
+import { type Push, pushesBy, READINGS, type Reading, type Ways, wayKey } from './pushes.ts';
 import { byId } from './sides.ts';
-
-/** What has moved later clips. */
-export interface Push {
-  /** The clip that is new, gone, longer or shorter. */
-  id: string;
-  /** Seconds. */
-  way: number;
-  reading: Reading;
-}
-
-/**
- * Another speed of a clip pushes what follows it; a trim does so only when a time was typed. Documents don't tell when it was trimmed:
- * after the clip got that speed, before, or by typing.
- */
-const READINGS = [0, 1, 2] as const;
-export type Reading = (typeof READINGS)[number];
-const TYPED: Reading = 2;
-
-export const sumOf = (pushes: readonly Push[]) => pushes.reduce((sum, { way }) => sum + way, 0);
-
-/** Seconds, in each reading. */
-type Ways = readonly [number, number, number];
-
-/** How far a clip that has changed has pushed what follows it, in each reading: its end lies later, but not because it has moved. */
-export function pushesBy(was: Times, is: Times): Ways {
-  const end = was.span.end + wayOf(was, is);
-  const whole = is.span.end - end;
-  if (isGroup(was.clip)) return [whole, whole, whole];
-  return [timeIn(is, was.to) - end, (is.to - is.from) * (1 / is.rate - 1 / was.rate), whole];
-}
-
-/** Whether a clip that was pushed so has surely been. */
-export const isSure = ({ reading }: Push) => reading !== TYPED;
 
 export interface Ripples {
   /** What may have pushed a clip of the base, the likeliest first. */
@@ -130,74 +98,29 @@ export function ripplesOf(
     const tracks = READINGS.map((reading) => onTrack(clip, start, reading));
     const changed = [...added.filter((other) => isNewTo(clip, other)), ...gone];
     const others = changed.filter((other) => clipStart(other) < start).map((other) => [asPush(other)]);
-    // What has moved a single clip, nothing else tells.
-    const guess = hasOnePlace ? trimmed(moves[0]!.way).map((push) => ({ ...push, reading: TYPED })) : leading;
-    const ahead = intro.length ? intro : guess;
-    const behind = tracks.map((pushes) => [...ahead, ...pushes.filter(({ id }) => !leadingIds.has(id))]);
+    const behind = tracks.map((pushes) => [...ahead, ...pushes.filter(({ id }) => !leading.has(id))]);
     return [...others, ...tracks, ...behind].filter((pushes) => pushes.length);
   };
 
-  const moves = base.layers.flatMap((clip) => {
+  const moves = base.layers.flatMap((clip): Move[] => {
     const moved = clip.groupId || !own.has(clip.id) ? undefined : now.get(clip.id);
     // A new group is around them where they lie. What takes over from another clip now has moved for that, too.
     if (!moved || (moved.groupId && old.has(moved.groupId))) return [];
     if (!projectEqual(clip.transitionIn, moved.transitionIn)) return [];
     const { was, is } = changes.get(clip.id)!;
-    // A film moves with its sound, and with its other parts.
     const whole = clipStart(old.get(wholeOf(clip) ?? '') ?? clip);
     return [{ clip, start: is.span.start, whole, way: wayOf(was, is) }];
   });
-  const keyOf = (way: number) => Math.round(way * 1000);
   const starts = new Map<number, Set<number>>();
   for (const { whole, way } of moves) {
-    starts.set(keyOf(way), (starts.get(keyOf(way)) ?? new Set()).add(whole));
+    starts.set(wayKey(way), (starts.get(wayKey(way)) ?? new Set()).add(whole));
   }
-  const begin = Math.min(...moves.map(({ start }) => start));
-  /** Of all that has begun to push, what lies before the film. Several clips, one after the other, are one intro. */
-  const first = added
-    .filter((clip) => clipStart(clip) < begin)
-    .sort((a, b) => clipStart(a) - clipStart(b))
-    .filter((clip, place) => !place || clipEnd(clip) - begin < 1e-3);
-  const leading = first.map(asPush);
-  const leadingIds = new Set(leading.map(({ id }) => id));
-  /** What has been trimmed since it came has moved the film as far as to where this now begins. */
-  const trimmed = (way: number): Push[] =>
-    first.map(({ id }, place) => {
-      const next = first[place + 1];
-      return {
-        id,
-        way: (next ? clipStart(next) : way) - (place ? clipStart(first[place]!) : 0),
-        reading: 0,
-      };
-    });
-  const hasOnePlace = new Set(moves.map(({ whole }) => whole)).size === 1;
-  /** Some clips may have been moved by themselves too, but none has stayed. */
-  const introOf = (): readonly Push[] => {
-    if (!leading.length || !moves.length) return [];
-    const found = new Map<number, Set<number>>();
-    for (const { clip, start, whole, way } of moves) {
-      const others = READINGS.map((reading) =>
-        onTrack(clip, start, reading).filter(({ id }) => !leadingIds.has(id)),
-      );
-      const rests = new Set([way, ...others.map((pushes) => way - sumOf(pushes))].map(keyOf));
-      if (rests.size === 1 && rests.has(0)) return [];
-      for (const rest of rests) found.set(rest, (found.get(rest) ?? new Set()).add(whole));
-    }
-    const countOf = (pushes: readonly Push[]) => found.get(keyOf(sumOf(pushes)))?.size ?? 0;
-    const common = moves.map(({ way }) => trimmed(way)).filter((pushes) => countOf(pushes) >= 2);
-    const whole = trimmed(clipEnd(first.at(-1)!));
-    const all = [...leading.map((push) => [push]), whole, ...common];
-    const [likeliest] = all.sort((a, b) => countOf(b) - countOf(a));
-    if (countOf(likeliest!)) return sumOf(likeliest!) > 0 ? likeliest! : [];
-    // A single clip may have been moved by itself.
-    return !hasOnePlace && !clipStart(first[0]!) && moves.every(({ way }) => way > 0) ? whole : [];
-  };
-  const intro = introOf();
+  const { leading, intro, ahead } = introOf(added, moves, asPush, onTrack);
 
   return {
     pushesOf,
     // Who never cut a clip has moved no part of it.
-    isCarried: ({ id }, moved) => !own.has(id) || (starts.get(keyOf(moved))?.size ?? 0) > 1,
+    isCarried: ({ id }, moved) => !own.has(id) || (starts.get(wayKey(moved))?.size ?? 0) > 1,
     intro,
   };
 }

@@ -96,8 +96,8 @@ function isSameTime(a: EffectSegment, b: EffectSegment, slack = 0): boolean {
   );
 }
 
-/** Whether one side has only moved or trimmed a clip, with its effects, while it plays in the `other` copy as before. */
-export function hasOnlyMoved(clip: Layer, now: Layer, other: Layer): boolean {
+/** Whether a clip plays in the `other` copy as before, and has all its effects `now`: then both take its times from there. */
+export function playsAsBefore(clip: Layer, other: Layer, now: Layer): boolean {
   const [ranges, moved, others] = [clip, now, other].map(({ effects = [] }) => effects);
   return (
     !isGroup(clip) &&

@@ -2,21 +2,20 @@
  * One side may trim what the other one moves. What comes of both is given to all copies, so that a clip's effects and what a group
  * holds lie at the same times in them.
  */
-import { TIMES, timesOf } from '../clips/clip-times.ts';
-import { groupDepth, isGroup } from '../document/group-model.ts';
-import { projectEqual } from '../document/project-merge.ts';
+import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer } from '../records/project.ts';
-import { familyOf } from './cuts-since.ts';
 import { giveGroupTimes } from './faster-groups.ts';
-import { limitSpeed } from './given-times.ts';
+import { levelsOf, limitSpeed } from './given-times.ts';
 import { dropGrowth, type GroupEdges } from './group-lengths.ts';
-import { isOnlyMoved, isSameWay, joinTimes, speedOf, type Times, timesIn, wayOf } from './joined-times.ts';
+import { speedOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
+import { sumOf } from './pushes.ts';
 import { reopenGaps } from './reopened-gaps.ts';
-import { isSure, type Push, ripplesOf, sumOf } from './ripples.ts';
-import { type Copies, hasOnlyMoved, settleRanges, takeTimes } from './settled-ranges.ts';
+import { ripplesOf } from './ripples.ts';
+import { type Copies, playsAsBefore, settleRanges, takeTimes } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
+import { createWantedTimes } from './wanted-times.ts';
 
 /**
  * `own` are the clips that each side had before cuts were shared. Returns those of the base as they lay before anybody changed their own
@@ -35,32 +34,37 @@ export function shareTimes(
   const intros = ripples.map(({ intro }, index) =>
     sumOf(intro.filter(({ id }) => own[2 - index]!.has(id) === own[0]!.has(id))),
   );
+  const { wantedTimes, isPushed } = createWantedTimes(sides, own, ripples, conflicts);
   const newcomers = ([1, 2] as const).map((index) =>
     newcomersOf(sides, index, (id) => isPushed(id, (3 - index) as 1 | 2)),
   );
 
   reopenGaps(sides, ripples[1]!);
 
-  const levels: Layer[][] = [];
-  for (const clip of base.layers) {
-    const depth = clip.groupId ? groupDepth(base, clip) : 0;
-    levels[depth] ??= [];
-    levels[depth].push(clip);
-  }
+  const levels = levelsOf(base, base.layers);
   for (const index of [1, 2] as const) dropGrowth(sides, index, shared, edges);
   const regrouped = clipsElsewhere(clips);
   for (const { clip } of regrouped) delete clip.groupId;
   const before = new Map<string, Layer>();
-  for (const level of levels) {
+  for (const level of levels) shareLevel(level);
+  for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
+  // In one order of both sides' work only the clips of one of them were there before the other one moved what follows.
+  const [first, second] = newcomers[1]!.clips.length > newcomers[0]!.clips.length ? [1, 0] : [0, 1];
+  const goAlong = (at: number) => moveNewcomers(sides, newcomers[at]!, own, intros[1 - at]!);
+  if (!goAlong(first!)) goAlong(second!);
+  return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });
+
+  /** Gives the clips of one level of groups their times in all copies. */
+  function shareLevel(level: readonly Layer[]): void {
     const given = new Map<string, Layer>();
     const taken: { like: Layer; copies: Layer[] }[] = [];
-    for (const clip of level ?? []) {
+    for (const clip of level) {
       const like = wantedTimes(clip.id);
       if (!like) continue;
       if (!isGroup(clip)) before.set(clip.id, { ...clip });
       const [mine, theirs] = [1, 2].map((index) => clips[index]!.get(clip.id));
       const other = like === mine ? theirs : like === theirs ? mine : undefined;
-      if (other && hasOnlyMoved(clip, like, other)) {
+      if (other && playsAsBefore(clip, other, like)) {
         taken.push({ like, copies: [clip, other] });
         continue;
       }
@@ -69,17 +73,11 @@ export function shareTimes(
       given.set(clip.id, next);
     }
     // Cuts that were shared have rounding errors of their own.
-    const unsettled = (level ?? []).filter(({ id }) => given.has(id) || !own[0]!.has(id)).map(copiesOf);
+    const unsettled = level.filter(({ id }) => given.has(id) || !own[0]!.has(id)).map(copiesOf);
     if (given.size) for (const side of sides.toReversed()) giveGroupTimes(base, side, given);
     for (const { like, copies } of taken) for (const clip of copies) takeTimes(clip, like);
     for (const copies of unsettled) settleRanges(copies, 1 / base.fps);
   }
-  for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
-  // In one order of both sides' work only the clips of one of them were there before the other one moved what follows.
-  const [first, second] = newcomers[1]!.clips.length > newcomers[0]!.clips.length ? [1, 0] : [0, 1];
-  const goAlong = (at: number) => moveNewcomers(sides, newcomers[at]!, own, intros[1 - at]!);
-  if (!goAlong(first!)) goAlong(second!);
-  return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });
 
   function copiesOf({ id }: Layer): Copies {
     const copies = clips.map((known) => known.get(id));
@@ -90,135 +88,6 @@ export function shareTimes(
       isOwn: own.map((known) => known.has(id)),
     };
   }
-
-  function wantedTimes(id: string): Layer | null {
-    const [b, l, r] = clips.map((known) => known.get(id));
-    if (!b || !l || !r) return l || r ? movedAlong(b!, l ? 1 : 2) : null;
-    const records = [b, l, r].map(timesOf);
-    const [mine, theirs] = [1, 2].map((index) => projectEqual(records[0], records[index]));
-    if (mine && theirs) return null;
-    if (mine && !isBack(b, 1)) return r;
-    return theirs && !isBack(b, 2) ? l : both(b, l, r);
-  }
-
-  /** Whether an intro has moved a clip as far as others before it have moved it back. */
-  function isBack(clip: Layer, index: 1 | 2): boolean {
-    return ripples[index - 1]!.intro.length > 0 && pushedBy(clip, index, 0) !== undefined;
-  }
-
-  /** Of a clip that one side has deleted, the other one has changed nothing when it only made room. */
-  function movedAlong(clip: Layer, index: 1 | 2): Layer | null {
-    const side = clips[index]!.get(clip.id)!;
-    const [was, is] = [timesIn(clip, base), timesIn(side, sides[index])];
-    const way = wayOf(was, is);
-    const hasGoneAlong = pushedBy(clip, index, way) || ripples[index - 1]!.isCarried(clip, way);
-    return isOnlyMoved(was, is) && hasGoneAlong ? timedCopy(side) : null;
-  }
-
-  function both(old: Layer, local: Layer, remote: Layer): Layer {
-    const times = [old, local, remote].map((clip, index) => timesIn(clip, sides[index]!)) as [
-      Times,
-      Times,
-      Times,
-    ];
-    const { pushed, wishes } = waysOf(times);
-    const [mine, theirs] = wishes;
-    const isWished = Boolean(mine && theirs) && !isSameWay(mine, theirs);
-    const join = (winner: 1 | 2) => {
-      const way = isWished ? wishes[winner - 1]! : mine || theirs;
-      return joinTimes(times, { winner, way: pushed + way, frame: 1 / base.fps });
-    };
-    const joined = join(1);
-    if (joined.isDisputed || isWished) {
-      const path = ['layers', old.id, TIMES];
-      const values = { base: timesOf(old), local: timesOf(joined.clip), remote: timesOf(join(2).clip) };
-      conflicts.push({ key: JSON.stringify(path), path, ...values });
-    }
-    return joined.clip;
-  }
-
-  /** Who never cut a clip has moved all of it: whether the other side has moved the rest so far, too. */
-  function haveMovedWhole({ id, partOf }: Layer, way: number): boolean {
-    const index = own[1]!.has(id) ? 1 : 2;
-    const [was, is] = [0, index].map((at) => partOf && clips[at]!.get(partOf.clip));
-    if (own[3 - index]!.has(id) || !was || !is) return true;
-    return isSameWay(wayOf(timesIn(was, base), timesIn(is, sides[index]!)), way);
-  }
-
-  /** Whether a still was put where the other side has taken something out of the film, and closed the gap. */
-  function isClosed(still: Push, index: 1 | 2, pushes: readonly Push[]): boolean {
-    const familyIn = ({ id }: Push) => clips.flatMap((known) => known.get(id) ?? []).map(familyOf)[0];
-    const family = still.way > 0 && !clips[index]!.has(still.id) ? familyIn(still) : undefined;
-    return family !== undefined && pushes.some((push) => push.way < 0 && familyIn(push) === family);
-  }
-
-  /** Whether one side has pushed a clip, and done nothing else to it. */
-  function isPushed(id: string, index: 1 | 2): boolean {
-    const [clip, now] = [clips[0]!.get(id), clips[index]!.get(id)];
-    if (!clip || !now || !own[0]!.has(id)) return false;
-    const [was, is] = [timesIn(clip, base), timesIn(now, sides[index])];
-    const way = wayOf(was, is);
-    return way !== 0 && isOnlyMoved(was, is) && Boolean(pushedBy(clip, index, way)?.every(isSure));
-  }
-
-  function pushedBy(clip: Layer, index: 1 | 2, way: number): readonly Push[] | undefined {
-    return ripples[index - 1]!.pushesOf(clip).find((pushes) => isSameWay(sumOf(pushes), way));
-  }
-
-  /** How far others have pushed a clip that both sides have moved, and how far each side wanted it to go itself. */
-  function waysOf([was, ...times]: readonly [Times, Times, Times]): {
-    pushed: number;
-    wishes: [number, number];
-  } {
-    const { clip } = was;
-    const ways = times.map((side) => wayOf(was, side)) as [number, number];
-    const found = ways.map(
-      (way, index) => pushedBy(clip, (index + 1) as 1 | 2, way) ?? (way ? undefined : []),
-    );
-    if (isSameWay(...ways) && !found[0] && !found[1] && haveMovedWhole(clip, ways[0]))
-      return { pushed: 0, wishes: ways };
-    const all = found.map((pushes, index) => {
-      if (pushes) return pushes;
-      const [way, { isCarried, pushesOf }] = [ways[index]!, ripples[index]!];
-      // Moved by itself too, it has still met what also pushed it on the other side, or what that side did to it.
-      const met = mostAlike(pushesOf(clip), found[1 - index] ?? [], way - ways[1 - index]!);
-      return isCarried(clip, way) ? [...met, { id: `${index}`, way: way - sumOf(met), reading: 0 }] : met;
-    }) as [readonly Push[], readonly Push[]];
-    const wishes = all.map((pushes, index) => {
-      const rest = ways[index]! - sumOf(pushes);
-      return isSameWay(rest, 0) ? 0 : rest;
-    });
-    const left = all.map((pushes, index) =>
-      pushes.filter((push) => !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!)),
-    );
-    const pushes = new Map([...left[1]!, ...left[0]!].map(({ id, way }) => [id, way]));
-    const sum = (ways: readonly number[]) => ways.reduce((all, way) => all + way, 0);
-    const pushed = sum([...pushes.values()]);
-    // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along. What takes over from
-    // another clip goes with that.
-    const isFree = !clip.groupId && !times.some((side) => side.clip.transitionIn);
-    const start = was.span.start + pushed + (wishes[0] || wishes[1]!);
-    const isMovedFirst = isFree && start < 0 && !isSameWay(start, 0);
-    return {
-      pushed: isMovedFirst ? sum([...pushes.values()].filter((way) => way > 0)) : pushed,
-      wishes: wishes as [number, number],
-    };
-  }
-}
-
-/** Of all that may have pushed a clip, what has also pushed it on the other side, or else what has moved it so much further. */
-function mostAlike(
-  known: readonly (readonly Push[])[],
-  others: readonly Push[],
-  further: number,
-): readonly Push[] {
-  const likenessOf = (some: readonly Push[]) =>
-    some.filter(isSure).reduce((sum, { id, reading }) => {
-      const other = others.find((push) => push.id === id);
-      return sum + (other ? 2 : 0) + (other?.reading === reading ? 1 : 0);
-    }, 0);
-  const most = Math.max(0, ...known.map(likenessOf));
-  return known.find((some) => (most ? likenessOf(some) === most : isSameWay(sumOf(some), further))) ?? [];
 }
 
 /** Who has put a clip into a group, or taken it out of one, means where it lies then: in no copy it follows a group. */

@@ -1,0 +1,74 @@
+/** What one side has put before the whole film, which has moved for it. */
+import { clipEnd, clipStart } from '../clips/clips.ts';
+import type { Layer } from '../records/project.ts';
+import { type Push, READINGS, type Reading, sumOf, TYPED, wayKey } from './pushes.ts';
+
+/** Where a clip of the base lies now. */
+export interface Move {
+  clip: Layer;
+  /** Seconds. */
+  start: number;
+  way: number;
+  /** Where the whole began from which it was cut: a film moves with its sound, and with its other parts. */
+  whole: number;
+}
+
+export interface Intro {
+  /** The new clips that lie before the film. */
+  leading: ReadonlySet<string>;
+  /** Those of them that have moved all of it. */
+  intro: readonly Push[];
+  /** What may have moved a single clip. */
+  ahead: readonly Push[];
+}
+
+/** `added` are what is new outside of groups, `onTrack` tells what else has pushed a clip on its track. */
+export function introOf(
+  added: readonly Layer[],
+  moves: readonly Move[],
+  asPush: (clip: Layer) => Push,
+  onTrack: (clip: Layer, start: number, reading: Reading) => Push[],
+): Intro {
+  const begin = Math.min(...moves.map(({ start }) => start));
+  // Several clips, one after the other, are one intro.
+  const first = added
+    .filter((clip) => clipStart(clip) < begin)
+    .sort((a, b) => clipStart(a) - clipStart(b))
+    .filter((clip, place) => !place || clipEnd(clip) - begin < 1e-3);
+  const leading = new Set(first.map(({ id }) => id));
+  const pushes = first.map(asPush);
+  if (!first.length || !moves.length) return { leading, intro: [], ahead: pushes };
+
+  /** What has been trimmed since it came has moved the film as far as to where this now begins. */
+  const trimmed = (way: number): Push[] =>
+    first.map(({ id }, place) => {
+      const end = first[place + 1] ? clipStart(first[place + 1]!) : way;
+      return { id, way: end - (place ? clipStart(first[place]!) : 0), reading: 0 };
+    });
+  const hasOnePlace = new Set(moves.map(({ whole }) => whole)).size === 1;
+  const intro = likeliestIntro();
+  // What has moved a single clip, nothing else tells.
+  const guess = hasOnePlace ? trimmed(moves[0]!.way).map((push) => ({ ...push, reading: TYPED })) : pushes;
+  return { leading, intro, ahead: intro.length ? intro : guess };
+
+  /** Some clips may have been moved by themselves too, but none has stayed. */
+  function likeliestIntro(): readonly Push[] {
+    const found = new Map<number, Set<number>>();
+    for (const { clip, start, whole, way } of moves) {
+      const others = READINGS.map((reading) =>
+        onTrack(clip, start, reading).filter(({ id }) => !leading.has(id)),
+      );
+      const rests = new Set([way, ...others.map((some) => way - sumOf(some))].map(wayKey));
+      if (rests.size === 1 && rests.has(0)) return [];
+      for (const rest of rests) found.set(rest, (found.get(rest) ?? new Set()).add(whole));
+    }
+    const countOf = (some: readonly Push[]) => found.get(wayKey(sumOf(some)))?.size ?? 0;
+    const common = moves.map(({ way }) => trimmed(way)).filter((some) => countOf(some) >= 2);
+    const whole = trimmed(clipEnd(first.at(-1)!));
+    const all = [...pushes.map((push) => [push]), whole, ...common];
+    const [likeliest] = all.sort((a, b) => countOf(b) - countOf(a));
+    if (countOf(likeliest!)) return sumOf(likeliest!) > 0 ? likeliest! : [];
+    // A single clip may have been moved by itself.
+    return !hasOnePlace && !clipStart(first[0]!) && moves.every(({ way }) => way > 0) ? whole : [];
+  }
+}

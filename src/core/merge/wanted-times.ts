@@ -1,0 +1,159 @@
+/**
+ * When a clip plays that either side has moved, trimmed or made faster: where both have, what others have pushed it adds up to what each
+ * side wanted.
+ */
+import { TIMES, timesOf } from '../clips/clip-times.ts';
+import { projectEqual } from '../document/project-merge.ts';
+import type { Conflict, Layer } from '../records/project.ts';
+import { familyOf } from './cuts-since.ts';
+import { isOnlyMoved, isSameWay, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
+import { isSure, type Push, sumOf } from './pushes.ts';
+import type { Ripples } from './ripples.ts';
+import { byId, type Sides, timedCopy } from './sides.ts';
+
+export interface WantedTimes {
+  /** The clip with the times that it gets in all copies: one side's own record, or one that joins both. None when it keeps them. */
+  wantedTimes(id: string): Layer | null;
+  /** Whether one side has pushed a clip, and done nothing else to it. */
+  isPushed(id: string, index: 1 | 2): boolean;
+}
+
+/** `own` are the clips that each side had before cuts were shared, `ripples` those of both sides. */
+export function createWantedTimes(
+  sides: Sides,
+  own: readonly ReadonlySet<string>[],
+  ripples: readonly Ripples[],
+  conflicts: Conflict[],
+): WantedTimes {
+  const [base] = sides;
+  const clips = sides.map(({ layers }) => byId(layers));
+  return { wantedTimes, isPushed };
+
+  function wantedTimes(id: string): Layer | null {
+    const [b, l, r] = clips.map((known) => known.get(id));
+    if (!b || !l || !r) return l || r ? movedAlong(b!, l ? 1 : 2) : null;
+    const records = [b, l, r].map(timesOf);
+    const [mine, theirs] = [1, 2].map((index) => projectEqual(records[0], records[index]));
+    if (mine && theirs) return null;
+    if (mine && !isBack(b, 1)) return r;
+    return theirs && !isBack(b, 2) ? l : both(b, l, r);
+  }
+
+  /** Whether an intro has moved a clip as far as others before it have moved it back. */
+  function isBack(clip: Layer, index: 1 | 2): boolean {
+    return ripples[index - 1]!.intro.length > 0 && pushedBy(clip, index, 0) !== undefined;
+  }
+
+  /** Of a clip that one side has deleted, the other one has changed nothing when it only made room. */
+  function movedAlong(clip: Layer, index: 1 | 2): Layer | null {
+    const side = clips[index]!.get(clip.id)!;
+    const [was, is] = [timesIn(clip, base), timesIn(side, sides[index])];
+    const way = wayOf(was, is);
+    const hasGoneAlong = pushedBy(clip, index, way) || ripples[index - 1]!.isCarried(clip, way);
+    return isOnlyMoved(was, is) && hasGoneAlong ? timedCopy(side) : null;
+  }
+
+  function both(old: Layer, local: Layer, remote: Layer): Layer {
+    const times = [old, local, remote].map((clip, index) => timesIn(clip, sides[index]!)) as [
+      Times,
+      Times,
+      Times,
+    ];
+    const { pushed, wishes } = waysOf(times);
+    const [mine, theirs] = wishes;
+    const isWished = Boolean(mine && theirs) && !isSameWay(mine, theirs);
+    const join = (winner: 1 | 2) => {
+      const way = isWished ? wishes[winner - 1]! : mine || theirs;
+      return joinTimes(times, { winner, way: pushed + way, frame: 1 / base.fps });
+    };
+    const joined = join(1);
+    if (joined.isDisputed || isWished) {
+      const path = ['layers', old.id, TIMES];
+      const values = { base: timesOf(old), local: timesOf(joined.clip), remote: timesOf(join(2).clip) };
+      conflicts.push({ key: JSON.stringify(path), path, ...values });
+    }
+    return joined.clip;
+  }
+
+  /** Who never cut a clip has moved all of it: whether the other side has moved the rest so far, too. */
+  function haveMovedWhole({ id, partOf }: Layer, way: number): boolean {
+    const index = own[1]!.has(id) ? 1 : 2;
+    const [was, is] = [0, index].map((at) => partOf && clips[at]!.get(partOf.clip));
+    if (own[3 - index]!.has(id) || !was || !is) return true;
+    return isSameWay(wayOf(timesIn(was, base), timesIn(is, sides[index]!)), way);
+  }
+
+  /** Whether a still was put where the other side has taken something out of the film, and closed the gap. */
+  function isClosed(still: Push, index: 1 | 2, pushes: readonly Push[]): boolean {
+    const familyIn = ({ id }: Push) => clips.flatMap((known) => known.get(id) ?? []).map(familyOf)[0];
+    const family = still.way > 0 && !clips[index]!.has(still.id) ? familyIn(still) : undefined;
+    return family !== undefined && pushes.some((push) => push.way < 0 && familyIn(push) === family);
+  }
+
+  function isPushed(id: string, index: 1 | 2): boolean {
+    const [clip, now] = [clips[0]!.get(id), clips[index]!.get(id)];
+    if (!clip || !now || !own[0]!.has(id)) return false;
+    const [was, is] = [timesIn(clip, base), timesIn(now, sides[index])];
+    const way = wayOf(was, is);
+    return way !== 0 && isOnlyMoved(was, is) && Boolean(pushedBy(clip, index, way)?.every(isSure));
+  }
+
+  function pushedBy(clip: Layer, index: 1 | 2, way: number): readonly Push[] | undefined {
+    return ripples[index - 1]!.pushesOf(clip).find((pushes) => isSameWay(sumOf(pushes), way));
+  }
+
+  /** How far others have pushed a clip that both sides have moved, and how far each side wanted it to go itself. */
+  function waysOf([was, ...times]: readonly [Times, Times, Times]): {
+    pushed: number;
+    wishes: [number, number];
+  } {
+    const { clip } = was;
+    const ways = times.map((side) => wayOf(was, side)) as [number, number];
+    const found = ways.map(
+      (way, index) => pushedBy(clip, (index + 1) as 1 | 2, way) ?? (way ? undefined : []),
+    );
+    if (isSameWay(...ways) && !found[0] && !found[1] && haveMovedWhole(clip, ways[0]))
+      return { pushed: 0, wishes: ways };
+    const all = found.map((pushes, index) => {
+      if (pushes) return pushes;
+      const [way, { isCarried, pushesOf }] = [ways[index]!, ripples[index]!];
+      // Moved by itself too, it has still met what also pushed it on the other side, or what that side did to it.
+      const met = mostAlike(pushesOf(clip), found[1 - index] ?? [], way - ways[1 - index]!);
+      return isCarried(clip, way) ? [...met, { id: `${index}`, way: way - sumOf(met), reading: 0 }] : met;
+    }) as [readonly Push[], readonly Push[]];
+    const wishes = all.map((pushes, index) => {
+      const rest = ways[index]! - sumOf(pushes);
+      return isSameWay(rest, 0) ? 0 : rest;
+    });
+    const left = all.map((pushes, index) =>
+      pushes.filter((push) => !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!)),
+    );
+    const pushes = new Map([...left[1]!, ...left[0]!].map(({ id, way }) => [id, way]));
+    const sum = (ways: readonly number[]) => ways.reduce((all, way) => all + way, 0);
+    const pushed = sum([...pushes.values()]);
+    // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along. What takes over from
+    // another clip goes with that.
+    const isFree = !clip.groupId && !times.some((side) => side.clip.transitionIn);
+    const start = was.span.start + pushed + (wishes[0] || wishes[1]!);
+    const isMovedFirst = isFree && start < 0 && !isSameWay(start, 0);
+    return {
+      pushed: isMovedFirst ? sum([...pushes.values()].filter((way) => way > 0)) : pushed,
+      wishes: wishes as [number, number],
+    };
+  }
+}
+
+/** Of all that may have pushed a clip, what has also pushed it on the other side, or else what has moved it so much further. */
+function mostAlike(
+  known: readonly (readonly Push[])[],
+  others: readonly Push[],
+  further: number,
+): readonly Push[] {
+  const likenessOf = (some: readonly Push[]) =>
+    some.filter(isSure).reduce((sum, { id, reading }) => {
+      const other = others.find((push) => push.id === id);
+      return sum + (other ? 2 : 0) + (other?.reading === reading ? 1 : 0);
+    }, 0);
+  const most = Math.max(0, ...known.map(likenessOf));
+  return known.find((some) => (most ? likenessOf(some) === most : isSameWay(sumOf(some), further))) ?? [];
+}

@@ -87,6 +87,10 @@ const speed =
   (id: string, rate: number): Edit =>
   (project) =>
     changeVideo(project, id, { speed: rate });
+const groupSpeed =
+  (id: string, rate: number): Edit =>
+  (project) =>
+    void setGroupSpeed(project, id, rate);
 const freeze =
   (id: string, time: number, hold = 'hold'): Edit =>
   (project) =>
@@ -212,7 +216,7 @@ test.each<[string, Edit, Edit]>([
     both(cut('group', 4, 'rest'), group('one', 'two')),
     place('one', 40),
   ],
-  ['a faster group and its member', (project) => void setGroupSpeed(project, 'group', 2), effect('one', 3)],
+  ['a faster group and its member', groupSpeed('group', 2), effect('one', 3)],
   [
     'a new group and a move',
     (project) => void createGroup(project, ['film', 'next'], { id: 'both' }),
@@ -315,15 +319,21 @@ test('a new clip stays where it is when a film before it gets faster that loops 
 
 test('what came into a group before its last speed goes with that when the other side’s speed counts', () => {
   const base = film();
-  const speedUp =
-    (rate: number): Edit =>
-    (project) =>
-      void setGroupSpeed(project, 'group', rate);
-  const slower = edited(base, speedUp(0.5));
-  const faster = edited(base, add('new', 3, 5, { groupId: 'group' }), speedUp(2));
+  const slower = edited(base, groupSpeed('group', 0.5));
+  const faster = edited(base, add('new', 3, 5, { groupId: 'group' }), groupSpeed('group', 2));
   const { project, conflicts } = mergeDocuments(base, slower, faster);
   expect(conflicts.map(({ path }) => path)).toEqual([['layers', 'group', '$times']]);
   expect(clipOf(project, 'new').timing).toEqual({ start: 4, end: 8 });
+});
+
+test('a new group in one that the other side makes faster gets faster with that', () => {
+  const base = film();
+  const slower = edited(base, group('one', 'two'), groupSpeed('both', 0.5));
+  const faster = edited(base, groupSpeed('group', 2));
+  const { project, conflicts } = mergeDocuments(base, slower, faster);
+  expect(conflicts).toEqual([]);
+  const wanted = edited(slower, groupSpeed('group', 2));
+  expect(changedFrame(wanted, savable(project))).toBeUndefined();
 });
 
 test('a new clip stays behind what the other side makes faster with its group', () => {
@@ -332,7 +342,7 @@ test('a new clip stays behind what the other side makes faster with its group', 
     dissolveGroup(project, 'both');
     add('new', 4, 6, { trackId: clipOf(project, 'film').trackId })(project);
   });
-  const faster = edited(base, (project) => void setGroupSpeed(project, 'both', 2));
+  const faster = edited(base, groupSpeed('both', 2));
   expect(clipStart(clipOf(mergeDocuments(base, dissolved, faster).project, 'new'))).toBe(4);
 });
 
@@ -806,7 +816,7 @@ test('what takes over from a clip is in front of it, also where the other side h
 
 test('a group that one trims and the other one makes faster begins where it was trimmed', () => {
   const base = film();
-  const faster: Edit = (project) => void setGroupSpeed(project, 'group', 2);
+  const faster: Edit = groupSpeed('group', 2);
   const trimmed: Edit = (project) => {
     Object.assign(clipOf(project, 'group'), { timing: timeRange(3, 6), groupTrimmed: true });
   };
@@ -826,7 +836,7 @@ test('an effect moves with its group, also with a new one in that around a clip 
 test('what is new in a group that the other one makes slower keeps its effects', () => {
   const base = film();
   const added = edited(base, add('new', 3, 5, { groupId: 'group' }), effect('new', 4));
-  const slower = edited(base, (project) => void setGroupSpeed(project, 'group', 0.5));
+  const slower = edited(base, groupSpeed('group', 0.5));
   const { project } = mergeDocuments(base, added, slower);
   const starts = clipEffects(project, 'new').map(({ segment }) => segment.start);
   expect(starts).toEqual([clipStart(clipOf(project, 'new')) + 1]);

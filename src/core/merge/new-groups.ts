@@ -4,7 +4,7 @@ import { createGroup } from '../edits/groups/group-edit.ts';
 import { partName } from '../edits/part-names.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { fits, fitToContent } from './group-lengths.ts';
-import { isSameWay, timesIn, wayOf } from './joined-times.ts';
+import { isSameWay, timeIn, timesIn, wayOf } from './joined-times.ts';
 import { byId } from './sides.ts';
 
 export interface NewGroup {
@@ -49,12 +49,23 @@ function cutBefore(group: Layer, side: Project): string[] {
 /** What a new group holds begins at one time in all copies, unless all of it has moved. */
 function alignOrigins(id: string, members: readonly string[], others: readonly Project[]): void {
   const [other, base] = others.map(({ layers }) => byId(layers)) as [Map<string, Layer>, Map<string, Layer>];
+  const [group, like] = [other.get(id)!, base.get(id)!];
+  const [around, before] = [group, like].map((clip, index) => {
+    const outer = [other, base][index]!.get(clip.groupId!);
+    return outer && timesIn(outer, others[index]!);
+  });
+  if (around && before && around.rate !== before.rate) {
+    // The one around them got faster with all that it held.
+    group.groupSpeed = around.rate / before.rate;
+    group.groupOrigin = timeIn(around, before.from + (like.groupOrigin! - before.span.start) * before.rate);
+    return;
+  }
   const ways = members.map((member) => {
     const [is, was] = [other, base].map((clips, index) => timesIn(clips.get(member)!, others[index]!));
     return wayOf(was!, is!);
   });
   const isMoved = ways.every((way) => isSameWay(way, ways[0]!));
-  other.get(id)!.groupOrigin = base.get(id)!.groupOrigin! + (isMoved ? ways[0]! : 0);
+  group.groupOrigin = like.groupOrigin! + (isMoved ? ways[0]! : 0);
 }
 
 /** Clips that shared a track with others get one of their own, which has the name that it has on the `maker`'s side. */

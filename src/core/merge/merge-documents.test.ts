@@ -12,7 +12,7 @@ import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { clipEffects, placeEffect } from '../edits/effect-placement.ts';
 import { followSplit } from '../edits/follow-split.ts';
 import { createGroup, splitGroup } from '../edits/groups/group-edit.ts';
-import { dissolveGroup } from '../edits/groups/group-levels.ts';
+import { dissolveGroup, moveGroupMembers } from '../edits/groups/group-levels.ts';
 import { setGroupSpeed } from '../edits/groups/group-timing.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { applyShifts, insertHold, shiftClip } from '../edits/ripple.ts';
@@ -831,6 +831,21 @@ test('an effect moves with its group, also with a new one in that around a clip 
   const { project, conflicts } = mergeDocuments(base, local, remote);
   expect(conflicts).toEqual([]);
   expect(clipEffects(project, 'outer')[0]!.segment.start).toBe(3);
+});
+
+test('an effect is gone also from a title that the other one has put into a group and made slower with that', () => {
+  const base = film();
+  const joined: Edit = (project) => {
+    moveGroupMembers(project, ['title'], 'group');
+    setGroupSpeed(project, 'group', 0.5);
+  };
+  const without: Edit = (project) => {
+    for (const lane of project.tracks!.flatMap((track) => track.effectTracks ?? []))
+      lane.effects = lane.effects.filter(({ clipId }) => clipId !== 'title');
+  };
+  const { project, conflicts } = mergeDocuments(base, edited(base, joined), edited(base, without));
+  expect(conflicts).toEqual([]);
+  expect(clipEffects(project, 'title')).toEqual([]);
 });
 
 test('what is new in a group that the other one makes slower keeps its effects', () => {

@@ -84,9 +84,16 @@ export function shareTimes(
     const isInAll = copies.every((clip) => clip !== undefined);
     return {
       clips: copies,
-      speeds: isInAll ? (copies.map(speedOf) as [number, number, number]) : [1, 1, 1],
+      speeds: isInAll ? (copies.map(speedIn) as [number, number, number]) : [1, 1, 1],
       isOwn: own.map((known) => known.has(id)),
     };
+  }
+
+  /** What plays no film has become longer or shorter with a group that it came into. */
+  function speedIn(clip: Layer | undefined, index: number): number {
+    const home = regrouped.find((one) => one.clip === clip)?.groupId;
+    const group = home && !clip!.video && !isGroup(clip!) ? clips[index]!.get(home) : undefined;
+    return speedOf(group ?? clip!);
   }
 }
 

@@ -113,6 +113,17 @@ const place =
   (project) => {
     clipOf(project, id).placement.x = x;
   };
+/** Another film in the place of what a clip shows. */
+const show =
+  (id: string, name: string, width: number): Edit =>
+  (project) => {
+    const clip = clipOf(project, id);
+    Object.assign(clip, {
+      src: `data:video/mp4;base64,${btoa(name)}`,
+      dimensions: { width, height: 2 },
+      video: { ...clip.video, hasAudio: width > 2 },
+    });
+  };
 const add =
   (id: string, start: number, end: number, more: Partial<Layer> = {}): Edit =>
   (project) => {
@@ -470,6 +481,12 @@ describe('what both want otherwise', () => {
       (project) => void createGroup(project, ['film', 'title'], { id: 'mine' }),
       (project) => void createGroup(project, ['film', 'next'], { id: 'theirs' }),
       ['layers', 'film', 'groupId'],
+    ],
+    [
+      'the file that a clip shows',
+      show('film', 'mine.mp4', 2),
+      show('film', 'theirs.mp4', 6),
+      ['layers', 'film'],
     ],
     [
       'scenes at one time',
@@ -926,4 +943,15 @@ test('a font stays that one side let go of while the other gave it to a text', (
     [gone, used],
   ] as const)
     expect(mergeDocuments(before, mine, theirs).project).toEqual(document('userfont-a', a));
+});
+
+test('each side’s folders and deleted records are the library’s, also the last ones', () => {
+  const layers = [{ id: 'a', src: 'a.png' }];
+  const [a, b, c] = ['a', 'b', 'c'].map((id) => ({ id, name: id, src: `${id}.png` }));
+  const before = { layers, assets: [a], luts: [b], assetFolders: ['old'] };
+  const mine = { layers, luts: [b, c], assetFolders: ['old', 'mine'] };
+  const theirs = { layers, assets: [a, c], assetFolders: ['theirs'] };
+  const { project, conflicts } = mergeDocuments<object>(before, mine, theirs);
+  expect(project).toEqual({ layers, assets: [c], luts: [c], assetFolders: ['mine', 'theirs'] });
+  expect(conflicts).toEqual([]);
 });

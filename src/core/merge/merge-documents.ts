@@ -15,6 +15,7 @@ import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 import { type HeldRange, holdRanges, keepRangeIds, laidRange, layRanges } from './clip-ranges.ts';
 import { alignNewGroups, fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
+import { leaveOutEmpty, shareContents, shareLists } from './shared-contents.ts';
 import { shareCuts } from './shared-cuts.ts';
 import { shareDeletions } from './shared-deletions.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
@@ -55,6 +56,8 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   shareOutput(sides, conflicts);
   const cuts = shareCuts(sides, conflicts);
   holdRanges(sides);
+  shareContents(sides, conflicts);
+  shareLists(sides);
   const made = [fittingGroups(sides[0], sides[1], sides[2]), fittingGroups(sides[0], sides[2], sides[1])];
   const edges = groupEdges(sides, cuts.own[0]!);
   const dropped = sides.flatMap((side, index) => dropTakeovers(side, takeovers[index]!, cuts.own[index]!));
@@ -78,6 +81,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   nameByWords(project, named);
   conflicts.push(...found.flatMap((conflict) => inDocument(conflict, project, sides)));
   leaveOut(project, [local, remote]);
+  leaveOutEmpty(project, [local, remote]);
   const left = byId(project.layers);
   const isOfGone = ({ path: [list, id, field] }: Conflict) => list === 'layers' && field && !left.has(id!);
   return { project, conflicts: conflicts.filter((conflict) => !isOfGone(conflict)) };

@@ -1,5 +1,3 @@
-/** A group grows by itself over what is put into it. So its length follows from what both sides have put there. */
-import { clone } from '../base/clone.ts';
 import { contentStart } from '../clips/content.ts';
 import { clipSpan, SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
@@ -71,17 +69,6 @@ export function dropGrowth(
     const from = fits[0] || (isLonger[0] && reaches(now.from) && !isUsed[0]) ? was.from : now.from;
     const to = fits[1] || (isLonger[1] && reaches(now.to) && !isUsed[1]) ? was.to : now.to;
     if (to > from) group.timing = timeRange(timeIn(now, from), timeIn(now, to));
-  }
-}
-
-/** Of a group that both have, and nobody had before, the length will follow from what it holds. */
-export function alignNewGroups([base, local, remote]: Sides): void {
-  const [before, mine] = [base, local].map(({ layers }) => byId(layers));
-  for (const group of remote.layers) {
-    const own = mine!.get(group.id);
-    if (!own || !isGroup(group) || before!.has(group.id)) continue;
-    const { timing, groupOrigin } = own;
-    Object.assign(group, { timing: clone(timing), groupOrigin });
   }
 }
 

@@ -13,7 +13,7 @@ import { fontUsers } from '../graphics/text/text-fonts.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 
 import { type HeldRange, holdRanges, keepRangeIds, laidRange, layRanges } from './clip-ranges.ts';
-import { alignNewGroups, fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
+import { fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { leaveOutEmpty, shareContents, shareLists } from './shared-contents.ts';
 import { shareCuts } from './shared-cuts.ts';
@@ -62,7 +62,6 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const edges = groupEdges(sides, cuts.own[0]!);
   const dropped = sides.flatMap((side, index) => dropTakeovers(side, takeovers[index]!, cuts.own[index]!));
   const before = shareTimes(sides, cuts, edges, conflicts);
-  alignNewGroups(sides);
   shareDeletions(sides, cuts, conflicts);
   sharePlaces(sides, conflicts);
   const settled = settledClips(sides);

@@ -89,7 +89,7 @@ export function moveNewcomers(
     // What loops lasts as long at any speed.
     if (is.rate === was.rate || was.clip.video?.loop) return 0;
     // Who trims a clip moves nothing.
-    const end = Math.abs(is.to - was.to) < 1e-4 ? is.span.end : timeIn(is, was.to);
+    const end = timeIn(is, was.to);
     return end - was.span.end - wayOf(was, is);
   };
   const pushes = new Map(

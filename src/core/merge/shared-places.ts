@@ -1,8 +1,6 @@
 /** What follows from other edits, or only makes sense as a whole, is one side's or made anew: nobody has to choose between halves. */
 import { clone } from '../base/clone.ts';
-import { clipTrackId } from '../clips/clips.ts';
 import { spansOverlap } from '../clips/time-span.ts';
-import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 import { byId, type Sides } from './sides.ts';
@@ -24,24 +22,6 @@ export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
   for (const clip of local.layers) {
     const [old, other] = [before.get(clip.id), theirs.get(clip.id)];
     if (old && other) sharePlace([old, clip, other], known, conflicts);
-  }
-  shareOwners(sides);
-  placeGroups(local, base, remote);
-  placeGroups(remote, base, local);
-}
-
-/** A new group lies in front of what its clips lay in front of, and behind what the other side has put before those. */
-function placeGroups(maker: Project, base: Project, other: Project): void {
-  const before = byId(base.layers);
-  for (const group of maker.layers.filter((clip) => isGroup(clip) && !before.has(clip.id))) {
-    const track = maker.tracks?.find(({ id }) => id === clipTrackId(group));
-    const members = new Set(maker.layers.flatMap(({ id, groupId }) => (groupId === group.id ? [id] : [])));
-    for (const { layers, tracks } of [base, other]) {
-      if (!track || !tracks || tracks.some(({ id }) => id === track.id)) continue;
-      const held = new Set(layers.filter(({ id }) => members.has(id)).map(clipTrackId));
-      const top = tracks.findLastIndex(({ id }) => held.has(id));
-      if (top >= 0) tracks.splice(top + 1, 0, track);
-    }
   }
 }
 
@@ -76,17 +56,6 @@ function takePlace(clip: Layer, { groupId, trackId }: Layer): void {
   Object.assign(clip, { groupId, trackId });
   if (groupId === undefined) delete clip.groupId;
   if (trackId === undefined) delete clip.trackId;
-}
-
-/** Tracks belong to the group of their clips. */
-function shareOwners([base, local, remote]: Sides): void {
-  const [before, theirs] = [base, remote].map(({ tracks }) => byId(tracks));
-  for (const track of local.tracks ?? []) {
-    const [old, other] = [before!.get(track.id), theirs!.get(track.id)];
-    if (!old || !other || track.groupId === old.groupId || other.groupId === old.groupId) continue;
-    if (track.groupId) other.groupId = track.groupId;
-    else delete other.groupId;
-  }
 }
 
 /** Without a range of its own, a project is put out as far as its clips and scenes go. */

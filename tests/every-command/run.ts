@@ -63,13 +63,14 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
   const random = randomSource(seed);
   const coverage = createCoverage(random);
   const faults: string[] = [];
+  const share = () => void (keep && coverage.exchange(join(keep, 'tried.json')));
   let held = 0;
   let files = 0;
   const nextFile = () => join(folder, `Project ${++files}.vbrv`);
 
   let from = projects[0]!;
   for (let round = 1; mayGoOn(round - 1); round++) {
-    if (keep) coverage.exchange(join(keep, 'tried.json'));
+    share();
     const file = nextFile();
     const isThorough = round % 4 === 1;
     const outcome = await playRound(
@@ -100,5 +101,6 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
     if (!isLast) from = file;
     else from = random.chance(0.5) ? projects[0]! : random.pick(projects);
   }
+  share();
   return { found: coverage.found, tried: coverage.tried, held, faults, untried: coverage.untried() };
 }

@@ -6,7 +6,7 @@ import { kindOf, type Step } from './command.ts';
 export function createCoverage(random: RandomSource) {
   const found = new Set<string>();
   const uses = new Map<string, number>();
-  /** What menus and dialogs have offered, by the step that opened them. */
+  /** What menus and dialogs have offered, and clips and tabs as settings, by the step that opened them. */
   const offered = new Map<string, Set<string>>();
   const outOfReach = new Set<string>();
 
@@ -20,10 +20,10 @@ export function createCoverage(random: RandomSource) {
   const isTried = (kind: string) => !!uses.get(kind) && !outOfReach.has(kind);
 
   return {
-    /** One of the least used: of all, or first of all kinds of things, so that the many controls hide nothing. `door` opened this list. */
-    pick(steps: readonly Step[], door?: Step): Step | undefined {
+    /** One of the least used: of all, or first of all kinds of things, so that the many controls hide nothing. `doors` opened this list. */
+    pick(steps: readonly Step[], ...doors: readonly Step[]): Step | undefined {
       for (const step of steps) found.add(kindOf(step));
-      if (door) {
+      for (const door of doors) {
         const known = offered.get(kindOf(door)) ?? [];
         offered.set(kindOf(door), new Set([...known, ...steps.map(kindOf)]));
       }

@@ -156,10 +156,12 @@ export async function useAnyCommand(
   };
 
   let selected: Step | null = null;
-  const worked = random.chance(0.9) && (await take('clip', random.pick));
+  const least = (steps: readonly Step[]) => coverage.pick(steps);
+  if (random.chance(0.9)) await take('clip', least);
   // The settings of an effect are shown at once.
-  const tabs = worked && /^effect/.test(worked.on) ? 0 : 2;
-  for (let level = 0; level < tabs; level++) await take('tab', random.pick);
+  const tabs = /^effect/.test(command[0]?.on ?? '') ? 0 : 2;
+  for (let level = 0; level < tabs; level++) await take('tab', least);
+  const shown = [...command];
   if (random.chance(0.25)) selected = await take('more clips', random.pick);
   // Several clips have a menu of their own.
   const ofSelected = (steps: readonly Step[]) =>
@@ -175,24 +177,31 @@ export async function useAnyCommand(
       if (depth) return steps;
       return selected ? ofSelected(steps) : ofPart(steps);
     };
-    const step = await take(choice, (steps) => coverage.pick(among(steps), door));
+    const step = await take(choice, (steps) => coverage.pick(among(steps), ...(door ? [door] : [])));
     if (!step) break;
     door ??= step;
     choice = await page.evaluate(() => window.commands.open());
   }
-  if (door && !choice) command.push(...(await useMore(page, coverage, door.on)));
+  if (door && !choice) {
+    const doors = door.on === 'settings' ? shown : [];
+    command.push(...(await useMore(page, coverage, { part: door.on, doors })));
+  }
   await finish(application);
   return command;
 }
 
 /** Uses more of a part's controls, with the same clip. */
-async function useMore(page: Page, coverage: Coverage, part: string): Promise<Step[]> {
+async function useMore(
+  page: Page,
+  coverage: Coverage,
+  { part, doors }: { part: string; doors: readonly Step[] },
+): Promise<Step[]> {
   const used: Step[] = [];
   while (used.length < (FURTHER[part] ?? 0) && !(await page.evaluate(() => window.commands.open()))) {
     const steps = await list(page, 'any');
     const near = steps.filter(({ on }) => on === part);
     if (!near.length) break;
-    const chosen = Array.from({ length: AT_ONCE }, () => coverage.pick(near)!);
+    const chosen = Array.from({ length: AT_ONCE }, () => coverage.pick(near, ...doors)!);
     used.push(...chosen);
     await page.evaluate(
       (indexes) => window.commands.change(indexes),

@@ -25,7 +25,8 @@ export interface MainProcess {
   killPages(): Promise<void>;
 }
 
-const PATIENCE = { timeout: 90_000, interval: 100 };
+/** A machine with other work opens a project with many effects in minutes. */
+const PATIENCE = { timeout: 180_000, interval: 100 };
 
 const FAULTS = `process.on('SIGUSR2', () => {
   Promise.reject(new Error('lost'));

@@ -354,6 +354,13 @@ test('a file that the library lost comes back under its name there, else under t
   expect(names(new Map([[wood, 'wood.png']]))).toEqual(['Scene', 'Beach', 'wood.png', 'Cliff']);
 });
 
+test('a playable copy that the library lost comes back under the name of its clip', () => {
+  const copy = `media/${'0a'.repeat(32)}-proxy.webm`;
+  const given = new Map([[copy, { ...picture, path: copy }]]);
+  const { assets } = expandAgentProject({ layers: [{ src: copy, name: 'Waves' }] }, { media: given });
+  expect(assets).toMatchObject([{ name: 'Waves' }]);
+});
+
 describe('refuses', () => {
   test.each<[string, unknown]>([
     ['프로젝트에 layers 목록이 필요합니다.', []],

@@ -243,9 +243,9 @@ function defaultName(
   return calledBefore(file, names.get(fileSource(src!)));
 }
 
-/** Packages call files by their content; the project keeps what they were called before. */
+/** Packages call files and their playable copies by content; the project keeps what they were called before. */
 const calledBefore = (file: string, name: string | undefined) =>
-  (/^[0-9a-f]{64}\./.test(file) && name) || file;
+  (/^[0-9a-f]{64}(-proxy)?\./.test(file) && name) || file;
 
 function textPlace(written: AgentClip, drawn: Size, canvas: Size) {
   const subtitle = normalizeText(written.text).role === 'subtitle';

@@ -90,8 +90,8 @@ function keepOrigin(
   });
   const isOrigins = (way: number) => Math.abs(now! - was! - way) < SAME_TIME;
   const edges = (['start', 'end'] as const).map((edge) => group.timing![edge]! - old.timing![edge]!);
-  // Clips that already lay elsewhere have not moved with a new group.
-  const isLeft = ways.includes(0) && (isNew || ways.every((way) => way === 0));
+  // Clips that already lay elsewhere have not moved with a new group. Any other has only got longer unless both its ends have moved.
+  const isLeft = ways.includes(0) && (isNew || ways.every((way) => way === 0) || !edges.every(isOrigins));
   if (isLeft) group.groupOrigin = was!;
   else if (ways.every(isOrigins) && !edges.some(isOrigins) && !group.groupTrimmed)
     group.groupOrigin = was! + edges.reduce((a, b) => (Math.abs(a) < Math.abs(b) ? a : b));

@@ -595,6 +595,25 @@ describe('documents that leave out what is usual', () => {
       },
     ],
     [
+      'two clips of a group of which one is moved to before its beginning',
+      { layers: [box, inner, added] },
+      { layers: [box, { ...inner, timing: { start: 1.5, end: 5.5 } }, added] },
+      {
+        layers: [
+          { ...box, timing: { start: 0.5, end: 6 } },
+          inner,
+          { ...added, timing: { start: 0.5, end: 2.5 } },
+        ],
+      },
+      {
+        layers: [
+          { ...box, timing: { start: 0.5, end: 6 }, groupOrigin: 1 },
+          { ...inner, timing: { start: 1.5, end: 5.5 } },
+          { ...added, timing: { start: 0.5, end: 2.5 } },
+        ],
+      },
+    ],
+    [
       'a group that moves after one of its clips and a look',
       { layers: [box, inner, added] },
       {

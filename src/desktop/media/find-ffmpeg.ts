@@ -143,7 +143,9 @@ async function sharedDownload(
     const foreign = running.get(program);
     if (!foreign) break;
     try {
-      return await foreign;
+      const found = await foreign;
+      signal?.throwIfAborted();
+      return found;
     } catch (error) {
       if (signal?.aborted || (error as Error)?.name !== 'AbortError') throw error;
     }

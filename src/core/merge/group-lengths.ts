@@ -1,3 +1,4 @@
+/** A group grows by itself over what is put into it. So its length follows from what both sides have put there. */
 import { contentStart } from '../clips/content.ts';
 import { clipSpan, SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';

@@ -1,6 +1,6 @@
-/** What a clip shows, and what the library lists, where both sides have changed them. */
+/** What a clip shows, where both sides have given it something else. */
 import { clone } from '../base/clone.ts';
-import type { Conflict, Layer, Project } from '../records/project.ts';
+import type { Conflict, Layer } from '../records/project.ts';
 import { byId, type Sides } from './sides.ts';
 
 /** A file with its size and its stretch, words, or a shape: halves of two of them make no clip. */
@@ -24,29 +24,5 @@ export function shareContents([base, local, remote]: Sides, conflicts: Conflict[
       if (clip[field] === undefined) delete other[field];
       else Object.assign(other, { [field]: clone(clip[field]) });
     }
-  }
-}
-
-/** Documents leave these out when nothing is left in them. */
-const LISTS = ['assets', 'fonts', 'luts', 'markers', 'scenes'] as const;
-
-/** The last record of a list is deleted as any other, and folders come and go one by one. */
-export function shareLists(sides: Sides): void {
-  for (const key of LISTS) {
-    if (!sides[0][key]?.length) continue;
-    for (const side of sides) side[key] ??= [];
-  }
-  const [before, mine, theirs] = sides.map(({ assetFolders }) => new Set(assetFolders));
-  const folders = [...new Set([...mine!, ...theirs!])].filter(
-    (folder) => !before!.has(folder) || (mine!.has(folder) && theirs!.has(folder)),
-  );
-  if (before!.size || folders.length) for (const side of sides) side.assetFolders = folders;
-}
-
-/** Changes the project. */
-export function leaveOutEmpty(project: Project, sides: readonly Project[]): void {
-  for (const key of [...LISTS, 'assetFolders'] as const) {
-    const isUsual = project[key]?.length === 0 && sides.some((side) => side[key] === undefined);
-    if (isUsual) Reflect.deleteProperty(project, key);
   }
 }

@@ -128,16 +128,15 @@ export function createWantedTimes(
     const left = all.map((pushes, index) =>
       pushes.filter((push) => !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!)),
     );
-    const pushes = new Map([...left[1]!, ...left[0]!].map(({ id, way }) => [id, way]));
-    const sum = (ways: readonly number[]) => ways.reduce((all, way) => all + way, 0);
-    const pushed = sum([...pushes.values()]);
+    const pushes = [...new Map([...left[1]!, ...left[0]!].map((push) => [push.id, push])).values()];
+    const pushed = sumOf(pushes);
     // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along. What takes over from
     // another clip goes with that.
     const isFree = !clip.groupId && !times.some((side) => side.clip.transitionIn);
     const start = was.span.start + pushed + (wishes[0] || wishes[1]!);
     const isMovedFirst = isFree && start < 0 && !isSameWay(start, 0);
     return {
-      pushed: isMovedFirst ? sum([...pushes.values()].filter((way) => way > 0)) : pushed,
+      pushed: isMovedFirst ? sumOf(pushes.filter(({ way }) => way > 0)) : pushed,
       wishes: wishes as [number, number],
     };
   }

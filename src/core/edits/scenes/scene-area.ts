@@ -4,7 +4,13 @@ import { layerBounds, turn } from '../../clips/placement.ts';
 import { isAudioSource } from '../../clips/playback.ts';
 import { withProjectIndex } from '../../clips/project-index.ts';
 import { clipSpan, projectSeconds, spansOverlap } from '../../clips/time-span.ts';
-import { groupAncestors, groupDescendants, groupParent, isGroup } from '../../document/group-model.ts';
+import {
+  groupAncestors,
+  groupDescendants,
+  groupParent,
+  isGroup,
+  playedSpan,
+} from '../../document/group-model.ts';
 import { isRectangle, reachesOut, sceneMembers, sceneOwner } from '../../document/scene-model.ts';
 import type { Layer, Project, Rect, Scene } from '../../records/project.ts';
 import { completePlacement, reframeProject } from '../reframe.ts';
@@ -58,17 +64,21 @@ export function sceneAreaCandidates(
 ): SceneCandidate[] {
   const scene = sceneById(project, id);
   const seconds = projectSeconds(project);
+  // Halves of a cut film hold all of it, and show their part.
+  const played = (clip: Layer) => playedSpan(project, clip, seconds);
   return withProjectIndex(() => {
     const rootOf = (clip: Layer) => groupAncestors(project, clip).at(-1) ?? clip;
     const wanted = ids && new Set(project.layers.filter((clip) => ids.includes(clip.id)).map(rootOf));
     const roots = new Set<Layer>();
     for (const clip of project.layers) {
       const root = rootOf(clip);
-      if (spansOverlap(clipSpan(clip, seconds), scene) && (!wanted || wanted.has(root))) roots.add(root);
+      const span = played(clip);
+      if (span && spansOverlap(span, scene) && (!wanted || wanted.has(root))) roots.add(root);
     }
     return Array.from(roots, (root) => {
       const members = isGroup(root) ? [root, ...groupDescendants(project, root.id)] : [root];
-      return { root, members, crossing: members.some((clip) => reachesOut(clipSpan(clip, seconds), scene)) };
+      const spans = members.map(played).filter((span) => !!span);
+      return { root, members, crossing: spans.some((span) => reachesOut(span, scene)) };
     });
   });
 }

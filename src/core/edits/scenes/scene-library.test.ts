@@ -4,7 +4,7 @@ import { sceneMembers } from '../../document/scene-model.ts';
 import { PNG, savable, testClip, testProject, WAV } from '../../document/testing.ts';
 import { lutEntry } from '../../effects/looks/lut.ts';
 import type { Layer, Project, ProjectFont } from '../../records/project.ts';
-import { createGroup } from '../groups/group-edit.ts';
+import { createGroup, splitGroup } from '../groups/group-edit.ts';
 import { registerSceneArea, sceneAreaCandidates, sceneBounds, transformScene } from './scene-area.ts';
 import { extractScene, importSceneAsset, resolveSceneProject, sceneDisplayName } from './scene-library.ts';
 import { placeSceneAsset } from './scene-place.ts';
@@ -67,6 +67,26 @@ describe('the area of a scene', () => {
     expect([layer(saved, 'a').sceneOverflow, layer(saved, 'b').sceneOverflow]).toEqual([true, false]);
     expect(saved.scenes[0]!.bounds).toMatchObject({ width: 1280 });
     expect(() => registerSceneArea(project, 't')).toThrow('Already belongs to another scene: Group');
+  });
+
+  test('takes in the half of a cut group that shows in it', () => {
+    const project = staged();
+    splitGroup(project, 'g', 6, { partId: 'rest' });
+    const found = (id: string) =>
+      sceneAreaCandidates(project, id).map(({ root, crossing }) => [root.id, crossing]);
+    expect([found('s'), found('t')]).toEqual([
+      [
+        ['g', true],
+        ['c', false],
+      ],
+      [
+        ['d', false],
+        ['rest', true],
+      ],
+    ]);
+    project.scenes[0]!.start = 0;
+    expect(registerSceneArea(project, 's', { includeCrossing: false })).toContain('g');
+    savable(project);
   });
 
   test('leaves out what only meets it, also where edits have rounded that to microseconds', () => {

@@ -1,7 +1,8 @@
 /** Moving a scene with its clips, and dragging its edges. What lies in the way of a move may be repaired. */
 import { roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
-import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
+import { projectSeconds } from '#core/clips/time-span.ts';
+import { playedSpan } from '#core/document/group-model.ts';
 import { sceneMembers } from '#core/document/scene-model.ts';
 import type { SceneMoveError } from '#core/edits/scenes/scene-collisions.ts';
 import { editScene } from '#core/edits/scenes/scene-edit.ts';
@@ -86,8 +87,8 @@ function snapTimes(project: Project, id: string, edge: DragEdge): number[] {
   const seconds = projectSeconds(project);
   return project.layers.flatMap((clip) => {
     if (moving.has(clip)) return [];
-    const { start, end } = clipSpan(clip, seconds);
-    return [start, end];
+    const span = playedSpan(project, clip, seconds);
+    return span ? [span.start, span.end] : [];
   });
 }
 

@@ -1,5 +1,5 @@
 /** The application as it is shipped ends in every way that it can, while somebody edits. */
-import { readFileSync, renameSync } from 'node:fs';
+import { readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -104,6 +104,34 @@ test('a folder that is renamed while it is open, without one of its pictures, ha
   const shown = await fetch(`${base}files/${layers[0].src}`);
   expect(picture('a').equals(new Uint8Array(await shown.arrayBuffer()))).toBe(true);
   await signal('SIGTERM');
+});
+
+test('what was edited after its package was deleted is offered after a kill', async () => {
+  const target = join(workshop.folder, 'Deleted.vbrv');
+  await packFolder(workshop.write(twoClips, 'deleted'), target, { contentAddressed: true });
+  const first = await start(target);
+  rmSync(target);
+  await first.page.click('[data-group="basic"]');
+  await moveTo(first.page, 41);
+  // Asked for another file, the person goes on without one.
+  await first.page.locator('dialog:modal').waitFor();
+  await first.page.keyboard.press('Escape');
+  await moveTo(first.page, 42);
+  const isKept = () =>
+    readdirSync(join(home, 'cache/projects'), { recursive: true, encoding: 'utf8' })
+      .filter((name) => name.endsWith('.json') && !name.includes('media'))
+      .some((name) => readFileSync(join(home, 'cache/projects', name), 'utf8').includes('"x":42'));
+  await vi.waitUntil(isKept, { timeout: 30_000, interval: 100 });
+  await first.signal('SIGKILL');
+
+  const next = await start(workshop.write(twoClips, 'other'));
+  const pageAt = (path: string) =>
+    vi.waitUntil(() => next.pages().find((page) => page !== next.page && page.url().includes(path)), 60_000);
+  await (await pageAt('/dialog/')).locator('button').last().click();
+  const found = await pageAt('/edit/');
+  await found.click('[data-group="basic"]');
+  expect(await shownX(found)).toBe(42);
+  await next.signal('SIGKILL');
 });
 
 test('a fault that nothing catches closes no window, and loses no edit', async () => {

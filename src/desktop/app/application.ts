@@ -3,6 +3,7 @@ import { existsSync, mkdirSync } from 'node:fs';
 import type { SettingsPatch } from '#core/desktop/bridge.ts';
 import { setLocale, t } from '#core/language/i18n.ts';
 import type { Host, HostWindow, SecondStart } from '../host/host.ts';
+import { mediaCacheRoot } from '../media/find-ffmpeg.ts';
 import { createModelRequests, type ModelRequestsOptions } from '../models/model-requests.ts';
 import { claimSocketPath } from '../system/control-socket.ts';
 import { errorMessage } from '../system/request-error.ts';
@@ -11,6 +12,7 @@ import { agentGuideFiles } from '../workspace/guides.ts';
 import { respondToApp } from './app-scheme.ts';
 import { type ControlServer, startControlServer } from './control-server.ts';
 import { createDiagnostics } from './diagnostics.ts';
+import { offerEditsWithoutFile } from './earlier-edits.ts';
 import { createEditorChrome } from './editor-chrome.ts';
 import { failureForPeople } from './failure-texts.ts';
 import type { Folders } from './folders.ts';
@@ -251,6 +253,9 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   if (!targets.length && settings.current.startup === 'last' && last && existsSync(last)) targets.push(last);
   if (targets.length) openAll(targets);
   else await windows.showLauncher();
+
+  const { cache = mediaCacheRoot() } = options.service ?? {};
+  attend(offerEditsWithoutFile(host, { cache, open: projects.open }));
 
   return {
     projects,

@@ -80,6 +80,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     await editor.service
       .shareRendersWith(service)
       .catch((error) => log(`exported files: ${errorMessage(error)}`));
+    void editor.service.giveUpRefused().catch((error) => log(`edits: ${errorMessage(error)}`));
     // Closing remembers the old project, and the copy is to be the last one.
     await destroyWindow(editor.window);
     if (isGone) recent.forget(editor.place);

@@ -12,6 +12,7 @@ import type { Area, Host, HostWindow } from '../host/host.ts';
 import type { AgentAnswer } from '../service/agent/agent-side.ts';
 import { type ProjectService, type ServiceOptions, startProjectService } from '../service/project-service.ts';
 import { errorMessage } from '../system/request-error.ts';
+import { offerEdits } from './earlier-edits.ts';
 import { failureForPeople } from './failure-texts.ts';
 import { createLoadingWindow, type LoadingWindow, openCanceled } from './loading-window.ts';
 import type { Log } from './main-log.ts';
@@ -164,12 +165,14 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
 
   /** A crashed page answers nothing, not even the wish to show it. */
   async function revive({ window, service }: Editor): Promise<void> {
+    const putAside = await service.setRefusedAside();
     window.reload();
     for (const waited = awakeStopwatch(); !service.hasEditor(); await wait(REVIVE_PAUSE_MS)) {
       if (window.isClosed) throw openCanceled();
       if (waited() > READY_MS) throw tooSlow();
     }
     await service.request('wait', { latest: true });
+    void askAboutPutAside(window, putAside);
   }
 
   function begin(root: string): Promise<Editor> {
@@ -247,7 +250,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       loading.finish();
       remember(editor);
       options.onOpened();
-      void askAboutPutAside(editor).catch((error) => log(`recovery: ${errorMessage(error)}`));
+      void askAboutPutAside(window, service.putAside);
       return editor;
     } catch (error) {
       if (editor) {
@@ -265,20 +268,14 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   }
 
   /** Edits that don't show any more would be taken for lost. Asks again with each opening, until they are thrown away. */
-  async function askAboutPutAside({ window, service }: Editor): Promise<void> {
-    const { putAside } = service;
+  async function askAboutPutAside(owner: HostWindow, putAside: string | null): Promise<void> {
     if (!putAside) return;
-    const answer = await host.dialogs.ask({
-      kind: 'warning',
+    await offerEdits(host, {
       message: t('이 프로젝트의 이전 작업 복사본에 원본에 없는 편집이 있어 따로 보관했습니다.'),
-      detail: t('새 창에서 열어 확인하고, 필요하면 VBRV로 저장하세요.'),
-      buttons: [t('버리기'), t('나중에'), t('이전 편집 열기')],
-      main: 2,
-      cancel: 1,
-      owner: window,
-    });
-    if (answer === 0) await rm(putAside, { recursive: true, force: true });
-    else if (answer === 2) await open(putAside);
+      owner,
+      discard: () => rm(putAside, { recursive: true, force: true }),
+      open: () => open(putAside),
+    }).catch((error) => log(`recovery: ${errorMessage(error)}`));
   }
 
   /** The window is there, still out of sight. */
@@ -412,6 +409,13 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
 
   async function mayCloseUnsaved(editor: Editor): Promise<boolean> {
     if (holdsNothing(editor)) return true;
+    const mayClose = await askToCloseUnsaved(editor);
+    // A disk that hangs must not keep the window.
+    if (mayClose) void editor.service.giveUpRefused().catch((error) => log(`edits: ${errorMessage(error)}`));
+    return mayClose;
+  }
+
+  async function askToCloseUnsaved(editor: Editor): Promise<boolean> {
     for (let detail = t('그래도 창을 닫을까요?'); ; ) {
       const answer = await host.dialogs.ask({
         kind: 'warning',

@@ -36,6 +36,7 @@ import { mediaSources } from './media-lookups.ts';
 import { createMutationQueue, type Mutate } from './mutation-queue.ts';
 import { packFolder } from './packages/packing.ts';
 import { shareRenders } from './packages/put-aside.ts';
+import { setRefusedAside } from './packages/refused-work.ts';
 import { restoreMedia } from './packages/restore-media.ts';
 import { followSource } from './packages/source-file.ts';
 import { readMarker } from './packages/source-marker.ts';
@@ -145,6 +146,10 @@ export interface ProjectService {
   isAt(path: string): Promise<boolean>;
   /** Whether saves reach what the person opened: a package may be gone, or another one by now. */
   hasItsFile(): Promise<boolean>;
+  /** Puts aside what the editor holds and no save has taken, as its page has crashed. Null when there is nothing. */
+  setRefusedAside(): Promise<string | null>;
+  /** The person has it in another file, or doesn't want it. */
+  giveUpRefused(): Promise<void>;
   exportFile(target: string, options?: ExportOptions): Promise<ExportedFile>;
   resolveAssetDeletion(id: string, choice: 'allow' | 'deny'): Promise<DeletionOutcome>;
   /** The package gets another path: what agents did and asked for is told there too. */
@@ -317,6 +322,8 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     isAt: (path) => isServiceAt(service, path),
     hasItsFile: () => hasItsFile(service),
     putAside: staged.putAside ?? null,
+    setRefusedAside: () => queue.mutate(() => setRefusedAside(root)),
+    giveUpRefused: () => queue.mutate(store.giveUpRefused),
     hasEditor: () => events.clients.size > 0,
     request: (op, args) => service.agents.request(op, args),
     withProjectLock: queue.mutate,

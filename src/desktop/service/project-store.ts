@@ -16,6 +16,7 @@ import {
   readPackage,
 } from './packages/package-reader.ts';
 import { lacksMedia, type PackOptions, packFolder } from './packages/packing.ts';
+import { dropRefused, keepRefused } from './packages/refused-work.ts';
 import { restoreMedia } from './packages/restore-media.ts';
 import type { SourceFile } from './packages/source-file.ts';
 import { writeMarker } from './packages/source-marker.ts';
@@ -41,6 +42,8 @@ export interface Change {
   previous: Buffer;
   /** Null removes the history; without it the history stays. */
   history?: SavedHistory | null;
+  /** A person's edits, which nobody can make again: when the package doesn't take them they are kept for its next opening. */
+  isByPerson?: boolean;
 }
 
 interface PlannedWrite {
@@ -68,6 +71,7 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
   /** The state from before the write that is under way; `history` only when that write changes it. */
   let pending: { document: Buffer; history?: Buffer | null } | null = null;
   let writes = 0;
+  let isGivenUp = false;
   let seen = { revision: revisions.remember(await readFile(projectPath)), signature: '' };
 
   /** A file as of the last committed write, also while another write begins or ends. */
@@ -96,7 +100,7 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     writeMarker(root, { file: source.path, signature, ...state });
 
   /** Writes a change and returns its revision. Runs only inside the project's queue of changes. */
-  async function persist({ project, bytes, previous, history }: Change): Promise<string> {
+  async function persist({ project, bytes, previous, history, isByPerson }: Change): Promise<string> {
     const plan: PlannedWrite[] = [];
     const planned = (file: string, content: Buffer | null, before: Buffer | null) =>
       plan.push({ file, bytes: content, previous: before, backup: `${file}.${randomHex(8)}.tmp` });
@@ -116,10 +120,14 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
         await writePlan(plan, { durable: !archive });
         if (archive) await writeBack(archive, { project, history });
       } catch (error) {
+        const isRefused = !(error instanceof OutdatedWrite);
+        if (isRefused && archive && isByPerson && !isGivenUp) {
+          await keepRefused(root, { project, history }).catch((failure) =>
+            log(`refused edits: ${errorMessage(failure)}`),
+          );
+        }
         await restore(plan);
-        throw error instanceof OutdatedWrite
-          ? error
-          : new Error(`Project save failed: ${errorMessage(error)}`);
+        throw isRefused ? new Error(`Project save failed: ${errorMessage(error)}`) : error;
       }
       const revision = revisions.remember(bytes);
       seen = { revision, signature: '' };
@@ -171,6 +179,9 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
       await restoreMedia(root, file);
       await pack({ dropLostSteps: true });
     });
+    if (content.project) {
+      await dropRefused(root).catch((error) => log(`refused edits: ${errorMessage(error)}`));
+    }
     // It may have been moved at once.
     Object.assign(target, await archiveIdentity(await target.source.find()));
     await mark(target, { dirty: false }).catch((error) => log(`cache marker: ${errorMessage(error)}`));
@@ -211,6 +222,12 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
 
     /** Whether the single-file project is as this service left it. Runs only inside the project's queue of changes. */
     hasItsArchive: async () => !archive || isOurs(archive),
+
+    /** The person needs nothing any more of what no save has taken. Runs only inside the project's queue of changes. */
+    async giveUpRefused(): Promise<void> {
+      isGivenUp = true;
+      await dropRefused(root);
+    },
 
     /** Packs what changed beside the document, such as vectors, into the single-file project. */
     async packArchive(): Promise<void> {

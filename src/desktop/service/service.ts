@@ -71,6 +71,7 @@ export interface DocumentChange {
   bytes?: Buffer;
   previous: Buffer;
   history?: SavedHistory | null;
+  isByPerson?: boolean;
   /** Tells the editor to load the new revision. */
   announce: boolean;
 }
@@ -83,9 +84,9 @@ export const readableJson = (project: unknown) => Buffer.from(`${JSON.stringify(
 
 /** Writes a new document, and the list of its media. Runs only inside the queue of changes. */
 export async function commitDocument(service: Service, change: DocumentChange): Promise<string> {
-  const { project, previous, history, announce } = change;
+  const { project, previous, history, isByPerson, announce } = change;
   const bytes = change.bytes ?? Buffer.from(JSON.stringify(project));
-  const revision = await service.store.persist({ project, bytes, previous, history });
+  const revision = await service.store.persist({ project, bytes, previous, history, isByPerson });
   try {
     await writeIndexOf(service.root, project, history === undefined ? await savedHistory(service) : history);
   } catch (error) {

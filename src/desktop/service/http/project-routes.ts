@@ -179,7 +179,8 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
     ...(isApply && isByAgent(conflict.path) && { mineByAgent: true as const }),
   }));
   const { history } = proposal;
-  const revision = await commitDocument(service, { project, bytes, previous, history, announce: false });
+  const document = { project, bytes, previous, history, isByPerson: !isApply };
+  const revision = await commitDocument(service, { ...document, announce: false });
   service.log(`${conflicts ? 'merged' : 'saved'} ${service.projectPath.slice(service.root.length + 1)}`);
   const id = context.query.get('save');
   if (isApply) store.credit(revision);

@@ -12,7 +12,13 @@ import { contentHashOf, withClipAssets } from './packing.ts';
 
 const MARK = '.recovery-';
 
-export const placeAside = (folder: string) => `${folder}${MARK}${Date.now()}`;
+let lastTime = 0;
+
+/** Where a copy is put aside now: two at once get places of their own. */
+export function placeAside(folder: string): string {
+  lastTime = Math.max(Date.now(), lastTime + 1);
+  return `${folder}${MARK}${lastTime}`;
+}
 
 /** What agents export lies in this folder of a work copy, and is in no package. */
 export const RENDERS = 'renders';
@@ -25,7 +31,7 @@ export async function copiesAside(folder: string): Promise<string[]> {
 }
 
 /**
- * Drops the copies whose work the present one has. The others share its media, which take up most of their room. Resolves
+ * Drops the copies whose work the present one, or a later one of them, has. The others share its media, which take up most of their room. Resolves
  * with those that can be opened, the newest last.
  */
 export async function tidyPutAside(folder: string): Promise<string[]> {
@@ -34,14 +40,16 @@ export async function tidyPutAside(folder: string): Promise<string[]> {
   if (!copies.length) return [];
   const states = await statesIn(folder);
   const kept: string[] = [];
-  for (const copy of copies) {
-    const [work] = await statesIn(copy).catch(() => []);
+  for (const copy of copies.reverse()) {
+    const [work, ...steps] = await statesIn(copy).catch(() => []);
     if (work && states.some((state) => projectEqual(state, work))) {
       await rm(copy, { recursive: true, force: true });
       continue;
     }
     await shareMedia(copy, folder);
-    if (work) kept.push(copy);
+    if (!work) continue;
+    kept.unshift(copy);
+    states.push(work, ...steps);
   }
   return kept;
 }

@@ -166,10 +166,11 @@ describe('a single-file project', () => {
     expect(readdirSync(service.root).filter((name) => name.endsWith('.tmp'))).toEqual([]);
     await service.close();
 
-    // The write that broke off may have left edits: the copy is kept beside the fresh one.
-    const kept = recoveries().length;
-    await workshop.serve(archive);
-    expect(recoveries()).toHaveLength(kept + 1);
+    // What the package didn't take is kept beside the fresh copy, until the person throws it away.
+    const { putAside } = await workshop.serve(archive);
+    expect(readFileSync(join(putAside!, 'project.vimbrel'), 'utf8')).toContain('lost');
+    expect(JSON.parse(readFileSync(join(putAside!, 'history.json'), 'utf8'))).toEqual(history);
+    expect(statSync(firstMedium(putAside!)).isFile()).toBe(true);
   });
 
   test('leaves no copy behind after a save that broke off, unless that has more than its file', async () => {

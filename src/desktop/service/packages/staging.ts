@@ -32,6 +32,7 @@ import { isDocument, projectFileIn, type Target } from '../targets.ts';
 import { type VerifyProgress, verifyMedia } from '../verified-media.ts';
 import { type ArchiveIdentity, archiveIdentity } from './package-reader.ts';
 import { tidyPutAside } from './put-aside.ts';
+import { setRefusedAside } from './refused-work.ts';
 import {
   documentHash,
   MARKER,
@@ -132,6 +133,7 @@ async function isWhole(folder: string, { onReuse, onVerify, log }: StagingOption
 /** The newest of the earlier copies that have edits which this one lacks. */
 async function withLostEdits(folder: string, { log }: StagingOptions): Promise<string | null> {
   try {
+    await setRefusedAside(folder);
     return (await tidyPutAside(folder)).at(-1) ?? null;
   } catch (error) {
     log(`earlier work copies: ${errorMessage(error)}`);

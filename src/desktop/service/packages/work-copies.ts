@@ -9,6 +9,7 @@ import { sha } from '../../system/digest.ts';
 import { ensurePrivateFolder } from '../../system/secrets.ts';
 import { ifThere } from '../../system/stored-file.ts';
 import { bringRenders, copiesAside, placeAside, RENDERS } from './put-aside.ts';
+import { setRefusedAside } from './refused-work.ts';
 import { mayHoldEdits, readMarker } from './source-marker.ts';
 
 /** A service that works in a copy, and where the source of that was when somebody last looked. */
@@ -41,14 +42,15 @@ export async function retire(
   const place = placeAside(successor);
   if (keep) {
     await rename(copy, place);
-    return place;
+    return (await setRefusedAside(place, successor)) ?? place;
   }
+  const refused = await setRefusedAside(copy, successor);
   if (await ifThere(stat(join(copy, RENDERS)))) {
     await mkdir(place, { mode: 0o700 });
     await rename(join(copy, RENDERS), join(place, RENDERS));
   }
   await rm(copy, { recursive: true, force: true });
-  return null;
+  return refused;
 }
 
 /** Of a package that has moved: hands what its former copy has to the one that serves it now. */

@@ -1,0 +1,59 @@
+/**
+ * What the editor holds while its package takes no save: the file is gone, or its disk is full or read-only. It lies beside the
+ * work copy's own document, so that the next opening can offer it after a crash.
+ */
+import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { HISTORY_FILE, PROJECT_FILE, type SavedHistory, type StoredProject } from '#core/files/package.ts';
+import { ifThere, writeAtomic } from '../../system/stored-file.ts';
+import { linkOrCopy } from '../content-media.ts';
+import { placeAside } from './put-aside.ts';
+import { readMarker } from './source-marker.ts';
+
+const DOCUMENT = '.vimbrel-refused.json';
+const HISTORY = '.vimbrel-refused-history.json';
+
+export interface RefusedWork {
+  project: StoredProject;
+  history?: SavedHistory | null;
+}
+
+export async function keepRefused(copy: string, { project, history }: RefusedWork): Promise<void> {
+  if (history) await writeAtomic(join(copy, HISTORY), JSON.stringify(history));
+  else if (history === null) await rm(join(copy, HISTORY), { force: true });
+  await writeAtomic(join(copy, DOCUMENT), JSON.stringify(project), { durable: true });
+}
+
+export async function dropRefused(copy: string): Promise<void> {
+  for (const name of [DOCUMENT, HISTORY]) await rm(join(copy, name), { force: true });
+}
+
+const holdsRefused = async (copy: string): Promise<boolean> =>
+  (await ifThere(stat(join(copy, DOCUMENT)))) !== null;
+
+/** Work copies with such edits whose package is nowhere, with the path that it had. */
+export async function refusedWithoutFile(cache: string): Promise<{ copy: string; file: string }[]> {
+  const copies = join(cache, 'projects');
+  const found: { copy: string; file: string }[] = [];
+  for (const name of (await ifThere(readdir(copies))) ?? []) {
+    const copy = join(copies, name);
+    const file = (await holdsRefused(copy)) && (await readMarker(copy))?.file;
+    if (file && !(await ifThere(stat(file)))) found.push({ copy, file });
+  }
+  return found;
+}
+
+/** Makes a copy of its own of it, which shares the media. Gives its place, or null when there is nothing. */
+export async function setRefusedAside(copy: string, successor = copy): Promise<string | null> {
+  if (!(await holdsRefused(copy))) return null;
+  const place = placeAside(successor);
+  await mkdir(join(place, 'media'), { recursive: true, mode: 0o700 });
+  for (const name of (await ifThere(readdir(join(copy, 'media')))) ?? [])
+    await linkOrCopy(join(copy, 'media', name), join(place, 'media', name));
+  // A long undo history comes along with few saves. The last one that did fits nearly as well.
+  for (const name of [HISTORY, HISTORY_FILE])
+    await ifThere(linkOrCopy(join(copy, name), join(place, HISTORY_FILE)));
+  await rename(join(copy, DOCUMENT), join(place, PROJECT_FILE));
+  await dropRefused(copy);
+  return place;
+}

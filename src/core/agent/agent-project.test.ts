@@ -361,6 +361,22 @@ test('a playable copy that the library lost comes back under the name of its cli
   expect(assets).toMatchObject([{ name: 'Waves' }]);
 });
 
+test.each([
+  ['lost the film', []],
+  ['took the copy for the film itself', [{ id: 'waves', src: 'copy.mp4', originalSrc: 'copy.mp4' }]],
+])('a library that %s names the file again that a clip plays a copy of', (_fault, assets) => {
+  const video = { duration: 2, fps: 30 };
+  const given = new Map([
+    ['copy.mp4', { ...picture, src: 'blob:copy', originalSrc: 'blob:copy', video }],
+    ['waves.gif', { ...picture, src: 'blob:gif' }],
+  ]);
+  const layers = [{ src: 'copy.mp4', originalSrc: 'waves.gif' }];
+  expect(expandAgentProject({ layers, assets }, { media: given })).toMatchObject({
+    layers: [{ originalSrc: 'blob:gif' }],
+    assets: [{ src: 'blob:copy', originalSrc: 'blob:gif' }],
+  });
+});
+
 describe('refuses', () => {
   test.each<[string, unknown]>([
     ['프로젝트에 layers 목록이 필요합니다.', []],

@@ -95,12 +95,13 @@ export type ExpandedProject = { layers: readonly unknown[] } & Readonly<Record<s
 const UNKNOWN_SIZE: Size = { width: 1024, height: 576 };
 export function expandAgentProject(
   input: unknown,
-  { media = new Map(), texts = new Map(), formerNames = new Map() }: ExpansionInput = {},
+  { media: given = new Map(), texts = new Map(), formerNames = new Map() }: ExpansionInput = {},
 ) {
   checkSpec(input);
   const spec = absoluteEffectRanges(input) as AgentProject;
   const { name: _name, duration, ...fields } = spec;
   const canvas = canvasConfig(spec);
+  const media = withOriginals(spec, given);
   const sources = createSources(media);
   const names = new Map([...mediaNames(spec as MediaProject), ...formerNames]);
   const clipIds = new Set(spec.layers.map((clip) => clip.id));
@@ -211,15 +212,38 @@ export function shapeSize({ width = 200, height = 200 }: Partial<Size>): Size {
   return { width, height };
 }
 
-/** The file itself, also where another clip names it to be played and so has got a copy of it. */
+/**
+ * Nothing in a playable copy says which file it was made from, but who plays it does. So what else uses the copy, such as a
+ * library that has lost that file, finds the same one.
+ */
+function withOriginals(
+  { layers, assets = [] }: AgentProject,
+  media: ReadonlyMap<string, ImportedSource>,
+): ReadonlyMap<string, ImportedSource> {
+  const whole = new Map(media);
+  for (const { src, originalSrc } of [...layers, ...assets]) {
+    const copy = src !== undefined && originalSrc !== src && whole.get(src);
+    if (copy && originalSrc) whole.set(src, { ...copy, originalSrc: fileItself(originalSrc, media) });
+  }
+  return whole;
+}
+
+/** Also where another clip names it to be played and so has got a copy of it. */
+function fileItself(
+  source: string,
+  media: { get(source: string): ImportedSource | null | undefined },
+): string {
+  const medium = media.get(source);
+  return medium?.originalSrc ?? medium?.src ?? source;
+}
+
 function originalOf(
-  { originalSrc }: { originalSrc?: string },
+  { src, originalSrc }: { src?: string; originalSrc?: string },
   played: ImportedSource,
   sources: Sources,
 ): string | undefined {
-  if (!originalSrc) return played.originalSrc;
-  const medium = sources.get(originalSrc);
-  return medium?.originalSrc ?? medium?.src ?? originalSrc;
+  const isNamed = originalSrc && (originalSrc !== src || !played.originalSrc);
+  return isNamed ? fileItself(originalSrc, sources) : played.originalSrc;
 }
 
 /** Fills and icons can only show pictures that stand still. */

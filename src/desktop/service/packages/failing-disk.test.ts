@@ -1,5 +1,5 @@
 /** A project on a disk that can't read one of its films any more, or only now and then. */
-import { readFileSync } from 'node:fs';
+import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -82,3 +82,24 @@ test.each(['a package', 'a folder'])(
     expect(last.putAside).toBeNull();
   },
 );
+
+test('a film that was imported and removed again leaves the package, whose other films nobody can read', async () => {
+  const root = folder('removed');
+  const file = `${root}.vbrv`;
+  await packFolder(root, file, { contentAddressed: true });
+  lost.add(crc32(picture('b')));
+  const service = await workshop.serve(file);
+  const save = async (project: object) =>
+    expect((await service.save(project, (await service.read()).revision)).status).toBe(204);
+  const { project } = await service.read();
+  const body = picture('x'.repeat(500_000));
+  const { src } = (await service.call('POST', 'media/import?name=new.png', { body })).json;
+  await save({ ...project, layers: [...project.layers, { id: 'new', name: 'new', src }] });
+  // It takes more room than the texts from before the import.
+  await save({ ...project, note: 'n'.repeat(20_000) });
+  expect(statSync(file).size).toBeLessThan(100_000);
+  await service.close();
+  lost.clear();
+  const last = await workshop.serve(file);
+  expect(shown(last, (await last.read()).project)).toEqual({ a: 'a', b: 'b', c: 'c' });
+});

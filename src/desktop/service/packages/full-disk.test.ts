@@ -85,8 +85,8 @@ test.each([
   const { project, revision } = await service.read();
   expect([project.note, project.layers.length]).toEqual(['undone', 1]);
 
-  // What was taken back leaves the file as soon as there is room to write it anew.
-  expect(statSync(archive).size).toBeGreaterThan(1_200_000);
+  // What was taken back has left the file, which takes no room for later saves either.
+  expect(statSync(archive).size).toBeLessThan(1_000_000);
   disk.size = used() + 2_000_000;
   await service.save({ ...project, note: 'roomy' }, revision);
   expect(statSync(archive).size).toBeLessThan(1_000_000);
@@ -125,6 +125,13 @@ test('a film that comes goes where one lay that was removed, also before others'
     readFileSync(join(service.root, src)).at(-1) === id.charCodeAt(0),
   ]);
   expect(shown).toEqual(['a', 'c', 'e'].map((id) => [id, true]));
+
+  // What lies before others leaves the file as soon as there is room to write it anew.
+  await remove('e');
+  expect(statSync(archive).size).toBeGreaterThan(1_700_000);
+  disk.size = used() + 2_000_000;
+  await remove('e');
+  expect(statSync(archive).size).toBeLessThan(1_500_000);
 });
 
 test('a film that nobody can read stays where it lies, also while nothing names it', async () => {

@@ -97,21 +97,42 @@ export async function writePackage(
   // A new file would lack what nobody can read. Where one is due the old one uses its room again instead.
   const keepsUnread = entries.some(({ item }) => 'isKept' in item);
   const plan: ReusePlan<Prepared> = keepsUnread ? { ...planned, reason: null } : planned;
-  const writing = { target, entries, old, options, savesRoom: keepsUnread && planned.reason !== null };
+  const writing = { target, entries, old, options };
   // A new file needs room for all of its media beside the old one, which may have most of them.
   const save = () =>
-    write({ ...writing, savesRoom: true }, { ...plan, reason: null }).catch(async (error) => {
+    writeWithin(writing, plan).catch(async (error) => {
       const freed = isDiskFull(error) && (await withoutUnused(writing).catch(() => null));
       if (!freed) throw error;
-      const again = await planReuse(target, freed, entries);
-      return write({ ...writing, old: freed, savesRoom: true }, { ...again, reason: null });
+      return writeWithin({ ...writing, old: freed }, await planReuse(target, freed, entries));
     });
   const canAppend = options.append && plan.reused.size > 0;
   if (canAppend && plan.reason !== null && !(await hasRoomFor(entries, target))) return save();
-  return write(writing, plan).catch((error) => {
+  const saved = keepsUnread && planned.reason !== null ? writeWithin(writing, plan) : write(writing, plan);
+  return saved.catch((error) => {
     if (canAppend && isDiskFull(error)) return save();
     throw error;
   });
+}
+
+/**
+ * Into the old file, as no new one can be written. It gets as short as it can: where removed media lie behind all others, the
+ * texts take their room as soon as nothing lists them.
+ */
+async function writeWithin(writing: Writing, plan: ReusePlan<Prepared>): Promise<PackageResult> {
+  const { target, entries, options } = writing;
+  const result = await write({ ...writing, savesRoom: true }, { ...plan, reason: null });
+  const now = options.append ? await existingPackage(target) : null;
+  if (!now) return result;
+  const media = entries.filter(({ item }) => !('data' in item));
+  const reused = new Map(media.map((entry) => [entry, now.get(entry.item.name)!]));
+  const gap = gapBehindMedia(now, reused.values());
+  if (gap.end - gap.start < now.archiveSize - gap.end) return result;
+  options.onTakenBack?.(now.signature);
+  const outdated = gap.before(plan.outdated);
+  // The package has everything already.
+  return write({ ...writing, old: now, savesRoom: true }, { reason: null, reused, outdated }).catch(
+    () => result,
+  );
 }
 
 /**
@@ -169,13 +190,13 @@ async function write(
     const { reused, outdated } = reason ? writtenAnew<Prepared>(reason) : plan;
     const size = reason ? 0 : old!.archiveSize;
     const gap = appending && savesRoom ? gapBehindMedia(old, reused.values()) : null;
-    const holes = () => (gap ? holesBefore(gap.start, old!) : []);
-    const inGap =
-      gap && arrange(entries, { start: gap.start, reused, outdated: gap.before(outdated), holes: holes() });
-    const layout =
-      inGap && inGap.end <= gap.end
-        ? inGap
-        : arrange(entries, { start: size, reused, outdated, holes: holes() });
+    const arranged = (start: number) =>
+      arrange(entries, {
+        ...{ start, reused, outdated: gap ? gap.before(outdated) : outdated },
+        holes: gap ? holesBefore(gap.start, old!) : [],
+      });
+    const inGap = gap && arranged(gap.start);
+    const layout = inGap && inGap.end <= gap.end ? inGap : arranged(size);
     output = await open(appending ? target : temporary, reason ? 'wx' : 'r+');
     end = layout.end;
     await output.truncate(size);

@@ -68,7 +68,8 @@ export function introOf(
     const all = [...pushes.map((push) => [push]), whole, ...common];
     const [likeliest] = all.sort((a, b) => countOf(b) - countOf(a));
     if (countOf(likeliest!)) return sumOf(likeliest!) > 0 ? likeliest! : [];
-    // A single clip may have been moved by itself.
-    return !hasOnePlace && !clipStart(first[0]!) && moves.every(({ way }) => way > 0) ? whole : [];
+    // What has found room before the film has moved nothing.
+    const needsRoom = moves.some(({ clip }) => clipStart(clip) < clipEnd(first.at(-1)!));
+    return !clipStart(first[0]!) && needsRoom && moves.every(({ way }) => way > 0) ? whole : [];
   }
 }

@@ -8,8 +8,11 @@ import { type Fault, mergeFault, type Sides } from './testing/outcome.ts';
 import type { Work } from './testing/work-parts.ts';
 import { kinds, run } from './testing/works.ts';
 
-/** More of them, and others, with `RUNS=4000 SEED=1000`. `KINDS=cut,effect` leaves out all other edits. */
-const { RUNS = 30, SEED = 120, KINDS } = process.env;
+/**
+ * More of them, and others, with `RUNS=4000 SEED=1000`. `KINDS=cut,effect` leaves out all other edits, and with `EDITS=1` each side makes
+ * one instead of up to three.
+ */
+const { RUNS = 30, SEED = 120, EDITS = 3, KINDS } = process.env;
 const NAMES = KINDS?.split(',') ?? Object.keys(kinds);
 for (const name of NAMES) if (!kinds[name]) throw new Error(`There are no edits of the kind ${name}`);
 
@@ -18,7 +21,7 @@ function anyWork(base: StoredProject, side: Side, random: RandomSource, byAgent:
   const works: Work[] = [];
   /** What changes nothing is in no document. */
   const inVain = new Set<Work>();
-  const count = 1 + random.integer(3);
+  const count = 1 + random.integer(Number(EDITS));
   for (let attempt = 0; attempt < 20 && works.length < count; attempt++) {
     const kind = random.pick(NAMES);
     if (!kinds[kind]![byAgent ? 'agent' : 'person']) continue;

@@ -1,7 +1,7 @@
 /** What one side has put before the whole film, which has moved for it. */
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import type { Layer } from '../records/project.ts';
-import { type Push, READINGS, type Reading, sumOf, TYPED, wayKey } from './pushes.ts';
+import { type Push, READINGS, type Reading, sumOf, wayKey } from './pushes.ts';
 
 /** Where a clip of the base lies now. */
 export interface Move {
@@ -45,11 +45,8 @@ export function introOf(
       const end = first[place + 1] ? clipStart(first[place + 1]!) : way;
       return { id, way: end - (place ? clipStart(first[place]!) : 0), reading: 0 };
     });
-  const hasOnePlace = new Set(moves.map(({ whole }) => whole)).size === 1;
   const intro = likeliestIntro();
-  // What has moved a single clip, nothing else tells.
-  const guess = hasOnePlace ? trimmed(moves[0]!.way).map((push) => ({ ...push, reading: TYPED })) : pushes;
-  return { leading, intro, ahead: intro.length ? intro : guess };
+  return { leading, intro, ahead: intro.length ? intro : pushes };
 
   /** Some clips may have been moved by themselves too, but none has stayed. */
   function likeliestIntro(): readonly Push[] {
@@ -63,13 +60,17 @@ export function introOf(
       for (const rest of rests) found.set(rest, (found.get(rest) ?? new Set()).add(whole));
     }
     const countOf = (some: readonly Push[]) => found.get(wayKey(sumOf(some)))?.size ?? 0;
-    const common = moves.map(({ way }) => trimmed(way)).filter((some) => countOf(some) >= 2);
-    const whole = trimmed(clipEnd(first.at(-1)!));
+    const end = clipEnd(first.at(-1)!);
+    const common = moves
+      .filter(({ way }) => way > end)
+      .map(({ way }) => trimmed(way))
+      .filter((some) => countOf(some) >= 2);
+    const whole = trimmed(end);
     const all = [...pushes.map((push) => [push]), whole, ...common];
     const [likeliest] = all.sort((a, b) => countOf(b) - countOf(a));
     if (countOf(likeliest!)) return sumOf(likeliest!) > 0 ? likeliest! : [];
     // What has found room before the film has moved nothing.
-    const needsRoom = moves.some(({ clip }) => clipStart(clip) < clipEnd(first.at(-1)!));
+    const needsRoom = moves.some(({ clip }) => clipStart(clip) < end);
     return !clipStart(first[0]!) && needsRoom && moves.every(({ way }) => way > 0) ? whole : [];
   }
 }

@@ -206,6 +206,11 @@ test.each<[string, Edit, Edit]>([
   ['an intro, a move and a new clip', both(intro, move('title', 1)), add('new', 7, 9, { trackId: 'main' })],
   ['two intros, one of them trimmed since', both(intro, trimEnd('intro', 1)), before('logo')],
   ['two intros, one of them with a transition', both(intro, transition('title', 'next')), before('logo')],
+  [
+    'two intros, one of them with clips that take over in turn',
+    both(intro, transition('intro', 'next'), transition('next', 'title')),
+    before('logo'),
+  ],
   ['an intro of two clips and a move', both(intro, before('logo')), move('group', 1)],
   ['an intro with a still behind it and a move', both(intro, freeze('film', 4)), move('next', 1)],
   ['a group that moves and its member', move('group', 2), place('one', 70)],
@@ -316,6 +321,16 @@ test.each<[string, Edit, number]>([
     expect(conflicts).toEqual([]);
     expect(clipStart(clipOf(project, 'new'))).toBeCloseTo(start);
   }
+});
+
+test('what two put before a single clip plays one after the other, also where both have moved that clip too', () => {
+  const base = edited(film(), remove('next'), remove('title'), remove('group'));
+  const [local, remote] = [
+    edited(base, move('film', 1), intro),
+    edited(base, move('film', 3), before('logo')),
+  ];
+  const { project } = mergeDocuments(base, local, remote);
+  expect(['intro', 'logo'].map((id) => clipStart(clipOf(project, id))).sort()).toEqual([0, 2]);
 });
 
 test('a new clip stays where it is when a film before it gets faster that loops now', () => {

@@ -61,10 +61,7 @@ export function dropTakeovers(
 /** Changes the merged project, in which clips hold their effects. Of two for the same clip the later one counts. */
 export function keepTakeovers(project: Project, takeovers: readonly Takeover[]): void {
   const clips = byId(project.layers);
-  const startOf = ({ id }: Takeover) => clipStart(clips.get(id) ?? {});
-  // Each may move the clip from which another one takes over.
-  const inOrder = [...byId(takeovers).values()].sort((a, b) => startOf(a) - startOf(b));
-  for (const { id, whole, overlap, way, parts } of inOrder) {
+  for (const { id, whole, overlap, way, parts } of inTurn(byId(takeovers))) {
     const clip = clips.get(id);
     const last = clip && (clips.get(clip.transitionIn?.from ?? '') ?? partsOf(project, whole).at(-1));
     if (!last) continue;
@@ -81,6 +78,19 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
     const back = clip.groupId ? way : Math.max(way, -start);
     move(project, parts, isPossible ? next - start : back);
   }
+}
+
+/** Each may move the clip from which another one takes over. */
+function inTurn(takeovers: ReadonlyMap<string, Takeover>): ReadonlySet<Takeover> {
+  const done = new Set<Takeover>();
+  const waiting = new Set(takeovers.values());
+  const put = (takeover: Takeover | undefined) => {
+    if (!takeover || !waiting.delete(takeover)) return;
+    put(takeovers.get(takeover.whole));
+    done.add(takeover);
+  };
+  for (const takeover of takeovers.values()) put(takeover);
+  return done;
 }
 
 /** Puts a clip in front of the one from which it takes over, where the other side has put that further to the front. */

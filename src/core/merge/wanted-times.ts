@@ -49,7 +49,7 @@ export function createWantedTimes(
     const side = clips[index]!.get(clip.id)!;
     const [was, is] = [timesIn(clip, base), timesIn(side, sides[index])];
     const way = wayOf(was, is);
-    const hasGoneAlong = pushedBy(clip, index, way) || ripples[index - 1]!.isCarried(clip, way);
+    const hasGoneAlong = !way || pushedBy(clip, index, way) || ripples[index - 1]!.isCarried(clip, way);
     return isOnlyMoved(was, is) && hasGoneAlong ? timedCopy(side) : null;
   }
 

@@ -71,7 +71,7 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
     const from = partsOf(project, whole).findLast((part) => clipStart(part) < next - SAME_TIME) ?? last;
     if (clip.transitionIn) {
       clip.transitionIn = { ...clip.transitionIn, from: from.id };
-      raiseTrack(project, clip, from);
+      if (overlap > SAME_TIME) raiseTrack(project, clip, from);
     }
     const isPossible = from.groupId === clip.groupId && next > clipStart(from) + SAME_TIME;
     // Otherwise it stays where it was put. Only in a group it may begin before everything else.

@@ -419,21 +419,37 @@ test('a page saves also while the host can remember nothing', async () => {
   rmSync(memory, { recursive: true });
 });
 
-test('pages find what they stored again once the port that was taken meanwhile is free', async () => {
+test('pages find what they stored also while another program has the port, and what they store then afterwards', async () => {
   const own = join(folder, 'ports');
-  const originWhile = async (taken: number) => {
+  /** What a page finds, before it stores something itself. */
+  const findsWhile = async (taken: number, stores: string) => {
     const other = taken ? await serveLoopback(async () => new Response(), taken) : null;
-    const next = await createChromiumHost({ program: findChromium()!, folder: own, headless: true });
-    const origin = next.originOf('vimbrel');
+    const next = await createChromiumHost({
+      ...{ program: findChromium()!, folder: own, headless: true, switches: browserArguments },
+    });
+    await next.start(application);
+    const window = await next.openWindow('editor', { title: 'Editor' });
+    await window.load('app://vimbrel/page');
+    const found = await window.evaluate(`JSON.stringify(localStorage)`);
+    const stored = JSON.parse(String(await window.evaluate(`${stores}; JSON.stringify(localStorage)`)));
+    await eventually(() => {
+      const { pages } = JSON.parse(readFileSync(join(own, 'host.json'), 'utf8'));
+      expect(pages.items).toEqual(stored);
+    });
     await next.stop();
     await other?.close();
-    return origin;
+    return { port: Number(new URL(next.originOf('vimbrel')).port), found: JSON.parse(String(found)) };
   };
-  const first = await originWhile(0);
-  const second = await originWhile(Number(new URL(first).port));
-  expect(second).not.toBe(first);
-  expect(await originWhile(0)).toBe(first);
-  expect(await originWhile(Number(new URL(first).port))).toBe(second);
+  const first = await findsWhile(0, `localStorage.theme = 'dark'; localStorage.styles = 'one'`);
+  const second = await findsWhile(first.port, `localStorage.styles = 'two'; delete localStorage.theme`);
+  const third = await findsWhile(0, '0');
+  expect(second.port).not.toBe(first.port);
+  expect(third.port).toBe(first.port);
+  expect([first, second, third].map(({ found }) => found)).toEqual([
+    {},
+    { theme: 'dark', styles: 'one' },
+    { styles: 'two' },
+  ]);
 });
 
 test('a picture of a part of the page', async () => {

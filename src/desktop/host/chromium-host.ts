@@ -14,6 +14,7 @@ import { type LoopbackServer, serveLoopback } from './loopback-server.ts';
 import { pageAddresses } from './page-addresses.ts';
 import { respondToPage } from './page-responses.ts';
 import { pageScript } from './page-script.ts';
+import { createPageStorage, isStored, type StoredItems } from './page-storage.ts';
 import { createProcessMeter } from './process-usage.ts';
 import { createSavedFiles } from './saved-files.ts';
 import { openFolder, openInBrowser, showFile, systemLanguages } from './system.ts';
@@ -71,6 +72,11 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
   const addresses = pageAddresses(server.port);
   const origins = ['vimbrel', 'desktop'].map(addresses.originOf);
   memory.store({ ports: [...new Set([...memory.ports, server.port])] });
+  const storage = createPageStorage({
+    origin: addresses.originOf('vimbrel'),
+    known: memory.pages,
+    remember: (pages) => memory.store({ pages }),
+  });
 
   /** A browser that has ended is started again for the next window. */
   function running(): Promise<ChromiumProcess> {
@@ -149,7 +155,7 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
     });
     for (const end of ['gone', 'closed'] as const) window.on(end, () => void files.forget(window));
     await unlessClosed(window, async () => {
-      await window.prepare();
+      await Promise.all([window.prepare(), storage.watch(window.session)]);
       // Its document exists already: the page that opened it may be filling it.
       if (opener) await window.session.send('Runtime.evaluate', { expression: script });
       if (waitingForDebugger) await window.session.send('Runtime.runIfWaitingForDebugger');
@@ -290,14 +296,16 @@ interface Memory {
   screen: ScreenArea;
   /** The folder that the person saved into last; empty before the first time. */
   saveFolder: string;
-  store(news: Partial<Pick<Memory, 'ports' | 'screen' | 'saveFolder'>>): void;
+  /** What pages have stored in the browser. */
+  pages: StoredItems | null;
+  store(news: Partial<Omit<Memory, 'isKnown' | 'store'>>): void;
 }
 
 function openMemory(folder: string): Memory {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const file = join(folder, 'host.json');
   // Earlier versions knew one port.
-  const { port, ports = [port], screen, saveFolder } = readMemory(file);
+  const { port, ports = [port], screen, saveFolder, pages } = readMemory(file);
   const isArea =
     isRecord(screen) && ['left', 'top', 'width', 'height'].every((key) => Number.isInteger(screen[key]));
   const memory: Memory = {
@@ -305,6 +313,7 @@ function openMemory(folder: string): Memory {
     ports: Array.isArray(ports) ? ports.filter((known) => isIntegerIn(known, 1024, 65_535)) : [],
     screen: isArea ? (screen as unknown as ScreenArea) : USUAL_SCREEN,
     saveFolder: typeof saveFolder === 'string' ? saveFolder : '',
+    pages: isStored(pages) ? pages : null,
     store(news) {
       Object.assign(memory, news);
       try {

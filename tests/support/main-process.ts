@@ -75,7 +75,7 @@ export function builtApplication({ language }: ApplicationOptions = {}) {
       () => existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0],
       PATIENCE,
     );
-    const connected = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    const connected = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true });
     browser = connected;
     const pages = () => connected.contexts()[0]!.pages();
     const page = await vi

@@ -68,7 +68,9 @@ export async function tellAnyCommand(seat: AgentSeat, { random, coverage }: Choo
     known.keys(),
     (name): Step => ({ way: 'tell', on: 'agent', name, general: name, seed }),
   );
+  coverage.see(steps, []);
   const step = coverage.pick(steps)!;
+  coverage.used(step);
   await run(seat, known.get(step.name)!);
   return [step];
 }

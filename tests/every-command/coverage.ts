@@ -1,62 +1,87 @@
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import type { RandomSource } from '#core/document/testing.ts';
-import { kindOf, type Step } from './command.ts';
+import { type Command, kindOf, type Step } from './command.ts';
 
-/** How often each kind of command was used. Those that were used least come first. */
+interface Known {
+  step: Step;
+  /** What led to where it was seen. */
+  way: Command;
+  uses: number;
+  /** How often somebody went there for it. */
+  sought: number;
+  /** Used in a project that came back the same. */
+  held: boolean;
+}
+
+/** How often each kind of command was used, and the way to it. Those that were used least come first. */
 export function createCoverage(random: RandomSource) {
-  const found = new Set<string>();
-  const uses = new Map<string, number>();
-  /** What menus and dialogs have offered, and clips and tabs as settings, by the step that opened them. */
-  const offered = new Map<string, Set<string>>();
-  const outOfReach = new Set<string>();
-
-  const usesOfOne = (kind: string) => uses.get(kind) ?? 0;
-  /** A menu counts as used as little as the least used of its entries, unless it was opened more often than it has any. */
-  const usesOf = (kind: string) => {
-    const entries = offered.get(kind) ?? new Set([kind]);
-    return Math.max(Math.min(...Array.from(entries, usesOfOne)), Math.floor(usesOfOne(kind) / entries.size));
-  };
-
-  const isTried = (kind: string) => !!uses.get(kind) && !outOfReach.has(kind);
+  const known = new Map<string, Known>();
+  const usesOf = (step: Step) => known.get(kindOf(step))?.uses ?? 0;
+  function least<Item>(items: readonly Item[], rank: (item: Item) => number): Item | undefined {
+    const ranks = items.map(rank);
+    const lowest = Math.min(...ranks);
+    return random.pick(items.filter((_, index) => ranks[index] === lowest));
+  }
+  const untried = () => [...known].filter(([, { held }]) => !held).map(([kind]) => kind);
 
   return {
-    /** One of the least used: of all, or first of all kinds of things, so that the many controls hide nothing. `doors` opened this list. */
-    pick(steps: readonly Step[], ...doors: readonly Step[]): Step | undefined {
-      for (const step of steps) found.add(kindOf(step));
-      for (const door of doors) {
-        const known = offered.get(kindOf(door)) ?? [];
-        offered.set(kindOf(door), new Set([...known, ...steps.map(kindOf)]));
+    /** Learns what is on offer after these steps. */
+    see(steps: readonly Step[], way: Command): void {
+      for (const step of steps) {
+        const kind = kindOf(step);
+        const former = known.get(kind);
+        if (!former) known.set(kind, { step, way, uses: 0, sought: 0, held: false });
+        else if (way.length < former.way.length) Object.assign(former, { step, way });
       }
-      const on = random.pick([...new Set(steps.map((step) => step.on))]);
-      const own = random.chance(0.5) ? steps : steps.filter((step) => step.on === on);
-      const fewest = Math.min(...own.map((step) => usesOf(kindOf(step))));
-      const step = random.pick(own.filter((one) => usesOf(kindOf(one)) === fewest));
-      if (step) uses.set(kindOf(step), (uses.get(kindOf(step)) ?? 0) + 1);
-      return step;
     },
-    missed: (step: Step) => void outOfReach.add(kindOf(step)),
+    /** One of the least used: of all, or first of all kinds of things, so that the many controls hide nothing. */
+    pick(steps: readonly Step[]): Step | undefined {
+      const on = random.pick([...new Set(steps.map((step) => step.on))]);
+      return least(random.chance(0.5) ? steps : steps.filter((step) => step.on === on), usesOf);
+    },
+    /** The way to one of the least used of all that were ever seen, with itself at the end. */
+    goal(mostly?: string): Command {
+      const all = [...known.values()].filter(({ step }) => step.way !== 'tell');
+      const own = random.chance(0.8) ? all.filter(({ step }) => step.on === mostly) : [];
+      // What can't be found again must not be sought for ever.
+      const goal = least(
+        own.length ? own : all,
+        ({ uses, sought, held }) => (held ? 100 : 0) + uses + sought,
+      );
+      if (!goal) return [];
+      goal.sought++;
+      return [...goal.way, goal.step];
+    },
+    isNew: (step: Step) => !usesOf(step),
+    used: (step: Step) => void known.get(kindOf(step))!.uses++,
+    /** The project in which these were used has come back the same. */
+    hold(commands: readonly Command[]): void {
+      for (const one of commands.flat().map((step) => known.get(kindOf(step))!)) one.held = one.uses > 0;
+    },
     /** What has failed is used seldom from now on, else it would hide other faults. */
-    avoid: (step: Step) => void uses.set(kindOf(step), 100),
+    avoid(step: Step): void {
+      known.get(kindOf(step))!.uses += 100;
+    },
     /** Learns what other runs have noted in a file, and notes its own there: so each tries what the others have not. */
     exchange(file: string): void {
-      const noted: Record<string, number> = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
-      for (const [kind, count] of Object.entries(noted)) {
-        found.add(kind);
-        uses.set(kind, Math.max(count, uses.get(kind) ?? 0));
+      const noted: Record<string, Known> = existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {};
+      for (const [kind, theirs] of Object.entries(noted)) {
+        const own = known.get(kind) ?? theirs;
+        const [uses, sought] = [Math.max(own.uses, theirs.uses), Math.max(own.sought, theirs.sought)];
+        known.set(kind, { ...own, uses, sought, held: own.held || theirs.held });
       }
-      const counts = Array.from(found, (kind) => [kind, outOfReach.has(kind) ? 0 : (uses.get(kind) ?? 0)]);
       // Other runs may read it at any moment.
       const draft = `${file}.${process.pid}`;
-      writeFileSync(draft, JSON.stringify(Object.fromEntries(counts)));
+      writeFileSync(draft, JSON.stringify(Object.fromEntries(known)));
       renameSync(draft, file);
     },
     get found() {
-      return found.size;
+      return known.size;
     },
     get tried() {
-      return [...found].filter(isTried).length;
+      return known.size - untried().length;
     },
-    untried: () => [...found].filter((kind) => !isTried(kind)).sort(),
+    untried: () => untried().sort(),
   };
 }
 

@@ -6,7 +6,7 @@ import { packFolder } from '#desktop/service/packages/packing.ts';
 import type { createWorkshop } from '#desktop/service/testing/served-project.ts';
 import { everyClip } from '../support/every-clip.ts';
 
-const scene = { id: 'scene', name: 'Scene', start: 0, end: 2 };
+const scene = { id: 'scene', name: 'The scene', start: 0, end: 2 };
 
 /** Every kind of effect, on clips that can have it. */
 const PRESETS: Record<string, readonly PresetId[]> = {
@@ -24,6 +24,33 @@ const PRESETS: Record<string, readonly PresetId[]> = {
 };
 const EFFECT_SECONDS = 0.4;
 
+const pin = (id: string, u: number, keys?: object[]) => ({
+  id,
+  u,
+  v: 0.5,
+  dx: 0.1,
+  dy: 0,
+  locked: !keys,
+  keys,
+});
+const zoom = [0, 0.3].map((time) => ({ time, value: 1 + time, curve: 'linear' }));
+
+/** What can be dragged on the stage and on the effect's bar only once it is there. */
+const SETTINGS: { [Preset in PresetId]?: object } = {
+  pin: { pins: [pin('held', 0.2), pin('pulled', 0.8, [{ t: 0.5, dx: 0.2, dy: 0.1 }])], pinControl: 'keys' },
+  zoom: { animation: { zoom }, animationDuration: EFFECT_SECONDS },
+  frameZoom: { viewControl: 'keys', viewKeys: [0, 1].map((t) => ({ t, zoom: 1 + t, x: 0.5, y: 0.5 })) },
+  move: {
+    movePath: {
+      type: 'bezier',
+      controls: [
+        { x: 0.2, y: 0.3 },
+        { x: 0.4, y: 0.1 },
+      ],
+    },
+  },
+};
+
 function withMore(clip: AgentClip): AgentClip {
   const presets = PRESETS[clip.id!] ?? [];
   return {
@@ -31,7 +58,7 @@ function withMore(clip: AgentClip): AgentClip {
     ...(!clip.groupId && { sceneId: scene.id }),
     effects: presets.map((preset, index) => ({
       ...{ id: `${preset}-${clip.id}`, at: index * EFFECT_SECONDS, duration: EFFECT_SECONDS },
-      effect: { preset },
+      effect: { preset, ...SETTINGS[preset] },
     })),
   };
 }
@@ -52,7 +79,7 @@ export async function firstProject({ folder, write }: ReturnType<typeof createWo
   const project = {
     ...document,
     ...{ layers, scenes: [scene], durationInFrames: 150, output: { start: 0, end: 3 } },
-    markers: [{ id: 'marker', name: 'Marker', time: 1 }],
+    markers: [{ id: 'marker', name: 'The marker', time: 1 }],
   };
   const target = join(folder, 'First.vbrv');
   const source = write({ ...files, 'project.vimbrel': project }, 'first');

@@ -32,7 +32,7 @@ test.skipIf(REPEAT)(`seed ${SEED}, for ${MINUTES} minutes`, async () => {
       seed: Number(SEED),
       projects: [workplace.firstProject, ...(await workplace.fromTemplates())],
       // Opening takes as long as dozens of commands.
-      commands: 40,
+      commands: 60,
       ...{ keep: KEEP, mostly: MOSTLY },
     },
     mayGoOn: () => Date.now() < end,

@@ -32,22 +32,34 @@ export function findCommands(): void {
     scene: '.scene-bar',
     marker: '[data-marker-id]',
     asset: '[data-asset-key]',
-    library: '#assets',
-    stage: '#canvas',
+    shelf: '#assets',
+    canvas: '#canvas',
   };
+  /** What is only pulled. */
   const handles = {
     edge: '.layer-range .time-handle',
     'effect edge': '.timeline-bar:not(.layer-range) .time-handle',
-    divider: '[role=separator]',
     'scene edge': '[data-scene-edge]',
-    'key frame': '.kf-dot',
-    'sound curve': '.envelope-point, .envelope-bend, .envelope-hit',
-    handle:
-      '.placement.selected, #canvas :is([data-corner], [data-pinned-corner], [data-motion-handle], [data-pin])',
+    handle: '.placement.selected, #canvas :is([data-corner], [data-pinned-corner], [data-motion-handle])',
     guide:
       '#stage :is([data-mgrab], [data-rknob], [data-rotclip], [data-zcorner], [data-focus-handle], [data-focus-motion], ' +
       '[data-lamp-id])',
   };
+  /** Points that also have a menu, or do something when they are pressed. */
+  const points = {
+    divider: '[role=separator]',
+    'key frame': '.kf-dot',
+    'sound curve': '.envelope-point, .envelope-bend, .envelope-hit',
+    pin: '[data-pin]',
+  };
+  const { clip, effect, scene, marker, asset } = things;
+  const usedWays: [selectors: Record<string, string>, Way[]][] = [
+    [things, ['right-click']],
+    [{ asset }, ['double-click', 'drop']],
+    [{ clip, effect, scene, marker }, ['drag', 'drag back', 'drag down', 'double-click']],
+    [handles, ['drag', 'drag back']],
+    [points, ['drag', 'drag back', 'click', 'double-click', 'right-click']],
+  ];
   const areas = {
     menubar: '.menubar',
     library: '#assetPane',
@@ -60,12 +72,15 @@ export function findCommands(): void {
     clip: '.timeline-bar',
     'more clips': '.layer-range',
     menu: '[role=menu] button',
-    dialog: 'dialog:modal :is(button, canvas, select, input:not([type=file], [type=search]), textarea)',
+    dialog:
+      'dialog:modal :is(button:not([data-step]), canvas, select, input:not([type=file], [type=search]), textarea)',
   };
   // Things have their own ways, and layers their own choice. The rest leads away from the project or is used by the test.
-  const otherwise =
-    '[role=tab], .timeline-bar, .scene-bar, [data-asset-key], [data-menu=help], dialog *, [role=menu] *, ' +
-    '#render, #save, #saveOptions, #undo, #redo, #openHistory, #themeToggle, #aiButton, #exportStart';
+  const otherwise = [
+    '[role=tab], .timeline-bar, .scene-bar, [data-asset-key], [data-menu=help], dialog *, [role=menu] *',
+    '#render, #save, #saveOptions, #undo, #redo, #openHistory, #themeToggle, #aiButton, #exportStart',
+    ...[...Object.values(handles), ...Object.values(points)],
+  ].join();
   const leadsAway = new RegExp(
     '^(Open\\b(?! the group)|Start window|Settings|Undo|Redo|Export( used.*)?$|Save (VBRV|a copy)|Convert|Copy for AI|' +
       'AI search|Auto|Edit by script|Restore|Cancel|Close$|Full ?screen|Play\\b|Pause)|window$|new project',
@@ -87,7 +102,7 @@ export function findCommands(): void {
     const { rangeName, name, edge, ...data } = element.dataset;
     const handle = edge && `${element.parentElement!.dataset.rangeName} ${edge}`;
     // biome-ignore lint/performance/useDomNodeTextContent: the shown lines are what tells them apart.
-    const shown = element.innerText;
+    const shown = element.localName === 'select' ? '' : element.innerText?.replace(/^✓\s*/, '');
     const corner = data.corner ?? data.pinnedCorner ?? data.motionHandle;
     const words =
       rangeName || name || handle || corner || element.ariaLabel || shown || element.title || element.id;
@@ -95,26 +110,34 @@ export function findCommands(): void {
   }
   const nameOf = (element: HTMLElement) => wordsOf(element).slice(0, 50);
 
-  const namesOf = (selector: string, around: RegExp) =>
-    all(selector)
+  /** Finds the names that people and films have given to these, the longest first. */
+  function namesOf(selector: string, around: RegExp): RegExp {
+    const names = all(selector)
       .map((thing) => wordsOf(thing).replace(around, ''))
       .filter((name) => name.length > 2)
-      .sort((a, b) => b.length - a.length);
-  /** What people and films have given, the longest first. */
+      .sort((a, b) => b.length - a.length)
+      .map((name) => name.replace(/\W/g, '\\$&'));
+    return names.length ? new RegExp(`(?<![a-z])(${names.join('|')})(?![a-z])`, 'gi') : /(?!)/g;
+  }
   const givenNames = () => ({
-    clips: namesOf(`${things.clip}, ${things.asset}`, /^Asset: /),
+    clips: namesOf(`${things.clip}, ${things.asset}, ${things.scene}, ${things.marker}`, /^Asset: /),
     rows: namesOf(`${things.effect}, .rename-button`, /^Rename | (effect )?track$/g),
   });
 
   function generalName(element: HTMLElement, { clips, rows }: ReturnType<typeof givenNames>): string {
     if (Object.values(things).some((selector) => element.matches(selector))) return '';
+    // The same tab leads to other settings of another kind of clip.
+    if (element.matches(`${areas.settings} [role=tab]`)) {
+      const clip = document.querySelector<HTMLElement>(`${things.clip}[aria-pressed=true]`);
+      return `${wordsOf(element)} of ${clip ? withMedia('clip', clip) : 'nothing'}`;
+    }
     // A clip may be called as an effect or a shape is, which the library adds.
-    const isOwn = element.closest(`${areas.library}, ${areas.settings}`) && !element.closest(things.library);
-    const given = element.closest(areas.timeline) ? [...clips, ...rows] : clips;
-    const name = (isOwn ? [] : given).reduce((text, one) => text.replaceAll(one, '…'), wordsOf(element));
-    return name
+    const isOwn = element.closest(`${areas.library}, ${areas.settings}`) && !element.closest(things.shelf);
+    const name = isOwn ? wordsOf(element) : wordsOf(element).replace(clips, '…');
+    return (element.closest(areas.timeline) ? name.replace(rows, '…') : name)
       .slice(0, 50)
       .replace(/[\d.]+/g, '#')
+      .replace(/\s+/g, ' ')
       .replace(/[“"].*[”"]/, '“…”');
   }
 
@@ -124,28 +147,16 @@ export function findCommands(): void {
     if (element.matches('[type=number], [type=range]')) return 'raise';
     return element.matches('textarea, [type=text]') ? 'fill' : 'click';
   }
-  const withMedia = (kind: string, { dataset }: HTMLElement) =>
-    `${kind} ${dataset.media ?? dataset.rangeName ?? ''}`.trim();
+  /** All effects are moved in the same way. */
+  const withMedia = (kind: string, { dataset }: HTMLElement, way: Way = 'click') =>
+    `${kind} ${dataset.media ?? (/^drag|^double/.test(way) ? '' : dataset.rangeName) ?? ''}`.trim();
 
   function anything(): Found[] {
     for (const part of all('#inspector details:not([open])')) part.toggleAttribute('open', true);
-    const menus = Object.entries(things).flatMap(([kind, selector]) =>
-      all(selector).map((element): Found => ['right-click', withMedia(kind, element), element]),
-    );
-    const assets = all(things.asset).flatMap((element) =>
-      (['double-click', 'drop'] as const).map((way): Found => [way, withMedia('asset', element), element]),
-    );
-    const moved = (['clip', 'effect', 'scene', 'marker'] as const).flatMap((kind) =>
-      all(things[kind]).flatMap((element) =>
-        (['drag', 'drag back', 'drag down', 'double-click'] as const).map(
-          (way): Found => [way, withMedia(kind, element), element],
-        ),
-      ),
-    );
-    const pulled = Object.entries(handles).flatMap(([kind, selector]) =>
-      all(selector).flatMap((element) =>
-        (['drag', 'drag back', 'right-click', 'double-click'] as const).map(
-          (way): Found => [way, kind, element],
+    const used = usedWays.flatMap(([selectors, ways]) =>
+      Object.entries(selectors).flatMap(([kind, selector]) =>
+        all(selector).flatMap((element) =>
+          ways.map((way): Found => [way, withMedia(kind, element, way), element]),
         ),
       ),
     );
@@ -157,7 +168,7 @@ export function findCommands(): void {
         const ways: Way[] = way === 'raise' ? [way, 'highest', 'lowest'] : [way];
         return ways.map((one): Found => [one, area?.[0] ?? 'page', element]);
       });
-    return [...menus, ...assets, ...moved, ...pulled, ...controls];
+    return [...used, ...controls];
   }
 
   function offered(choice: Exclude<Choice, 'any'>): Found[] {

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import type { RandomSource } from '#core/document/testing.ts';
 import type { MainProcess } from '../support/main-process.ts';
-import type { Command, Step, Way } from './command.ts';
+import { type Command, kindOf, type Step, type Way } from './command.ts';
 import type { Coverage } from './coverage.ts';
 import type { Choice } from './page-commands.ts';
 
@@ -37,11 +37,12 @@ const KEYS = [
   ...['ArrowLeft', 'Shift+ArrowRight', 'm', 'i', 'o', '[', ']', ',', '.'],
 ].map((name): Step => ({ way: 'press', on: 'key', name, general: name }));
 
-/** Into a list of menus and dialogs no deeper than this. */
-const DEEPEST = 4;
-/** Further controls that are used in the same part of the page, in groups that the page handles at once. */
-const FURTHER: Record<string, number> = { settings: 16, library: 4, timeline: 4, stage: 4 };
+/** The most further steps with mouse and keyboard: into menus and dialogs, and with the same thing. */
+const BY_HAND = 6;
+/** The most further controls that are used in the same part of the page, in groups that the page handles at once. */
+const FURTHER: Record<string, number> = { settings: 40, library: 12, timeline: 12, stage: 8 };
 const AT_ONCE = 4;
+const AT_ONCE_WAYS: readonly Way[] = ['click', 'choose', 'raise', 'highest', 'lowest', 'fill'];
 
 async function list(page: Page, choice: Choice): Promise<Step[]> {
   const steps = await page.evaluate((wanted) => window.commands.list(wanted), choice);
@@ -139,53 +140,49 @@ async function finish({ page, pages }: MainProcess): Promise<void> {
   }
 }
 
-/** Uses a command that was used little so far, on some clip or on none. */
+const like = (steps: readonly Step[], one: Step) => steps.filter((step) => kindOf(step) === kindOf(one));
+
+/** Uses a command that was used little so far, and others beside it. */
 export async function useAnyCommand(
   application: MainProcess,
   { random, coverage, mostly }: Chooser,
 ): Promise<Command> {
   const { page } = application;
   const command: Step[] = [];
-  const take = async (choice: Choice, pick: (steps: readonly Step[]) => Step | undefined) => {
+  async function take(choice: Choice, pick: (steps: readonly Step[]) => Step | undefined) {
     const steps = await list(page, choice);
+    coverage.see(steps, [...command]);
     const step = pick(steps);
     if (!step) return null;
     command.push(step);
-    if (!(await press(page, step, steps.indexOf(step)))) coverage.missed(step);
+    if (await press(page, step, steps.indexOf(step))) coverage.used(step);
     return step;
-  };
+  }
 
-  let selected: Step | null = null;
-  const least = (steps: readonly Step[]) => coverage.pick(steps);
-  if (random.chance(0.9)) await take('clip', least);
-  // The settings of an effect are shown at once.
-  const tabs = /^effect/.test(command[0]?.on ?? '') ? 0 : 2;
-  for (let level = 0; level < tabs; level++) await take('tab', least);
-  const shown = [...command];
-  if (random.chance(0.25)) selected = await take('more clips', random.pick);
-  // Several clips have a menu of their own.
-  const ofSelected = (steps: readonly Step[]) =>
-    steps.filter(({ way, name }) => way === 'right-click' && name === selected!.name);
-  const ofPart = (steps: readonly Step[]) => {
-    const own = random.chance(0.8) ? steps.filter(({ on }) => on === mostly) : [];
-    return own.length ? own : steps;
-  };
-  let door: Step | undefined;
-  let choice: Choice | null = 'any';
-  for (let depth = 0; depth < DEEPEST && choice; depth++) {
-    const among = (steps: readonly Step[]) => {
-      if (depth) return steps;
-      return selected ? ofSelected(steps) : ofPart(steps);
-    };
-    const step = await take(choice, (steps) => coverage.pick(among(steps), ...(door ? [door] : [])));
-    if (!step) break;
-    door ??= step;
-    choice = await page.evaluate(() => window.commands.open());
+  const goal = random.chance(0.75) ? coverage.goal(mostly) : [];
+  for (const wanted of goal) {
+    if (!(await take(choiceOf(wanted), (steps) => random.pick(like(steps, wanted))))) break;
   }
-  if (door && !choice) {
-    const doors = door.on === 'settings' ? shown : [];
-    command.push(...(await useMore(page, coverage, { part: door.on, doors })));
+  if (!command.length) {
+    if (random.chance(0.9)) await take('clip', coverage.pick);
+    for (let level = 0; level < 2; level++) await take('tab', coverage.pick);
+    const other = random.chance(0.3) && (await take('more clips', random.pick));
+    // Several clips have a menu of their own.
+    const ofSelected = ({ way, name }: Step) => !other || (way === 'right-click' && name === other.name);
+    await take('any', (steps) => coverage.pick(steps.filter(ofSelected)));
   }
+  const part = command.find((step) => choiceOf(step) === 'any')?.on ?? 'settings';
+  const isNear = (step: Step) =>
+    step.on === part &&
+    !AT_ONCE_WAYS.includes(step.way) &&
+    coverage.isNew(step) &&
+    !like(command, step).length;
+  for (let more = 0; more < BY_HAND; more++) {
+    const open = await page.evaluate(() => window.commands.open());
+    const offered = (steps: readonly Step[]) => coverage.pick(open ? steps : steps.filter(isNear));
+    if (!(await take(open ?? 'any', offered))) break;
+  }
+  await useMore(page, coverage, { part, command });
   await finish(application);
   return command;
 }
@@ -194,21 +191,30 @@ export async function useAnyCommand(
 async function useMore(
   page: Page,
   coverage: Coverage,
-  { part, doors }: { part: string; doors: readonly Step[] },
-): Promise<Step[]> {
-  const used: Step[] = [];
-  while (used.length < (FURTHER[part] ?? 0) && !(await page.evaluate(() => window.commands.open()))) {
+  { part, command }: { part: string; command: Step[] },
+): Promise<void> {
+  const way = [...command];
+  let last: Step[] = [];
+  for (let used = 0; used < (FURTHER[part] ?? 0); used += AT_ONCE) {
+    if (await page.evaluate(() => window.commands.open())) return;
     const steps = await list(page, 'any');
-    const near = steps.filter(({ on }) => on === part);
-    if (!near.length) break;
-    const chosen = Array.from({ length: AT_ONCE }, () => coverage.pick(near, ...doors)!);
-    used.push(...chosen);
+    coverage.see(steps, [...way, ...last]);
+    const near = steps.filter((step) => step.on === part && AT_ONCE_WAYS.includes(step.way));
+    // One batch shows whether something else appears.
+    if (used && !near.some(coverage.isNew)) return;
+    last = [];
+    while (last.length < AT_ONCE) {
+      const step = coverage.pick(near);
+      if (!step) return;
+      coverage.used(step);
+      last.push(step);
+    }
+    command.push(...last);
     await page.evaluate(
       (indexes) => window.commands.change(indexes),
-      chosen.map((step) => steps.indexOf(step)),
+      last.map((step) => steps.indexOf(step)),
     );
   }
-  return used;
 }
 
 function choiceOf({ way, on }: Step): Choice {

@@ -21,6 +21,8 @@ import { type Chooser, repeatCommand, useAnyCommand } from './person.ts';
 
 /** Few pixels, since they are drawn without a GPU. */
 const WINDOW = { width: 1440, height: 1200, deviceScaleFactor: 0.3, mobile: false };
+/** A machine with other work draws a project with many effects in minutes. */
+const PATIENCE_MS = 120_000;
 const COMPLAINT = /damaged|lost|missing|n.t |failed|not found/i;
 
 export interface Workplace {
@@ -65,7 +67,7 @@ interface Player extends Chooser {
 export const anyCommands = (count: number, { trace, ...chooser }: Player): Work =>
   async function* (project, seat) {
     for (let used = 0; used < count; used++) {
-      const isAgent = chooser.random.chance(0.1);
+      const isAgent = chooser.random.chance(0.15);
       const command = await (isAgent ? tellAnyCommand(seat, chooser) : useAnyCommand(project, chooser));
       trace(command, (await project.page.textContent('#status'))!);
       yield command;
@@ -150,7 +152,7 @@ async function edit(
     const first = await thereAndBack(page, () => savedDocument(tool, file), {
       when: 'before closing',
       before: content.document,
-      steps: ALL,
+      steps: 'all',
     });
     const { error } = await tool('project', 'export', copy);
     if (error) throw new Error(`no copy can be saved: ${error}`);
@@ -185,7 +187,7 @@ async function reopen(
       when: 'opened again',
       before: before.document,
       // One makes the editor write the document anew, too.
-      steps: isThorough ? ALL : 1,
+      steps: isThorough ? 'all' : 'one',
     });
     if (!isThorough) return;
     const keepsHistory = await page.evaluate(() => localStorage.getItem('vimbrel.saveHistory') !== 'off');
@@ -196,29 +198,26 @@ async function reopen(
   });
 }
 
-/** Steps to undo, more than there are. */
-const ALL = 300;
-
-/** Undoes and redoes. Gives what was there between. */
+/** Undoes the last step or all that there are, and redoes them. Gives what was there between. */
 async function thereAndBack(
   page: Page,
   saved: () => Promise<StoredProject>,
-  { when, before, steps }: { when: string; before: StoredProject; steps: number },
+  { when, before, steps }: { when: string; before: StoredProject; steps: 'one' | 'all' },
 ): Promise<StoredProject> {
-  async function press(id: 'undo' | 'redo'): Promise<StoredProject> {
-    await page.evaluate(
-      async ([name, most]) => {
-        const button = document.getElementById(name) as HTMLButtonElement;
-        for (let taken = 0; !button.disabled && taken < most; taken++) {
-          button.click();
-          await new Promise((done) => setTimeout(done, 30));
-        }
-      },
-      [id, steps] as const,
-    );
+  // In the application the menu presses these buttons, which nobody sees.
+  const press = (id: string) => page.$eval(`#${id}`, (button: HTMLButtonElement) => button.click());
+  async function go(id: 'undo' | 'redo'): Promise<StoredProject> {
+    if (steps === 'one') await press(id);
+    else {
+      await press('openHistory');
+      const entries = page.locator('#historyList [data-step]');
+      await (id === 'undo' ? entries.first() : entries.last()).click();
+      await page.locator(`#${id}:disabled`).waitFor({ state: 'attached', timeout: PATIENCE_MS });
+      await press('closeHistory');
+    }
     return saved();
   }
-  const first = await press('undo');
-  demandSame(`${when}, undone and redone, the document differs`, before, await press('redo'));
+  const first = await go('undo');
+  demandSame(`${when}, undone and redone, the document differs`, before, await go('redo'));
   return first;
 }

@@ -64,23 +64,30 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
   const coverage = createCoverage(random);
   const faults: string[] = [];
   const share = () => void (keep && coverage.exchange(join(keep, 'tried.json')));
+  function tell(command: Command, said: string): void {
+    share();
+    trace(command, said);
+  }
+  share();
   let held = 0;
   let files = 0;
   const nextFile = () => join(folder, `Project ${++files}.vbrv`);
 
   let from = projects[0]!;
   for (let round = 1; mayGoOn(round - 1); round++) {
-    share();
     const file = nextFile();
     const isThorough = round % 4 === 1;
     const outcome = await playRound(
       workplace,
       { from, file, isThorough },
-      anyCommands(count, { random, coverage, trace, mostly }),
+      anyCommands(count, { random, coverage, trace: tell, mostly }),
     );
     const { commands, fault } = outcome;
-    if (!fault) held++;
-    else if (!faults.some((known) => sameFault(known, fault))) {
+    if (!fault) {
+      held++;
+      coverage.hold(commands);
+      share();
+    } else if (!faults.some((known) => sameFault(known, fault))) {
       faults.push(fault);
       report(`seed ${seed}, round ${round}: ${fault}`);
       if (keep) {
@@ -101,6 +108,5 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
     if (!isLast) from = file;
     else from = random.chance(0.5) ? projects[0]! : random.pick(projects);
   }
-  share();
   return { found: coverage.found, tried: coverage.tried, held, faults, untried: coverage.untried() };
 }

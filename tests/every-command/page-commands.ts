@@ -97,15 +97,22 @@ export function findCommands(): void {
   const isShown = (element: Element) =>
     element.checkVisibility({ visibilityProperty: true }) &&
     !element.matches(':disabled, [aria-disabled=true]');
+  const cornerOf = (data: DOMStringMap) => data.corner ?? data.pinnedCorner ?? data.motionHandle;
   /** What it is called, without the keys and the explanation below. */
   function wordsOf(element: HTMLElement): string {
     const { rangeName, name, edge, ...data } = element.dataset;
     const handle = edge && `${element.parentElement!.dataset.rangeName} ${edge}`;
     // biome-ignore lint/performance/useDomNodeTextContent: the shown lines are what tells them apart.
     const shown = element.localName === 'select' ? '' : element.innerText?.replace(/^✓\s*/, '');
-    const corner = data.corner ?? data.pinnedCorner ?? data.motionHandle;
     const words =
-      rangeName || name || handle || corner || element.ariaLabel || shown || element.title || element.id;
+      rangeName ||
+      name ||
+      handle ||
+      cornerOf(data) ||
+      element.ariaLabel ||
+      shown ||
+      element.title ||
+      element.id;
     return words.trim().split('\n')[0]!;
   }
   const nameOf = (element: HTMLElement) => wordsOf(element).slice(0, 50);
@@ -117,7 +124,7 @@ export function findCommands(): void {
       .filter((name) => name.length > 2)
       .sort((a, b) => b.length - a.length)
       .map((name) => name.replace(/\W/g, '\\$&'));
-    return names.length ? new RegExp(`(?<![a-z])(${names.join('|')})(?![a-z])`, 'gi') : /(?!)/g;
+    return names.length ? new RegExp(`(?<![A-Za-z])(${names.join('|')})(?![A-Za-z])`, 'g') : /(?!)/g;
   }
   const givenNames = () => ({
     clips: namesOf(`${things.clip}, ${things.asset}, ${things.scene}, ${things.marker}`, /^Asset: /),
@@ -126,6 +133,10 @@ export function findCommands(): void {
 
   function generalName(element: HTMLElement, { clips, rows }: ReturnType<typeof givenNames>): string {
     if (Object.values(things).some((selector) => element.matches(selector))) return '';
+    if (element.matches(Object.values(handles).join())) {
+      const { edge, ...data } = element.dataset;
+      return edge ?? cornerOf(data) ?? Object.keys(data).join(' ');
+    }
     // The same tab leads to other settings of another kind of clip.
     if (element.matches(`${areas.settings} [role=tab]`)) {
       const clip = document.querySelector<HTMLElement>(`${things.clip}[aria-pressed=true]`);

@@ -21,6 +21,7 @@ import {
 } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { repairSceneFolders } from '#core/files/scene-folder.ts';
+import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { usedProject } from '#core/library/asset-usage.ts';
 import type { Asset, Layer } from '#core/records/project.ts';
 import { sha } from '../../system/digest.ts';
@@ -178,22 +179,25 @@ async function readDocument(folder: string): Promise<StoredProject> {
 }
 
 /**
- * Every clip's medium is found in the library, so that it stays at hand when the clip is gone. One that was taken out of it
- * comes back under the name that it had there.
+ * Every clip's medium, and what fills texts and shapes, is found in the library, so that it stays at hand when the clip is gone.
+ * One that was taken out of it comes back under the name that it had there.
  */
 export function withClipAssets(project: StoredProject, history: SavedHistory | null): StoredProject {
   const names = libraryNames(history?.entries ?? []);
   const assets = [...(project.assets ?? [])];
   const sources = new Set(assets.map((asset) => asset.src));
   const ids = new Set(assets.map((asset) => asset.id));
-  for (const clip of project.layers ?? []) {
-    const { src } = clip;
-    if (!showsMedia(clip) || typeof src !== 'string' || isForeignSource(src) || sources.has(src)) continue;
+  function add(src: unknown, item: Partial<Layer>): void {
+    if (typeof src !== 'string' || isForeignSource(src) || sources.has(src)) return;
     let id = `asset-${sha(src).slice(0, 32)}`;
     while (ids.has(id)) id += '-1';
-    assets.push(libraryEntry(id, src, { ...clip, name: names.get(src) ?? clip.name }));
+    assets.push(libraryEntry(id, src, { ...item, name: names.get(src) ?? item.name }));
     sources.add(src);
     ids.add(id);
+  }
+  for (const clip of project.layers ?? []) {
+    if (showsMedia(clip)) add(clip.src, clip);
+    for (const picture of graphicSources(clip)) add(picture, {});
   }
   return assets.length === (project.assets?.length ?? 0) ? project : { ...project, assets };
 }

@@ -88,6 +88,16 @@ test('the page opens every kind of medium that the service packs', async () => {
   expect((await packProject(opened)).media).toHaveLength(kinds.length);
 });
 
+test('the picture that fills a shape keeps its name where files are called by their content', async () => {
+  const fills = [{ id: 'fill', type: 'image', src: 'media/wall.png' }];
+  const layers = [{ id: 'star', shape: { type: 'star', paint: { fills } } }];
+  const files = { 'project.vimbrel': { layers }, 'media/wall.png': picture('wall') };
+  const file = join(workshop.folder, 'filled.vbrv');
+  await packFolder(workshop.write(files, 'filled'), file, { contentAddressed: true });
+  const { assets } = await readVimbrelFile(new Blob([readFileSync(file)]));
+  expect(assets?.map(({ name }) => name)).toEqual(['wall.png']);
+});
+
 test('different files with the same fingerprint stay apart, equal ones become one', async () => {
   // Both have the CRC-32 0 and the length 4.
   const zero = new Uint8Array([0xff, 0xff, 0xff, 0xff]);

@@ -70,7 +70,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const merged = mergeProject(withBegun(withListedTracks(b, l, r), l, r) as Project, l, r);
   const project = unpacked(merged.project, sides, settled);
   const found = merged.conflicts.filter(
-    ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides),
+    ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides, cuts.shared),
   );
   keepTakeovers(project, dropped.toReversed());
   growGroups(project, { before, made, edges });
@@ -151,19 +151,18 @@ function unpackedRange(range: PackedRange, { lane, own }: HeldRange): HeldRange 
 
 /**
  * Orders a list in which both sides have put new records where no order suits all. Only when both also changed the order of what was
- * there, somebody has to choose.
+ * there, somebody has to choose. `groups` are the new ones that all copies have got.
  */
-function isOrdered(project: Project, list: string, sides: Sides): boolean {
+function isOrdered(project: Project, list: string, sides: Sides, groups: ReadonlySet<string>): boolean {
   const records = Reflect.get(project, list) as { id: string }[];
   const [base, local, remote] = sides.map((side) =>
     (Reflect.get(side, list) as { id: string }[]).map(({ id }) => id),
   );
-  // Programs put the track of a film's sound in places of their own, where it covers nothing.
-  const sounds = new Set(
-    records.filter((record) => Reflect.get(record, 'kind') === 'audio').map(({ id }) => id),
-  );
+  // Programs put the track of a film's sound in places of their own, where it covers nothing. New groups were in no order before.
+  const isLoose = (record: { id: string }) => groups.has(record.id) || Reflect.get(record, 'kind') === 'audio';
+  const loose = new Set(records.filter(isLoose).map(({ id }) => id));
   const isKept = (order: readonly string[]) => {
-    const old = base!.filter((id) => order.includes(id) && !sounds.has(id));
+    const old = base!.filter((id) => order.includes(id) && !loose.has(id));
     return projectEqual(
       old,
       order.filter((id) => old.includes(id)),

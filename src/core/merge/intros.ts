@@ -39,7 +39,7 @@ export function introOf(
   const pushes = first.map(asPush);
   if (!first.length || !moves.length) return { leading, intro: [], ahead: pushes };
 
-  /** What has been trimmed since it came has moved the film as far as to where this now begins. */
+  /** What has got longer or shorter since it came has moved the film as far as to where this now begins. */
   const trimmed = (way: number): Push[] =>
     first.map(({ id }, place) => {
       const end = first[place + 1] ? clipStart(first[place + 1]!) : way;
@@ -61,16 +61,14 @@ export function introOf(
     }
     const countOf = (some: readonly Push[]) => found.get(wayKey(sumOf(some)))?.size ?? 0;
     const end = clipEnd(first.at(-1)!);
-    const common = moves
-      .filter(({ way }) => way > end)
-      .map(({ way }) => trimmed(way))
-      .filter((some) => countOf(some) >= 2);
+    const common = moves.map(({ way }) => trimmed(way)).filter((some) => countOf(some) >= 2);
     const whole = trimmed(end);
     const all = [...pushes.map((push) => [push]), whole, ...common];
     const [likeliest] = all.sort((a, b) => countOf(b) - countOf(a));
     if (countOf(likeliest!)) return sumOf(likeliest!) > 0 ? likeliest! : [];
-    // What has found room before the film has moved nothing.
+    // What has found room before the film has moved nothing. Otherwise it has moved a single clip, too, which may have gone further.
     const needsRoom = moves.some(({ clip }) => clipStart(clip) < end);
-    return !clipStart(first[0]!) && needsRoom && moves.every(({ way }) => way > 0) ? whole : [];
+    const least = Math.min(end, ...moves.map(({ way }) => way));
+    return !clipStart(first[0]!) && needsRoom && least > 0 ? trimmed(least) : [];
   }
 }

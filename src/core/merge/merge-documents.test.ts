@@ -333,6 +333,13 @@ test('what two put before a single clip plays one after the other, also where bo
   expect(['intro', 'logo'].map((id) => clipStart(clipOf(project, id))).sort()).toEqual([0, 2]);
 });
 
+test('a new clip stays behind the film when what comes before that has got longer since', () => {
+  const base = edited(film(), remove('next'), remove('title'), remove('group'));
+  const added = edited(base, add('new', 4, 6, { trackId: 'main' }));
+  const { project } = mergeDocuments(base, added, edited(base, intro, trimEnd('intro', 5)));
+  expect(clipStart(clipOf(project, 'new'))).toBe(6);
+});
+
 test('a new clip stays where it is when a film before it gets faster that loops now', () => {
   const base = edited(film(), remove('next'));
   const loop: Edit = (project) => {
@@ -386,6 +393,13 @@ test('a transition moves no clip that the other side has moved while it deleted 
   const { project, conflicts } = mergeDocuments(base, edited(base, transition('title', 'next')), deleted);
   expect(conflicts).toEqual([]);
   expect(changedFrame(deleted, savable(project))).toBeUndefined();
+});
+
+test('a clip whose transition goes with the earlier one still makes room for what comes before the film', () => {
+  const base = film();
+  const closed = edited(base, remove('film'), move('next', -4));
+  const { project } = mergeDocuments(base, edited(base, transition('film', 'next'), intro), closed);
+  expect(clipStart(clipOf(project, 'next'))).toBe(2);
 });
 
 test('what one puts into a hidden group is hidden when the other one dissolves that', () => {

@@ -159,7 +159,8 @@ function isOrdered(project: Project, list: string, sides: Sides, groups: Readonl
     (Reflect.get(side, list) as { id: string }[]).map(({ id }) => id),
   );
   // Programs put the track of a film's sound in places of their own, where it covers nothing. New groups were in no order before.
-  const isLoose = (record: { id: string }) => groups.has(record.id) || Reflect.get(record, 'kind') === 'audio';
+  const isLoose = (record: { id: string }) =>
+    groups.has(record.id) || Reflect.get(record, 'kind') === 'audio';
   const loose = new Set(records.filter(isLoose).map(({ id }) => id));
   const isKept = (order: readonly string[]) => {
     const old = base!.filter((id) => order.includes(id) && !loose.has(id));

@@ -70,8 +70,6 @@ export function ripplesOf(
     const change = changes.get(clip.id);
     const length = lengthIn(side, now.get(clip.id)) - lengthIn(base, old.get(clip.id));
     const all: Ways = change ? pushesBy(change.was, change.is) : [length, length, length];
-    // Who has deleted a clip knows nothing of a still that the other side has put into it.
-    if (isStill(clip) && !own.has(clip.id) && !before.has(clip.id)) return false;
     if (!isAdded(clip) && all.every((way) => isSameWay(way, 0))) return false;
     ways.set(clip.id, all);
     return true;

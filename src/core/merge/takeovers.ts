@@ -32,12 +32,12 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     const old = before.get(id);
     if (!from || projectEqual(old?.transitionIn, transitionIn)) return [];
     const whole = familyOf(from);
-    const wayIn = (project: Project) => {
-      const now = project.layers.find((layer) => layer.id === id);
-      return old && now ? wayOf(timesIn(old, base), timesIn(now, project)) : 0;
+    const wayIn = (project: Project, moved = id) => {
+      const [was, now] = [before.get(moved), project.layers.find((layer) => layer.id === moved)];
+      return was && now ? wayOf(timesIn(was, base), timesIn(now, project)) : 0;
     };
     if (before.has(whole) && !partsOf(other, whole).length && !wayIn(other)) return [];
-    const way = wayIn(side);
+    const way = wayIn(side) - wayIn(side, whole);
     const overlap = joinedSpan(side, from).end - clipStart(clip);
     return [{ id, whole, overlap, way, parts: new Set<string>() }];
   });

@@ -62,7 +62,6 @@ function wayOfMembers(before: readonly Layer[], { layers }: Project, group: Laye
 function followContent(project: Project, group: Layer, { start, end }: Span, way: number): void {
   shiftClips(project, [group], way);
   const was = clipSpan(group, end);
-  group.groupOrigin ??= was.start;
   setSpan(group.timing!, start, end);
   completeLasting(group);
   dealEffects(project, group, partsInPlace(project, group), { was });
@@ -105,6 +104,8 @@ export function groupsInStep(project: Project): () => string[] {
       }
       if (next.end <= next.start || !(isApart(next.start, was.start) || isApart(next.end, was.end)))
         return [];
+      // Grown at its start, it would seem to have begun there.
+      group.groupOrigin ??= was.start;
       onWholeProject(project, () =>
         followContent(project, group, next, wayOfMembers(layers, project, group)),
       );

@@ -3,18 +3,19 @@ import { contentStart } from '../clips/content.ts';
 import { clipSpan, SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
-import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
 
 const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / fps;
 
-type Fitting = readonly [start: boolean, end: boolean];
+/** How far a group reaches: less far than its clips, just as far, or further. */
+type Reach = -1 | 0 | 1;
+type Reaches = readonly [start: Reach, end: Reach];
 
 export interface GroupEdges {
-  /** Those that lie where those of the group's clips do in each copy: agents' groups also get shorter with what they hold. */
-  fitting: readonly ReadonlyMap<string, Fitting>[];
+  /** Of the groups of each copy. Agents' groups also get shorter with what they hold. */
+  reaches: readonly ReadonlyMap<string, Reaches>[];
   /** Those at which a group was cut. No half grows over the other one. */
   seams: ReadonlyMap<string, readonly (keyof Span)[]>;
 }
@@ -22,20 +23,22 @@ export interface GroupEdges {
 /** `known` are the clips that the base had before cuts were shared. */
 export function groupEdges(sides: Sides, known: ReadonlySet<string>): GroupEdges {
   const seams = seamsOf(sides[0], known);
-  return { fitting: sides.map((side) => fittingIn(side, seams)), seams };
+  return { reaches: sides.map((side) => reachesIn(side, seams)), seams };
 }
 
 /**
  * Takes back where groups have followed what one side did to their clips: they will do so again. `shared` are those that are new, and
- * lie where their clips do on each side.
+ * lie where their clips do on each side. Returns how far groups seem to have moved for that, in seconds: one that gets faster keeps its
+ * start, also where that isn't any more.
  */
 export function dropGrowth(
   sides: Sides,
   index: 1 | 2,
   shared: ReadonlySet<string>,
-  { fitting, seams }: GroupEdges,
-): void {
+  { reaches: all, seams }: GroupEdges,
+): Map<string, number> {
   const [base, side] = [sides[0], sides[index]];
+  const moved = new Map<string, number>();
   const before = byId(base.layers);
   for (const group of side.layers) {
     const old = before.get(group.id);
@@ -43,7 +46,9 @@ export function dropGrowth(
     keepOrigin([base, side], [old, group], shared.has(group.id));
     const [was, now] = [timesIn(old, base), timesIn(group, side)];
     // A new one stays as long as its maker has left it.
-    const fits = keptFitting(shared.has(group.id) ? fitting : [fitting[0]!, fitting[index]!], group.id);
+    const fits = keptReaches(shared.has(group.id) ? all : [all[0]!, all[index]!], group.id).map(
+      (far) => !far,
+    );
     const mayGrow = (edge: keyof Span) => !shared.has(group.id) && !seams.get(group.id)?.includes(edge);
     const isLonger = [
       mayGrow('start') && now.from < was.from - SAME_TIME,
@@ -69,8 +74,11 @@ export function dropGrowth(
     ];
     const from = fits[0] || (isLonger[0] && reaches(now.from) && !isUsed[0]) ? was.from : now.from;
     const to = fits[1] || (isLonger[1] && reaches(now.to) && !isUsed[1]) ? was.to : now.to;
-    if (to > from) group.timing = timeRange(timeIn(now, from), timeIn(now, to));
+    if (to <= from) continue;
+    group.timing = timeRange(timeIn(now, from), timeIn(now, to));
+    moved.set(group.id, wayOf(was, timesIn(group, side)) - wayOf(was, now));
   }
+  return moved;
 }
 
 /**
@@ -107,21 +115,23 @@ function membersOf({ layers }: Project): Map<string, string> {
   return members;
 }
 
-function fittingIn(project: Project, seams: GroupEdges['seams']): Map<string, Fitting> {
-  const edgesOf = (group: Layer): Fitting => {
+function reachesIn(project: Project, seams: GroupEdges['seams']): Map<string, Reaches> {
+  const reachesOf = (group: Layer): Reaches => {
     const cut = seams.get(group.id);
-    if (group.groupTrimmed && !cut) return [false, false];
-    const [start, end] = fittingEdges(group, contentSpan(project, group));
-    return [start && !cut?.includes('start'), end && !cut?.includes('end')];
+    if (group.groupTrimmed && !cut) return [-1, -1];
+    const [start, end] = reachesOver(group, contentSpan(project, group));
+    return [cut?.includes('start') ? -1 : start, cut?.includes('end') ? -1 : end];
   };
-  return new Map(project.layers.filter(isGroup).map((group) => [group.id, edgesOf(group)]));
+  return new Map(project.layers.filter(isGroup).map((group) => [group.id, reachesOf(group)]));
 }
 
-/** Which edges of a group lie so in all of some copies. Who has deleted it has no say. */
-function keptFitting([base, ...others]: GroupEdges['fitting'], id: string): Fitting {
-  const isKept = (edge: 0 | 1) =>
-    base!.get(id)?.[edge] === true && others.every((known) => known.get(id)?.[edge] ?? true);
-  return [isKept(0), isKept(1)];
+/** How far a group reaches in all of some copies. Who has deleted it has no say. */
+function keptReaches([base, ...others]: GroupEdges['reaches'], id: string): Reaches {
+  const reach = (edge: 0 | 1) => {
+    const all = [base!.get(id)?.[edge] ?? -1, ...others.flatMap((known) => known.get(id)?.[edge] ?? [])];
+    return all.includes(-1) ? -1 : all.includes(1) ? 1 : 0;
+  };
+  return [reach(0), reach(1)];
 }
 
 /** Makes a group just as long as what it holds. Halves of cut groups show less. */
@@ -134,15 +144,12 @@ export function fits(project: Project, group: Layer): boolean {
   return isAsLong(group, contentSpan(project, group));
 }
 
-function isAsLong(group: Layer, span: Span | null): boolean {
-  return !fittingEdges(group, span).includes(false);
-}
+const isAsLong = (group: Layer, span: Span | null) => reachesOver(group, span).every((far) => !far);
 
-function fittingEdges({ timing }: Layer, span: Span | null): [boolean, boolean] {
+function reachesOver({ timing }: Layer, span: Span | null): Reaches {
   const { start, end } = timing ?? {};
-  const isNear = (edge: number | undefined, time: number | null | undefined) =>
-    edge !== undefined && Math.abs(edge - (time ?? 0)) < SAME_TIME;
-  return [isNear(span?.start, start), isNear(span?.end, end)];
+  const reach = (past: number) => (Math.abs(past) < SAME_TIME ? 0 : past > 0 ? 1 : -1);
+  return span ? [reach(span.start - (start ?? 0)), reach((end ?? Infinity) - span.end)] : [-1, -1];
 }
 
 function contentSpan({ layers }: Project, group: Layer): Span | null {
@@ -193,29 +200,12 @@ function seamsOf({ layers }: Project, known: ReadonlySet<string>): GroupEdges['s
   return seams;
 }
 
-interface Growth {
-  /** The clips as they lay before both sides changed their own times. */
-  before: readonly Layer[];
-  made: readonly ReadonlyMap<string, FittingGroup>[];
-  edges: GroupEdges;
-}
-
+/** `made` are the groups that each side has made around clips. */
 export function growGroups(
   project: Project,
-  { before, made: sides, edges: { fitting, seams } }: Growth,
+  made: readonly ReadonlyMap<string, FittingGroup>[],
+  { reaches }: GroupEdges,
 ): void {
-  const cut = project.layers.flatMap((group) => {
-    const edges = seams.get(group.id);
-    return edges && group.timing ? [{ group, edges, was: { ...group.timing } }] : [];
-  });
-  fitGroups(project, before, projectTime(project));
-  for (const { group, edges, was } of cut) {
-    const { start, end } = group.timing!;
-    group.timing = timeRange(
-      edges.includes('start') ? was.start : start,
-      edges.includes('end') ? was.end : end,
-    );
-  }
   const members = membersOf(project);
   const alone = { ...project, tracks: [] };
   const groups = project.layers
@@ -223,16 +213,16 @@ export function growGroups(
     .map((group) => ({ group, depth: groupDepth(project, group) }));
   for (const { group } of groups.sort((a, b) => b.depth - a.depth)) {
     const held = members.get(group.id);
-    const known = sides.flatMap((side) => side.get(group.id) ?? []).find(({ members }) => members === held);
-    const edges = known ? [true, true] : keptFitting(fitting, group.id);
-    const span = edges.includes(true) ? contentSpan(project, group) : null;
+    const known = made.flatMap((side) => side.get(group.id) ?? []).find(({ members }) => members === held);
+    const [first, last] = known ? [0, 0] : keptReaches(reaches, group.id);
+    const span = first < 0 && last < 0 ? null : contentSpan(project, group);
     // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
     if (!span) continue;
     const was = clipSpan(group, projectTime(project));
-    const { start, end } = known?.made ?? span;
+    const { start = span.start, end = span.end } = known?.made ?? {};
     group.timing = timeRange(
-      edges[0] ? Math.min(start, span.start) : was.start,
-      edges[1] ? Math.max(end, span.end) : was.end,
+      first < 0 ? was.start : Math.min(first ? was.start : start, span.start),
+      last < 0 ? was.end : Math.max(last ? was.end : end, span.end),
     );
     if (group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });
   }

@@ -918,8 +918,9 @@ test('what is new in a group that the other one makes slower keeps its effects',
   const added = edited(base, add('new', 3, 5, { groupId: 'group' }), effect('new', 4));
   const slower = edited(base, groupSpeed('group', 0.5));
   const { project } = mergeDocuments(base, added, slower);
+  const { start, end } = clipOf(project, 'new').timing!;
   const starts = clipEffects(project, 'new').map(({ segment }) => segment.start);
-  expect(starts).toEqual([clipStart(clipOf(project, 'new')) + 1]);
+  expect(starts).toEqual([(start + end!) / 2]);
 });
 
 test('a new group lasts as long as its clips did when it was made, also with a still that the other one put in', () => {

@@ -17,16 +17,13 @@ import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
 import { createWantedTimes } from './wanted-times.ts';
 
-/**
- * `own` are the clips that each side had before cuts were shared. Returns those of the base as they lay before anybody changed their own
- * times.
- */
+/** `own` are the clips that each side had before cuts were shared. */
 export function shareTimes(
   sides: Sides,
   { own, shared }: Pick<SharedCuts, 'own' | 'shared'>,
   edges: GroupEdges,
   conflicts: Conflict[],
-): Layer[] {
+): void {
   const [base] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
   const ripples = [1, 2].map((index) => ripplesOf(base, sides[index]!, own[index]!, own[0]!, shared));
@@ -34,25 +31,30 @@ export function shareTimes(
   const intros = ripples.map(({ intro }, index) =>
     sumOf(intro.filter(({ id }) => own[2 - index]!.has(id) === own[0]!.has(id))),
   );
-  const { wantedTimes, isPushed } = createWantedTimes(sides, own, ripples, conflicts);
+  const drifts = [1, 2].map(() => new Map<string, number>());
+  const { wantedTimes, isPushed, isOnlyPushed } = createWantedTimes(
+    sides,
+    { own, ripples, drifts },
+    conflicts,
+  );
   const newcomers = ([1, 2] as const).map((index) =>
-    newcomersOf(sides, index, (id) => isPushed(id, (3 - index) as 1 | 2)),
+    newcomersOf(sides, index, (id) => isOnlyPushed(id, (3 - index) as 1 | 2)),
   );
 
   reopenGaps(sides, ripples[1]!);
 
   const levels = levelsOf(base, base.layers);
-  for (const index of [1, 2] as const) dropGrowth(sides, index, shared, edges);
+  for (const index of [1, 2] as const) {
+    for (const [id, way] of dropGrowth(sides, index, shared, edges)) drifts[index - 1]!.set(id, way);
+  }
   const regrouped = clipsElsewhere(clips);
   for (const { clip } of regrouped) delete clip.groupId;
-  const before = new Map<string, Layer>();
   for (const level of levels) shareLevel(level);
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
   // In one order of both sides' work only the clips of one of them were there before the other one moved what follows.
   const [first, second] = newcomers[1]!.clips.length > newcomers[0]!.clips.length ? [1, 0] : [0, 1];
   const goAlong = (at: number) => moveNewcomers(sides, newcomers[at]!, own, intros[1 - at]!);
   if (!goAlong(first!)) goAlong(second!);
-  return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });
 
   /** Gives the clips of one level of groups their times in all copies. */
   function shareLevel(level: readonly Layer[]): void {
@@ -61,7 +63,6 @@ export function shareTimes(
     for (const clip of level) {
       const like = wantedTimes(clip.id);
       if (!like) continue;
-      if (!isGroup(clip)) before.set(clip.id, { ...clip });
       const [mine, theirs] = [1, 2].map((index) => clips[index]!.get(clip.id));
       const other = like === mine ? theirs : like === theirs ? mine : undefined;
       if (other && playsAsBefore(clip, other, like)) {
@@ -74,7 +75,10 @@ export function shareTimes(
     }
     // Cuts that were shared have rounding errors of their own.
     const unsettled = level.filter(({ id }) => given.has(id) || !own[0]!.has(id)).map(copiesOf);
-    if (given.size) for (const side of sides.toReversed()) giveGroupTimes(base, side, given);
+    if (given.size) {
+      for (const index of [2, 1, 0] as const)
+        giveGroupTimes(base, sides[index], given, shared, (id) => index > 0 && isPushed(id, index as 1 | 2));
+    }
     for (const { like, copies } of taken) for (const clip of copies) takeTimes(clip, like);
     for (const copies of unsettled) settleRanges(copies, 1 / base.fps);
   }

@@ -14,20 +14,29 @@ import { byId, type Sides, timedCopy } from './sides.ts';
 export interface WantedTimes {
   /** The clip with the times that it gets in all copies: one side's own record, or one that joins both. None when it keeps them. */
   wantedTimes(id: string): Layer | null;
-  /** Whether one side has pushed a clip, and done nothing else to it. */
+  /** Whether others have moved a clip on one side, and nobody has moved it by itself. */
   isPushed(id: string, index: 1 | 2): boolean;
+  /** Whether one side has done nothing else to it. */
+  isOnlyPushed(id: string, index: 1 | 2): boolean;
 }
 
-/** `own` are the clips that each side had before cuts were shared, `ripples` those of both sides. */
+interface Known {
+  /** The clips that each side had before cuts were shared. */
+  own: readonly ReadonlySet<string>[];
+  /** Those of both sides. */
+  ripples: readonly Ripples[];
+  /** How far groups of both sides have moved because they got faster, and longer or shorter before. */
+  drifts: readonly ReadonlyMap<string, number>[];
+}
+
 export function createWantedTimes(
   sides: Sides,
-  own: readonly ReadonlySet<string>[],
-  ripples: readonly Ripples[],
+  { own, ripples, drifts }: Known,
   conflicts: Conflict[],
 ): WantedTimes {
   const [base] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
-  return { wantedTimes, isPushed };
+  return { wantedTimes, isPushed, isOnlyPushed };
 
   function wantedTimes(id: string): Layer | null {
     const [b, l, r] = clips.map((known) => known.get(id));
@@ -44,7 +53,7 @@ export function createWantedTimes(
     return ripples[index - 1]!.intro.length > 0 && pushedBy(clip, index, 0) !== undefined;
   }
 
-  /** Of a clip that one side has deleted, the other one has changed nothing when it only made room. */
+  /** Of a clip that one side has deleted, the other one has changed nothing when it only made room, or when sums have rounding errors. */
   function movedAlong(clip: Layer, index: 1 | 2): Layer | null {
     const side = clips[index]!.get(clip.id)!;
     const [was, is] = [timesIn(clip, base), timesIn(side, sides[index])];
@@ -92,10 +101,14 @@ export function createWantedTimes(
 
   function isPushed(id: string, index: 1 | 2): boolean {
     const [clip, now] = [clips[0]!.get(id), clips[index]!.get(id)];
+    const way = clip && now ? wayOf(timesIn(clip, base), timesIn(now, sides[index])) : 0;
+    return way !== 0 && Boolean(pushedBy(clip!, index, way)?.every(isSure));
+  }
+
+  function isOnlyPushed(id: string, index: 1 | 2): boolean {
+    const [clip, now] = [clips[0]!.get(id), clips[index]!.get(id)];
     if (!clip || !now || !own[0]!.has(id)) return false;
-    const [was, is] = [timesIn(clip, base), timesIn(now, sides[index])];
-    const way = wayOf(was, is);
-    return way !== 0 && isOnlyMoved(was, is) && Boolean(pushedBy(clip, index, way)?.every(isSure));
+    return isOnlyMoved(timesIn(clip, base), timesIn(now, sides[index])) && isPushed(id, index);
   }
 
   function pushedBy(clip: Layer, index: 1 | 2, way: number): readonly Push[] | undefined {
@@ -108,12 +121,13 @@ export function createWantedTimes(
     wishes: [number, number];
   } {
     const { clip } = was;
-    const ways = times.map((side) => wayOf(was, side)) as [number, number];
+    const drift = drifts.map((known) => known.get(clip.id) ?? 0) as [number, number];
+    const ways = times.map((side, index) => wayOf(was, side) - drift[index]!) as [number, number];
     const found = ways.map(
       (way, index) => pushedBy(clip, (index + 1) as 1 | 2, way) ?? (way ? undefined : []),
     );
     if (isSameWay(...ways) && !found[0] && !found[1] && haveMovedWhole(clip, ways[0]))
-      return { pushed: 0, wishes: ways };
+      return { pushed: drift[0] + drift[1], wishes: ways };
     const all = found.map((pushes, index) => {
       if (pushes) return pushes;
       const [way, { isCarried, pushesOf }] = [ways[index]!, ripples[index]!];
@@ -129,7 +143,7 @@ export function createWantedTimes(
       pushes.filter((push) => !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!)),
     );
     const pushes = [...new Map([...left[1]!, ...left[0]!].map((push) => [push.id, push])).values()];
-    const pushed = sumOf(pushes);
+    const pushed = sumOf(pushes) + drift[0] + drift[1];
     // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along. What takes over from
     // another clip goes with that.
     const isFree = !clip.groupId && !times.some((side) => side.clip.transitionIn);

@@ -102,37 +102,62 @@ test(
   600_000 + Number(RUNS) * 10_000,
 );
 
-test('a clip keeps the size that an agent’s zoom gives it when the person trims it behind that', () => {
-  const base = savedFilm({
-    layers: [{ id: 'next', src: 'a.png', trackId: 'main', timing: { start: 4, end: 7 } }],
-  } as never);
-  const effect = { preset: 'zoom', strength: 1.1 };
-  const fault = mergeFault({
-    base,
-    local: [{ kind: 'trim', byAgent: false, side: 'local', args: { clip: 'next', edge: 'start', to: 2.2 } }],
-    remote: [
-      {
-        kind: 'effect',
-        byAgent: true,
-        side: 'remote',
-        args: { clip: 'next', from: 0.4, to: 1.2, effect, id: 'e' },
-      },
-    ],
-    asSaved: false,
-  });
-  expect(fault).toBeUndefined();
-});
+const person = (kind: string, args: object): Work => ({ kind, byAgent: false, side: 'local', args });
+const agent = (kind: string, args: object): Work => ({ kind, byAgent: true, side: 'remote', args });
+const otherAgent = (kind: string, args: object): Work => ({ ...agent(kind, args), side: 'local' });
 
-test('a group that the person has dissolved can be chosen with the one that they made in it', () => {
-  const clip = (id: string, more: object) => ({ id, timing: { start: 1, end: 5 }, ...more });
-  const inside = { groupId: 'box', src: 'a.png' };
-  const layers = [clip('box', { group: true }), clip('one', inside), clip('two', inside)];
-  const person = (kind: string, args: object) => ({ kind, byAgent: false, side: 'local' as const, args });
-  const fault = mergeFault({
-    base: savedFilm({ layers } as never),
+const box = { id: 'box', group: true, timing: { start: 1, end: 5 } };
+const inside = { groupId: 'box', src: 'a.png', timing: { start: 1, end: 5 } };
+const film = { id: 'film', src: 'a.mp4', trackId: 'main', video: { start: 5, end: 9 } };
+const next = { id: 'next', src: 'a.png', trackId: 'main', timing: { start: 4, end: 7 } };
+const title = { id: 'title', src: 'a.png', timing: { start: 1, end: 5 } };
+
+test.each<{ name: string; layers: object[]; local: Work[]; remote: Work[] }>([
+  {
+    name: 'a clip keeps the size that an agent’s zoom gives it when the person trims it behind that',
+    layers: [next],
+    local: [person('trim', { clip: 'next', edge: 'start', to: 2.2 })],
+    remote: [
+      agent('effect', {
+        clip: 'next',
+        from: 0.4,
+        to: 1.2,
+        effect: { preset: 'zoom', strength: 1.1 },
+        id: 'e',
+      }),
+    ],
+  },
+  {
+    name: 'a group that the person has dissolved can be chosen with the one that they made in it',
+    layers: [box, { ...inside, id: 'one' }, { ...inside, id: 'two' }],
     local: [person('group', { clips: ['one', 'two'], id: 'pair' }), person('ungroup', { clip: 'box' })],
-    remote: [{ kind: 'groupSpeed', byAgent: true, side: 'remote', args: { clip: 'box', speed: 2 } }],
-    asSaved: false,
-  });
-  expect(fault).toBeUndefined();
+    remote: [agent('groupSpeed', { clip: 'box', speed: 2 })],
+  },
+  {
+    name: 'a sound stays deleted that pauses with the other side’s still',
+    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    local: [otherAgent('freeze', { clip: 'talk', at: 3.333333, duration: 1, id: 'hold' })],
+    remote: [agent('remove', { clip: 'talk-audio' })],
+  },
+  {
+    name: 'what a slower film has pushed goes along with the group that the person puts around it',
+    layers: [film, next, title],
+    local: [
+      person('group', { clips: ['title', 'next'], id: 'pair' }),
+      person('groupSpeed', { clip: 'pair', speed: 0.5 }),
+    ],
+    remote: [agent('speed', { clip: 'film', speed: 0.5 })],
+  },
+  {
+    name: 'a group that was trimmed, and then got faster, moves with the other side',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [
+      otherAgent('trim', { clip: 'one', edge: 'start', to: 2.2 }),
+      otherAgent('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+    remote: [agent('move', { clip: 'box', by: 2.4 })],
+  },
+])('$name', ({ layers, local, remote }) => {
+  const base = savedFilm({ layers } as never);
+  expect(mergeFault({ base, local, remote, asSaved: false })).toBeUndefined();
 });

@@ -35,10 +35,13 @@ export function clipTrackId(clip: Pick<Layer, 'id' | 'trackId'>): string {
 }
 
 /** The clips of each track in document order, the tracks in the order in which they first come. */
-export function clipsByTrack(layers: readonly Layer[]): Map<string, Layer[]> {
+export function clipsByTrack(
+  layers: readonly Layer[],
+  trackOf: (clip: Layer) => string = clipTrackId,
+): Map<string, Layer[]> {
   const tracks = new Map<string, Layer[]>();
   for (const layer of layers) {
-    const id = clipTrackId(layer);
+    const id = trackOf(layer);
     const clips = tracks.get(id);
     if (clips) clips.push(layer);
     else tracks.set(id, [layer]);

@@ -9,7 +9,7 @@ import { removeScene } from '../edits/scenes/scene-edit.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Scene } from '../records/project.ts';
 import { type HeldRange, holdRanges, layRanges } from './clip-ranges.ts';
-import { giveTimes, limitSpeed } from './given-times.ts';
+import { giveTimes } from './given-times.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import type { KeptClip } from './shared-deletions.ts';
 import { isFilm, leaveOut, wholeCopy } from './sides.ts';
@@ -46,10 +46,7 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
     if (field === TIMES && clip) {
       const like = clone(clip);
       setTimes(like as never, clone(value) as ClipTimes);
-      return (project) => {
-        limitSpeed([project], like);
-        giveTimes(project, new Map([[id, like]]));
-      };
+      return (project) => giveTimes(project, new Map([[id, like]]));
     }
     if (field === 'effects' && path.length === 4) {
       return (project) =>

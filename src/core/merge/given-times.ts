@@ -3,38 +3,14 @@ import { clamp, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { setTimes, timesOf } from '../clips/clip-times.ts';
 import { clipSpan, nearestFrame, projectSeconds, SAME_TIME, setSpan, timeRange } from '../clips/time-span.ts';
-import { groupDepth, groupDescendants, isGroup } from '../document/group-model.ts';
+import { groupDepth, isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { movedCurves } from '../edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
-import { MAX_RATE, MIN_RATE, retimeGroups } from '../edits/groups/group-timing.ts';
+import { retimeGroups } from '../edits/groups/group-timing.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { type Times, timeIn, timesIn } from './joined-times.ts';
 import { timedCopy } from './sides.ts';
-
-/**
- * A group can only get as slow or as fast as what it holds in all of the copies: a film in it may have got another speed too.
- * Changes the wanted times.
- */
-export function limitSpeed(projects: readonly Project[], like: Layer): void {
-  if (!isGroup(like) || like.timing?.end == null) return;
-  const wanted = like.groupSpeed ?? 1;
-  let speed = wanted;
-  for (const project of projects) {
-    const group = project.layers.find(({ id }) => id === like.id);
-    const now = group?.groupSpeed ?? 1;
-    if (!group || now === wanted) continue;
-    for (const clip of groupDescendants(project, like.id)) {
-      const rate = isGroup(clip) ? (clip.groupSpeed ?? 1) : (clip.video?.speed ?? 1);
-      speed = clamp(speed, (MIN_RATE * now) / rate, (MAX_RATE * now) / rate);
-    }
-  }
-  if (speed === wanted) return;
-  const { start, end } = like.timing;
-  like.timing = timeRange(start, start + ((end - start) * wanted) / speed);
-  like.groupOrigin = start - ((start - (like.groupOrigin ?? start)) * wanted) / speed;
-  like.groupSpeed = speed;
-}
 
 interface Change {
   clip: Layer;
@@ -96,7 +72,7 @@ function moveGroups(project: Project, groups: readonly Change[]): void {
     clip.timing = timeRange(timeIn(next, now.from), timeIn(next, now.to));
     clip.groupSpeed = next.rate;
   }
-  retimeGroups(project, before);
+  retimeGroups(project, before, { letsStay: true });
 }
 
 /** What `retimeGroups` compares. */

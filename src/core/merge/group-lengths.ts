@@ -21,7 +21,7 @@ export interface GroupEdges {
 }
 
 /** `known` are the clips that the base had before cuts were shared. */
-export function groupEdges(sides: Sides, known: ReadonlySet<string>): GroupEdges {
+export function groupEdges(sides: Sides, known: ReadonlyMap<string, string>): GroupEdges {
   const seams = seamsOf(sides[0], known);
   return { reaches: sides.map((side) => reachesIn(side, seams)), seams };
 }
@@ -186,7 +186,7 @@ export function fittingGroups(base: Project, side: Project, other: Project): Map
   return fitting;
 }
 
-function seamsOf({ layers }: Project, known: ReadonlySet<string>): GroupEdges['seams'] {
+function seamsOf({ layers }: Project, known: ReadonlyMap<string, string>): GroupEdges['seams'] {
   const seams = new Map<string, (keyof Span)[]>();
   const earlier = new Map<string, string>();
   for (const { id, partOf } of layers.filter(isGroup).sort((a, b) => contentStart(a) - contentStart(b))) {

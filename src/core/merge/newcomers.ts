@@ -76,7 +76,7 @@ function earlierThan<Item extends Earlier>(
 export function moveNewcomers(
   sides: Sides,
   { index, clips, earlier, pushed }: Newcomers,
-  own: readonly ReadonlySet<string>[],
+  own: readonly ReadonlyMap<string, string>[],
   intro: number,
 ): boolean {
   const side = sides[index];

@@ -28,8 +28,8 @@ export interface Ripples {
 export function ripplesOf(
   base: Project,
   side: Project,
-  own: ReadonlySet<string>,
-  before: ReadonlySet<string>,
+  own: ReadonlyMap<string, string>,
+  before: ReadonlyMap<string, string>,
   groups: ReadonlySet<string>,
 ): Ripples {
   const [old, now] = [base, side].map(({ layers }) => byId(layers)) as [
@@ -74,7 +74,10 @@ export function ripplesOf(
     ways.set(clip.id, all);
     return true;
   });
-  const pushersByTrack = clipsByTrack(pushers);
+  /** Where a clip lay before anybody put a group around it. */
+  const trackOf = (clip: Layer) =>
+    before.get(clip.id) ?? before.get(clip.partOf?.clip ?? '') ?? clipTrackId(clip);
+  const pushersByTrack = clipsByTrack(pushers, trackOf);
   /** What follows a clip does so also when a still has driven later parts of that past it by now. */
   const beginFor = (clip: Layer, other: Layer) => {
     const isOwn = before.has(other.id) || other.partOf?.clip === (clip.partOf?.clip ?? clip.id);
@@ -82,7 +85,7 @@ export function ripplesOf(
   };
   /** All that has become longer or shorter before a clip on its track. */
   const onTrack = (clip: Layer, start: number, reading: Reading): Push[] =>
-    (pushersByTrack.get(clipTrackId(clip)) ?? [])
+    (pushersByTrack.get(trackOf(clip)) ?? [])
       .filter((other) => beginFor(clip, other) < (old.has(other.id) ? clipStart(clip) : start))
       .map((other) => ({
         id: other.id,

@@ -3,6 +3,7 @@
  * side's work lies in both parts.
  */
 import { derivedId } from '../base/ids.ts';
+import { clipTrackId } from '../clips/clips.ts';
 import type { Conflict, Project } from '../records/project.ts';
 import { type Cut, cutsSince, isHeld, noteLeft } from './cuts-since.ts';
 import { makeCut, renameClip } from './make-cut.ts';
@@ -10,8 +11,8 @@ import { fitNewGroups, type NewGroup, newGroups, shareGroup } from './new-groups
 import type { Sides } from './sides.ts';
 
 export interface SharedCuts {
-  /** The clips that each side had before. */
-  own: ReadonlySet<string>[];
+  /** The clips that each side had before, with their tracks. */
+  own: ReadonlyMap<string, string>[];
   /** The parts of which a trim of the other side has left nothing: nobody has deleted them. */
   trimmed: ReadonlySet<string>;
   /** The new groups of either side that all copies have now. */
@@ -23,7 +24,7 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   const mine = cutsSince(base, local);
   const theirs = cutsSince(base, remote);
   const trimmed = new Set<string>();
-  const idsNow = () => sides.map(({ layers }) => new Set(layers.map(({ id }) => id)));
+  const idsNow = () => sides.map(({ layers }) => new Map(layers.map((clip) => [clip.id, clipTrackId(clip)])));
   const groups = [newGroups(local, base), newGroups(remote, base, local)];
   if (![mine, theirs, ...groups].some((list) => list.length))
     return { own: idsNow(), trimmed, shared: new Set() };
@@ -55,7 +56,7 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
     }
   }
   for (const side of sides) fitNewGroups(side, shared);
-  for (const ids of own) for (const id of shared.keys()) ids.add(id);
+  for (const ids of own) for (const id of shared.keys()) ids.set(id, id);
   return { own, trimmed, shared: new Set(shared.keys()) };
 }
 

@@ -5,7 +5,7 @@
 import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import { giveGroupTimes } from './faster-groups.ts';
-import { levelsOf, limitSpeed } from './given-times.ts';
+import { levelsOf } from './given-times.ts';
 import { dropGrowth, type GroupEdges } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
@@ -14,7 +14,7 @@ import { reopenGaps } from './reopened-gaps.ts';
 import { ripplesOf } from './ripples.ts';
 import { type Copies, playsAsBefore, settleRanges, takeTimes } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
-import { byId, type Sides, timedCopy } from './sides.ts';
+import { byId, type Sides } from './sides.ts';
 import { createWantedTimes } from './wanted-times.ts';
 
 /** `own` are the clips that each side had before cuts were shared. */
@@ -69,9 +69,7 @@ export function shareTimes(
         taken.push({ like, copies: [clip, other] });
         continue;
       }
-      const next = other ? timedCopy(like) : like;
-      limitSpeed(sides, next);
-      given.set(clip.id, next);
+      given.set(clip.id, like);
     }
     // Cuts that were shared have rounding errors of their own.
     const unsettled = level.filter(({ id }) => given.has(id) || !own[0]!.has(id)).map(copiesOf);

@@ -47,7 +47,7 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
 export function dropTakeovers(
   side: Project,
   takeovers: readonly Takeover[],
-  own: ReadonlySet<string>,
+  own: ReadonlyMap<string, string>,
 ): Takeover[] {
   return takeovers.map((takeover) => {
     const isPart = ({ id, partOf }: Layer) =>

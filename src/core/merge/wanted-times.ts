@@ -22,7 +22,7 @@ export interface WantedTimes {
 
 interface Known {
   /** The clips that each side had before cuts were shared. */
-  own: readonly ReadonlySet<string>[];
+  own: readonly ReadonlyMap<string, string>[];
   /** Those of both sides. */
   ripples: readonly Ripples[];
   /** How far groups of both sides have moved because they got faster, and longer or shorter before. */

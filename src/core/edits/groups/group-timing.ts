@@ -21,8 +21,8 @@ import type { Layer, Project, VideoSettings } from '../../records/project.ts';
 import { movedCurves, movedKey } from '../clip-cuts.ts';
 import { transact } from '../transaction.ts';
 
-export const MIN_RATE = 0.25;
-export const MAX_RATE = 8;
+const MIN_RATE = 0.25;
+const MAX_RATE = 8;
 
 /** How one group's change carries over to what lies inside it. */
 interface Retiming {
@@ -39,9 +39,13 @@ interface Retiming {
 /**
  * Lets the members of every group that moved or changed its rate since `before` follow it; trimming a group
  * leaves them alone. Changes the project in place and tells whether anything followed. When it throws, part
- * of the project may be changed already.
+ * of the project may be changed already. With `letsStay` it doesn't: what can't follow stays as it is.
  */
-export function retimeGroups(project: Project, before: Project | null | undefined): boolean {
+export function retimeGroups(
+  project: Project,
+  before: Project | null | undefined,
+  { letsStay = false } = {},
+): boolean {
   if (!before) return false;
   const old = new Map(before.layers.map((clip) => [clip.id, clip]));
   const groups = project.layers
@@ -55,9 +59,16 @@ export function retimeGroups(project: Project, before: Project | null | undefine
     const retiming = groupChange(group, previous, project.fps);
     if (!retiming) continue;
     group.groupOrigin = retiming.map(previous.groupOrigin ?? previous.timing!.start);
-    const members = groupDescendants(project, group.id);
     const seconds = projectSeconds(before);
-    for (const member of members) checkMember(old.get(member.id), retiming, seconds);
+    const members = groupDescendants(project, group.id).filter(({ id }) => {
+      try {
+        checkMember(old.get(id), retiming, seconds);
+        return true;
+      } catch (error) {
+        if (letsStay) return false;
+        throw error;
+      }
+    });
     const cuts = retiming.factor === 1 ? null : findCuts(members.flatMap(({ id }) => old.get(id) ?? []));
     for (const member of members) {
       const record = old.get(member.id);

@@ -260,8 +260,9 @@ function isSameMatter({ film: { layers } }: Copy, parts: readonly Layer[], a: Wo
   const wholeOf = (id: string) => parts.find((clip) => clip.id === id)?.partOf?.clip ?? id;
   // What a clip is called in the second half of a cut group, and its sound, name it too.
   const clipOf = ({ args }: Work) => homeOf(wholeOf(String(args.clip)).replace(/--p[0-9a-z]+$|-audio$/, ''));
-  // What loops can't be cut.
-  const matterOf = ({ kind }: Work) => (kind === 'loop' ? 'cut' : kind);
+  // What loops can't be cut, and no effect changed that is gone.
+  const matters: Record<string, string> = { loop: 'cut', removeEffect: 'changeEffect' };
+  const matterOf = ({ kind }: Work) => matters[kind] ?? kind;
   return matterOf(a) === matterOf(b) && a.args.clip !== undefined && clipOf(a) === clipOf(b);
 }
 
@@ -369,6 +370,9 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
       brought.every((ids) => !change((project) => without(project, ids)));
     return isRestacked ? undefined : seen;
   };
+
+  // Both have moved a clip to the same place, or the like.
+  if (!conflicts.length && [mine, theirs].every(({ copy }) => !difference(copy, film))) return undefined;
 
   /** Whether the gap of a deleted clip was closed is in no document where nothing lay behind it. */
   const withGaps = (works: readonly Work[], { copy }: { copy: Copy }): readonly Work[] => {

@@ -72,7 +72,7 @@ function moveGroups(project: Project, groups: readonly Change[]): void {
     clip.timing = timeRange(timeIn(next, now.from), timeIn(next, now.to));
     clip.groupSpeed = next.rate;
   }
-  retimeGroups(project, before, { letsStay: true });
+  retimeGroups(project, before, { keepsRates: true });
 }
 
 /** What `retimeGroups` compares. */

@@ -149,6 +149,25 @@ test.each<{ name: string; layers: object[]; local: Work[]; remote: Work[] }>([
     remote: [agent('speed', { clip: 'film', speed: 0.5 })],
   },
   {
+    name: 'what a slower film has pushed moves also when that film is in a group by then',
+    layers: [film, next, title],
+    local: [
+      person('speed', { clip: 'film', speed: 0.5 }),
+      person('group', { clips: ['film', 'title'], id: 'pair' }),
+    ],
+    remote: [agent('move', { clip: 'next', by: 1.2 })],
+  },
+  {
+    name: 'a group gets as fast as the person wants it though a film in it can’t',
+    layers: [
+      box,
+      { ...inside, id: 'one' },
+      { ...film, groupId: 'box', trackId: 'film', timing: { start: 1 } },
+    ],
+    local: [person('groupSpeed', { clip: 'box', speed: 2 })],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 0.5 }), agent('speed', { clip: 'film', speed: 4 })],
+  },
+  {
     name: 'a group that was trimmed, and then got faster, moves with the other side',
     layers: [box, { ...inside, id: 'one' }],
     local: [

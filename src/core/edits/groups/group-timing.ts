@@ -39,12 +39,12 @@ interface Retiming {
 /**
  * Lets the members of every group that moved or changed its rate since `before` follow it; trimming a group
  * leaves them alone. Changes the project in place and tells whether anything followed. When it throws, part
- * of the project may be changed already. With `letsStay` it doesn't: what can't follow stays as it is.
+ * of the project may be changed already. When it `keepsRates` it doesn't: what can't get so fast or slow is only moved.
  */
 export function retimeGroups(
   project: Project,
   before: Project | null | undefined,
-  { letsStay = false } = {},
+  { keepsRates = false } = {},
 ): boolean {
   if (!before) return false;
   const old = new Map(before.layers.map((clip) => [clip.id, clip]));
@@ -60,21 +60,23 @@ export function retimeGroups(
     if (!retiming) continue;
     group.groupOrigin = retiming.map(previous.groupOrigin ?? previous.timing!.start);
     const seconds = projectSeconds(before);
-    const members = groupDescendants(project, group.id).filter(({ id }) => {
+    const members = groupDescendants(project, group.id);
+    const moved = new Map<Layer, Retiming>();
+    for (const member of members) {
+      const record = old.get(member.id);
       try {
-        checkMember(old.get(id), retiming, seconds);
-        return true;
+        checkMember(record, retiming, seconds);
       } catch (error) {
-        if (letsStay) return false;
-        throw error;
+        if (!keepsRates) throw error;
+        moved.set(member, onlyMoved(clipStart(record!), retiming));
       }
-    });
+    }
     const cuts = retiming.factor === 1 ? null : findCuts(members.flatMap(({ id }) => old.get(id) ?? []));
     for (const member of members) {
       const record = old.get(member.id);
       if (!record || record.groupId !== member.groupId) continue;
-      retimeMember(member, record, retiming, seconds);
-      if (member.video && cuts) keepInStep(member.video, record, cuts, retiming);
+      retimeMember(member, record, moved.get(member) ?? retiming, seconds);
+      if (member.video && cuts && !moved.has(member)) keepInStep(member.video, record, cuts, retiming);
       rewritten.add(member);
     }
     retimeOwnRanges(group, previous, retiming);
@@ -105,6 +107,12 @@ function groupChange(group: Layer, previous: Layer, fps: number): Retiming | nul
   const exact = (time: number) => start + (time - oldStart) * factor;
   const map = (time: number) => nearestFrame(exact(time), fps) / fps;
   return { factor, map, late: (time) => map(time) - exact(time), frame: 1 / fps };
+}
+
+/** For a clip that begins at `start` and lasts as long as before. */
+function onlyMoved(start: number, { map, frame }: Retiming): Retiming {
+  const way = map(start) - start;
+  return { factor: 1, map: (time) => time + way, late: () => 0, frame };
 }
 
 function checkMember(record: Layer | undefined, { factor, map }: Retiming, seconds: number): void {

@@ -149,7 +149,7 @@ const isAsLong = (group: Layer, span: Span | null) => reachesOver(group, span).e
 function reachesOver({ timing }: Layer, span: Span | null): Reaches {
   const { start, end } = timing ?? {};
   const reach = (past: number) => (Math.abs(past) < SAME_TIME ? 0 : past > 0 ? 1 : -1);
-  return span ? [reach(span.start - (start ?? 0)), reach((end ?? Infinity) - span.end)] : [-1, -1];
+  return span ? [reach(span.start - (start ?? 0)), reach((end ?? Infinity) - span.end)] : [1, 1];
 }
 
 function contentSpan({ layers }: Project, group: Layer): Span | null {

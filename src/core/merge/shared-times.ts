@@ -2,10 +2,12 @@
  * One side may trim what the other one moves. What comes of both is given to all copies, so that a clip's effects and what a group
  * holds lie at the same times in them.
  */
+import { contentRate } from '../clips/content.ts';
+import { timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
-import type { Conflict, Layer } from '../records/project.ts';
+import type { Conflict, Layer, Project } from '../records/project.ts';
 import { giveGroupTimes } from './faster-groups.ts';
-import { levelsOf } from './given-times.ts';
+import { giveTimes, levelsOf } from './given-times.ts';
 import { dropGrowth, type GroupEdges } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
@@ -49,6 +51,7 @@ export function shareTimes(
   }
   const regrouped = clipsElsewhere(clips);
   for (const { clip } of regrouped) delete clip.groupId;
+  for (const { clip, groupId } of regrouped) stretchAlike(clip, groupId);
   for (const level of levels) shareLevel(level);
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
   // In one order of both sides' work only the clips of one of them were there before the other one moved what follows.
@@ -86,17 +89,40 @@ export function shareTimes(
     const isInAll = copies.every((clip) => clip !== undefined);
     return {
       clips: copies,
-      speeds: isInAll ? (copies.map(speedIn) as [number, number, number]) : [1, 1, 1],
+      speeds: isInAll ? (copies.map((clip) => speedOf(clip!)) as [number, number, number]) : [1, 1, 1],
       isOwn: own.map((known) => known.has(id)),
     };
   }
 
-  /** What plays no film has become longer or shorter with a group that it came into. */
-  function speedIn(clip: Layer | undefined, index: number): number {
-    const home = regrouped.find((one) => one.clip === clip)?.groupId;
-    const group = home && !clip!.video && !isGroup(clip!) ? clips[index]!.get(home) : undefined;
-    return speedOf(group ?? clip!);
+  /** What plays no film has no speed. So where one has become longer or shorter with a group that it came into, it does in all copies. */
+  function stretchAlike(clip: Layer, groupId: string | undefined): void {
+    const index = clips.findIndex((known) => known.get(clip.id) === clip);
+    const [was, group, old] = [clips[0]!.get(groupId!), clips[index]!.get(groupId!), clips[0]!.get(clip.id)!];
+    if (!index || !group || clip.video || isGroup(clip)) return;
+    const rate = contentRate(group) / (was ? contentRate(was) : 1);
+    const [now, then] = [clip, old].map(({ timing }) => timing!.end! - timing!.start);
+    if (rate === 1 || Math.abs(now! - then! / rate) > 1 / base.fps) return;
+    for (const known of clips) {
+      const other = known.get(clip.id);
+      if (other && other !== clip) stretch(other, rate, base);
+    }
   }
+}
+
+/** Gives a clip the time that it has in a group which gets faster. */
+function stretch(clip: Layer, rate: number, { fps, durationInFrames }: Project): void {
+  const { start, end } = clip.timing!;
+  const group = {
+    id: `${clip.id} group`,
+    group: true,
+    timing: { start, end },
+    groupOrigin: start,
+    groupSpeed: 1,
+  } as Layer;
+  const held = { ...clip, groupId: group.id };
+  const faster = { ...group, groupSpeed: rate, timing: timeRange(start, start + (end! - start) / rate) };
+  giveTimes({ fps, durationInFrames, layers: [group, held] } as Project, new Map([[group.id, faster]]));
+  clip.timing = held.timing!;
 }
 
 /** Who has put a clip into a group, or taken it out of one, means where it lies then: in no copy it follows a group. */

@@ -112,7 +112,7 @@ const film = { id: 'film', src: 'a.mp4', trackId: 'main', video: { start: 5, end
 const next = { id: 'next', src: 'a.png', trackId: 'main', timing: { start: 4, end: 7 } };
 const title = { id: 'title', src: 'a.png', timing: { start: 1, end: 5 } };
 
-test.each<{ name: string; layers: object[]; local: Work[]; remote: Work[] }>([
+const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[] = [
   {
     name: 'a clip keeps the size that an agent’s zoom gives it when the person trims it behind that',
     layers: [next],
@@ -168,6 +168,21 @@ test.each<{ name: string; layers: object[]; local: Work[]; remote: Work[] }>([
     remote: [agent('groupSpeed', { clip: 'box', speed: 0.5 }), agent('speed', { clip: 'film', speed: 4 })],
   },
   {
+    name: 'a group grows over the first clip that comes into it though the other side changes that clip',
+    layers: [box, next],
+    local: [person('join', { clip: 'next', group: 'box' })],
+    remote: [agent('place', { clip: 'next', field: 'x', value: 20 })],
+  },
+  {
+    name: 'a picture that gets longer with a slower group does so with what the other side leaves of it',
+    layers: [box, next],
+    local: [
+      person('join', { clip: 'next', group: 'box' }),
+      person('groupSpeed', { clip: 'box', speed: 0.5 }),
+    ],
+    remote: [agent('trim', { clip: 'next', edge: 'end', to: 1.866667 })],
+  },
+  {
     name: 'a group that was trimmed, and then got faster, moves with the other side',
     layers: [box, { ...inside, id: 'one' }],
     local: [
@@ -176,7 +191,11 @@ test.each<{ name: string; layers: object[]; local: Work[]; remote: Work[] }>([
     ],
     remote: [agent('move', { clip: 'box', by: 2.4 })],
   },
-])('$name', ({ layers, local, remote }) => {
-  const base = savedFilm({ layers } as never);
-  expect(mergeFault({ base, local, remote, asSaved: false })).toBeUndefined();
-});
+];
+
+for (const { name, layers, local, remote } of CASES) {
+  test(name, () => {
+    const base = savedFilm({ layers } as never);
+    expect(mergeFault({ base, local, remote, asSaved: false })).toBeUndefined();
+  });
+}

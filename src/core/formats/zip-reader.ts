@@ -155,10 +155,13 @@ interface End {
   archiveSize: number;
 }
 
-/** Scans backwards, in windows that overlap so that no record hides on a seam. */
+/**
+ * Scans backwards, in windows that overlap so that no record hides on a seam. The first one holds just the record, which mostly is
+ * the file's very end: a disk may fail at what lies before it.
+ */
 function* findEnd(length: number): Parser<End> {
   let windowEnd = length;
-  let windowStart = Math.max(0, length - WINDOW);
+  let windowStart = Math.max(0, length - END_LENGTH);
   while (windowEnd - windowStart >= END_LENGTH) {
     const bytes = yield [windowStart, windowEnd - windowStart];
     const window = view(bytes);

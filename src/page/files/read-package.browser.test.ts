@@ -57,22 +57,29 @@ async function unread(size: number): Promise<Blob> {
   return file;
 }
 
-test('what a failing disk gives of a package is read, for who hears of the rest', async () => {
-  const whole = packageOf(sizes);
-  const { size, start } = (await readZipDirectory(readAhead(whole), whole.size)).get('b.png')!;
-  const file = new Blob([whole.slice(0, start + 9), await unread(99), whole.slice(start + 108)]);
-  const heard: string[] = [];
-  const open = (onDamaged?: (name: string) => void) =>
-    readVimbrelFile(file, { copyWith: snapshotProjectFile, ...(onDamaged && { onDamaged }) });
-  await expect(open()).rejects.toThrow();
-  const { layers } = await open((name) => heard.push(name));
-  expect(heard).toEqual(['b.png']);
-  const media = layers!.map(({ src }) => mediaBlob(src!)!);
-  expect(await knownFile(media[1]!)).toMatchObject({ size, crc: crc32(sizes['b.png']) });
-  for (const [index, name] of [[0, 'a.png'] as const, [2, 'c.mp4'] as const]) {
-    expect(crc32(new Uint8Array(await media[index]!.arrayBuffer())), name).toBe(crc32(sizes[name]));
-  }
-});
+test.each([
+  ['within a medium', 'b.png', 9],
+  ['shortly before the list of contents', 'c.mp4', 899_000],
+] as const)(
+  'what a disk that fails %s gives of a package is read, for who hears of the rest',
+  async (_where, lost, place) => {
+    const whole = packageOf(sizes);
+    const { size, start } = (await readZipDirectory(readAhead(whole), whole.size)).get(lost)!;
+    const gap = start + place;
+    const file = new Blob([whole.slice(0, gap), await unread(99), whole.slice(gap + 99)]);
+    const heard: string[] = [];
+    const open = (onDamaged?: (name: string) => void) =>
+      readVimbrelFile(file, { copyWith: snapshotProjectFile, ...(onDamaged && { onDamaged }) });
+    await expect(open()).rejects.toThrow();
+    const { layers } = await open((name) => heard.push(name));
+    expect(heard).toEqual([lost]);
+    for (const [index, [name, bytes]] of Object.entries(sizes).entries()) {
+      const medium = mediaBlob(layers![index]!.src!)!;
+      if (name === lost) expect(await knownFile(medium)).toMatchObject({ size, crc: crc32(bytes) });
+      else expect(crc32(new Uint8Array(await medium.arrayBuffer())), name).toBe(crc32(bytes));
+    }
+  },
+);
 
 test.each(['project.vimbrel', ...Object.keys(sizes)])('a damaged %s is refused', async (name) => {
   setLocale('ko');

@@ -1,5 +1,5 @@
 /** The desktop application from its first window to its last, with real pages and a real project service. */
-import { execFileSync } from 'node:child_process';
+import { execFile, execFileSync } from 'node:child_process';
 import {
   copyFileSync,
   existsSync,
@@ -13,6 +13,7 @@ import {
 } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { RecentProject } from '#core/desktop/bridge.ts';
 import { createVideoProject } from '#desktop/app/new-project.ts';
@@ -274,6 +275,25 @@ test('a project that is closing has written its last before it opens again, and 
   expect(secondClosing).toHaveResolved();
 });
 
+test('a window that closes waits for a save as long as the disk gets on with it', async () => {
+  const started = await desk.start(projectFolder('Long'));
+  const { projects } = started.application;
+  await editorOf(started, 'Long');
+  const [editor] = projects.editors.values();
+  const { service } = editor!;
+  const { request } = service;
+  vi.spyOn(service, 'request').mockImplementation(async (op, args) => {
+    if (op === 'save') await wait(10_000);
+    return request(op, args);
+  });
+  let written = 0;
+  vi.spyOn(service, 'writtenBytes', 'get').mockImplementation(() => written++);
+  started.answer = 1;
+  expect([await projects.close(editor!), started.questions]).toEqual([true, []]);
+  void started.application.quit();
+  await started.application.ended;
+});
+
 test('a project that can not open says why; closing its window cancels the opening', async () => {
   const broken = projectFolder('Broken', { layers: 'none' });
   const started = await desk.start(broken);
@@ -426,13 +446,17 @@ test('a package goes on where another program puts it, and in a new file when th
   const { projects } = started.application;
   const recent = () => readJson(join(desk.folder, 'user/recent.json')).map(({ root }: RecentProject) => root);
   const addTrack = (window: HostWindow) => window.evaluate(`document.getElementById('addTrack').click()`);
-  const tracksIn = (place: string): number | undefined =>
-    JSON.parse(execFileSync('unzip', ['-p', place, 'project.vimbrel'], { encoding: 'utf8' })).tracks?.length;
+  // The application runs in this process too, and must not stand still meanwhile.
+  const tracksIn = async (...places: string[]): Promise<(number | undefined)[]> => {
+    const documents = places.map((place) => promisify(execFile)('unzip', ['-p', place, 'project.vimbrel']));
+    return (await Promise.all(documents)).map(({ stdout }) => JSON.parse(stdout).tracks?.length);
+  };
   const window = await editorOf(started, 'Sea');
   await addTrack(window);
-  const before = await eventually(() => {
-    expect(tracksIn(file)).toBeDefined();
-    return tracksIn(file)!;
+  const before = await eventually(async () => {
+    const [tracks] = await tracksIn(file);
+    expect(tracks).toBeDefined();
+    return tracks!;
   });
 
   const moved = join(films, 'Inland', 'Lake.vbrv');
@@ -445,7 +469,7 @@ test('a package goes on where another program puts it, and in a new file when th
   const other = await projects.open(file);
   expect([other.window === window, (await projects.open(moved)).window === window]).toEqual([false, true]);
   await addTrack(window);
-  await eventually(() => expect([tracksIn(moved), tracksIn(file)]).toEqual([before + 1, undefined]));
+  await eventually(async () => expect(await tracksIn(moved, file)).toEqual([before + 1, undefined]));
 
   // On another disk it is another file.
   const stick = join(films, 'Stick.vbrv');
@@ -455,10 +479,10 @@ test('a package goes on where another program puts it, and in a new file when th
   started.file = join(films, 'Rescued.vbrv');
   await eventually(() => window.evaluate(`document.querySelector('dialog:modal .main').click()`));
   await eventually(() => expect(window.isClosed).toBe(true));
-  expect([tracksIn(started.file), tracksIn(stick)]).toEqual([before + 2, before + 1]);
+  expect(await tracksIn(started.file, stick)).toEqual([before + 2, before + 1]);
   const rescued = await editorOf(started, 'Rescued');
   await addTrack(rescued);
-  await eventually(() => expect(tracksIn(started.file!)).toBe(before + 3));
+  await eventually(async () => expect(await tracksIn(started.file!)).toEqual([before + 3]));
   expect(recent()).toContain(started.file);
   expect(recent()).not.toContain(moved);
   void started.application.quit();

@@ -3,6 +3,7 @@ import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'no
 import { createRequire } from 'node:module';
 import { basename, dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { ChromiumWindow } from '#desktop/host/chromium-window.ts';
 import type { HostWindow } from '#desktop/host/host.ts';
 import { packFolder } from '#desktop/service/packages/packing.ts';
 import { createWorkshop } from '#desktop/service/testing/served-project.ts';
@@ -81,6 +82,22 @@ test('a project whose work copy was deleted, or its file replaced, renamed or de
   expect(await projects.close(editor)).toBe(true);
   expect(started.questions).toHaveLength(1);
   expect(await placeIn(started.file)).toBe(200);
+});
+
+test('a project without its file is saved as a copy also after its page has crashed', async () => {
+  const file = await packed(workshop.write(twoClips, 'crashed'), 'Crashed.vbrv');
+  const { projects } = started.application;
+  const editor = await projects.open(file);
+  const { window, service } = editor;
+  rmSync(file);
+  await moveTo(window, 55);
+  await vi.waitUntil(async () => (await service.refusedWork())?.document.includes('"x":55'), 60_000);
+  (window as ChromiumWindow).session.send('Page.crash').catch(() => {});
+  await vi.waitUntil(() => !service.hasEditor(), 60_000);
+  started.answer = 2;
+  started.file = join(desk.folder, 'After the crash.vbrv');
+  expect(await projects.close(editor)).toBe(true);
+  expect(await placeIn(started.file)).toBe(55);
 });
 
 test('a project whose media are nowhere left is saved as a copy that opens', async () => {

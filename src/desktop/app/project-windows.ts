@@ -340,7 +340,13 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   async function save({ service }: Editor, isEnough = isSaved): Promise<boolean> {
     if (!service.hasEditor()) return false;
     const answer = service.request('save', { latest: true }).then(isEnough, () => false);
-    return withinAwakeTime(SAVE_MS, answer, false);
+    // Long films take longer than that on a slow disk.
+    for (let written = -1; written !== service.writtenBytes; ) {
+      written = service.writtenBytes;
+      const isDone = await withinAwakeTime(SAVE_MS, answer, null);
+      if (isDone !== null) return isDone;
+    }
+    return false;
   }
 
   async function unsavedWork(editor: Editor): Promise<UnsavedWork | null> {
@@ -350,6 +356,9 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     const found = (answer?.result ?? {}) as Partial<UnsavedWork> & { error?: unknown };
     const { document, history = null, lost, error } = found;
     if (typeof document === 'string') return { document, history, lost };
+    // The page may have crashed.
+    const refused = await editor.service.refusedWork();
+    if (refused) return refused;
     throw new Error(String(error ?? t('편집기가 응답하지 않습니다.')));
   }
 

@@ -36,7 +36,7 @@ import { mediaSources } from './media-lookups.ts';
 import { createMutationQueue, type Mutate } from './mutation-queue.ts';
 import { packFolder } from './packages/packing.ts';
 import { shareRenders } from './packages/put-aside.ts';
-import { setRefusedAside } from './packages/refused-work.ts';
+import { readRefused, setRefusedAside } from './packages/refused-work.ts';
 import { restoreMedia } from './packages/restore-media.ts';
 import { followSource } from './packages/source-file.ts';
 import { readMarker } from './packages/source-marker.ts';
@@ -135,6 +135,8 @@ export interface ProjectService {
   putAside: string | null;
   server: Server;
   hasEditor(): boolean;
+  /** Grows while a save of long films gets on. */
+  readonly writtenBytes: number;
   /** Relays a command to the connected editor. */
   request(op: AgentOp, args?: CommandArgs): Promise<AgentAnswer>;
   /** Runs `change` while nothing else changes the project. */
@@ -146,7 +148,9 @@ export interface ProjectService {
   isAt(path: string): Promise<boolean>;
   /** Whether saves reach what the person opened: a package may be gone, or another one by now. */
   hasItsFile(): Promise<boolean>;
-  /** Puts aside what the editor holds and no save has taken, as its page has crashed. Null when there is nothing. */
+  /** What the editor held last of what no save has taken. Null when there is nothing. */
+  refusedWork(): Promise<UnsavedWork | null>;
+  /** Puts that aside, as the editor's page has crashed. */
   setRefusedAside(): Promise<string | null>;
   /** The person has it in another file, or doesn't want it. */
   giveUpRefused(): Promise<void>;
@@ -322,9 +326,13 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     isAt: (path) => isServiceAt(service, path),
     hasItsFile: () => hasItsFile(service),
     putAside: staged.putAside ?? null,
+    refusedWork: () => readRefused(root),
     setRefusedAside: () => queue.mutate(() => setRefusedAside(root)),
     giveUpRefused: () => queue.mutate(store.giveUpRefused),
     hasEditor: () => events.clients.size > 0,
+    get writtenBytes() {
+      return store.writtenBytes;
+    },
     request: (op, args) => service.agents.request(op, args),
     withProjectLock: queue.mutate,
     exportFile: (file, choice = {}) => queue.mutate(() => exportFile(service, file, choice)),

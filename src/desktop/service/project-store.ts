@@ -72,6 +72,7 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
   let pending: { document: Buffer; history?: Buffer | null } | null = null;
   let writes = 0;
   let isGivenUp = false;
+  let writtenBytes = 0;
   let seen = { revision: revisions.remember(await readFile(projectPath)), signature: '' };
 
   /** A file as of the last committed write, also while another write begins or ends. */
@@ -172,6 +173,9 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
         onTakenBack(signature) {
           target.signature = signature;
         },
+        onWritten(bytes) {
+          writtenBytes += bytes;
+        },
       });
     await pack().catch(async (error) => {
       if (!lacksMedia(error)) throw error;
@@ -197,6 +201,11 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     credit: revisions.credit,
     agentsValues: revisions.agentsValues,
     persist,
+
+    /** Of media, into the single-file project. It grows while a save that takes its time gets on. */
+    get writtenBytes() {
+      return writtenBytes;
+    },
 
     /** The revision that the document has on disk now, whoever wrote it. */
     diskRevision: async () => sha(await readFile(projectPath)),

@@ -61,6 +61,8 @@ export interface PackageOptions {
   beforeCommit?: (file: string) => unknown;
   /** An append failed and was undone: the content is the old one, but the file has a new identity. */
   onTakenBack?: (signature: string) => void;
+  /** The disk has taken so many more bytes. */
+  onWritten?: (bytes: number) => void;
 }
 
 export interface PackageResult {
@@ -175,7 +177,7 @@ async function write(
   { target, entries, old, options, savesRoom }: Writing,
   plan: ReusePlan<Prepared>,
 ): Promise<PackageResult> {
-  const { append = false, clone = cloneArchive, beforeCommit } = options;
+  const { append = false, clone = cloneArchive, beforeCommit, onWritten } = options;
   const temporary = join(dirname(target), `${besideName(target)}${randomHex(8)}.tmp`);
   let { reason } = plan;
   let output: FileHandle | undefined;
@@ -201,7 +203,7 @@ async function write(
     end = layout.end;
     await output.truncate(size);
 
-    await mapMedia(layout.writes, (part) => writePart(output!, part), { concurrency: COPIES });
+    await mapMedia(layout.writes, (part) => writePart(output!, part, onWritten), { concurrency: COPIES });
     // Without this, a power cut could leave a complete directory over data that never arrived.
     if (!reason) await output.datasync();
     await writeAt(output, layout.directory, layout.directoryStart);
@@ -403,7 +405,11 @@ async function writeAt(output: FileHandle, bytes: Uint8Array, at: number): Promi
 }
 
 /** The next piece of a file is read while the last one is written. */
-async function writePart(output: FileHandle, part: Part): Promise<void> {
+async function writePart(
+  output: FileHandle,
+  part: Part,
+  onWritten: PackageOptions['onWritten'],
+): Promise<void> {
   if ('bytes' in part) return writeAt(output, part.bytes, part.at);
   const { entry, file } = part;
   const input = await open(file);
@@ -423,7 +429,9 @@ async function writePart(output: FileHandle, part: Part): Promise<void> {
       const next = read();
       if (entry.unread) crc = crc32(piece, crc);
       size += piece.length;
-      [piece] = await Promise.all([next, writing]);
+      const [follower] = await Promise.all([next, writing]);
+      onWritten?.(piece.length);
+      piece = follower;
     }
     // After a power cut a file can lack bytes that its times and its size still speak of.
     const isLost = entry.unread && crc !== entry.crc;

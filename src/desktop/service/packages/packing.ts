@@ -36,7 +36,8 @@ import { hasRoomFor } from './package-reuse.ts';
 import { type PackageItem, type PackageOptions, type PackageResult, writePackage } from './package-writer.ts';
 import { unreadSources } from './unread-entries.ts';
 
-export interface PackOptions extends Pick<PackageOptions, 'append' | 'beforeCommit' | 'onTakenBack'> {
+export interface PackOptions
+  extends Pick<PackageOptions, 'append' | 'beforeCommit' | 'onTakenBack' | 'onWritten'> {
   /** The document to pack; by default the folder's own. */
   project?: StoredProject;
   /** The undo history to pack: by default the folder's own, with null none. */
@@ -71,6 +72,7 @@ export async function packFolder(
     append,
     beforeCommit,
     onTakenBack,
+    onWritten,
     ...given
   }: PackOptions = {},
 ): Promise<PackageResult> {
@@ -95,7 +97,7 @@ export async function packFolder(
     }
     return { source, file, fingerprint: contentAddressed ? await fingerprintFile(file) : null };
   });
-  const options = { append, beforeCommit, onTakenBack };
+  const options = { append, beforeCommit, onTakenBack, onWritten };
   const write = async (kept?: KeptNames) => {
     const items = await packedItems(folder, target, {
       project,

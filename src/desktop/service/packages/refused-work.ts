@@ -4,8 +4,9 @@
  */
 import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { UnsavedWork } from '#core/agent/types.ts';
 import { HISTORY_FILE, PROJECT_FILE, type SavedHistory, type StoredProject } from '#core/files/package.ts';
-import { ifThere, writeAtomic } from '../../system/stored-file.ts';
+import { ifThere, readIfThere, writeAtomic } from '../../system/stored-file.ts';
 import { linkOrCopy } from '../content-media.ts';
 import { placeAside } from './put-aside.ts';
 import { readMarker } from './source-marker.ts';
@@ -26,6 +27,13 @@ export async function keepRefused(copy: string, { project, history }: RefusedWor
 
 export async function dropRefused(copy: string): Promise<void> {
   for (const name of [DOCUMENT, HISTORY]) await rm(join(copy, name), { force: true });
+}
+
+export async function readRefused(copy: string): Promise<UnsavedWork | null> {
+  const [document, history] = await Promise.all(
+    [DOCUMENT, HISTORY].map(async (name) => (await readIfThere(join(copy, name)))?.toString() ?? null),
+  );
+  return document ? { document, history: history! } : null;
 }
 
 const holdsRefused = async (copy: string): Promise<boolean> =>

@@ -12,12 +12,10 @@ import { contentHashOf, withClipAssets } from './packing.ts';
 
 const MARK = '.recovery-';
 
-let lastTime = 0;
-
-/** Where a copy is put aside now: two at once get places of their own. */
-export function placeAside(folder: string): string {
-  lastTime = Math.max(Date.now(), lastTime + 1);
-  return `${folder}${MARK}${lastTime}`;
+/** Where a copy is put aside now: behind those that are there, also after the clock was set back. */
+export async function placeAside(folder: string): Promise<string> {
+  const last = Number((await copiesAside(folder)).at(-1)?.split(MARK).at(-1) ?? 0);
+  return `${folder}${MARK}${Math.max(Date.now(), last + 1)}`;
 }
 
 /** What agents export lies in this folder of a work copy, and is in no package. */

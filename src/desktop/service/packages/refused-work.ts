@@ -54,7 +54,7 @@ export async function refusedWithoutFile(cache: string): Promise<{ copy: string;
 /** Makes a copy of its own of it, which shares the media. Gives its place, or null when there is nothing. */
 export async function setRefusedAside(copy: string, successor = copy): Promise<string | null> {
   if (!(await holdsRefused(copy))) return null;
-  const place = placeAside(successor);
+  const place = await placeAside(successor);
   await mkdir(join(place, 'media'), { recursive: true, mode: 0o700 });
   for (const name of (await ifThere(readdir(join(copy, 'media')))) ?? [])
     await linkOrCopy(join(copy, 'media', name), join(place, 'media', name));

@@ -166,7 +166,12 @@ describe('a single-file project', () => {
     expect(readdirSync(service.root).filter((name) => name.endsWith('.tmp'))).toEqual([]);
     await service.close();
 
-    // What the package didn't take is kept beside the fresh copy, until the person throws it away.
+    // What the package didn't take is kept beside the fresh copy, until the person throws it away. The clock was set back since the
+    // last time.
+    workshop.write(
+      { 'project.vimbrel': { layers: [], note: 'older' } },
+      relative(workshop.folder, `${service.root}.recovery-2999999999999`),
+    );
     const { putAside } = await workshop.serve(archive);
     expect(readFileSync(join(putAside!, 'project.vimbrel'), 'utf8')).toContain('lost');
     expect(JSON.parse(readFileSync(join(putAside!, 'history.json'), 'utf8'))).toEqual(history);

@@ -39,13 +39,14 @@ export async function retire(
   copy: string,
   { successor = copy, keep }: { successor?: string; keep: boolean },
 ): Promise<string | null> {
-  const place = placeAside(successor);
   if (keep) {
+    const place = await placeAside(successor);
     await rename(copy, place);
     return (await setRefusedAside(place, successor)) ?? place;
   }
   const refused = await setRefusedAside(copy, successor);
   if (await ifThere(stat(join(copy, RENDERS)))) {
+    const place = await placeAside(successor);
     await mkdir(place, { mode: 0o700 });
     await rename(join(copy, RENDERS), join(place, RENDERS));
   }

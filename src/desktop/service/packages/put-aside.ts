@@ -2,7 +2,7 @@
 import { link, mkdir, readdir, readFile, rename, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { projectEqual } from '#core/document/project-merge.ts';
-import { PROJECT_FILE, type SavedHistory, type StoredProject } from '#core/files/package.ts';
+import { HISTORY_FILE, PROJECT_FILE, type SavedHistory, type StoredProject } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { randomHex } from '../../system/digest.ts';
 import { ifThere } from '../../system/stored-file.ts';
@@ -16,6 +16,21 @@ const MARK = '.recovery-';
 export async function placeAside(folder: string): Promise<string> {
   const last = Number((await copiesAside(folder)).at(-1)?.split(MARK).at(-1) ?? 0);
   return `${folder}${MARK}${Math.max(Date.now(), last + 1)}`;
+}
+
+/** Puts a second copy aside beside `successor`, which shares the media of the first, and gives its place. */
+export async function copyAside(
+  copy: string,
+  successor: string,
+  { document = PROJECT_FILE, histories = [HISTORY_FILE] } = {},
+): Promise<string> {
+  const place = await placeAside(successor);
+  await mkdir(join(place, 'media'), { recursive: true, mode: 0o700 });
+  for (const name of (await ifThere(readdir(join(copy, 'media')))) ?? [])
+    await linkOrCopy(join(copy, 'media', name), join(place, 'media', name));
+  for (const name of histories) await ifThere(linkOrCopy(join(copy, name), join(place, HISTORY_FILE)));
+  await linkOrCopy(join(copy, document), join(place, PROJECT_FILE));
+  return place;
 }
 
 /** What agents export lies in this folder of a work copy, and is in no package. */

@@ -2,13 +2,12 @@
  * What the editor holds while its package takes no save: the file is gone, or its disk is full or read-only. It lies beside the
  * work copy's own document, so that the next opening can offer it after a crash.
  */
-import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
+import { readdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { UnsavedWork } from '#core/agent/types.ts';
-import { HISTORY_FILE, PROJECT_FILE, type SavedHistory, type StoredProject } from '#core/files/package.ts';
+import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/files/package.ts';
 import { ifThere, readIfThere, writeAtomic } from '../../system/stored-file.ts';
-import { linkOrCopy } from '../content-media.ts';
-import { placeAside } from './put-aside.ts';
+import { copyAside } from './put-aside.ts';
 import { readMarker } from './source-marker.ts';
 
 const DOCUMENT = '.vimbrel-refused.json';
@@ -51,17 +50,11 @@ export async function refusedWithoutFile(cache: string): Promise<{ copy: string;
   return found;
 }
 
-/** Makes a copy of its own of it, which shares the media. Gives its place, or null when there is nothing. */
+/** Puts it aside as a copy of its own, and gives its place, or null when there is nothing. */
 export async function setRefusedAside(copy: string, successor = copy): Promise<string | null> {
   if (!(await holdsRefused(copy))) return null;
-  const place = await placeAside(successor);
-  await mkdir(join(place, 'media'), { recursive: true, mode: 0o700 });
-  for (const name of (await ifThere(readdir(join(copy, 'media')))) ?? [])
-    await linkOrCopy(join(copy, 'media', name), join(place, 'media', name));
   // A long undo history comes along with few saves. The last one that did fits nearly as well.
-  for (const name of [HISTORY, HISTORY_FILE])
-    await ifThere(linkOrCopy(join(copy, name), join(place, HISTORY_FILE)));
-  await rename(join(copy, DOCUMENT), join(place, PROJECT_FILE));
+  const place = await copyAside(copy, successor, { document: DOCUMENT, histories: [HISTORY, HISTORY_FILE] });
   await dropRefused(copy);
   return place;
 }

@@ -4,6 +4,7 @@ import {
   appendFileSync,
   chmodSync,
   copyFileSync,
+  cpSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -605,6 +606,24 @@ describe('an older project', () => {
     renameSync(join(moved, 'project.vimbrel'), join(moved, 'project.json'));
     const third = await workshop.serve(moved, { stageLegacy: true });
     expect((await third.read()).project.note).toBe('mine');
+  });
+
+  test('has its edits at hand when it was moved to another disk', async () => {
+    writeFileSync(join(folder, 'project.vimbrel'), JSON.stringify({ ...document, note: 'original' }));
+    const first = await workshop.serve(folder, { stageLegacy: true });
+    const { project, revision } = await first.read();
+    await first.save({ ...project, note: 'mine' }, revision);
+    await first.close();
+    const moved = `${folder} on a stick`;
+    cpSync(folder, moved, { recursive: true });
+    const copied = await workshop.serve(moved, { stageLegacy: true });
+    expect(copied.putAside).toBeNull();
+    await copied.close();
+    rmSync(copied.root, { recursive: true });
+    rmSync(folder, { recursive: true });
+    const { putAside } = await workshop.serve(moved, { stageLegacy: true });
+    expect(JSON.parse(readFileSync(join(putAside!, 'project.vimbrel'), 'utf8')).note).toBe('mine');
+    expect(statSync(firstMedium(putAside!)).isFile()).toBe(true);
   });
 
   test('is served from a copy of its own, which follows it when it changes', async () => {

@@ -43,7 +43,7 @@ import {
 } from './source-marker.ts';
 import { type UnpackOptions, unpackPackage } from './unpacking.ts';
 import { lacksUnread } from './unread-entries.ts';
-import { isSameFile, isToCome, retire, workCopyOf } from './work-copies.ts';
+import { copyEdits, isSameFile, isToCome, retire, workCopyOf } from './work-copies.ts';
 
 export type Storage = 'archive' | 'legacy' | 'folder';
 
@@ -210,6 +210,7 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
     const began = await documentHash(folder);
     await writeMarker(folder, { file: source, signature, hash, document: began, media }, { durable: true });
     await syncFolder(dirname(folder));
+    if (hash && !marker) await copyEdits(folder, hash);
   }
   const putAside = await withLostEdits(folder, options);
   await dropAbandoned(folder);

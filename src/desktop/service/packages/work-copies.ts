@@ -8,7 +8,7 @@ import { basename, dirname, join } from 'node:path';
 import { sha } from '../../system/digest.ts';
 import { ensurePrivateFolder } from '../../system/secrets.ts';
 import { ifThere } from '../../system/stored-file.ts';
-import { bringRenders, copiesAside, placeAside, RENDERS } from './put-aside.ts';
+import { bringRenders, copiesAside, copyAside, placeAside, RENDERS } from './put-aside.ts';
 import { setRefusedAside } from './refused-work.ts';
 import { mayHoldEdits, readMarker } from './source-marker.ts';
 
@@ -111,6 +111,19 @@ async function findFormer(folder: string, source: string, signature: string): Pr
     if (isSameFile(marker.signature, signature) && !(await leadsTo(marker.file, signature))) return copy;
   }
   return null;
+}
+
+/**
+ * An older project that was copied to another disk and deleted on the first is another file there, without the edits that only its
+ * former work copy has. That stays: the first disk may only be away.
+ */
+export async function copyEdits(folder: string, hash: string): Promise<void> {
+  for (const name of await readdir(dirname(folder))) {
+    const copy = join(dirname(folder), name);
+    const marker = isCopyName(name) && copy !== folder ? await readMarker(copy).catch(() => null) : null;
+    if (marker?.hash !== hash || !marker.file || (await ifThere(stat(marker.file)))) continue;
+    if (await mayHoldEdits(copy, marker)) await copyAside(copy, folder);
+  }
 }
 
 const isCopyName = (name: string) => /^[0-9a-f]{64}$/.test(name);

@@ -212,17 +212,21 @@ export function growGroups(
     .filter(isGroup)
     .map((group) => ({ group, depth: groupDepth(project, group) }));
   for (const { group } of groups.sort((a, b) => b.depth - a.depth)) {
-    const held = members.get(group.id);
-    const known = made.flatMap((side) => side.get(group.id) ?? []).find(({ members }) => members === held);
+    const known = made
+      .flatMap((side) => side.get(group.id) ?? [])
+      .find((one) => one.members === members.get(group.id));
     const [first, last] = known ? [0, 0] : keptReaches(reaches, group.id);
-    const span = first < 0 && last < 0 ? null : contentSpan(project, group);
-    // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
-    if (!span) continue;
     const was = clipSpan(group, projectTime(project));
-    const { start = span.start, end = span.end } = known?.made ?? {};
+    const span = (first >= 0 || last >= 0) && contentSpan(project, group);
+    if (!span && (was.start >= 0 || group.groupId)) continue;
+    const held = span || was;
+    // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
+    const { start, end } = known?.made ?? held;
+    const begin = first < 0 ? was.start : Math.min(first ? was.start : start, held.start);
     group.timing = timeRange(
-      first < 0 ? was.start : Math.min(first ? was.start : start, span.start),
-      last < 0 ? was.end : Math.max(last ? was.end : end, span.end),
+      // What was cut off at the beginning may have got longer than there is room for.
+      group.groupId ? begin : Math.max(0, begin),
+      last < 0 ? was.end : Math.max(last ? was.end : end, held.end),
     );
     if (group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });
   }

@@ -1004,3 +1004,15 @@ test('each side’s folders and deleted records are the library’s, also the la
   expect(project).toEqual({ layers, assets: [c], luts: [c], assetFolders: ['mine', 'theirs'] });
   expect(conflicts).toEqual([]);
 });
+
+test('no half of a group gets so slow that it begins before the film', () => {
+  const base = film();
+  const halved: Edit = (project) => {
+    moveGroupMembers(project, ['title'], 'group');
+    clipOf(project, 'group').timing!.start = 1;
+    cut('group', 2, 'half')(project);
+  };
+  const { project } = mergeDocuments(base, edited(base, halved), edited(base, groupSpeed('group', 0.25)));
+  expect(clipOf(project, 'group').timing).toEqual({ start: 0, end: 2 });
+  expect(validateProjectStructure(project).errors).toEqual([]);
+});

@@ -2,7 +2,7 @@
  * One side may trim what the other one moves. What comes of both is given to all copies, so that a clip's effects and what a group
  * holds lie at the same times in them.
  */
-import { contentRate } from '../clips/content.ts';
+import { contentRate, contentStart } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
@@ -102,27 +102,26 @@ export function shareTimes(
     const rate = contentRate(group) / (was ? contentRate(was) : 1);
     const [now, then] = [clip, old].map(({ timing }) => timing!.end! - timing!.start);
     if (rate === 1 || Math.abs(now! - then! / rate) > 1 / base.fps) return;
+    const from = contentStart(old);
     for (const known of clips) {
       const other = known.get(clip.id);
-      if (other && other !== clip) stretch(other, rate, base);
+      if (other && other !== clip) stretch(other, rate, { from, project: base });
     }
   }
 }
 
-/** Gives a clip the time that it has in a group which gets faster. */
-function stretch(clip: Layer, rate: number, { fps, durationInFrames }: Project): void {
-  const { start, end } = clip.timing!;
-  const group = {
-    id: `${clip.id} group`,
-    group: true,
-    timing: { start, end },
-    groupOrigin: start,
-    groupSpeed: 1,
-  } as Layer;
-  const held = { ...clip, groupId: group.id };
+/** Gives a clip, which began `from` a second of its content, the time that it has in a group which gets faster. */
+function stretch(clip: Layer, rate: number, { from, project }: { from: number; project: Project }): void {
+  const { end } = clip.timing!;
+  const cut = contentStart(clip) - from;
+  const start = clip.timing!.start - cut;
+  const id = `${clip.id} group`;
+  const group = { id, group: true, timing: { start, end }, groupOrigin: start, groupSpeed: 1 } as Layer;
+  const held = { ...clip, groupId: id };
   const faster = { ...group, groupSpeed: rate, timing: timeRange(start, start + (end! - start) / rate) };
-  giveTimes({ fps, durationInFrames, layers: [group, held] } as Project, new Map([[group.id, faster]]));
+  giveTimes({ ...project, layers: [group, held], tracks: [] }, new Map([[id, faster]]));
   clip.timing = held.timing!;
+  if (cut) clip.partOf = { ...clip.partOf!, from: from + cut / rate };
 }
 
 /** Who has put a clip into a group, or taken it out of one, means where it lies then: in no copy it follows a group. */

@@ -3,6 +3,7 @@ import { contentStart } from '../clips/content.ts';
 import { clipSpan, SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
+import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
@@ -200,12 +201,27 @@ function seamsOf({ layers }: Project, known: ReadonlyMap<string, string>): Group
   return seams;
 }
 
-/** `made` are the groups that each side has made around clips. */
-export function growGroups(
-  project: Project,
-  made: readonly ReadonlyMap<string, FittingGroup>[],
-  { reaches }: GroupEdges,
-): void {
+interface Growth {
+  /** The clips as they lay before both sides changed their own times. */
+  before: readonly Layer[];
+  /** The groups that each side has made around clips. */
+  made: readonly ReadonlyMap<string, FittingGroup>[];
+  edges: GroupEdges;
+}
+
+export function growGroups(project: Project, { before, made, edges: { reaches, seams } }: Growth): void {
+  const cut = project.layers.flatMap((group) => {
+    const edges = seams.get(group.id);
+    return edges && group.timing ? [{ group, edges, was: { ...group.timing } }] : [];
+  });
+  fitGroups(project, before, projectTime(project));
+  for (const { group, edges, was } of cut) {
+    const { start, end } = group.timing!;
+    group.timing = timeRange(
+      edges.includes('start') ? was.start : start,
+      edges.includes('end') ? was.end : end,
+    );
+  }
   const members = membersOf(project);
   const alone = { ...project, tracks: [] };
   const groups = project.layers

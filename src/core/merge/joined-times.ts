@@ -94,8 +94,8 @@ export function joinTimes(
     [from, to, rate].every((part) => part === side || part === base),
   );
   const placed = whole ?? (from === rate ? from : undefined);
-  // What follows a film has moved up to its end at the other speed. Nothing does so behind a group.
-  const pace = isGroup(base.clip) ? base.rate : rate.rate;
+  // What follows a film has moved up to its end at the other speed. Behind a group only its own other half does so.
+  const pace = isGroup(base.clip) && !base.clip.partOf ? base.rate : rate.rate;
   const startAt = (speed: number) => base.span.start + (from.from - base.from) / speed + way;
   const joined = placed ? placed.span.start - wayOf(base, placed) + way : startAt(pace);
   // Only what lies in a group can begin before the film: another clip was trimmed and moved before it got faster.

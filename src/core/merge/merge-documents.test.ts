@@ -1016,3 +1016,17 @@ test('no half of a group gets so slow that it begins before the film', () => {
   expect(clipOf(project, 'group').timing).toEqual({ start: 0, end: 2 });
   expect(validateProjectStructure(project).errors).toEqual([]);
 });
+
+test('a trimmed group that the other side moves away still shows what came into it', () => {
+  const base = edited(film(), cut('group', 4, 'half'));
+  const joined: Edit = (project) => {
+    moveGroupMembers(project, ['title'], 'half');
+    clipOf(project, 'half').timing!.start = 1;
+  };
+  const { project } = mergeDocuments(base, edited(base, joined), edited(base, move('half', 3)));
+  const [half, title] = ['half', 'title'].map((id) => clipOf(project, id).timing!);
+  expect([title, half]).toEqual([
+    { start: 1, end: 5 },
+    { start: 1, end: 9 },
+  ]);
+});

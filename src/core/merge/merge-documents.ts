@@ -62,7 +62,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const made = [fittingGroups(sides[0], sides[1], sides[2]), fittingGroups(sides[0], sides[2], sides[1])];
   const edges = groupEdges(sides, cuts.own[0]!);
   const dropped = sides.flatMap((side, index) => dropTakeovers(side, takeovers[index]!, cuts.own[index]!));
-  shareTimes(sides, cuts, edges, conflicts);
+  const before = shareTimes(sides, cuts, edges, conflicts);
   shareDeletions(sides, cuts, conflicts);
   sharePlaces(sides, conflicts);
   const settled = settledClips(sides);
@@ -73,7 +73,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
     ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides, cuts.shared),
   );
   keepTakeovers(project, dropped.toReversed());
-  growGroups(project, made, edges);
+  growGroups(project, { before, made, edges });
   settleTracks(project, sides, overlaps);
   layRanges(project, sides);
   growToContent(project);

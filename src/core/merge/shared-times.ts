@@ -19,13 +19,16 @@ import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides } from './sides.ts';
 import { createWantedTimes } from './wanted-times.ts';
 
-/** `own` are the clips that each side had before cuts were shared. */
+/**
+ * `own` are the clips that each side had before cuts were shared. Returns those of the base as they lay before anybody changed their own
+ * times.
+ */
 export function shareTimes(
   sides: Sides,
   { own, shared }: Pick<SharedCuts, 'own' | 'shared'>,
   edges: GroupEdges,
   conflicts: Conflict[],
-): void {
+): Layer[] {
   const [base] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
   const ripples = [1, 2].map((index) => ripplesOf(base, sides[index]!, own[index]!, own[0]!, shared));
@@ -52,12 +55,14 @@ export function shareTimes(
   const regrouped = clipsElsewhere(clips);
   for (const { clip } of regrouped) delete clip.groupId;
   for (const { clip, groupId } of regrouped) stretchAlike(clip, groupId);
+  const before = new Map<string, Layer>();
   for (const level of levels) shareLevel(level);
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
   // In one order of both sides' work only the clips of one of them were there before the other one moved what follows.
   const [first, second] = newcomers[1]!.clips.length > newcomers[0]!.clips.length ? [1, 0] : [0, 1];
   const goAlong = (at: number) => moveNewcomers(sides, newcomers[at]!, own, intros[1 - at]!);
   if (!goAlong(first!)) goAlong(second!);
+  return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });
 
   /** Gives the clips of one level of groups their times in all copies. */
   function shareLevel(level: readonly Layer[]): void {
@@ -66,6 +71,7 @@ export function shareTimes(
     for (const clip of level) {
       const like = wantedTimes(clip.id);
       if (!like) continue;
+      if (!isGroup(clip)) before.set(clip.id, { ...clip });
       const [mine, theirs] = [1, 2].map((index) => clips[index]!.get(clip.id));
       const other = like === mine ? theirs : like === theirs ? mine : undefined;
       if (other && playsAsBefore(clip, other, like)) {

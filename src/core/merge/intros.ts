@@ -1,7 +1,7 @@
 /** What one side has put before the whole film, which has moved for it. */
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import type { Layer } from '../records/project.ts';
-import { type Push, READINGS, type Reading, sumOf, wayKey } from './pushes.ts';
+import { type Push, READINGS, type Reading, sumOf, TYPED, wayKey } from './pushes.ts';
 
 /** Where a clip of the base lies now. */
 export interface Move {
@@ -69,6 +69,7 @@ export function introOf(
     // What has found room before the film has moved nothing. Otherwise it has moved a single clip, too, which may have gone further.
     const needsRoom = moves.some(({ clip }) => clipStart(clip) < end);
     const least = Math.min(end, ...moves.map(({ way }) => way));
-    return !clipStart(first[0]!) && needsRoom && least > 0 ? trimmed(least) : [];
+    const guess = trimmed(least).map((push) => ({ ...push, reading: TYPED }));
+    return !clipStart(first[0]!) && needsRoom && least > 0 ? guess : [];
   }
 }

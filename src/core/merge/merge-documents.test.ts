@@ -323,13 +323,12 @@ test.each<[string, Edit, number]>([
   }
 });
 
-test('what two put before a single clip plays one after the other, also where both have moved that clip too', () => {
+test.each<[string, Edit, Edit]>([
+  ['both have moved that clip too', both(move('film', 1), intro), both(move('film', 3), before('logo'))],
+  ['one has drawn that clip over it', intro, both(before('logo'), move('film', -0.5))],
+])('what two put before a single clip plays one after the other where %s', (_, mine, theirs) => {
   const base = edited(film(), remove('next'), remove('title'), remove('group'));
-  const [local, remote] = [
-    edited(base, move('film', 1), intro),
-    edited(base, move('film', 3), before('logo')),
-  ];
-  const { project } = mergeDocuments(base, local, remote);
+  const { project } = mergeDocuments(base, edited(base, mine), edited(base, theirs));
   expect(['intro', 'logo'].map((id) => clipStart(clipOf(project, id))).sort()).toEqual([0, 2]);
 });
 

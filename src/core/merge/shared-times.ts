@@ -11,7 +11,7 @@ import { giveTimes, levelsOf } from './given-times.ts';
 import { dropGrowth, type GroupEdges } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
-import { sumOf } from './pushes.ts';
+import { isSure, sumOf } from './pushes.ts';
 import { reopenGaps } from './reopened-gaps.ts';
 import { ripplesOf } from './ripples.ts';
 import { type Copies, playsAsBefore, settleRanges, takeTimes } from './settled-ranges.ts';
@@ -59,7 +59,11 @@ export function shareTimes(
   for (const level of levels) shareLevel(level);
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
   // In one order of both sides' work only the clips of one of them were there before the other one moved what follows.
-  const [first, second] = newcomers[1]!.clips.length > newcomers[0]!.clips.length ? [1, 0] : [0, 1];
+  const isGuessed = (at: number) => !ripples[1 - at]!.intro.every(isSure);
+  const [first, second] = [0, 1].sort(
+    (a, b) =>
+      Number(isGuessed(a)) - Number(isGuessed(b)) || newcomers[b]!.clips.length - newcomers[a]!.clips.length,
+  );
   const goAlong = (at: number) => moveNewcomers(sides, newcomers[at]!, own, intros[1 - at]!);
   if (!goAlong(first!)) goAlong(second!);
   return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });

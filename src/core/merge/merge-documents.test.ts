@@ -132,15 +132,17 @@ const add =
     growProject(project, end);
     Object.assign(project, savable(project));
   };
+/** Everything from there on makes room for it. */
 const before =
-  (id: string): Edit =>
+  (id: string, at = 0): Edit =>
   (project) => {
     growProject(project, 20);
+    const later = project.layers.filter((clip) => !clip.groupId && clipStart(clip) >= at);
     applyShifts(
       project,
-      project.layers.filter(({ groupId }) => !groupId).map((clip) => ({ clip, delta: 2 })),
+      later.map((clip) => ({ clip, delta: 2 })),
     );
-    add(id, 0, 2)(project);
+    add(id, at, at + 2)(project);
   };
 const intro = before('intro');
 const transition =
@@ -211,6 +213,9 @@ test.each<[string, Edit, Edit]>([
     both(intro, transition('intro', 'next'), transition('next', 'title')),
     before('logo'),
   ],
+  ['a clip put into the film and an intro', before('ad', 4), intro],
+  ['a clip put into the film and a new one before it', before('ad', 4), add('new', 3, 6)],
+  ['two clips put into the film at one place', before('ad', 4), before('logo', 4)],
   ['an intro of two clips and a move', both(intro, before('logo')), move('group', 1)],
   ['an intro with a still behind it and a move', both(intro, freeze('film', 4)), move('next', 1)],
   ['a group that moves and its member', move('group', 2), place('one', 70)],

@@ -1,6 +1,6 @@
 /**
- * What one side has added lies behind clips that the other one may have made longer, or at the beginning, where that one has put an
- * intro. Then it moves on with the rest, as it would have if it had been there before.
+ * What one side has added may lie behind clips that the other one has made longer, or has put into the film. Then it moves on with the
+ * rest, as it would have if it had been there before.
  */
 import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
@@ -45,12 +45,9 @@ export function newcomersOf(sides: Sides, index: 1 | 2, isPushed: (id: string) =
   // What is in a group on either side pushes nothing outside.
   const isInGroup = (clip: Layer) => clip.groupId || isGroup(clip) || others!.get(clip.id)?.groupId;
   const old = clips.length ? side.layers.filter((clip) => before!.has(clip.id) && !isInGroup(clip)) : [];
-  const known = byId(old);
-  /** The other side's still may have driven the rest of a film past what follows it. */
-  const startOf = (clip: Layer) => clipStart(known.get(clip.partOf?.clip ?? '') ?? clip);
   const timed = (clip: Layer): Earlier => ({
     id: clip.id,
-    start: startOf(clip),
+    start: clipStart(clip),
     was: timesIn({ ...clip }, side),
   });
   const earlier = new Map(
@@ -69,15 +66,21 @@ function earlierThan<Item extends Earlier>(
   return onTrack.filter(({ start }) => start < clipStart(clip));
 }
 
+interface Going {
+  isGoing(clip: Layer): boolean;
+  /** How far what the other side has put into the film moves a clip. */
+  introFor(clip: Layer): number;
+}
+
 /**
- * Moves them by the other side's `intro`, and by what that side has made longer before them. `own` are the clips that each side had
- * before cuts were shared. Tells whether any has moved.
+ * Moves them by what the other side has put into the film, or has made longer before them. `own` are the clips that each side had before
+ * cuts were shared. Tells whether any has moved.
  */
 export function moveNewcomers(
   sides: Sides,
   { index, clips, earlier, pushed }: Newcomers,
   own: readonly ReadonlyMap<string, string>[],
-  intro: number,
+  { isGoing, introFor }: Going,
 ): boolean {
   const side = sides[index];
   const [now, other] = [side, sides[3 - index]!].map(({ layers }) => byId(layers)) as [
@@ -111,10 +114,10 @@ export function moveNewcomers(
     // What was moved past it pushes only what follows there.
     return before.reduce(
       (sum, { is, way }) => (is.span.start - sum < clipStart(clip) ? sum + way : sum),
-      intro,
+      introFor(clip),
     );
   };
-  const moved = clips.flatMap((clip): [string, Layer][] => {
+  const moved = clips.filter(isGoing).flatMap((clip): [string, Layer][] => {
     const way = wayFor(clip);
     const start = clipStart(clip);
     // Where the other side has it too, it met this one's save, and has moved it already.

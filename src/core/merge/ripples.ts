@@ -7,18 +7,16 @@ import { clipSpan, projectSeconds } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { isHeld, wholeOf } from './cuts-since.ts';
-import { introOf, type Move } from './intros.ts';
+import { type Intro, introOf, type Move } from './intros.ts';
 import { isSameWay, timesIn, wayOf } from './joined-times.ts';
 import { type Push, pushesBy, READINGS, type Reading, type Ways, wayKey } from './pushes.ts';
 import { byId } from './sides.ts';
 
-export interface Ripples {
+export interface Ripples extends Pick<Intro, 'leading' | 'intro' | 'from'> {
   /** What may have pushed a clip of the base, the likeliest first. */
   pushesOf(clip: Layer): (readonly Push[])[];
   /** Whether it has only gone along with others in a way that nothing explains. */
   isCarried(clip: Layer, way: number): boolean;
-  /** What was put before the whole film, and has moved all of it. */
-  intro: readonly Push[];
 }
 
 /**
@@ -116,12 +114,13 @@ export function ripplesOf(
   for (const { whole, way } of moves) {
     starts.set(wayKey(way), (starts.get(wayKey(way)) ?? new Set()).add(whole));
   }
-  const { leading, intro, ahead } = introOf(added, moves, asPush, onTrack);
+  const { ahead, ...intro } = introOf(added, moves, asPush, onTrack);
+  const { leading } = intro;
 
   return {
     pushesOf,
     // Who never cut a clip has moved no part of it.
     isCarried: ({ id }, moved) => !own.has(id) || (starts.get(wayKey(moved))?.size ?? 0) > 1,
-    intro,
+    ...intro,
   };
 }

@@ -2,8 +2,9 @@
  * One side may trim what the other one moves. What comes of both is given to all copies, so that a clip's effects and what a group
  * holds lie at the same times in them.
  */
+import { clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
-import { timeRange } from '../clips/time-span.ts';
+import { SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { giveGroupTimes } from './faster-groups.ts';
@@ -32,7 +33,7 @@ export function shareTimes(
   const [base] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
   const ripples = [1, 2].map((index) => ripplesOf(base, sides[index]!, own[index]!, own[0]!, shared));
-  /** What one side has put before the whole film, unless the other one has done the same. */
+  /** How far all has moved for what one side has put into the film, unless the other one has done the same. */
   const intros = ripples.map(({ intro }, index) =>
     sumOf(intro.filter(({ id }) => own[2 - index]!.has(id) === own[0]!.has(id))),
   );
@@ -58,14 +59,24 @@ export function shareTimes(
   const before = new Map<string, Layer>();
   for (const level of levels) shareLevel(level);
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
-  // In one order of both sides' work only the clips of one of them were there before the other one moved what follows.
+  // In one order of both sides' work only the clips of one of them were there before the other one moved what follows. What that one has
+  // put into the film itself lies where it did in this.
   const isGuessed = (at: number) => !ripples[1 - at]!.intro.every(isSure);
   const [first, second] = [0, 1].sort(
     (a, b) =>
       Number(isGuessed(a)) - Number(isGuessed(b)) || newcomers[b]!.clips.length - newcomers[a]!.clips.length,
   );
-  const goAlong = (at: number) => moveNewcomers(sides, newcomers[at]!, own, intros[1 - at]!);
-  if (!goAlong(first!)) goAlong(second!);
+  const goAlong = (at: number, isFirst: boolean) => {
+    const [{ leading, from, intro }, { from: since }] = [ripples[at]!, ripples[1 - at]!];
+    const way = sumOf(intro);
+    /** When a moment of this side was before it has put anything into the film. */
+    const timeBefore = (time: number) => (time < from + way ? Math.min(time, from) : time - way);
+    return moveNewcomers(sides, newcomers[at]!, own, {
+      isGoing: ({ id }) => isFirst || (from > since && leading.has(id)),
+      introFor: (clip) => (timeBefore(clipStart(clip)) > since - SAME_TIME ? intros[1 - at]! : 0),
+    });
+  };
+  goAlong(second!, !goAlong(first!, true));
   return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });
 
   /** Gives the clips of one level of groups their times in all copies. */

@@ -1,5 +1,5 @@
 /** Whatever keeps a project from being saved, the person ends with a file that holds the last edit. */
-import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { basename, dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -82,6 +82,24 @@ test('a project whose work copy was deleted, or its file replaced, renamed or de
   expect(await projects.close(editor)).toBe(true);
   expect(started.questions).toHaveLength(1);
   expect(await placeIn(started.file)).toBe(200);
+});
+
+test('a project that its file takes no more goes on in the copy that the person saves', async () => {
+  const file = await packed(workshop.write(twoClips, 'protected'), 'Protected.vbrv');
+  const { projects } = started.application;
+  const { window, service } = await projects.open(file);
+  const history = join(service.root, 'history.json');
+  rmSync(history, { force: true });
+  mkdirSync(history);
+  await moveTo(window, 66);
+  started.file = join(desk.folder, 'Goes on.vbrv');
+  await window.evaluate('vimbrelDesktop.exportProject({ includeHistory: true })');
+  await vi.waitUntil(() => window.isClosed, 60_000);
+  const copy = await projects.open(started.file);
+  await moveTo(copy.window, 67);
+  expect(await projects.close(copy)).toBe(true);
+  await projects.drain();
+  expect([await placeIn(started.file), await placeIn(file)]).toEqual([67, 300]);
 });
 
 test('a project without its file is saved as a copy also after its page has crashed', async () => {

@@ -73,6 +73,13 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     if (editor.place !== successor.place) recent.move(editor.place, successor.place);
   }
 
+  /** Older projects are never written, and a package may be gone, write-protected or on a full disk. */
+  async function canSaveHere(editor: Editor): Promise<boolean> {
+    const { storage, hasItsFile } = editor.service;
+    if (storage !== 'archive') return storage === 'folder';
+    return (await projects.isOnDisk(editor)) && hasItsFile();
+  }
+
   /** The copy takes the place of a project that can't be written back. */
   async function replaceWithCopy(editor: Editor, file: string): Promise<void> {
     const isGone = !existsSync(editor.place);
@@ -178,9 +185,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
       const file = await chooseCopy(editor, usedOnly);
       if (!file) return { canceled: true };
       const write = () => writeCopy(editor, file, { usedOnly, includeHistory });
-      const { storage } = editor.service;
-      const staysHere = storage === 'archive' ? await editor.service.hasItsFile() : storage === 'folder';
-      if (staysHere || usedOnly) return (await write()).written;
+      if (usedOnly || (await canSaveHere(editor))) return (await write()).written;
       // The page hears of its copy while that opens.
       return new Promise((answer, fail) => {
         withoutEdits(editor, async () => {

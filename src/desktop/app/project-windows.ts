@@ -89,6 +89,8 @@ export interface ProjectWindows {
   reload(editor: Editor): Promise<void>;
   /** Asks the editor's page to save. False when that fails or takes too long. */
   save(editor: Editor): Promise<boolean>;
+  /** The same, but conflicts may wait for the person: theirs are the values on the disk. */
+  isOnDisk(editor: Editor): Promise<boolean>;
   /** Saves. What the editor holds when that fails, so that a copy has it all the same; else null. */
   unsavedWork(editor: Editor): Promise<UnsavedWork | null>;
   /** Exports are made by the page, and end with it. */
@@ -349,6 +351,8 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     return false;
   }
 
+  const isOnDisk = (editor: Editor) => save(editor, isWritten);
+
   async function unsavedWork(editor: Editor): Promise<UnsavedWork | null> {
     if (await save(editor)) return null;
     const asked = editor.service.request('state', { wholeDocument: true });
@@ -388,13 +392,13 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     await follow(editor);
     // A page that hangs gives no picture, and has to close all the same.
     await withinAwakeTime(PROMPT_MS, storeThumbnail(editor), undefined);
-    return (await save(editor, isOnDisk)) || mayCloseUnsaved(editor);
+    return (await isOnDisk(editor)) || mayCloseUnsaved(editor);
   }
 
   /** The page leaves without asking, so what it holds has to be safe first. */
   async function reload(editor: Editor): Promise<void> {
     if (!(await mayEndExport(editor))) return;
-    if ((await save(editor, isOnDisk)) || holdsNothing(editor)) editor.window.reload();
+    if ((await isOnDisk(editor)) || holdsNothing(editor)) editor.window.reload();
   }
 
   async function isExporting({ window }: Editor): Promise<boolean> {
@@ -465,7 +469,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       return editors.size + loadingWindows.size;
     },
     places: () => Promise.all(Array.from(editors.values(), follow)),
-    ...{ open, close, reload, save, unsavedWork, isExporting, editorOf },
+    ...{ open, close, reload, save, isOnDisk, unsavedWork, isExporting, editorOf },
     async drain() {
       await withinAwakeTime(SAVE_MS, Promise.all(draining.values()), undefined);
     },
@@ -505,7 +509,7 @@ const tooSlow = () => new Error(t('프로젝트 준비 시간이 초과되었습
 const isSaved = ({ status, result }: AgentAnswer) => status < 300 && !(isRecord(result) && result.error);
 
 /** Conflicts that wait refuse a save after it was made: the person's values are those on the disk. */
-function isOnDisk(answer: AgentAnswer): boolean {
+function isWritten(answer: AgentAnswer): boolean {
   const { code, unsaved, syncError } = isRecord(answer.result) ? answer.result : {};
   return isSaved(answer) || (code === 'CONFLICT_PENDING' && !unsaved && !syncError);
 }

@@ -155,6 +155,15 @@ test('saves that are slow, refused or never answered lose nothing and bring noth
   await says(page, '디스크에 남은 공간이 없습니다.');
   await isSavedAt(service, 303);
   await says(page, '저장됨');
+
+  // No waiting helps here, so that the person is asked for another file. Who has taken the protection away goes on.
+  await intercept(page, service, 'PUT project', (route) =>
+    route.fulfill({ status: 500, body: 'EROFS', headers: { 'Access-Control-Allow-Origin': '*' } }),
+  );
+  await nudge(page);
+  await page.locator('dialog:modal', { hasText: '프로젝트 파일을 쓸 권한이 없습니다.' }).waitFor();
+  await page.keyboard.press('Escape');
+  await isSavedAt(service, 304);
   expect(await conflictsOf(service)).toEqual([]);
 });
 

@@ -78,7 +78,7 @@ export interface Bridge extends MediaCache {
   error: string | null;
   /** Why the last save failed. */
   saveError: string | null;
-  /** It failed since the project's file is gone, or is another one: no waiting helps. */
+  /** It failed since the project's file is gone, is another one or write-protected: no waiting helps. */
   isHomeless: boolean;
   /** The person was asked for another file. */
   isCopyOffered: boolean;

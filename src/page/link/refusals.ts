@@ -45,9 +45,11 @@ export function reasonForPeople(reason: string): string | null {
   return Object.hasOwn(REASONS, known) ? REASONS[known]! : null;
 }
 
-/** Whether a save was refused since the project's file isn't there any more, or is no longer as it was left. */
-export const isFileGone = (error: unknown): boolean =>
-  String((error as { reason?: unknown }).reason).includes(FILE_GONE);
+/** Whether a save needs another file: the project's isn't there any more, is no longer as it was left, or is write-protected. */
+export function needsOtherFile(error: unknown): boolean {
+  const reason = String((error as { reason?: unknown }).reason);
+  return reason.includes(FILE_GONE) || /\b(?:EACCES|EROFS)\b/.test(reason);
+}
 
 /** Whether the reason lies in the file itself, or in the part of the disk that holds it. */
 export const isDamageReason = (reason: string): boolean =>

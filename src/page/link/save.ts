@@ -16,7 +16,7 @@ import { liveDocument } from './exchanged-document.ts';
 import { reloadBridgeProject } from './open-project.ts';
 import { prepareSave } from './prepared-save.ts';
 import { enqueueBridge, enqueueSave } from './queue.ts';
-import { isFileGone } from './refusals.ts';
+import { needsOtherFile } from './refusals.ts';
 import { sendSave } from './send-save.ts';
 
 /** From an edit to its save. Later edits join it and don't put it off, or a person who never pauses would never be saved. */
@@ -138,7 +138,7 @@ function saveFailed(b: Bridge, error: Error): void {
     const details = { mode: 'save', storage: b.info.storage, error: errorDetails(error) };
     recordDiagnostic('project.save-failed', details, 'error');
   }
-  b.isHomeless = isFileGone(error);
+  b.isHomeless = needsOtherFile(error);
   if (isOutdated(error)) {
     b.behind = true;
     b.saveError = null;

@@ -1,4 +1,5 @@
 /** No edit is lost: not to a person who never pauses, to others who write meanwhile, nor to a save that goes wrong. */
+import { execFileSync } from 'node:child_process';
 import { copyFileSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page, Route } from 'playwright';
@@ -165,6 +166,22 @@ test('saves that are slow, refused or never answered lose nothing and bring noth
   await page.keyboard.press('Escape');
   await isSavedAt(service, 304);
   expect(await conflictsOf(service)).toEqual([]);
+});
+
+test('a browser without the desktop application writes a copy by itself, and goes on saving', async () => {
+  const service = await serve();
+  const page = await openServed(editor, service, { before: 'delete window.showSaveFilePicker' });
+  await page.click('[data-group="basic"]');
+  await nudge(page);
+  await page.keyboard.press('Control+Shift+S');
+  await page.locator('dialog:modal').waitFor();
+  const [download] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Enter')]);
+  const copy = join(service.root, '..', 'copy.vbrv');
+  await download.saveAs(copy);
+  const { layers } = JSON.parse(execFileSync('unzip', ['-p', copy, 'project.vimbrel'], { encoding: 'utf8' }));
+  expect(layers).toMatchObject([{ placement: { x: -300 } }, { placement: { x: 301 } }]);
+  await nudge(page);
+  await isSavedAt(service, 302);
 });
 
 test('an edit made while an outside change comes in wins, and the other value can still be chosen', async () => {

@@ -4,6 +4,7 @@ import { t } from '#core/language/i18n.ts';
 import { usedProject } from '#core/library/asset-usage.ts';
 import { releaseDownload } from '../export/file-sink.ts';
 import { askChoice, askConsent } from '../kit/ask-choice.ts';
+import { desktop } from '../kit/desktop.ts';
 import { control } from '../kit/elements.ts';
 import { enable } from '../kit/keep-focus.ts';
 import { finishRenaming } from '../kit/rename-inline.ts';
@@ -50,10 +51,12 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
   await flushTextCommit();
   const { link } = panels;
   if (link?.project) {
-    if (mode === 'save') await link.saveNow();
-    else return link.exportPackage({ usedOnly });
+    if (mode !== 'save' && desktop?.exportProject) return link.exportPackage({ usedOnly });
+    await link.saveNow();
     const reason = link.project?.saveError;
-    return reason ? offerCopy(reason) : undefined;
+    if (mode === 'save') return reason ? offerCopy(reason) : undefined;
+    // A browser writes it by itself, and the project stays with its service.
+    mode = 'copy';
   }
   if (session.saving) {
     isWantedAgain ||= mode === 'save';
@@ -71,7 +74,10 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
         : messageForPeople(error);
       status(t('저장하지 못했습니다: ') + reason);
     })
-    .finally(() => setSaving(false));
+    .finally(() => {
+      setSaving(false);
+      panels.link?.scheduleAutosave();
+    });
   await running;
   if (isWantedAgain && session.savedEntry !== savedEntry && dirty()) await saveProject();
 }
@@ -85,7 +91,7 @@ export function offerCopy(reason: string): Promise<void> {
     text: t('저장하지 못했습니다: ') + reason,
   };
   offer ??= askConsent(question, t('사본 저장…'))
-    .then((isWanted) => (isWanted ? panels.link?.exportPackage({ usedOnly: false }) : undefined))
+    .then((isWanted) => (isWanted ? saveProject('copy') : undefined))
     .finally(() => {
       offer = null;
     });

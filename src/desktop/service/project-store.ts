@@ -71,6 +71,8 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
   /** The state from before the write that is under way; `history` only when that write changes it. */
   let pending: { document: Buffer; history?: Buffer | null } | null = null;
   let writes = 0;
+  /** The package didn't take the last save. */
+  let isRefusing = false;
   let isGivenUp = false;
   let writtenBytes = 0;
   let seen = { revision: revisions.remember(await readFile(projectPath)), signature: '' };
@@ -112,6 +114,15 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     }
     planned(projectPath, bytes, previous);
 
+    const keep = async () => {
+      if (!archive || !isByPerson || isGivenUp) return;
+      await keepRefused(root, { project, history }).catch((error) =>
+        log(`refused edits: ${errorMessage(error)}`),
+      );
+    };
+    // The next save is likely to be refused too, for which a disk may take its time.
+    if (isRefusing) await keep();
+
     pending = { document: previous, history: previousHistory };
     writes += 1;
     try {
@@ -122,11 +133,8 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
         if (archive) await writeBack(archive, { project, history });
       } catch (error) {
         const isRefused = !(error instanceof OutdatedWrite);
-        if (isRefused && archive && isByPerson && !isGivenUp) {
-          await keepRefused(root, { project, history }).catch((failure) =>
-            log(`refused edits: ${errorMessage(failure)}`),
-          );
-        }
+        if (isRefused && !isRefusing) await keep();
+        isRefusing ||= isRefused;
         await restore(plan);
         throw isRefused ? new Error(`Project save failed: ${errorMessage(error)}`) : error;
       }
@@ -184,6 +192,7 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
       await pack({ dropLostSteps: true });
     });
     if (content.project) {
+      isRefusing = false;
       await dropRefused(root).catch((error) => log(`refused edits: ${errorMessage(error)}`));
     }
     // It may have been moved at once.

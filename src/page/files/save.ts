@@ -51,12 +51,14 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
   await flushTextCommit();
   const { link } = panels;
   if (link?.project) {
-    if (mode !== 'save' && desktop?.exportProject) return link.exportPackage({ usedOnly });
-    await link.saveNow();
-    const reason = link.project?.saveError;
-    if (mode === 'save') return reason ? offerCopy(reason) : undefined;
-    // A browser writes it by itself, and the project stays with its service.
-    mode = 'copy';
+    if (mode === 'save') {
+      await link.saveNow();
+      const reason = link.project?.saveError;
+      return reason ? offerCopy(reason) : undefined;
+    }
+    if (desktop?.exportProject) return link.exportPackage({ usedOnly });
+    // A browser writes it by itself. The project stays with its service, which goes on saving.
+    return saveToPlace('copy', usedOnly).catch(tellFailure);
   }
   if (session.saving) {
     isWantedAgain ||= mode === 'save';
@@ -66,20 +68,19 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
   isWantedAgain = false;
   setSaving(true);
   running = saveToPlace(mode, usedOnly)
-    .catch((error: Error) => {
-      if (error.name === 'AbortError') return;
-      const isChanged = error.name === 'NotReadableError';
-      const reason = isChanged
-        ? t('저장하는 동안 바뀐 파일이 있습니다. 다시 저장하세요.')
-        : messageForPeople(error);
-      status(t('저장하지 못했습니다: ') + reason);
-    })
-    .finally(() => {
-      setSaving(false);
-      panels.link?.scheduleAutosave();
-    });
+    .catch(tellFailure)
+    .finally(() => setSaving(false));
   await running;
   if (isWantedAgain && session.savedEntry !== savedEntry && dirty()) await saveProject();
+}
+
+function tellFailure(error: Error): void {
+  if (error.name === 'AbortError') return;
+  const isChanged = error.name === 'NotReadableError';
+  const reason = isChanged
+    ? t('저장하는 동안 바뀐 파일이 있습니다. 다시 저장하세요.')
+    : messageForPeople(error);
+  status(t('저장하지 못했습니다: ') + reason);
 }
 
 let offer: Promise<void> | null = null;

@@ -19,9 +19,9 @@ export interface RefusedWork {
 }
 
 export async function keepRefused(copy: string, { project, history }: RefusedWork): Promise<void> {
+  await writeAtomic(join(copy, DOCUMENT), JSON.stringify(project), { durable: true });
   if (history) await writeAtomic(join(copy, HISTORY), JSON.stringify(history));
   else if (history === null) await rm(join(copy, HISTORY), { force: true });
-  await writeAtomic(join(copy, DOCUMENT), JSON.stringify(project), { durable: true });
 }
 
 export async function dropRefused(copy: string): Promise<void> {

@@ -28,16 +28,21 @@ export interface MergedSides {
 const isSaved = ({ version, transparent, tracks }: StoredProject): boolean =>
   version === 2 && transparent === true && Array.isArray(tracks);
 
+/** Whether the editor has saved it since an agent added something: it puts effects on lanes, and gives clips all of their fields. */
+const isWhole = ({ layers = [] }: StoredProject): boolean =>
+  layers.every(({ effect, effects }) => effect && !effects?.length);
+
 /** The sides of an agent's proposal, all as the editor saves them if what lies on the disk is so. */
 export function inOneForm(sides: MergedSides): MergedSides {
   const { base, disk, proposal } = sides;
   const isBaseSaved = isSaved(base);
   if (!isSaved(disk)) return sides;
   if (isBaseSaved && isSaved(proposal)) {
-    return projectEqual(base, disk) ? sides : { base, disk, proposal: withWholeEffects(proposal, base) };
+    if (projectEqual(base, disk)) return sides;
+    if (isWhole(base) || !isWhole(disk)) return { base, disk, proposal: withWholeEffects(proposal, base) };
   }
   const files = knownFiles(disk);
-  if (isBaseSaved) {
+  if (isBaseSaved && !isSaved(proposal)) {
     const { assets } = proposal;
     return { base, disk, proposal: { ...savedForm(proposal, disk, files), assets } };
   }

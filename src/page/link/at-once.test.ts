@@ -4,24 +4,31 @@ import { type RandomSource, randomSource } from '#core/document/testing.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { Copy, type Side } from './testing/copy.ts';
 import { savedFilm, shortFilm } from './testing/films.ts';
+import { play } from './testing/orders.ts';
 import { type Fault, mergeFault, type Sides } from './testing/outcome.ts';
 import type { Work } from './testing/work-parts.ts';
 import { kinds, run } from './testing/works.ts';
 
 /**
  * More of them, and others, with `RUNS=4000 SEED=1000`. `KINDS=cut,effect` leaves out all other edits, and with `EDITS=1` each side makes
- * one instead of up to three.
+ * one instead of up to three. With `BEFORE=2` up to two were made in the film before both opened it.
  */
-const { RUNS = 30, SEED = 120, EDITS = 3, KINDS } = process.env;
+const { RUNS = 30, SEED = 120, EDITS = 3, BEFORE = 0, KINDS } = process.env;
 const NAMES = KINDS?.split(',') ?? Object.keys(kinds);
 for (const name of NAMES) if (!kinds[name]) throw new Error(`There are no edits of the kind ${name}`);
 
-function anyWork(base: StoredProject, side: Side, random: RandomSource, byAgent: boolean): Work[] {
+function anyWork(
+  base: StoredProject,
+  side: Side,
+  random: RandomSource,
+  byAgent: boolean,
+  most = Number(EDITS),
+): Work[] {
   const copy = new Copy(base);
   const works: Work[] = [];
   /** What changes nothing is in no document. */
   const inVain = new Set<Work>();
-  const count = 1 + random.integer(Number(EDITS));
+  const count = 1 + random.integer(most);
   for (let attempt = 0; attempt < 20 && works.length < count; attempt++) {
     const kind = random.pick(NAMES);
     if (!kinds[kind]![byAgent ? 'agent' : 'person']) continue;
@@ -38,10 +45,18 @@ function anyWork(base: StoredProject, side: Side, random: RandomSource, byAgent:
   return works.filter((work) => !inVain.has(work));
 }
 
+/** A film in which somebody has already worked. */
+function worked(film: StoredProject, random: RandomSource): StoredProject {
+  if (!Number(BEFORE)) return film;
+  const works = anyWork(film, 'local', random, random.chance(0.5), Number(BEFORE));
+  const { document } = play(film, works).copy;
+  return document.layers?.length ? document : film;
+}
+
 function sidesOf(seed: number): Sides {
   const random = randomSource(seed);
   const short = shortFilm(random);
-  const base = random.chance(0.5) ? short : savedFilm(short);
+  const base = worked(random.chance(0.5) ? short : savedFilm(short), random);
   const byPerson = random.chance(0.7);
   const local = anyWork(base, 'local', random, !byPerson);
   const remote = anyWork(base, 'remote', random, true);

@@ -28,6 +28,19 @@ test('an agent’s short document is written out just as the editor saves it', (
   }
 });
 
+test('what an agent has added to a saved film is written out just as the editor saves it next', () => {
+  for (let seed = 0; seed < 30; seed++) {
+    const saved = savedFilm(shortFilm(randomSource(seed)));
+    const effect = { id: 'new', at: 0, duration: 1, effect: { preset: 'zoom' } };
+    const { project } = applyPatch(saved, { op: 'add', to: saved.layers![0]!.id, effect });
+    const base = JSON.parse(JSON.stringify(project)) as StoredProject;
+    const disk = savedFilm(base);
+    const written = inOneForm({ base, disk, proposal: saved });
+    expect(written.base).toEqual(disk);
+    expect(written.proposal).toEqual(saved);
+  }
+});
+
 test('what plays no file names none, since the service takes only files of the project', () => {
   const group = { id: 'box', group: true, timing: { start: 0, end: 4 } };
   const short = { layers: [{ id: 'a', src: 'a.png' }] } as StoredProject;

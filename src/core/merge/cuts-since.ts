@@ -1,7 +1,7 @@
 /** What one side has cut since the base. */
 import { definedOnly } from '../base/clone.ts';
 import { clipEnd } from '../clips/clips.ts';
-import { clipContent } from '../clips/content.ts';
+import { clipContent, contentStart } from '../clips/content.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { partName } from '../edits/part-names.ts';
@@ -18,8 +18,8 @@ export interface Cut {
   /** What both parts show. */
   shown: Span;
   isGroup: boolean;
-  /** Whether the whole was a still itself. */
-  isOfStill: boolean;
+  /** The moment of the film that the parts show when a still was cut. */
+  freeze?: number;
   /** A still that was put between the two parts. */
   still?: Still;
   /** What the second part is called, which tells how often the clip was cut. */
@@ -45,8 +45,15 @@ interface Still {
 export function cutsSince(base: Project, side: Project): Cut[] {
   const before = byId(base.layers);
   const parts = side.layers.filter((clip) => wholeOf(clip) !== undefined && !before.has(clip.id));
-  const isStill = (clip: Layer) => isHeld(clip) && !isHeld(before.get(clip.partOf!.clip) ?? clip);
-  const stills = parts.filter(isStill);
+  /** A still that was cut shows the same moment before. */
+  const isOfStill = (clip: Layer) =>
+    [...base.layers, ...side.layers].some(
+      (other) =>
+        familyOf(other) === familyOf(clip) &&
+        other.video?.freeze === clip.video!.freeze &&
+        contentStart(other) < contentStart(clip) - SAME_TIME,
+    );
+  const stills = parts.filter((clip) => isHeld(clip) && !isOfStill(clip));
   return parts.flatMap((clip) => {
     const { clip: whole, from } = clip.partOf!;
     const first = side.layers.find(({ id }) => id === whole) ?? clip;
@@ -54,7 +61,6 @@ export function cutsSince(base: Project, side: Project): Cut[] {
     const shown = { start: clipContent(first, seconds).start, end: clipContent(clip, seconds).end };
     const { name, nameCustom, autoName } = clip;
     const names = definedOnly({ name, nameCustom, autoName });
-    const isOfStill = isHeld(before.get(whole) ?? first);
     if (stills.includes(clip)) {
       const isFollowed = parts.some(
         (part) =>
@@ -70,7 +76,6 @@ export function cutsSince(base: Project, side: Project): Cut[] {
           from,
           shown,
           isGroup: false,
-          isOfStill,
           names,
           still,
           pause: still.duration,
@@ -89,8 +94,8 @@ export function cutsSince(base: Project, side: Project): Cut[] {
         from,
         shown,
         isGroup: isGroup(clip),
-        isOfStill,
         names,
+        ...(isHeld(clip) && { freeze: clip.video!.freeze! }),
         ...(still && { still }),
         ...paused,
       },

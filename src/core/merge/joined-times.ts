@@ -77,8 +77,9 @@ export function joinTimes(
     if (!near(read(local), read(remote))) isDisputed = true;
     return times[winner];
   };
-  /** Other speeds end on whole frames. */
-  const slack = (side: Times) => (near(side.rate, base.rate) ? ROUNDING : frame * side.rate + ROUNDING);
+  /** Each speed ends on whole frames. */
+  const slack = (side: Times) =>
+    near(side.rate, base.rate) ? ROUNDING : frame * Math.max(side.rate, base.rate) + ROUNDING;
   const rate = choose((side) => side.rate);
   let from = choose((side) => side.from);
   let to = choose((side) => side.to, slack);

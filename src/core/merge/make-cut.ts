@@ -20,7 +20,9 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
   if (project.layers.some(({ id }) => id === part || id === still?.id)) return true;
   const family = partsOf(project, whole);
   if (!family.length) return false;
-  const pieces = family.filter((clip) => cut.isOfStill || !isHeld(clip));
+  const pieces = family.filter((clip) => clip.video?.freeze === cut.freeze);
+  // One side may have made the still that it has cut.
+  if (!pieces.length && cut.freeze !== undefined) return false;
   const seconds = projectSeconds(project);
   if (cut.isGroup) growOver(pieces, cut, seconds);
   const piece = pieces.find((clip) => {

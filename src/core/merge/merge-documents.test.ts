@@ -1034,3 +1034,14 @@ test('a trimmed group that the other side moves away still shows what came into 
     { start: 1, end: 9 },
   ]);
 });
+
+test('an effect on a still stays there when the other side cuts that', () => {
+  const base = edited(film(), freeze('film', 2));
+  const { project, conflicts } = mergeDocuments(
+    base,
+    edited(base, cut('hold', 2.4, 'rest')),
+    edited(base, effect('hold', 2.5)),
+  );
+  expect(conflicts).toEqual([]);
+  expect(clipEffects(project, 'rest').map(({ segment }) => segment.effect.preset)).toContain('rotate');
+});

@@ -64,7 +64,10 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
 function nameAlike(local: Project, remote: Project, mine: readonly Cut[], theirs: readonly Cut[]): void {
   const frame = 1 / local.fps;
   const sameAs = (cut: Cut) =>
-    mine.find(({ whole, from }) => whole === cut.whole && Math.abs(from - cut.from) < frame / 2);
+    mine.find(
+      ({ whole, from, freeze }) =>
+        whole === cut.whole && freeze === cut.freeze && Math.abs(from - cut.from) < frame / 2,
+    );
   // Names that the other side has used for another place are free then.
   for (const cut of theirs) nameApart(local, remote, cut);
   for (const cut of theirs) {

@@ -26,6 +26,8 @@ export interface Cut {
   names: Partial<NameFields>;
   /** How much later the second part goes on, in seconds. */
   pause: number;
+  /** Those of the later parts that were cut off before, and have stayed where they were. */
+  stays: ReadonlySet<string>;
   /** The film with whose still a sound pauses. */
   film?: string;
   /**
@@ -54,6 +56,12 @@ export function cutsSince(base: Project, side: Project): Cut[] {
         contentStart(other) < contentStart(clip) - SAME_TIME,
     );
   const stills = parts.filter((clip) => isHeld(clip) && !isOfStill(clip));
+  const stays = new Set(
+    side.layers.flatMap((clip) => {
+      const old = wholeOf(clip) === undefined ? undefined : before.get(clip.id);
+      return old && !wayOf(timesIn(old, base), timesIn(clip, side)) ? [clip.id] : [];
+    }),
+  );
   return parts.flatMap((clip) => {
     const { clip: whole, from } = clip.partOf!;
     const first = side.layers.find(({ id }) => id === whole) ?? clip;
@@ -78,6 +86,7 @@ export function cutsSince(base: Project, side: Project): Cut[] {
           isGroup: false,
           names,
           still,
+          stays,
           pause: still.duration,
         },
       ];
@@ -97,6 +106,7 @@ export function cutsSince(base: Project, side: Project): Cut[] {
         names,
         ...(isHeld(clip) && { freeze: clip.video!.freeze! }),
         ...(still && { still }),
+        stays,
         ...paused,
       },
     ];

@@ -77,7 +77,12 @@ export function dropGrowth(
     const to = fits[1] || (isLonger[1] && reaches(now.to) && !isUsed[1]) ? was.to : now.to;
     if (to <= from) continue;
     group.timing = timeRange(timeIn(now, from), timeIn(now, to));
-    moved.set(group.id, wayOf(was, timesIn(group, side)) - wayOf(was, now));
+    const next = timesIn(group, side);
+    moved.set(group.id, wayOf(was, next) - wayOf(was, now));
+    const isAround = next.span.start <= now.span.start && next.span.end >= now.span.end;
+    // An effect was cut off where the group had got shorter.
+    if (isAround && group.effects?.length)
+      dealEffects({ ...side, tracks: [] }, group, partsInPlace(side, group), { was: now.span });
   }
   return moved;
 }

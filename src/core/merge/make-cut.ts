@@ -83,12 +83,12 @@ function becomePart(project: Project, clip: Layer, { whole, part, from }: Cut): 
 }
 
 /** What lies behind a pause in a clip goes on later, wherever its parts lie. Returns how long it is. */
-function makePause(project: Project, { whole, from, still, pause, leftIn }: Cut): number {
+function makePause(project: Project, { whole, from, still, pause, stays, leftIn }: Cut): number {
   // Where the still is, what came after it has been deleted since.
   const isMade = still && project.layers.some(({ id }) => id === still.id);
   if (!pause || isMade || leftIn === project) return 0;
   const later = partsOf(project, whole).filter((clip) => contentStart(clip) >= from - SAME_TIME);
-  for (const clip of later) shiftClip(project, clip, pause);
+  for (const clip of later) if (!stays.has(clip.id)) shiftClip(project, clip, pause);
   return pause;
 }
 

@@ -1045,3 +1045,15 @@ test('an effect on a still stays there when the other side cuts that', () => {
   expect(conflicts).toEqual([]);
   expect(clipEffects(project, 'rest').map(({ segment }) => segment.effect.preset)).toContain('rotate');
 });
+
+test('a part that was cut off and put elsewhere before doesn’t move for a still in the rest', () => {
+  const elsewhere: Edit = (project) => {
+    clipOf(project, 'rest').trackId = 'title';
+    move('rest', 5)(project);
+  };
+  const base = edited(film(), cut('film', 3, 'rest'), elsewhere);
+  const [local, remote] = [freeze('film', 2), move('rest', -1)].map((edit) => edited(base, edit));
+  const { project, conflicts } = mergeDocuments(base, local!, remote!);
+  expect(conflicts).toEqual([]);
+  expect(clipStart(clipOf(project, 'rest'))).toBe(7);
+});

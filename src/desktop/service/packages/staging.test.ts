@@ -25,6 +25,7 @@ import { resolveTarget } from '../targets.ts';
 import { connectEditor } from '../testing/fake-editor.ts';
 import { createWorkshop, picture, type Served } from '../testing/served-project.ts';
 import { packFolder } from './packing.ts';
+import { unpackPackage } from './unpacking.ts';
 
 const workshop = createWorkshop();
 afterAll(workshop.close);
@@ -136,6 +137,29 @@ describe('a single-file project', () => {
     await service.close();
     expect((await (await workshop.serve(archive)).read()).project).toMatchObject({ note: 'two' });
     expect(accepted()).toBe(true);
+  });
+
+  test('opens while another program goes on saving it', async () => {
+    const writer = await workshop.serve(archive);
+    const { project } = await writer.read();
+    let isOver = false;
+    const saving = (async () => {
+      for (let step = 0; !isOver; step++) {
+        // Without one of its media a package is written as a whole.
+        const layers = project.layers.slice(step % 2);
+        const assets = project.assets.slice(step % 2);
+        const { revision } = await writer.read();
+        expect((await writer.save({ ...project, note: step, layers, assets }, revision)).status).toBe(204);
+      }
+    })();
+    for (let round = 0; round < 12; round++) {
+      const copy = join(workshop.folder, `${count}/read ${round}`);
+      await unpackPackage(archive, copy);
+      const { layers } = JSON.parse(readFileSync(join(copy, 'project.vimbrel'), 'utf8'));
+      for (const { src } of layers) expect(statSync(join(copy, src)).size).toBeGreaterThan(0);
+    }
+    isOver = true;
+    await saving;
   });
 
   test('bears the name of its file', async () => {

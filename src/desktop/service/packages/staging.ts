@@ -84,7 +84,7 @@ export async function stageProject(target: Target, options: StagingOptions): Pro
 
 async function stageArchive(path: string, options: StagingOptions): Promise<StagedProject> {
   const file = await realpath(path);
-  const identity = await archiveIdentity(file);
+  let identity = await archiveIdentity(file);
   const { signature } = identity;
   const { folder, former } = options.work
     ? { folder: options.work, former: null }
@@ -99,9 +99,9 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   if (!reused) {
     const keep = isCurrent || (await mayHoldEdits(folder, marker));
     putAside = await clearFolder(folder, { keep, owned: !options.work });
-    await unpackPackage(file, folder, options);
+    identity = await unpackPackage(file, folder, options);
     await manageStaged(folder);
-    await writeMarker(folder, { file, signature, dirty: false });
+    await writeMarker(folder, { file, signature: identity.signature, dirty: false });
   } else if (marker?.file !== file) {
     // The package has moved, or an older version didn't note its path.
     await writeMarker(folder, { ...marker, file });

@@ -22,7 +22,7 @@ import { checkInflation, parsePackedDocument } from '#core/files/saved-document.
 import { projectZipEntries, type ZipEntries, type ZipEntry, zipEntryName } from '#core/formats/zip-reader.ts';
 import { t } from '#core/language/i18n.ts';
 import { randomHex } from '../../system/digest.ts';
-import { extractMedia, fingerprintFile, mapMedia, rememberFingerprint } from '../../system/media-tasks.ts';
+import { extractMedia, mapMedia, rememberFingerprint } from '../../system/media-tasks.ts';
 import type { MediaDigest } from '../../system/media-work.ts';
 import { isReadError, isSystemError } from '../../system/request-error.ts';
 import { ifThere } from '../../system/stored-file.ts';
@@ -31,7 +31,13 @@ import { resolveProjectPath } from '../project-paths.ts';
 import { parseHistory } from '../saved-history.ts';
 import { SEARCH_FILES } from '../search/search-files.ts';
 import { packageTitle } from '../targets.ts';
-import { archiveStatSignature, packageEntry, readPackage } from './package-reader.ts';
+import {
+  type ArchiveIdentity,
+  archiveIdentity,
+  archiveStatSignature,
+  packageEntry,
+  readPackage,
+} from './package-reader.ts';
 import { canKeepUnread, markUnread } from './unread-entries.ts';
 
 export interface UnpackProgress {
@@ -54,20 +60,67 @@ export interface UnpackOptions {
   onDamaged?: (name: string) => void;
 }
 
-/** `folder` must be missing or empty. */
+/** How often another program may save the package meanwhile. Each further try only reads what is new. */
+const TRIES = 20;
+
+/** `folder` must be missing or empty. Resolves with the identity of the package that it was filled from. */
 export async function unpackPackage(
   file: string,
   folder: string,
-  { onProgress, signal, onDamaged }: UnpackOptions = {},
-): Promise<void> {
+  options: UnpackOptions = {},
+): Promise<ArchiveIdentity> {
+  const { onProgress, signal, onDamaged } = options;
   signal?.throwIfAborted();
   onProgress?.({ phase: 'archive', done: 0, total: 0 });
   const present = await readdir(folder).catch(() => null);
   if (present?.length) {
     throw new Error('The work folder already contains files; move it aside to unpack again');
   }
-  const directory = await readPackage(file);
-  const entries = projectZipEntries(directory);
+  const staging = `${folder}.${randomHex(6)}.tmp`;
+  await mkdir(staging, { recursive: true });
+  try {
+    const root = await realpath(staging);
+    const extracted: Extracted = new Map();
+    for (let left = TRIES; ; left--) {
+      const identity = await archiveIdentity(file);
+      const isSame = async () => archiveStatSignature(await stat(file)) === identity.signature;
+      const damaged = new Set<string>();
+      const tell = onDamaged && ((name: string) => damaged.add(name));
+      try {
+        await unpackInto(root, file, { ...options, onDamaged: tell, extracted });
+      } catch (error) {
+        // Of a file that is just being written anything may be wrong.
+        if (signal?.aborted || !left || (await isSame())) throw error;
+        continue;
+      }
+      signal?.throwIfAborted();
+      if (!(await isSame())) {
+        if (left) continue;
+        throw new Error('Project archive changed while opening');
+      }
+      for (const name of damaged) onDamaged!(name);
+      if (present) await rmdir(folder);
+      await rename(staging, folder);
+      const final = await realpath(folder);
+      await mapMedia(extracted.values(), ([path, digest]) =>
+        rememberFingerprint(join(final, path.slice(root.length)), digest),
+      );
+      return identity;
+    }
+  } finally {
+    await rm(staging, { recursive: true, force: true });
+  }
+}
+
+/** The whole files that were extracted, by their names in the package. */
+type Extracted = Map<string, [path: string, digest: MediaDigest]>;
+
+async function unpackInto(
+  root: string,
+  file: string,
+  { onProgress, signal, onDamaged, extracted }: UnpackOptions & { extracted: Extracted },
+): Promise<void> {
+  const entries = projectZipEntries(await readPackage(file));
   const document = await readDocument(file, entries);
   const saved = await readHistory(file, entries, localSources(document));
   const names = mediaNames(document, saved);
@@ -79,40 +132,34 @@ export async function unpackPackage(
     return entry ? [[name, entry] as const] : [];
   });
   const wanted = new Map([...searchFiles, ...needed, ...mediaEntries(entries, saved?.entries ?? [])]);
+  await dropOutdated(extracted, wanted);
+  const lost = await extractAll(file, root, wanted, {
+    ...{ names, onProgress, signal, onDamaged, extracted },
+    // Damaged vectors are made again, and an undo step with a damaged medium is left out.
+    mayLack: (name) => !needed.has(name),
+  });
+  for (const source of missing) {
+    const target = await resolveProjectPath(root, source);
+    await mkdir(dirname(target), { recursive: true });
+    await writeFile(target, missingMedium(source));
+    onDamaged?.(names.get(source) ?? basename(source));
+  }
+  const history = soundHistory(saved, (source) => !lost.has(zipEntryName(entries, source)));
+  const name = document.name || packageTitle(file);
+  await writeFile(join(root, PROJECT_FILE), `${JSON.stringify({ ...document, name }, null, 1)}\n`);
+  if (history) await writeFile(join(root, HISTORY_FILE), JSON.stringify(history));
+  else await rm(join(root, HISTORY_FILE), { force: true });
+  await writeIndexOf(root, { ...document, name }, history);
+  await mkdir(join(root, 'media'), { recursive: true });
+}
 
-  const staging = `${folder}.${randomHex(6)}.tmp`;
-  await mkdir(staging, { recursive: true });
-  try {
-    const root = await realpath(staging);
-    const { extracted, lost } = await extractAll(file, root, wanted, {
-      ...{ names, onProgress, signal, onDamaged },
-      // Damaged vectors are made again, and an undo step with a damaged medium is left out.
-      mayLack: (name) => !needed.has(name),
-    });
-    for (const source of missing) {
-      const target = await resolveProjectPath(root, source);
-      await mkdir(dirname(target), { recursive: true });
-      await writeFile(target, missingMedium(source));
-      onDamaged?.(names.get(source) ?? basename(source));
-    }
-    const history = soundHistory(saved, (source) => !lost.has(zipEntryName(entries, source)));
-    const name = document.name || packageTitle(file);
-    await writeFile(join(root, PROJECT_FILE), `${JSON.stringify({ ...document, name }, null, 1)}\n`);
-    if (history) await writeFile(join(root, HISTORY_FILE), JSON.stringify(history));
-    await writeIndexOf(root, { ...document, name }, history);
-    await mkdir(join(root, 'media'), { recursive: true });
-    signal?.throwIfAborted();
-    if (archiveStatSignature(await stat(file)) !== directory.signature) {
-      throw new Error('Project archive changed while opening');
-    }
-    if (present) await rmdir(folder);
-    await rename(staging, folder);
-    const final = await realpath(folder);
-    await mapMedia(extracted, ([path, digest]) =>
-      rememberFingerprint(join(final, path.slice(root.length)), digest),
-    );
-  } finally {
-    await rm(staging, { recursive: true, force: true });
+/** What an earlier try has extracted, and the package now has otherwise or not at all. */
+async function dropOutdated(extracted: Extracted, wanted: ReadonlyMap<string, ZipEntry>): Promise<void> {
+  for (const [name, [path, digest]] of extracted) {
+    const entry = wanted.get(name);
+    if (entry?.crc === digest.crc && entry.size === digest.size) continue;
+    extracted.delete(name);
+    await rm(path, { force: true });
   }
 }
 
@@ -174,28 +221,39 @@ interface ExtractOptions extends UnpackOptions {
   /** What people call the files. */
   names: ReadonlyMap<string, string>;
   mayLack: (name: string) => boolean;
+  /** Gets what is whole. */
+  extracted: Extracted;
 }
+
+/** Gives the names of the entries that nothing is left of. */
 
 async function extractAll(
   file: string,
   root: string,
   wanted: Map<string, ZipEntry>,
-  { names, onProgress, signal, onDamaged, mayLack }: ExtractOptions,
-): Promise<{ extracted: [path: string, digest: MediaDigest][]; lost: Set<string | undefined> }> {
+  { names, onProgress, signal, onDamaged, mayLack, extracted }: ExtractOptions,
+): Promise<Set<string | undefined>> {
   const bytesTotal = [...wanted.values()].reduce((sum, entry) => sum + entry.size, 0);
   let done = 0;
   let bytesDone = 0;
   const lost = new Set<string | undefined>();
 
-  async function extract([name, entry]: [string, ZipEntry]): Promise<[string, MediaDigest]> {
+  async function extract([name, entry]: [string, ZipEntry]): Promise<void> {
     signal?.throwIfAborted();
     checkInflation(entry, name);
-    const target = await resolveProjectPath(root, name);
-    await mkdir(dirname(target), { recursive: true });
     let bytes = 0;
     const called = names.get(name) ?? name;
     const report = () =>
       onProgress?.({ phase: 'archive', done, total: wanted.size, file: called, bytesDone, bytesTotal });
+    if (extracted.has(name)) {
+      done += 1;
+      bytesDone += entry.size;
+      return report();
+    }
+    const target = await resolveProjectPath(root, name);
+    await mkdir(dirname(target), { recursive: true });
+    // An earlier try may have left a piece of it.
+    await rm(target, { force: true });
     const digest = await extractMedia(file, entry, target, {
       signal,
       onProgress(now) {
@@ -206,11 +264,11 @@ async function extractAll(
     });
     done += 1;
     report();
-    return [target, digest];
+    extracted.set(name, [target, digest]);
   }
 
-  const extracted = await mapMedia(wanted, (item) =>
-    extract(item).catch(async (error): Promise<[string, MediaDigest] | null> => {
+  await mapMedia(wanted, (item) =>
+    extract(item).catch(async (error): Promise<void> => {
       const [name, entry] = item;
       const isUnread = onDamaged && isReadError(error) && canKeepUnread(name, entry);
       // A full disk is no damage.
@@ -220,18 +278,16 @@ async function extractAll(
         await writeFile(target, missingMedium(name));
         await markUnread(root);
         if (!mayLack(name)) onDamaged(names.get(name) ?? basename(name));
-        return [target, await fingerprintFile(target)];
+        return;
       }
       if (mayLack(name)) {
         await rm(target, { force: true });
         lost.add(name);
-        return null;
+        return;
       }
-      const found = onDamaged && (await ifThere(fingerprintFile(target)));
-      if (!found) throw error;
+      if (!onDamaged || !(await ifThere(stat(target)))) throw error;
       onDamaged(names.get(name) ?? basename(name));
-      return [target, found];
     }),
   );
-  return { extracted: extracted.filter((item) => item !== null), lost };
+  return lost;
 }

@@ -21,6 +21,7 @@ const PRESETS: Record<string, readonly PresetId[]> = {
   focus: ['zoom'],
   group: ['rotate', 'light'],
   sprite: ['sprite'],
+  line: ['shapeStyle'],
 };
 const EFFECT_SECONDS = 0.4;
 
@@ -51,7 +52,33 @@ const SETTINGS: { [Preset in PresetId]?: object } = {
   },
 };
 
-function withMore(clip: AgentClip): AgentClip {
+/** Dashes, ends and a gradient have settings of their own. */
+const line = {
+  ...{
+    type: 'path',
+    closed: false,
+    width: 100,
+    height: 50,
+    strokeEnabled: true,
+    strokeWidth: 4,
+    strokeJoin: 'miter',
+  },
+  ...{
+    paths: [
+      [
+        [0, 0],
+        [100, 20],
+        [20, 50],
+      ],
+    ],
+    strokeStyle: 'custom',
+    strokeDashArray: [6, 4],
+  },
+  ...{ startArrow: 'arrow', endArrow: 'triangle' },
+  paint: { colorTo: '#ffcc00', gradientFrom: { x: 0, y: 0 }, gradientTo: { x: 1, y: 1 } },
+};
+
+function withMore(clip: Partial<AgentClip>) {
   const presets = PRESETS[clip.id!] ?? [];
   return {
     ...clip,
@@ -67,10 +94,14 @@ function withMore(clip: AgentClip): AgentClip {
 export async function firstProject({ folder, write }: ReturnType<typeof createWorkshop>): Promise<string> {
   const files = everyClip();
   const document = files['project.vimbrel'] as AgentProject;
-  const sprite = { columns: 4, rows: 2, count: 8, fps: 8, actions: [] };
-  const layers: AgentClip[] = [
+  const actions = [{ id: 'walk', name: 'Walk', from: 0, to: 3 }];
+  const sprite = { columns: 4, rows: 2, count: 8, fps: 8, actions };
+  const layers = [
     ...document.layers.map(withMore),
     withMore({ id: 'sprite', src: 'media/card.png', timing: { start: 0, end: 2 }, sprite }),
+    { ...withMore({ id: 'line', name: 'The line', timing: { start: 0, end: 2 } }), shape: line },
+    // Two texts on one track can share their style.
+    { id: 'title', text: { content: 'Title' }, trackId: 'text', timing: { start: 2, end: 3 } },
     {
       ...{ id: 'next', src: 'media/card.png', trackId: 'picture', timing: { start: 1.5, end: 3 } },
       transitionIn: { from: 'picture', type: 'dissolve' },

@@ -240,11 +240,12 @@ export function findCommands(): void {
         [0.1, 0.2],
       ] as const;
       const points = shares.map(([x, y]) => ({ x: from + (to - from) * x, y: top + height * y }));
-      const isHit = ({ x, y }: { x: number; y: number }) => {
-        const hit = document.elementFromPoint(x, y);
-        return !!hit && (element.contains(hit) || !!hit.closest('label')?.contains(element));
-      };
-      return points.find(isHit) ?? null;
+      const hits = points.map(({ x, y }) => document.elementFromPoint(x, y));
+      const within = hits.findIndex(
+        (hit) => element.contains(hit) || hit?.closest('label')?.contains(element),
+      );
+      // What lies in a list has a menu of its own.
+      return points[hits.indexOf(element)] ?? points[within] ?? null;
     },
     change(indexes) {
       for (const [way, , element] of indexes.map((index) => found[index]!)) {

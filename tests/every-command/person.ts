@@ -160,12 +160,18 @@ export async function useAnyCommand(
   }
 
   const goal = random.chance(0.75) ? coverage.goal(mostly) : [];
+  // Not all that was done before it was seen is needed.
   for (const wanted of goal) {
-    if (!(await take(choiceOf(wanted), (steps) => random.pick(like(steps, wanted))))) break;
+    await take(choiceOf(wanted), (steps) => {
+      const same = like(steps, wanted);
+      return same.find(({ name }) => name === wanted.name && random.chance(0.8)) ?? random.pick(same);
+    });
   }
   if (!command.length) {
-    if (random.chance(0.9)) await take('clip', coverage.pick);
-    for (let level = 0; level < 2; level++) await take('tab', coverage.pick);
+    const selected = random.chance(0.9) && (await take('clip', coverage.pick));
+    // The settings of an effect are shown at once.
+    const tabs = selected && /^effect/.test(selected.on) ? 0 : 2;
+    for (let level = 0; level < tabs; level++) await take('tab', coverage.pick);
     const other = random.chance(0.3) && (await take('more clips', random.pick));
     // Several clips have a menu of their own.
     const ofSelected = ({ way, name }: Step) => !other || (way === 'right-click' && name === other.name);
@@ -177,12 +183,17 @@ export async function useAnyCommand(
     !AT_ONCE_WAYS.includes(step.way) &&
     coverage.isNew(step) &&
     !like(command, step).length;
-  for (let more = 0; more < BY_HAND; more++) {
-    const open = await page.evaluate(() => window.commands.open());
-    const offered = (steps: readonly Step[]) => coverage.pick(open ? steps : steps.filter(isNear));
-    if (!(await take(open ?? 'any', offered))) break;
+  async function goOn(): Promise<void> {
+    for (let more = 0; more < BY_HAND; more++) {
+      const open = await page.evaluate(() => window.commands.open());
+      const offered = (steps: readonly Step[]) => coverage.pick(open ? steps : steps.filter(isNear));
+      if (!(await take(open ?? 'any', offered))) break;
+    }
   }
+  await goOn();
   await useMore(page, coverage, { part, command });
+  // The last of them may have opened a dialog.
+  await goOn();
   await finish(application);
   return command;
 }

@@ -38,7 +38,7 @@ export interface RunResult {
 }
 
 /** Begins anew after so many rounds. */
-const ROUNDS_ON_ONE = 5;
+const ROUNDS_ON_ONE = 2;
 
 const sameFault = (one: string, other: string) => kindOfFault(one) === kindOfFault(other);
 const kindOfFault = (fault: string) => fault.replace(/[\da-f-]{20,}|[\d.]+|“.*?”/g, '#').slice(0, 60);

@@ -53,6 +53,9 @@ const SETTINGS: { [Preset in PresetId]?: object } = {
 };
 
 /** Dashes, ends and a gradient have settings of their own. */
+const gradient = { colorTo: '#ffcc00', gradientFrom: { x: 0, y: 0 }, gradientTo: { x: 1, y: 1 } };
+const innerShadow = { color: '#000000', blur: 4, offsetX: 1, offsetY: 1, opacity: 0.5 };
+const title = { ...gradient, content: 'Title', texture: 'grain', innerShadow };
 const line = {
   ...{
     type: 'path',
@@ -75,7 +78,7 @@ const line = {
     strokeDashArray: [6, 4],
   },
   ...{ startArrow: 'arrow', endArrow: 'triangle' },
-  paint: { colorTo: '#ffcc00', gradientFrom: { x: 0, y: 0 }, gradientTo: { x: 1, y: 1 } },
+  paint: gradient,
 };
 
 function withMore(clip: Partial<AgentClip>) {
@@ -99,9 +102,14 @@ export async function firstProject({ folder, write }: ReturnType<typeof createWo
   const layers = [
     ...document.layers.map(withMore),
     withMore({ id: 'sprite', src: 'media/card.png', timing: { start: 0, end: 2 }, sprite }),
+    {
+      ...{ id: 'cut-out', src: 'media/card.png', timing: { start: 2, end: 3 } },
+      alphaSelection: { mode: 'image', threshold: 10, padding: 2 },
+    },
     { ...withMore({ id: 'line', name: 'The line', timing: { start: 0, end: 2 } }), shape: line },
+    { id: 'slanted', shape: { type: 'parallelogram' }, timing: { start: 2, end: 3 } },
     // Two texts on one track can share their style.
-    { id: 'title', text: { content: 'Title' }, trackId: 'text', timing: { start: 2, end: 3 } },
+    { id: 'title', text: title, trackId: 'text', timing: { start: 2, end: 3 } },
     {
       ...{ id: 'next', src: 'media/card.png', trackId: 'picture', timing: { start: 1.5, end: 3 } },
       transitionIn: { from: 'picture', type: 'dissolve' },

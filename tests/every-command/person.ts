@@ -142,14 +142,37 @@ async function finish({ page, pages }: MainProcess): Promise<void> {
 
 const like = (steps: readonly Step[], one: Step) => steps.filter((step) => kindOf(step) === kindOf(one));
 
+/** Does one of the steps that the page offers. Nothing when none of them is wanted. */
+type Take = (choice: Choice, pick: (steps: readonly Step[]) => Step | undefined) => Promise<Step | null>;
+
+/** Goes where a command was seen, as far as that is offered: not all that was done before is needed. */
+async function follow(take: Take, goal: Command, random: RandomSource): Promise<void> {
+  for (const wanted of goal) {
+    await take(choiceOf(wanted), (steps) => {
+      const same = like(steps, wanted);
+      return same.find(({ name }) => name === wanted.name && random.chance(0.8)) ?? random.pick(same);
+    });
+  }
+}
+
+/** Uses anything, with some clip or several. */
+async function roam(take: Take, { random, coverage }: Chooser): Promise<void> {
+  const selected = random.chance(0.9) && (await take('clip', coverage.pick));
+  // The settings of an effect are shown at once.
+  const tabs = selected && /^effect/.test(selected.on) ? 0 : 2;
+  for (let level = 0; level < tabs; level++) await take('tab', coverage.pick);
+  const other = random.chance(0.3) && (await take('more clips', random.pick));
+  // Several clips have a menu of their own.
+  const ofSelected = ({ way, name }: Step) => !other || (way === 'right-click' && name === other.name);
+  await take('any', (steps) => coverage.pick(steps.filter(ofSelected)));
+}
+
 /** Uses a command that was used little so far, and others beside it. */
-export async function useAnyCommand(
-  application: MainProcess,
-  { random, coverage, mostly }: Chooser,
-): Promise<Command> {
+export async function useAnyCommand(application: MainProcess, chooser: Chooser): Promise<Command> {
   const { page } = application;
+  const { random, coverage, mostly } = chooser;
   const command: Step[] = [];
-  async function take(choice: Choice, pick: (steps: readonly Step[]) => Step | undefined) {
+  const take: Take = async (choice, pick) => {
     const steps = await list(page, choice);
     coverage.see(steps, [...command]);
     const step = pick(steps);
@@ -157,26 +180,10 @@ export async function useAnyCommand(
     command.push(step);
     if (await press(page, step, steps.indexOf(step))) coverage.used(step);
     return step;
-  }
+  };
 
-  const goal = random.chance(0.75) ? coverage.goal(mostly) : [];
-  // Not all that was done before it was seen is needed.
-  for (const wanted of goal) {
-    await take(choiceOf(wanted), (steps) => {
-      const same = like(steps, wanted);
-      return same.find(({ name }) => name === wanted.name && random.chance(0.8)) ?? random.pick(same);
-    });
-  }
-  if (!command.length) {
-    const selected = random.chance(0.9) && (await take('clip', coverage.pick));
-    // The settings of an effect are shown at once.
-    const tabs = selected && /^effect/.test(selected.on) ? 0 : 2;
-    for (let level = 0; level < tabs; level++) await take('tab', coverage.pick);
-    const other = random.chance(0.3) && (await take('more clips', random.pick));
-    // Several clips have a menu of their own.
-    const ofSelected = ({ way, name }: Step) => !other || (way === 'right-click' && name === other.name);
-    await take('any', (steps) => coverage.pick(steps.filter(ofSelected)));
-  }
+  if (random.chance(0.75)) await follow(take, coverage.goal(mostly), random);
+  if (!command.length) await roam(take, chooser);
   const part = command.find((step) => choiceOf(step) === 'any')?.on ?? 'settings';
   const isNear = (step: Step) =>
     step.on === part &&

@@ -13,11 +13,6 @@ interface Known {
   held: boolean;
 }
 
-/** Without a clip or an effect the way begins with whatever an earlier command has selected. */
-const effortOf = (way: Command) =>
-  way.length + (way.some(({ on }) => /^(clip|effect)/.test(on)) ? 0 : NEEDS_LUCK);
-const NEEDS_LUCK = 100;
-
 /** How often each kind of command was used, and the way to it. Those that were used least come first. */
 export function createCoverage(random: RandomSource) {
   const known = new Map<string, Known>();
@@ -36,7 +31,7 @@ export function createCoverage(random: RandomSource) {
         const kind = kindOf(step);
         const former = known.get(kind);
         if (!former) known.set(kind, { step, way, uses: 0, sought: 0, held: false });
-        else if (effortOf(way) < effortOf(former.way)) Object.assign(former, { step, way });
+        else Object.assign(former, { step, way });
       }
     },
     /** One of the least used: of all, or first of all kinds of things, so that the many controls hide nothing. */

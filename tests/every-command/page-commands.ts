@@ -6,6 +6,8 @@ export type Choice = 'any' | 'tab' | 'clip' | 'more clips' | 'menu' | 'dialog';
 
 export interface PageCommands {
   list(choice: Choice): Step[];
+  /** What leads to the clips, effects and tabs that are chosen now. */
+  chosen(): Step[];
   /** Where the step of the last list is to be pressed; null when it is out of reach. */
   place(index: number): { x: number; y: number } | null;
   /** Does steps of the last list without mouse and keyboard, which take ten times as long. */
@@ -183,8 +185,6 @@ export function findCommands(): void {
   }
 
   function offered(choice: Exclude<Choice, 'any'>): Found[] {
-    // The bars of effects.
-    for (const closed of all('.caret[aria-expanded=false]:has(.effect-count)')) closed.click();
     return all(choices[choice]).map((element) => {
       const kind = (['clip', 'effect'] as const).find((one) => element.matches(things[one]));
       const way = choice === 'more clips' ? 'control-click' : wayOf(element);
@@ -210,19 +210,35 @@ export function findCommands(): void {
     if (next !== undefined) give(control, next);
   }
 
+  function toSteps(these: readonly Found[]): Step[] {
+    const given = givenNames();
+    return these.map(([way, on, element]) => ({
+      ...{ way, on, name: nameOf(element) },
+      general: generalName(element, given),
+    }));
+  }
+
   const commands: PageCommands = {
     list(choice) {
+      // The bars of effects.
+      const closed = choice === 'clip' ? all('.caret[aria-expanded=false]:has(.effect-count)') : [];
+      for (const caret of closed) caret.click();
       const isSafe = (element: HTMLElement) => /clip/.test(choice) || !leadsAway.test(nameOf(element));
       found = (choice === 'any' ? anything() : offered(choice)).filter(
         ([, , element]) => isShown(element) && isSafe(element),
       );
-      const given = givenNames();
-      return found.map(([way, on, element]) => ({
-        way,
-        on,
-        name: nameOf(element),
-        general: generalName(element, given),
-      }));
+      return toSteps(found);
+    },
+    chosen() {
+      const isChosen = ([, , element]: Found) =>
+        isShown(element) && (element.ariaPressed === 'true' || element.ariaSelected === 'true');
+      const clips = offered('clip')
+        .filter(isChosen)
+        .map(([way, on, element], index): Found => {
+          const isFurther = index > 0 && element.matches(things.clip);
+          return [isFurther ? 'control-click' : way, on, element];
+        });
+      return toSteps([...clips, ...offered('tab').filter(isChosen)]);
     },
     place(index) {
       const [way, , element] = found[index]!;

@@ -145,7 +145,7 @@ const like = (steps: readonly Step[], one: Step) => steps.filter((step) => kindO
 /** Does one of the steps that the page offers. Nothing when none of them is wanted. */
 type Take = (choice: Choice, pick: (steps: readonly Step[]) => Step | undefined) => Promise<Step | null>;
 
-/** Goes where a command was seen, as far as that is offered: not all that was done before is needed. */
+/** Goes where a command was seen, as far as that is offered. */
 async function follow(take: Take, goal: Command, random: RandomSource): Promise<void> {
   for (const wanted of goal) {
     await take(choiceOf(wanted), (steps) => {
@@ -174,7 +174,9 @@ export async function useAnyCommand(application: MainProcess, chooser: Chooser):
   const command: Step[] = [];
   const take: Take = async (choice, pick) => {
     const steps = await list(page, choice);
-    coverage.see(steps, [...command]);
+    const door = command.findLastIndex((one) => choiceOf(one) === 'any');
+    const doors = choice === 'menu' || choice === 'dialog' ? command.slice(door) : [];
+    coverage.see(steps, [...(await page.evaluate(() => window.commands.chosen())), ...doors]);
     const step = pick(steps);
     if (!step) return null;
     command.push(step);
@@ -211,16 +213,14 @@ async function useMore(
   coverage: Coverage,
   { part, command }: { part: string; command: Step[] },
 ): Promise<void> {
-  const way = [...command];
-  let last: Step[] = [];
   for (let used = 0; used < (FURTHER[part] ?? 0); used += AT_ONCE) {
     if (await page.evaluate(() => window.commands.open())) return;
     const steps = await list(page, 'any');
-    coverage.see(steps, [...way, ...last]);
+    coverage.see(steps, await page.evaluate(() => window.commands.chosen()));
     const near = steps.filter((step) => step.on === part && AT_ONCE_WAYS.includes(step.way));
     // One batch shows whether something else appears.
     if (used && !near.some(coverage.isNew)) return;
-    last = [];
+    const last: Step[] = [];
     while (last.length < AT_ONCE) {
       const step = coverage.pick(near);
       if (!step) return;

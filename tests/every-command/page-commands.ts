@@ -137,7 +137,7 @@ export function findCommands(): void {
     if (Object.values(things).some((selector) => element.matches(selector))) return '';
     if (element.matches(Object.values(handles).join())) {
       const { edge, ...data } = element.dataset;
-      return edge ?? cornerOf(data) ?? Object.keys(data).join(' ');
+      return edge ?? cornerOf(data)?.replace(/\d+/, '#') ?? Object.keys(data).join(' ');
     }
     // The same tab leads to other settings of another kind of clip.
     if (element.matches(`${areas.settings} [role=tab]`)) {

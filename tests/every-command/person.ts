@@ -167,6 +167,24 @@ async function roam(take: Take, { random, coverage }: Chooser): Promise<void> {
   await take('any', (steps) => coverage.pick(steps.filter(ofSelected)));
 }
 
+/** Learns which settings each clip and effect has, without using any. */
+export async function lookAround({ page }: MainProcess, coverage: Coverage): Promise<void> {
+  const clips = await list(page, 'clip');
+  for (const [index, clip] of clips.entries()) {
+    await list(page, 'clip');
+    await press(page, clip, index);
+    const seen = new Set<string>();
+    for (;;) {
+      coverage.see(await list(page, 'any'), await page.evaluate(() => window.commands.chosen()));
+      const tabs = /^effect/.test(clip.on) ? [] : await list(page, 'tab');
+      const next = tabs.findIndex(({ general }) => / of /.test(general) && !seen.has(general));
+      if (next < 0) break;
+      seen.add(tabs[next]!.general);
+      await press(page, tabs[next]!, next);
+    }
+  }
+}
+
 /** Uses a command that was used little so far, and others beside it. */
 export async function useAnyCommand(application: MainProcess, chooser: Chooser): Promise<Command> {
   const { page } = application;

@@ -17,7 +17,7 @@ import {
 } from './content.ts';
 import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
-import { type Chooser, repeatCommand, useAnyCommand } from './person.ts';
+import { type Chooser, lookAround, repeatCommand, useAnyCommand } from './person.ts';
 
 /** Few pixels, since they are drawn without a GPU. */
 const WINDOW = { width: 1440, height: 1200, deviceScaleFactor: 0.3, mobile: false };
@@ -59,13 +59,16 @@ interface Left extends Content {
 }
 
 interface Player extends Chooser {
+  /** Looks at everything before the first command. */
+  isFirst: boolean;
   /** Takes each command once it is done, and what the editor has said. */
   trace(command: Command, said: string): void;
 }
 
 /** New commands, of which some are an agent's. */
-export const anyCommands = (count: number, { trace, ...chooser }: Player): Work =>
+export const anyCommands = (count: number, { isFirst, trace, ...chooser }: Player): Work =>
   async function* (project, seat) {
+    if (isFirst) await lookAround(project, chooser.coverage);
     for (let used = 0; used < count; used++) {
       const isAgent = chooser.random.chance(0.15);
       const command = await (isAgent ? tellAnyCommand(seat, chooser) : useAnyCommand(project, chooser));

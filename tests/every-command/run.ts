@@ -80,7 +80,7 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
     const outcome = await playRound(
       workplace,
       { from, file, isThorough },
-      anyCommands(count, { random, coverage, trace: tell, mostly }),
+      anyCommands(count, { isFirst: round === 1, random, coverage, trace: tell, mostly }),
     );
     const { commands, fault } = outcome;
     if (!fault) {

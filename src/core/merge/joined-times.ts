@@ -99,8 +99,9 @@ export function joinTimes(
   const pace = isGroup(base.clip) && !base.clip.partOf ? base.rate : rate.rate;
   const startAt = (speed: number) => base.span.start + (from.from - base.from) / speed + way;
   const joined = placed ? placed.span.start - wayOf(base, placed) + way : startAt(pace);
-  // Only what lies in a group can begin before the film: another clip was trimmed and moved before it got faster.
-  const start = joined >= 0 || base.clip.groupId ? joined : Math.max(0, startAt(base.rate));
+  // Only what lies in a group can begin before the film: another clip was trimmed and moved before it got faster. Groups are fitted later.
+  const mayBeBefore = base.clip.groupId || isGroup(base.clip);
+  const start = joined >= 0 || mayBeBefore ? joined : Math.max(0, startAt(base.rate));
   const length = whole ? whole.span.end - whole.span.start : (to.to - from.from) / rate.rate;
   const clip = withTimes(times[winner].clip, { from, to, rate }, start, length);
   if (clip.video?.freeze !== undefined) {

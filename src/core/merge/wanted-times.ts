@@ -73,7 +73,7 @@ export function createWantedTimes(
     const isWished = Boolean(mine && theirs) && !isSameWay(mine, theirs);
     const join = (winner: 1 | 2) => {
       const way = isWished ? wishes[winner - 1]! : mine || theirs;
-      return joinTimes(times, { winner, way: pushed + way, frame: 1 / base.fps });
+      return joinTimes(times, { winner, way: pushed + driftOf(times, winner) + way, frame: 1 / base.fps });
     };
     const joined = join(1);
     if (joined.isDisputed || isWished) {
@@ -82,6 +82,16 @@ export function createWantedTimes(
       conflicts.push({ key: JSON.stringify(path), path, ...values });
     }
     return joined.clip;
+  }
+
+  /** How far a group moves because it keeps its start with the speed that it gets. */
+  function driftOf([was, ...times]: readonly [Times, Times, Times], winner: 1 | 2): number {
+    const [own, other] = [times[winner - 1]!, times[2 - winner]!];
+    const { rate } = own.rate === was.rate ? other : own;
+    return times.reduce((sum, side, index) => {
+      const way = side.rate === was.rate ? 0 : (drifts[index]!.get(was.clip.id) ?? 0);
+      return sum + (way * (1 / was.rate - 1 / rate)) / (1 / was.rate - 1 / side.rate || 1);
+    }, 0);
   }
 
   /** Who never cut a clip has moved all of it: whether the other side has moved the rest so far, too. */
@@ -121,13 +131,15 @@ export function createWantedTimes(
     wishes: [number, number];
   } {
     const { clip } = was;
-    const drift = drifts.map((known) => known.get(clip.id) ?? 0) as [number, number];
-    const ways = times.map((side, index) => wayOf(was, side) - drift[index]!) as [number, number];
+    const ways = times.map((side, index) => wayOf(was, side) - (drifts[index]!.get(clip.id) ?? 0)) as [
+      number,
+      number,
+    ];
     const found = ways.map(
       (way, index) => pushedBy(clip, (index + 1) as 1 | 2, way) ?? (way ? undefined : []),
     );
     if (isSameWay(...ways) && !found[0] && !found[1] && haveMovedWhole(clip, ways[0]))
-      return { pushed: drift[0] + drift[1], wishes: ways };
+      return { pushed: 0, wishes: ways };
     const all = found.map((pushes, index) => {
       if (pushes) return pushes;
       const [way, { isCarried, pushesOf }] = [ways[index]!, ripples[index]!];
@@ -143,7 +155,7 @@ export function createWantedTimes(
       pushes.filter((push) => !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!)),
     );
     const pushes = [...new Map([...left[1]!, ...left[0]!].map((push) => [push.id, push])).values()];
-    const pushed = sumOf(pushes) + drift[0] + drift[1];
+    const pushed = sumOf(pushes);
     // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along. What takes over from
     // another clip goes with that.
     const isFree = !clip.groupId && !times.some((side) => side.clip.transitionIn);

@@ -198,6 +198,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     remote: [agent('trim', { clip: 'next', edge: 'end', to: 1.866667 })],
   },
   {
+    name: 'a group that was trimmed keeps its start when the person’s speed counts in place of the agent’s',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [person('groupSpeed', { clip: 'box', speed: 0.5 })],
+    remote: [
+      agent('trim', { clip: 'one', edge: 'start', to: 2.2 }),
+      agent('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+  },
+  {
     name: 'a group that was trimmed, and then got faster, moves with the other side',
     layers: [box, { ...inside, id: 'one' }],
     local: [

@@ -119,15 +119,14 @@ export function shareTimes(
   function stretchAlike(clip: Layer, groupId: string | undefined): void {
     const index = clips.findIndex((known) => known.get(clip.id) === clip);
     const [was, group, old] = [clips[0]!.get(groupId!), clips[index]!.get(groupId!), clips[0]!.get(clip.id)!];
-    if (!index || !group || clip.video || isGroup(clip)) return;
+    const copies = clips.flatMap((known) => known.get(clip.id) ?? []);
+    const isEndless = copies.some(({ timing }) => timing?.end == null);
+    if (!index || !group || clip.video || isGroup(clip) || isEndless) return;
     const rate = contentRate(group) / (was ? contentRate(was) : 1);
     const [now, then] = [clip, old].map(({ timing }) => timing!.end! - timing!.start);
     if (rate === 1 || Math.abs(now! - then! / rate) > 1 / base.fps) return;
     const from = contentStart(old);
-    for (const known of clips) {
-      const other = known.get(clip.id);
-      if (other && other !== clip) stretch(other, rate, { from, project: base });
-    }
+    for (const other of copies) if (other !== clip) stretch(other, rate, { from, project: base });
   }
 }
 
@@ -142,7 +141,7 @@ function stretch(clip: Layer, rate: number, { from, project }: { from: number; p
   const faster = { ...group, groupSpeed: rate, timing: timeRange(start, start + (end! - start) / rate) };
   giveTimes({ ...project, layers: [group, held], tracks: [] }, new Map([[id, faster]]));
   clip.timing = held.timing!;
-  if (cut) clip.partOf = { ...clip.partOf!, from: from + cut / rate };
+  if (cut) clip.partOf = { clip: clip.id, ...clip.partOf, from: from + cut / rate };
 }
 
 /** Who has put a clip into a group, or taken it out of one, means where it lies then: in no copy it follows a group. */

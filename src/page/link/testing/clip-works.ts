@@ -1,13 +1,13 @@
 /** For tests: edits that bring, take and move whole clips. */
 import { soundId } from '#core/agent/clip-media.ts';
-import { clipTrackId } from '#core/clips/clips.ts';
+import { clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
-import { growProject, projectSeconds } from '#core/clips/time-span.ts';
+import { growProject, projectSeconds, SAME_TIME } from '#core/clips/time-span.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { copyClips, moveClipToTrack, pasteClips, trackIsFree } from '#core/edits/clipboard.ts';
 import { removeClips } from '#core/edits/remove-clips.ts';
 import { applyShifts, rippleShifts } from '#core/edits/ripple.ts';
-import type { Layer, Track } from '#core/records/project.ts';
+import type { Layer, Project, Track } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';
 import { anyClip, isNamed, type Kind, need, onGrid, ownTrack, picture } from './work-parts.ts';
 
@@ -19,6 +19,9 @@ function homeAt(copy: Copy, group: string, from: number, side: Side): Layer {
   const [whole, ...others] = copy.pieces(group, side);
   return others.length || whole!.groupTrimmed ? copy.pieceAt(group, from + 0.1, side) : whole!;
 }
+
+const laterThan = ({ layers }: Project, at: number) =>
+  layers.filter((clip) => !clip.groupId && clipStart(clip) > at - SAME_TIME);
 
 export const clips: Record<string, Kind> = {
   newClip: {
@@ -141,6 +144,31 @@ export const clips: Record<string, Kind> = {
       copy.patch(...moved.map((clip) => ({ op: 'move', clip: clip.id, by: length })), {
         op: 'add',
         clip: { id, src: 'a.png', timing: { start: 0, end: length } },
+      });
+    },
+  },
+  /** Everything from a clip on makes room for another one. */
+  insert: {
+    plan(copy, random) {
+      const next = anyClip(copy, random, (clip) => !clip.groupId && clipStart(clip) > 0);
+      return { before: next.id, id: random.id('insert'), length: random.pick([1.2, 2]) };
+    },
+    person(copy, { before, id, length }, side) {
+      const at = clipStart(copy.pieces(before, side)[0]!);
+      copy.edit((project) => {
+        const shifts = laterThan(project, at).map((clip) => ({ clip, delta: length }));
+        growProject(project, projectSeconds(project) + length);
+        applyShifts(project, shifts);
+        ownTrack(project, picture(id, at, at + length, { trackId: id }));
+      });
+    },
+    agent(copy, { before, id, length }, side) {
+      const at = clipStart(copy.pieces(before, side)[0]!);
+      const written = new Set(copy.document.layers!.map((clip) => clip.id));
+      const moved = laterThan(copy.film, at).filter((clip) => written.has(clip.id));
+      copy.patch(...moved.map((clip) => ({ op: 'move', clip: clip.id, by: length })), {
+        op: 'add',
+        clip: { id, src: 'a.png', timing: { start: at, end: at + length } },
       });
     },
   },

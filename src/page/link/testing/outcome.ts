@@ -259,12 +259,20 @@ function isSameMatter({ film: { layers } }: Copy, parts: readonly Layer[], a: Wo
   };
   const wholeOf = (id: string) => parts.find((clip) => clip.id === id)?.partOf?.clip ?? id;
   // What a clip is called in the second half of a cut group, and its sound, name it too.
-  const clipOf = ({ args }: Work) => homeOf(wholeOf(String(args.clip)).replace(/--p[0-9a-z]+$|-audio$/, ''));
-  // What loops can't be cut, and no effect changed that is gone.
-  const matters: Record<string, string> = { loop: 'cut', removeEffect: 'changeEffect' };
-  const matterOf = ({ kind }: Work) => matters[kind] ?? kind;
-  return matterOf(a) === matterOf(b) && a.args.clip !== undefined && clipOf(a) === clipOf(b);
+  const clipsOf = ({ args: { clip, clips = clip ? [clip] : [] } }: Work): string[] =>
+    clips.map((id: string) => homeOf(wholeOf(id).replace(/--p[0-9a-z]+$|-audio$/, '')));
+  return matterOf(a) === matterOf(b) && clipsOf(a).some((id) => clipsOf(b).includes(id));
 }
+
+/** What loops can't be cut, and no effect changed that is gone. */
+const MATTERS: Readonly<Record<string, string>> = {
+  loop: 'cut',
+  removeEffect: 'changeEffect',
+  moveSome: 'move',
+  closeGap: 'move',
+  lengthen: 'trim',
+};
+const matterOf = ({ kind }: Work) => MATTERS[kind] ?? kind;
 
 /** Whether a film was moved for an intro or a still that is gone again: nothing tells any more why it lies where it does. */
 const isMovedForNothing = (works: readonly Work[]) =>

@@ -1,20 +1,21 @@
 /** For tests: edits of when clips play, and which part of them. */
 import { microseconds } from '#core/base/checks.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
-import { growProject, isCutBy, projectSeconds } from '#core/clips/time-span.ts';
+import { growProject, isCutBy, projectSeconds, timeRange } from '#core/clips/time-span.ts';
 import { groupDescendants, isGroup } from '#core/document/group-model.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
 import { isSplittable, splitVideoClip, trimVideoClip } from '#core/edits/clip-cuts.ts';
+import { trackIsFree } from '#core/edits/clipboard.ts';
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { followSplit } from '#core/edits/follow-split.ts';
 import { splitGroup } from '#core/edits/groups/group-edit.ts';
 import { setGroupSpeed } from '#core/edits/groups/group-timing.ts';
 import { removeClips } from '#core/edits/remove-clips.ts';
-import { type Hold, insertHold, shiftClip } from '#core/edits/ripple.ts';
+import { applyShifts, gapShifts, type Hold, insertHold, type Shift, shiftClip } from '#core/edits/ripple.ts';
 import { soundOf } from '#core/media/media-store.ts';
-import type { Layer } from '#core/records/project.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';
-import { anyClip, clipOf, giveRoom, type Kind, momentIn } from './work-parts.ts';
+import { anyClip, clipOf, giveRoom, isNamed, type Kind, momentIn, onGrid } from './work-parts.ts';
 
 const FOLLOWING = { letsFollow: true };
 
@@ -73,6 +74,57 @@ export const times: Record<string, Kind> = {
       // A sound that is out of step stays behind.
       const left = heard.filter((sound) => clipStart(clipOf(copy.film, sound.id)) === clipStart(sound));
       if (left.length) copy.patch(...left.map(({ id }) => ({ op: 'move', clip: id, by })));
+    },
+  },
+  moveSome: {
+    plan(copy, random) {
+      const outside = copy.film.layers.filter(({ id, groupId }) => isNamed(id) && !groupId);
+      const clips = outside.filter(() => random.chance(0.6)).map(({ id }) => id);
+      if (clips.length < 2) throw new Error('Not several');
+      return { clips, by: onGrid(random.next() * 6 - 0.8) };
+    },
+    person(copy, { clips, by }, side) {
+      const pieces = clips.flatMap((clip: string) => copy.piecesLeft(clip, side)) as Layer[];
+      if (!pieces.length || pieces.some((piece) => clipStart(piece) + by < 0))
+        throw new Error('Before the beginning');
+      copy.edit((project) => {
+        growProject(project, projectSeconds(project) + by);
+        for (const { id } of pieces) shiftClip(project, clipOf(project, id), by);
+        for (const { id } of pieces) giveRoom(copy, project, id);
+      });
+    },
+  },
+  /** A picture may last as long as anybody wants. */
+  lengthen: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, (other) => !other.video && !isGroup(other));
+      return { clip: clip.id, by: random.pick([0.4, 1.2, 2.4]) };
+    },
+    person(copy, { clip, by }, side) {
+      const { id } = copy.pieces(clip, side).at(-1)!;
+      copy.edit((project) => {
+        const last = clipOf(project, id);
+        last.timing = timeRange(clipStart(last), clipEnd(last) + by);
+        giveRoom(copy, project, id);
+      }, FOLLOWING);
+    },
+    agent(copy, { clip, by }, side) {
+      const last = copy.pieces(clip, side).at(-1)!;
+      const end = microseconds(clipEnd(last) + by);
+      if (!trackIsFree(copy.film, clipTrackId(last), { start: clipStart(last), end }, [last.id]))
+        throw new Error('No room');
+      copy.patch({ op: 'set', clip: last.id, value: { timing: { end } } });
+    },
+  },
+  closeGap: {
+    plan(copy, random) {
+      const { id } = anyClip(copy, random, ({ groupId }) => !groupId);
+      gapBefore(copy.film, id);
+      return { clip: id };
+    },
+    person(copy, { clip }, side) {
+      const { id } = copy.pieces(clip, side)[0]!;
+      copy.edit((project) => applyShifts(project, gapBefore(project, id)));
     },
   },
   trim: {
@@ -216,6 +268,11 @@ export const times: Record<string, Kind> = {
     },
   },
 };
+
+function gapBefore(project: Project, id: string): Shift[] {
+  const clip = clipOf(project, id);
+  return gapShifts(project, clipTrackId(clip), clipStart(clip) - 1e-4);
+}
 
 /** What a trim to a moment leaves of a clip that the other side may have cut. Both halves of a cut group hold all of it. */
 function trimming(copy: Copy, id: string, edge: 'start' | 'end', to: number, side: Side) {

@@ -1057,3 +1057,14 @@ test('a part that was cut off and put elsewhere before doesn’t move for a stil
   expect(conflicts).toEqual([]);
   expect(clipStart(clipOf(project, 'rest'))).toBe(7);
 });
+
+test('what one cuts off a part comes into the group that the other one has put around that part', () => {
+  const base = edited(film(), cut('film', 2, 'rest'));
+  const grouped = edited(base, group('rest', 'title'));
+  const { project } = mergeDocuments(base, grouped, edited(base, cut('rest', 3, 'end')));
+  expect(['film', 'rest', 'end'].map((id) => clipOf(project, id).groupId)).toEqual([
+    undefined,
+    'both',
+    'both',
+  ]);
+});

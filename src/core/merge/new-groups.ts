@@ -1,8 +1,11 @@
 /** A group leaves its clips where they are. So new ones are made in all copies, as cuts are. */
+import { contentStart } from '../clips/content.ts';
+import { SAME_TIME } from '../clips/time-span.ts';
 import { groupAncestors, groupDescendants, isGroup } from '../document/group-model.ts';
 import { createGroup } from '../edits/groups/group-edit.ts';
 import { partName } from '../edits/part-names.ts';
 import type { Layer, Project } from '../records/project.ts';
+import { familyOf } from './cuts-since.ts';
 import { fits, fitToContent } from './group-lengths.ts';
 import { isSameWay, timeIn, timesIn, wayOf } from './joined-times.ts';
 import { byId } from './sides.ts';
@@ -83,6 +86,16 @@ function nameTracksAlike(project: Project, id: string, maker: Project): void {
   }
 }
 
+/** Which of the `known` clips a part was cut off: that may have been a part itself. */
+function cutFrom(clip: Layer, layers: readonly Layer[], known: ReadonlySet<string>): string {
+  if (!clip.partOf) return '';
+  const from = contentStart(clip) + SAME_TIME;
+  const isBefore = (other: Layer) =>
+    known.has(other.id) && familyOf(other) === familyOf(clip) && contentStart(other) < from;
+  const earlier = layers.filter(isBefore).sort((a, b) => contentStart(a) - contentStart(b));
+  return earlier.at(-1)?.id ?? clip.partOf.clip;
+}
+
 /** Makes a group in those of the other copies that lack it, if they all have its clips, and have them in one place. */
 export function shareGroup({ side, id, source, members, known }: NewGroup, all: readonly Project[]): boolean {
   // A save that comes twice, as its answer was lost, meets its own groups.
@@ -90,7 +103,7 @@ export function shareGroup({ side, id, source, members, known }: NewGroup, all: 
   const before = others.map((project) => ({ ...project }));
   const held = others.map(({ layers }) =>
     // What the other side has cut off a clip goes with it.
-    layers.filter((clip) => members.includes(known.has(clip.id) ? clip.id : (clip.partOf?.clip ?? ''))),
+    layers.filter((clip) => members.includes(known.has(clip.id) ? clip.id : cutFrom(clip, layers, known))),
   );
   const isWhole = held.every((clips) => members.every((member) => clips.some((clip) => clip.id === member)));
   if (!isWhole || new Set(held.flat().map(({ groupId }) => groupId)).size !== 1) return false;

@@ -78,11 +78,11 @@ test('every kind of clip comes back after a crash, and goes along to the page of
     await again.locator(`[data-language=${language}]`).evaluate((link: HTMLElement) => link.click());
     await says(again, answer);
   }
-  const { note, ...last } = await contentOf(again);
+  const last = await contentOf(again);
   expect(last.content).toEqual(content);
 
   // And so it does from a saved file.
-  await again.evaluate((chosen) => Object.assign(window, { chosen }), note.split('"')[1]);
+  await again.evaluate((chosen) => Object.assign(window, { chosen }), last.name);
   await again.keyboard.press('Control+o');
   await answer(again, '열기');
   await says(again, '을(를) 열었습니다.');

@@ -2,12 +2,12 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { type Command, inWords } from './command.ts';
-import { playRound, theseCommands } from './round.ts';
+import { theseCommands } from './round.ts';
 import { runCommands, shortestWay } from './run.ts';
 import { openWorkplace } from './workplace.ts';
 
-const { SEED = '1', MINUTES = '10', KEEP, TRACE, HASTY, REPEAT, MOSTLY } = process.env;
-const workplace = openWorkplace();
+const { SEED = '1', MINUTES = '10', KEEP, TRACE, HASTY, REPEAT, MOSTLY, WEB } = process.env;
+const workplace = openWorkplace({ inBrowser: !!WEB });
 
 test.runIf(REPEAT)(`${REPEAT} again`, async () => {
   const commands: Command[] = JSON.parse(readFileSync(`${REPEAT}-commands.json`, 'utf8'));
@@ -16,7 +16,7 @@ test.runIf(REPEAT)(`${REPEAT} again`, async () => {
     file: join(workplace.application.folder, 'Again.vbrv'),
     isThorough: true,
   };
-  const outcome = await playRound(workplace, round, theseCommands(commands));
+  const outcome = await workplace.play(round, theseCommands(commands));
   if (outcome.fault) {
     console.log(outcome.fault);
     const way = await shortestWay(workplace, round, outcome);

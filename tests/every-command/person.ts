@@ -7,6 +7,9 @@ import { type Command, kindOf, type Step, type Way } from './command.ts';
 import type { Coverage } from './coverage.ts';
 import type { Choice } from './page-commands.ts';
 
+/** The editor with its project on screen, and all windows that are open. */
+export type Windows = Pick<MainProcess, 'page' | 'pages'>;
+
 export interface Chooser {
   random: RandomSource;
   coverage: Coverage;
@@ -118,7 +121,7 @@ async function setFarthest(page: Page, way: 'highest' | 'lowest'): Promise<void>
 }
 
 /** Ends what a command has begun: names are typed, questions answered, other windows closed. */
-async function finish({ page, pages }: MainProcess): Promise<void> {
+async function finish({ page, pages }: Windows): Promise<void> {
   for (let tries = 0; tries < 6; tries++) {
     await wait(tries ? 250 : 50);
     for (const window of pages().filter((other) => other !== page)) {
@@ -168,7 +171,7 @@ async function roam(take: Take, { random, coverage }: Chooser): Promise<void> {
 }
 
 /** Learns which settings each clip and effect has, without using any. */
-export async function lookAround({ page }: MainProcess, coverage: Coverage): Promise<void> {
+export async function lookAround({ page }: Windows, coverage: Coverage): Promise<void> {
   const clips = await list(page, 'clip');
   for (const [index, clip] of clips.entries()) {
     await list(page, 'clip');
@@ -186,8 +189,8 @@ export async function lookAround({ page }: MainProcess, coverage: Coverage): Pro
 }
 
 /** Uses a command that was used little so far, and others beside it. */
-export async function useAnyCommand(application: MainProcess, chooser: Chooser): Promise<Command> {
-  const { page } = application;
+export async function useAnyCommand(windows: Windows, chooser: Chooser): Promise<Command> {
+  const { page } = windows;
   const { random, coverage, mostly } = chooser;
   const command: Step[] = [];
   const take: Take = async (choice, pick) => {
@@ -221,7 +224,7 @@ export async function useAnyCommand(application: MainProcess, chooser: Chooser):
   await useMore(page, coverage, { part, command });
   // The last of them may have opened a dialog.
   await goOn();
-  await finish(application);
+  await finish(windows);
   return command;
 }
 
@@ -260,8 +263,8 @@ function choiceOf({ way, on }: Step): Choice {
 }
 
 /** Does the same again, as far as the page still offers it. */
-export async function repeatCommand(application: MainProcess, command: Command): Promise<void> {
-  const { page } = application;
+export async function repeatCommand(windows: Windows, command: Command): Promise<void> {
+  const { page } = windows;
   for (const step of command) {
     const steps = await list(page, choiceOf(step));
     const index = steps.findIndex(
@@ -270,5 +273,5 @@ export async function repeatCommand(application: MainProcess, command: Command):
     if (index < 0) break;
     await press(page, step, index);
   }
-  await finish(application);
+  await finish(windows);
 }

@@ -17,7 +17,7 @@ import {
 } from './content.ts';
 import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
-import { type Chooser, lookAround, repeatCommand, useAnyCommand } from './person.ts';
+import { type Chooser, lookAround, repeatCommand, useAnyCommand, type Windows } from './person.ts';
 
 /** Few pixels, since they are drawn without a GPU. */
 const WINDOW = { width: 1440, height: 1200, deviceScaleFactor: 0.3, mobile: false };
@@ -31,6 +31,7 @@ export interface Workplace {
   imports: string;
   /** Opens a package in the web editor, and gives what that says in the end. */
   openInBrowser(file: string): Promise<string>;
+  play(round: Round, work: Work): Promise<Outcome>;
 }
 
 export interface Round {
@@ -48,8 +49,8 @@ export interface Outcome {
   fault: string;
 }
 
-/** Gives each command once it is done. */
-type Work = (project: MainProcess, seat: AgentSeat) => AsyncIterable<Command>;
+/** Gives each command once it is done. Where an agent has no seat, all are a person's. */
+export type Work = (project: Windows, seat: AgentSeat | null) => AsyncIterable<Command>;
 
 /** What has to be there again. */
 interface Left extends Content {
@@ -70,8 +71,8 @@ export const anyCommands = (count: number, { isFirst, trace, ...chooser }: Playe
   async function* (project, seat) {
     if (isFirst) await lookAround(project, chooser.coverage);
     for (let used = 0; used < count; used++) {
-      const isAgent = chooser.random.chance(0.15);
-      const command = await (isAgent ? tellAnyCommand(seat, chooser) : useAnyCommand(project, chooser));
+      const agent = chooser.random.chance(0.15) && seat;
+      const command = await (agent ? tellAnyCommand(agent, chooser) : useAnyCommand(project, chooser));
       trace(command, (await project.page.textContent('#status'))!);
       yield command;
     }
@@ -80,7 +81,7 @@ export const anyCommands = (count: number, { isFirst, trace, ...chooser }: Playe
 export const theseCommands = (commands: readonly Command[]): Work =>
   async function* (project, seat) {
     for (const command of commands) {
-      if (command[0]?.way === 'tell') await repeatTold(seat, command[0]);
+      if (command[0]?.way === 'tell') await repeatTold(seat!, command[0]);
       else await repeatCommand(project, command);
       yield command;
     }

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { randomSource } from '#core/document/testing.ts';
 import { type Command, inWords } from './command.ts';
 import { createCoverage } from './coverage.ts';
-import { anyCommands, type Outcome, playRound, type Round, theseCommands, type Workplace } from './round.ts';
+import { anyCommands, type Outcome, type Round, theseCommands, type Workplace } from './round.ts';
 import { shortestList } from './shortest-list.ts';
 
 export interface RunOptions {
@@ -51,7 +51,7 @@ export async function shortestWay(
 ): Promise<Command[]> {
   const file = join(workplace.application.folder, 'Shorter.vbrv');
   return shortestList(commands, async (some) => {
-    const again = await playRound(workplace, { from, file, isThorough }, theseCommands(some));
+    const again = await workplace.play({ from, file, isThorough }, theseCommands(some));
     rmSync(file, { force: true });
     return sameFault(again.fault, fault);
   });
@@ -77,8 +77,7 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
   for (let round = 1; mayGoOn(round - 1); round++) {
     const file = nextFile();
     const isThorough = round % 4 === 1;
-    const outcome = await playRound(
-      workplace,
+    const outcome = await workplace.play(
       { from, file, isThorough },
       anyCommands(count, { isFirst: round === 1, random, coverage, trace: tell, mostly }),
     );

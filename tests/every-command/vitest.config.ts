@@ -2,7 +2,7 @@
  * `npm run try-commands` uses command after command for as long as you like, and tells the shortest way to each fault:
  * `SEED=7 MINUTES=60 npm run try-commands`. `KEEP=folder` keeps the projects before and after a fault, and
  * notes what was tried for other runs. `REPEAT=folder/7-12` looks again for the shortest way to the fault of seed 7 in round 12.
- * `MOSTLY=settings` tries most often what is in that part of the page.
+ * `MOSTLY=settings` tries most often what is in that part of the page. `WEB=1` uses the web editor, whose tab crashes each time.
  */
 import { join } from 'node:path';
 import { defineConfig } from 'vitest/config';
@@ -14,6 +14,7 @@ export default defineConfig({
     globalSetup: 'tests/support/build-first.ts',
     testTimeout: 0,
     hookTimeout: 240_000,
+    expect: { poll: { timeout: 60_000 } },
     disableConsoleIntercept: true,
   },
 });

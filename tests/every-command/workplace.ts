@@ -7,14 +7,15 @@ import { createWorkshop } from '#desktop/service/testing/served-project.ts';
 import { defaultOutput } from '../../tools/build.mjs';
 import { serveEditor } from '../support/editor.ts';
 import { builtApplication } from '../support/main-process.ts';
+import { playInBrowser } from './browser-round.ts';
 import { firstProject } from './first-project.ts';
 import { writeImports } from './imports.ts';
-import type { Workplace } from './round.ts';
+import { playRound, type Workplace } from './round.ts';
 
 const assetsRoot = join(defaultOutput, 'site/image-effects/assets');
 
-/** Everybody calls its commands by their English names. */
-export function openWorkplace() {
+/** Everybody calls its commands by their English names. `inBrowser` uses those of the web editor. */
+export function openWorkplace({ inBrowser = false } = {}) {
   const application = builtApplication({ language: 'en' });
   const editor = serveEditor();
   const workshop = createWorkshop();
@@ -24,9 +25,12 @@ export function openWorkplace() {
   });
   afterAll(workshop.close);
 
+  const imports = writeImports(workshop);
   const workplace: Workplace = {
     application,
-    imports: writeImports(workshop),
+    imports,
+    play: (round, work) =>
+      inBrowser ? playInBrowser({ editor, imports }, round, work) : playRound(workplace, round, work),
     async openInBrowser(file) {
       const context = await editor.newContext();
       const page = await editor.open({}, context);

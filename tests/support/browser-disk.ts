@@ -2,7 +2,10 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
+import { translate } from '#core/language/i18n.ts';
 import { says } from './editor.ts';
+
+const SAVED = '"{0}" 사본을 저장했습니다. 현재 프로젝트의 저장 위치는 유지됩니다.';
 
 /** The browser's own dialogs can't be answered: these pick files and folders of its private disk instead. */
 export const before = `{
@@ -13,17 +16,21 @@ export const before = `{
   window.showDirectoryPicker = async () => (await disk()).getDirectoryHandle(window.chosenFolder, create);
 }`;
 
-/**
- * A saved package's document, without the time at which it was written. Its media stand there by their content: one that
- * was part of the document before has another name once it is a file.
- */
-export async function savedDocument(page: Page, name: string): Promise<string> {
+export async function savedFile(page: Page, name: string): Promise<Buffer> {
   const base64 = await page.evaluate(async (file) => {
     const handle = await (await navigator.storage.getDirectory()).getFileHandle(file);
     const bytes = new Uint8Array(await (await handle.getFile()).arrayBuffer());
     return btoa(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(''));
   }, name);
-  const bytes = Buffer.from(base64, 'base64');
+  return Buffer.from(base64, 'base64');
+}
+
+/**
+ * A saved package's document, without the time at which it was written. Its media stand there by their content: one that
+ * was part of the document before has another name once it is a file.
+ */
+export async function savedDocument(page: Page, name: string): Promise<string> {
+  const bytes = await savedFile(page, name);
   const entries = readZipDirectorySync(bytes);
   const { start, compressed } = entries.get('project.vimbrel')!;
   return bytes
@@ -33,18 +40,23 @@ export async function savedDocument(page: Page, name: string): Promise<string> {
     .replace(/(?:media|scene)\/[^"#]+/g, (path) => String(entries.get(path)?.crc ?? path));
 }
 
-/** What the project holds, as a copy of it is saved. Also gives what the editor says of that. */
-export async function contentOf(page: Page): Promise<{ content: object; note: string }> {
+/** What the project holds, as a copy of it is saved. Also gives the copy's name, and what the editor says of it. */
+export async function contentOf(page: Page): Promise<{ content: object; name: string; note: string }> {
+  const language = await page.evaluate(() => document.documentElement.lang);
   await page.locator('#status').evaluate((line) => line.replaceChildren());
   // Scripts press, since a menu closes when another window takes the focus.
   await page.locator('#saveOptions').evaluate((button: HTMLElement) => button.click());
-  await page.getByRole('menuitem', { name: '사본 저장' }).evaluate((entry: HTMLElement) => entry.click());
-  await says(page, '사본을 저장했습니다.');
+  await page
+    .getByRole('menuitem', { name: translate('사본 저장…', [], language) })
+    .evaluate((entry: HTMLElement) => entry.click());
+  const [opening, rest] = translate(SAVED, [], language).split('{0}') as [string, string];
+  await says(page, rest);
   const note = (await page.textContent('#status'))!;
-  const text = await savedDocument(page, note.split('"')[1]!);
+  const name = note.slice(opening.length, note.indexOf(rest));
+  const text = await savedDocument(page, name);
   // What is opened has its first clip selected.
   const content = JSON.parse(text, (key, value) => (key.startsWith('selected') ? undefined : value));
-  return { content, note };
+  return { content, name, note };
 }
 
 /** Ends the tab's process, as a crash does. The answer to that never comes. */

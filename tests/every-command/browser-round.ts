@@ -1,0 +1,86 @@
+/** Commands in the web editor. Its tab crashes, and what the browser kept and the saved file have to hold the project. */
+import { copyFileSync, writeFileSync } from 'node:fs';
+import type { Page } from 'playwright';
+import { backedUp, before, contentOf, crash, savedFile } from '../support/browser-disk.ts';
+import { type EditorSite, says } from '../support/editor.ts';
+import { exportedFrame } from '../support/exported-frame.ts';
+import type { Command } from './command.ts';
+import { demandSame } from './content.ts';
+import { chooseFiles } from './imports.ts';
+import { findCommands } from './page-commands.ts';
+import type { Outcome, Round, Work } from './round.ts';
+
+/** The editor calls its commands by their English names. */
+const started = async (page: Page) => {
+  await page.waitForURL('**/en/edit/**');
+  await page.getByText('Import assets, then drag them onto the timeline.').waitFor();
+};
+
+/** Few pixels, since they are drawn without a GPU. */
+const VIEW = { viewport: { width: 1440, height: 1200 }, deviceScaleFactor: 0.3 };
+const FRAMES = [6, 27, 51];
+
+async function kept(page: Page) {
+  const { content, name } = await contentOf(page);
+  await page.evaluate(() => document.getElementById('canvasProjectTab')!.click());
+  const pictures: Buffer[] = [];
+  for (const frame of FRAMES) {
+    await page.fill('#frameNumber', String(frame));
+    await page.press('#frameNumber', 'Enter');
+    pictures.push(await exportedFrame(page));
+  }
+  return { content, name, pictures };
+}
+
+type Kept = Awaited<ReturnType<typeof kept>>;
+
+function demandSameWork(what: string, one: Kept, other: Kept): void {
+  demandSame(`${what}, the project is another`, one.content, other.content);
+  const different = FRAMES.filter((_, index) => !one.pictures[index]!.equals(other.pictures[index]!));
+  if (different.length) throw new Error(`${what}, frame ${different.join(', ')} looks otherwise`);
+}
+
+async function openFile(page: Page, name: string): Promise<void> {
+  await page.evaluate((chosen) => Object.assign(window, { chosen }), name);
+  await page.keyboard.press('Control+o');
+  await page.locator('dialog[open]').last().getByRole('button', { name: 'Open', exact: true }).click();
+  await says(page, 'Opened');
+}
+
+export async function playInBrowser(
+  { editor, imports }: { editor: EditorSite; imports: string },
+  { from, file }: Round,
+  work: Work,
+): Promise<Outcome> {
+  const commands: Command[] = [];
+  copyFileSync(from, file);
+  const context = await editor.newContext({ locale: 'en-US', ...VIEW });
+  const open = () => editor.open({ before, started }, context);
+  let page = await open();
+  try {
+    page.on('filechooser', (chooser) => void chooseFiles(chooser, imports).catch(() => {}));
+    await page.setInputFiles('#load', file);
+    await says(page, 'Opened');
+    await page.evaluate(findCommands);
+    for await (const command of work({ page, pages: () => context.pages() }, null)) commands.push(command);
+    await page.keyboard.press('Escape');
+    const left = await kept(page);
+    writeFileSync(file, await savedFile(page, left.name));
+    await backedUp(page);
+    await crash(page);
+    page = await open();
+    await page.click('#restoreYes');
+    await says(page, 'backup');
+    demandSameWork('restored', left, await kept(page));
+    await openFile(page, left.name);
+    demandSameWork('opened again', left, await kept(page));
+    return { commands, fault: '' };
+  } catch (error) {
+    // A mistake of this program, and none of the editor.
+    if (error instanceof TypeError) throw error;
+    const said = await page.textContent('#status', { timeout: 1000 }).catch(() => 'nothing');
+    return { commands, fault: `${(error as Error).message.slice(0, 600)} The editor says: ${said}` };
+  } finally {
+    await context.close();
+  }
+}

@@ -3,7 +3,6 @@ import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
 import { translate } from '#core/language/i18n.ts';
-import { says } from './editor.ts';
 
 const SAVED = '"{0}" 사본을 저장했습니다. 현재 프로젝트의 저장 위치는 유지됩니다.';
 
@@ -50,8 +49,11 @@ export async function contentOf(page: Page): Promise<{ content: object; name: st
     .getByRole('menuitem', { name: translate('사본 저장…', [], language) })
     .evaluate((entry: HTMLElement) => entry.click());
   const [opening, rest] = translate(SAVED, [], language).split('{0}') as [string, string];
-  await says(page, rest);
-  const note = (await page.textContent('#status'))!;
+  const said = await page.waitForFunction((text) => {
+    const words = document.getElementById('status')!.textContent;
+    return words.includes(text) && words;
+  }, rest);
+  const note = String(await said.jsonValue());
   const name = note.slice(opening.length, note.indexOf(rest));
   const text = await savedDocument(page, name);
   // What is opened has its first clip selected.

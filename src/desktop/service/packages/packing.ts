@@ -1,6 +1,7 @@
 /** Packs a project folder into one file: names its media, points the document at them and writes the entries. */
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { definedOnly } from '#core/base/clone.ts';
 import { showsMedia } from '#core/clips/clips.ts';
 import { buildMediaIndex, type StoredFile } from '#core/files/media-index.ts';
 import {
@@ -23,7 +24,8 @@ import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { repairSceneFolders } from '#core/files/scene-folder.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { usedProject } from '#core/library/asset-usage.ts';
-import type { Asset, Layer } from '#core/records/project.ts';
+import type { Asset, Layer, VideoSettings } from '#core/records/project.ts';
+import { AUDIO_EXT } from '#core/sound/sound-files.ts';
 import { sha } from '../../system/digest.ts';
 import { fingerprintFile, mapMedia, mediaChanged } from '../../system/media-tasks.ts';
 import { errorCode, isDiskFull, isMissing } from '../../system/request-error.ts';
@@ -204,6 +206,7 @@ export function withClipAssets(project: StoredProject, history: SavedHistory | n
   return assets.length === (project.assets?.length ?? 0) ? project : { ...project, assets };
 }
 
+/** An entry for an item's medium. How one clip plays it is no fact of the file. */
 export function libraryEntry(id: string, src: string, item: Partial<Layer | Asset>): Asset {
   const { name, originalSrc, dimensions, video } = item;
   return {
@@ -212,9 +215,16 @@ export function libraryEntry(id: string, src: string, item: Partial<Layer | Asse
     src,
     ...(originalSrc && { originalSrc }),
     ...(dimensions && { dimensions }),
-    ...(video && { video }),
+    ...(video && { video: wholeFile(src, video) }),
   } as Asset;
 }
+
+/** As the editor lists a file that it has only loaded. */
+const wholeFile = (src: string, { duration, fps, hasAudio, alpha }: VideoSettings) => {
+  const isSound = src.endsWith('#audio') || AUDIO_EXT.includes(extensionOf(src));
+  const playback = { start: 0, end: duration, speed: 1, loop: true, muted: !isSound, volume: 1 };
+  return definedOnly({ duration, fps, ...playback, hasAudio, alpha });
+};
 
 const isLocal = (source: string) => !isForeignSource(source) && !source.startsWith('/');
 const isPackableFile = (source: string) => isLocal(source) && isPackable(extensionOf(source));

@@ -88,14 +88,22 @@ test('the page opens every kind of medium that the service packs', async () => {
   expect((await packProject(opened)).media).toHaveLength(kinds.length);
 });
 
-test('the picture that fills a shape keeps its name where files are called by their content', async () => {
+test('the library gets what clips show, under its name, and not as one of them plays it', async () => {
   const fills = [{ id: 'fill', type: 'image', src: 'media/wall.png' }];
-  const layers = [{ id: 'star', shape: { type: 'star', paint: { fills } } }];
-  const files = { 'project.vimbrel': { layers }, 'media/wall.png': picture('wall') };
-  const file = join(workshop.folder, 'filled.vbrv');
-  await packFolder(workshop.write(files, 'filled'), file, { contentAddressed: true });
+  const facts = { duration: 2, fps: 30, hasAudio: true };
+  const layers = [
+    { id: 'star', shape: { type: 'star', paint: { fills } } },
+    { id: 'tone', name: 'Tone', src: 'media/tone.wav', video: { ...facts, start: 1, speed: 2, volume: 4 } },
+  ];
+  const media = { 'media/wall.png': picture('wall'), 'media/tone.wav': 'tone' };
+  const file = join(workshop.folder, 'unlisted.vbrv');
+  const folder = workshop.write({ 'project.vimbrel': { layers }, ...media }, 'unlisted');
+  await packFolder(folder, file, { contentAddressed: true });
   const { assets } = await readVimbrelFile(new Blob([readFileSync(file)]));
-  expect(assets?.map(({ name }) => name)).toEqual(['wall.png']);
+  expect(assets?.map(({ name, video }) => [name, video])).toEqual([
+    ['wall.png', undefined],
+    ['Tone', expect.objectContaining({ ...facts, start: 0, end: 2, speed: 1, volume: 1 })],
+  ]);
 });
 
 test('different files with the same fingerprint stay apart, equal ones become one', async () => {

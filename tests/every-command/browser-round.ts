@@ -25,8 +25,11 @@ async function kept(page: Page) {
   await page.evaluate(() => document.getElementById('canvasProjectTab')!.click());
   const pictures: Buffer[] = [];
   for (const frame of FRAMES) {
-    await page.fill('#frameNumber', String(frame));
-    await page.press('#frameNumber', 'Enter');
+    // A small preview has no room to show the field.
+    await page.locator('#frameNumber').evaluate((field: HTMLInputElement, value) => {
+      field.value = value;
+      for (const name of ['input', 'change']) field.dispatchEvent(new Event(name, { bubbles: true }));
+    }, String(frame));
     pictures.push(await exportedFrame(page));
   }
   return { content, name, pictures };

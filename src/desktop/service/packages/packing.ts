@@ -24,6 +24,7 @@ import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { repairSceneFolders } from '#core/files/scene-folder.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { usedProject } from '#core/library/asset-usage.ts';
+import { SOUND } from '#core/media/media-store.ts';
 import type { Asset, Layer, VideoSettings } from '#core/records/project.ts';
 import { AUDIO_EXT } from '#core/sound/sound-files.ts';
 import { sha } from '../../system/digest.ts';
@@ -221,7 +222,7 @@ export function libraryEntry(id: string, src: string, item: Partial<Layer | Asse
 
 /** As the editor lists a file that it has only loaded. */
 const wholeFile = (src: string, { duration, fps, hasAudio, alpha }: VideoSettings) => {
-  const isSound = src.endsWith('#audio') || AUDIO_EXT.includes(extensionOf(src));
+  const isSound = src.endsWith(SOUND) || AUDIO_EXT.includes(extensionOf(src));
   const playback = { start: 0, end: duration, speed: 1, loop: true, muted: !isSound, volume: 1 };
   return definedOnly({ duration, fps, ...playback, hasAudio, alpha });
 };

@@ -226,7 +226,6 @@ interface ExtractOptions extends UnpackOptions {
 }
 
 /** Gives the names of the entries that nothing is left of. */
-
 async function extractAll(
   file: string,
   root: string,

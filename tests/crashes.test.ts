@@ -125,10 +125,12 @@ test('what was edited after its package was deleted is offered after a kill', as
   await first.signal('SIGKILL');
 
   const next = await start(workshop.write(twoClips, 'other'));
-  const pageAt = (path: string) =>
-    vi.waitUntil(() => next.pages().find((page) => page !== next.page && page.url().includes(path)), 60_000);
-  await (await pageAt('/dialog/')).locator('button').last().click();
-  const found = await pageAt('/edit/');
+  const question = await vi.waitUntil(
+    () => next.pages().find((page) => page.url().includes('/dialog/')),
+    60_000,
+  );
+  await question.locator('button').last().click();
+  const found = await next.secondPage();
   await found.click('[data-group="basic"]');
   expect(await shownX(found)).toBe(42);
   await next.signal('SIGKILL');

@@ -15,6 +15,8 @@ export interface MainProcess {
   readonly page: Page;
   /** Every open window of the application. */
   pages(): Page[];
+  /** The editor of a second window, with its project on screen. */
+  secondPage(): Promise<Page>;
   /** Ends the application as a person does. Fails with what it asks when it stays. */
   quit(): Promise<void>;
   /** Settles when the process has ended. */
@@ -89,6 +91,7 @@ export function builtApplication({ language }: ApplicationOptions = {}) {
     return {
       page,
       pages,
+      secondPage: () => vi.waitUntil(() => openedEditor(pages().filter((other) => other !== page)), PATIENCE),
       async quit() {
         await page.keyboard.press('Control+q');
         if (await Promise.race([exited, wait(PATIENCE.timeout, null, { ref: false })])) {

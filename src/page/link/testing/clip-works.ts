@@ -9,7 +9,7 @@ import { removeClips } from '#core/edits/remove-clips.ts';
 import { applyShifts, rippleShifts } from '#core/edits/ripple.ts';
 import type { Layer, Project, Track } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';
-import { anyClip, isNamed, type Kind, need, onGrid, ownTrack, picture } from './work-parts.ts';
+import { anyClip, hiddenLike, isNamed, type Kind, need, onGrid, ownTrack, picture } from './work-parts.ts';
 
 /** Pictures and sounds have tracks of their own. */
 const isPictureOutside = (clip: Layer) => !clip.groupId && !isAudioSource(clip.src);
@@ -37,7 +37,10 @@ export const clips: Record<string, Kind> = {
     person(copy, { id, track, start, end }) {
       copy.edit((project) => {
         const isFree = trackIsFree(project, track, { start, end });
-        if (!isFree) copy.madeRoom = true;
+        if (!isFree) {
+          copy.madeRoom = true;
+          project.tracks!.push({ id, name: id, ...hiddenLike(project, track) } as Track);
+        }
         ownTrack(project, picture(id, start, end, { trackId: isFree ? track : id }));
       });
     },
@@ -46,6 +49,8 @@ export const clips: Record<string, Kind> = {
       if (!isFree) copy.madeRoom = true;
       const clip = { id, src: 'a.png', timing: { start, end }, trackId: isFree ? track : id };
       copy.patch({ op: 'add', clip });
+      const hidden = hiddenLike(copy.film, track);
+      if (!isFree && hidden.visible === false) copy.patch({ op: 'set', track: id, value: hidden });
     },
   },
   newMember: {

@@ -49,13 +49,19 @@ export function momentIn(copy: Copy, clip: Layer, random: RandomSource): number 
   return time;
 }
 
+/** Whoever hides a track hides what lies on it, also where that then needs a track of its own. */
+export const hiddenLike = ({ tracks }: Project, trackId: string | undefined) =>
+  tracks?.some(({ id, visible }) => id === trackId && visible === false) ? { visible: false } : {};
+
 /** A clip that now lies on another one gets a track of its own. */
 export function giveRoom(copy: Copy, project: Project, id: string): void {
   const clip = clipOf(project, id);
   const span = { start: clipStart(clip), end: clip.timing?.end ?? projectSeconds(project) };
   growProject(project, span.end);
   if (trackIsFree(project, clipTrackId(clip), span, [id])) return;
-  moveClipToTrack(project, id);
+  const hidden = hiddenLike(project, clipTrackId(clip));
+  const own = moveClipToTrack(project, id);
+  Object.assign(need(project.tracks!.find((track) => track.id === own)), hidden);
   copy.madeRoom = true;
 }
 

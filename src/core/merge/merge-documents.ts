@@ -172,8 +172,12 @@ function isOrdered(project: Project, list: string, sides: Sides, groups: Readonl
   const [host, guest] = isKept(remote!) ? [local!, remote!] : [remote!, local!];
   if (!isKept(guest)) return false;
   const order = [...host];
+  const isOld = (id: string) => base!.includes(id) && !loose.has(id);
+  const [last, front] = [guest.findLastIndex(isOld), host.findLastIndex(isOld)];
   for (const [place, id] of guest.entries()) {
-    if (!order.includes(id)) order.splice(order.indexOf(guest[place - 1]!) + 1, 0, id);
+    // What lay in front of everything does so in the other order, too.
+    const behind = place === last + 1 ? host[front] : guest[place - 1];
+    if (!order.includes(id)) order.splice(order.indexOf(behind!) + 1, 0, id);
   }
   records.sort((a, b) => order.indexOf(a.id) - order.indexOf(b.id));
   return true;

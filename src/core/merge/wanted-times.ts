@@ -5,6 +5,7 @@
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
+import { closedGaps } from './closed-gaps.ts';
 import { familyOf } from './cuts-since.ts';
 import { isOnlyMoved, isSameWay, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
 import { isSure, type Push, sumOf } from './pushes.ts';
@@ -36,6 +37,7 @@ export function createWantedTimes(
 ): WantedTimes {
   const [base] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
+  const closed = [1, 2].map((index) => closedGaps(base, sides[index]!, sides[3 - index]!));
   return { wantedTimes, isPushed, isOnlyPushed };
 
   function wantedTimes(id: string): Layer | null {
@@ -151,6 +153,9 @@ export function createWantedTimes(
       const rest = ways[index]! - sumOf(pushes);
       return isSameWay(rest, 0) ? 0 : rest;
     });
+    const closing = wishes.findIndex(Boolean);
+    const gap = wishes[1 - closing] ? undefined : closed[closing]?.get(clip.id);
+    if (gap && isSameWay(gap.way, wishes[closing]!)) wishes[closing] = gap.others;
     const left = all.map((pushes, index) =>
       pushes.filter((push) => !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!)),
     );

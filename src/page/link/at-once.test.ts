@@ -215,6 +215,12 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     ],
     remote: [agent('move', { clip: 'box', by: 2.4 })],
   },
+  {
+    name: 'a gap that the person closes stays closed where the agent puts a clip into the film',
+    layers: [title, box],
+    local: [person('closeGap', { clip: 'title' })],
+    remote: [agent('insert', { before: 'title', id: 'intro', length: 2 })],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

@@ -377,6 +377,24 @@ test.each([
   });
 });
 
+test('a film that a shorter one has replaced opens, and plays all again once it is back', () => {
+  const parts = [
+    { start: 0, end: 12 },
+    { start: 9, end: 12 },
+  ];
+  const written: object[] = parts.map((part, index) => ({
+    ...{ id: `part-${index}`, src: film.src, timing: { start: 0, end: 3 } },
+    video: { ...part, duration: 12, loop: false, muted: true },
+  }));
+  const openWith = (duration: number, layers: readonly object[]) => {
+    const media = new Map([[film.src, { ...film, video: { ...film.video, duration, end: duration } }]]);
+    return normalizeProject(expandAgentProject({ durationInFrames: 90, layers }, { media })).layers;
+  };
+  const shorter = openWith(8, written);
+  expect(shorter).toMatchObject([{ video: { start: 0, end: 8 } }, { video: { start: 5, end: 8 } }]);
+  expect(openWith(12, shorter)).toMatchObject(parts.map((video) => ({ video })));
+});
+
 describe('refuses', () => {
   test.each<[string, unknown]>([
     ['프로젝트에 layers 목록이 필요합니다.', []],

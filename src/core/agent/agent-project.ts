@@ -494,7 +494,7 @@ function expandAsset(
     src: medium.src,
     dimensions: asset.dimensions ?? medium.dimensions ?? UNKNOWN_SIZE,
     ...(medium.video && {
-      video: withinFile({ ...medium.video, ...video, duration: medium.video.duration }),
+      video: withinFile({ ...medium.video, ...video }, medium.video.duration),
     }),
     ...(poster && { poster }),
     ...(originalSrc && { originalSrc }),

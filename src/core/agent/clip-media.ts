@@ -1,8 +1,9 @@
 /** How clips play their files: what a file gives a clip, and the sound of a video as a clip of its own. */
 import { isNumberIn } from '../base/checks.ts';
+import { MAX_SECONDS } from '../base/limits.ts';
 import { clipTiming } from '../clips/clip-times.ts';
 import { automaticName } from '../clips/names.ts';
-import { isAudioSource, SOUND_SETTINGS } from '../clips/playback.ts';
+import { isAudioSource, partWithin, SOUND_SETTINGS } from '../clips/playback.ts';
 import type { StoredProject } from '../files/package.ts';
 import { SOUND, soundOf } from '../media/media-store.ts';
 import type { Layer, Project, Size, VideoSettings } from '../records/project.ts';
@@ -91,14 +92,21 @@ export const LENGTH_ERROR = 0.01;
 export function clipVideo(facts: Partial<VideoSettings>, written: Partial<VideoSettings> = {}) {
   const { freeze } = { ...facts, ...written };
   const muted = !facts.hasAudio || freeze !== undefined;
-  return withinFile({ ...facts, loop: false, muted, ...written, duration: facts.duration });
+  return withinFile({ ...facts, loop: false, muted, ...written }, facts.duration);
 }
 
-/** Ends a video with its file where it was written to the file's exact end. */
-export function withinFile(video: Partial<VideoSettings>) {
-  const { duration, end = duration } = video;
-  const isExact = duration !== undefined && isNumberIn(end, duration, duration + LENGTH_ERROR);
-  return { ...video, end: isExact ? duration : end };
+/**
+ * Ends a video with its file where it was written to the file's exact end. Whoever knew another length has measured otherwise,
+ * or a file that was longer or shorter.
+ */
+export function withinFile(written: Partial<VideoSettings>, duration: number | undefined) {
+  const { duration: known = 0, start = 0, end = duration } = written;
+  const video = { ...written, duration, end };
+  if (duration === undefined) return video;
+  if (isNumberIn(end, duration, duration + LENGTH_ERROR)) return { ...video, end: duration };
+  const isPartOfKnown =
+    isNumberIn(known, 0, MAX_SECONDS) && isNumberIn(end, 0, known) && isNumberIn(start, 0, end);
+  return isPartOfKnown ? { ...video, ...partWithin(video, duration) } : video;
 }
 
 /** Takes the sound out of a video clip, as an import does, so that it can be shaped apart from the picture. */

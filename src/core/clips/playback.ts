@@ -1,6 +1,6 @@
 /** How a clip plays its source: the playback record and the source time of each of the clip's frames. */
 
-import { isFiniteNumber, isNumberIn, isRecord, roundTo } from '../base/checks.ts';
+import { clamp, isFiniteNumber, isNumberIn, isRecord, roundTo } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { t } from '../language/i18n.ts';
 import { exactFrameRate } from '../media/frame-rate.ts';
@@ -72,6 +72,23 @@ export function formerPart({
   if (!part || !instead || !now) return undefined;
   const isLeft = Math.abs(instead.start - now.start) + Math.abs(instead.end - now.end) < MEASURED;
   return isLeft ? { ...part, instead } : undefined;
+}
+
+/** The part that a clip plays once its file is this long: what lies behind the end gives way to what lies before it. */
+export function partWithin(
+  played: Readonly<Partial<VideoSettings>>,
+  duration: number,
+): Partial<Pick<VideoSettings, 'start' | 'end' | 'freeze' | 'former'>> {
+  const { start: was = 0, freeze } = played;
+  const { start = 0, end = duration } = formerPart(played) ?? played;
+  const moved = Math.max(0, Math.min(start, duration - (end - start)));
+  const last = Math.min(end, duration);
+  const isThere = moved === start && last === end;
+  return {
+    ...{ start: moved, end: last },
+    ...(isFiniteNumber(freeze) && { freeze: clamp(freeze + moved - was, moved, last - 0.001) }),
+    ...(!isThere && { former: { start, end, instead: { start: moved, end: last } } }),
+  };
 }
 
 function spanIn(value: unknown): Span | undefined {

@@ -1,9 +1,9 @@
 /** Another file in the place of a medium, which every clip that plays it then fits. */
 import { withoutSilence } from '#core/agent/clip-media.ts';
 import { onWholeProject } from '#core/agent/stored-documents.ts';
-import { clamp, roundTo } from '#core/base/checks.ts';
+import { roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
-import { formerPart } from '#core/clips/playback.ts';
+import { partWithin } from '#core/clips/playback.ts';
 import { groupWindow } from '#core/document/group-model.ts';
 import { cutToSpan, playedPart } from '#core/edits/groups/cut-away.ts';
 import { type StoredProject, withSources } from '#core/files/package.ts';
@@ -122,20 +122,11 @@ function refitVideo(
   isSound: boolean,
 ): VideoSettings {
   const { former: _, ...rest } = before;
-  const { start: was = 0, freeze } = before;
-  const { start = 0, end = duration } = formerPart(before) ?? before;
-  // What lies behind the end of a shorter film gives way to what lies before it.
-  const moved = Math.max(0, Math.min(start, duration - (end - start)));
-  const last = Math.min(end, duration);
-  const isThere = moved === start && last === end;
   return {
     ...rest,
     duration,
     fps: video?.fps || 30,
     hasAudio: isSound || Boolean(audio),
-    start: moved,
-    end: last,
-    ...(freeze !== undefined && { freeze: clamp(freeze + moved - was, moved, last - 0.001) }),
-    ...(!isThere && { former: { start, end, instead: { start: moved, end: last } } }),
+    ...partWithin(before, duration),
   } as VideoSettings;
 }

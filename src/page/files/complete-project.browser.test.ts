@@ -81,3 +81,20 @@ test.each([{}, { durationInFrames: 90 }])(
     expect(project.layers.map(({ src }) => mediaType(src))).toEqual(['audio/mp4', 'video/mp4', 'audio/mp4']);
   },
 );
+
+test('a film stays as long as another program has measured it', async () => {
+  const [, { name }] = RECORDED[0]!;
+  const film = registerMedia(
+    new Blob([await (await fetch(`/recorded/${name}`)).arrayBuffer()], { type: 'video/mp4' }),
+  );
+  const { video } = await importMedia(new File([mediaBlob(film)!], name, { type: 'video/mp4' }));
+  const length = video!.duration! + 0.4;
+  const written = { ...video, duration: length, end: length };
+  const timing = { start: 0, end: 1 };
+  const layers = [
+    { id: 'film', src: film, video: written, timing },
+    { text: { content: 'Not drawn yet' }, timing },
+  ];
+  const completed = await completeSavedProject({ layers, durationInFrames: 60 } as unknown as StoredProject);
+  expect(normalizeProject(completed as { layers: unknown[] }).layers).toMatchObject([{ video: written }, {}]);
+});

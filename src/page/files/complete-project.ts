@@ -70,9 +70,16 @@ async function importSources(document: StoredProject): Promise<Map<string, Impor
         return coverSource(source, document);
       }));
     known.set(source, imported);
-    return [[source, { ...imported, path: packedName(source) }]];
+    const video = imported.video && { ...imported.video, ...writtenLength(source, items) };
+    return [[source, { ...imported, ...(video && { video }), path: packedName(source) }]];
   });
   return new Map(media.flat());
+}
+
+/** Browsers measure some films and sounds otherwise than FFmpeg, and the project is to look and sound as it was saved. */
+function writtenLength(source: string, items: readonly MediaItem[]): { duration?: number } {
+  const written = items.find(({ src, video }) => video?.duration && fileSource(src) === source);
+  return written ? { duration: written.video!.duration } : {};
 }
 
 /** Shows something else in the place of a damaged file. */

@@ -3,11 +3,11 @@ import { definedOnly } from '../base/clone.ts';
 import { clipEnd } from '../clips/clips.ts';
 import { clipContent, contentStart } from '../clips/content.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
-import { isGroup } from '../document/group-model.ts';
+import { groupAncestors, isGroup } from '../document/group-model.ts';
 import { partName } from '../edits/part-names.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
-import { isSameWay, timesIn, wayOf } from './joined-times.ts';
+import { isSameWay, speedOf, timesIn, wayOf } from './joined-times.ts';
 import { byId } from './sides.ts';
 
 export interface Cut {
@@ -35,6 +35,8 @@ export interface Cut {
    * gap closed.
    */
   leftIn?: Project;
+  /** The other copy, in which groups that it has put around the clip play that so much faster, with its pauses. */
+  faster?: { project: Project; rate: number };
 }
 
 interface Still {
@@ -113,8 +115,8 @@ export function cutsSince(base: Project, side: Project): Cut[] {
   });
 }
 
-/** Notes what doesn't pause on the other side. */
-export function noteLeft(cuts: readonly Cut[], base: Project, other: Project): void {
+/** Notes what doesn't pause on the other side, or less long. `others` are the cuts of that side. */
+export function noteOther(cuts: readonly Cut[], others: readonly Cut[], base: Project, other: Project): void {
   const wayOfClip = (id: string) => {
     const [was, is] = [base, other].map((project) => {
       const clip = project.layers.find((layer) => layer.id === id);
@@ -125,8 +127,23 @@ export function noteLeft(cuts: readonly Cut[], base: Project, other: Project): v
   for (const one of cuts) {
     const way = one.film ? wayOfClip(one.film) : 0;
     const isBehind = !isSameWay(way, 0) && !isSameWay(way, wayOfClip(one.whole));
-    if (isBehind || (one.pause && isClosedAt(one, base, other))) one.leftIn = other;
+    /** It has paused there already, and what had played before that was cut off. */
+    const hasPaused = others.some(
+      ({ whole, from, still }) => still && whole === one.film && Math.abs(from - one.from) < SAME_TIME,
+    );
+    if (isBehind || hasPaused || (one.pause && isClosedAt(one, base, other))) one.leftIn = other;
+    const rate = one.pause ? newRate(one.whole, base, other) : 1;
+    if (rate !== 1) one.faster = { project: other, rate };
   }
+}
+
+/** How much faster a clip plays with the groups that one side has put around it. */
+function newRate(id: string, base: Project, side: Project): number {
+  const [was, is] = [base, side].map(({ layers }) => layers.find((clip) => clip.id === id));
+  if (!was || !is || was.groupId || speedOf(was) === speedOf(is)) return 1;
+  const rateIn = (project: Project, groupId: string) =>
+    project.layers.find((clip) => clip.id === groupId)?.groupSpeed ?? 1;
+  return groupAncestors(side, is).reduce((rate, { id }) => (rate * rateIn(side, id)) / rateIn(base, id), 1);
 }
 
 /** Whether one side has taken out what a clip showed at a cut, and closed the gap. */

@@ -83,7 +83,9 @@ function becomePart(project: Project, clip: Layer, { whole, part, from }: Cut): 
 }
 
 /** What lies behind a pause in a clip goes on later, wherever its parts lie. Returns how long it is. */
-function makePause(project: Project, { whole, from, still, pause, stays, leftIn }: Cut): number {
+function makePause(project: Project, cut: Cut): number {
+  const { whole, from, still, stays, leftIn } = cut;
+  const pause = cut.pause / rateIn(project, cut);
   // Where the still is, what came after it has been deleted since.
   const isMade = still && project.layers.some(({ id }) => id === still.id);
   if (!pause || isMade || leftIn === project) return 0;
@@ -91,6 +93,8 @@ function makePause(project: Project, { whole, from, still, pause, stays, leftIn 
   for (const clip of later) if (!stays.has(clip.id)) shiftClip(project, clip, pause);
   return pause;
 }
+
+const rateIn = (project: Project, { faster }: Cut) => (faster?.project === project ? faster.rate : 1);
 
 const partsOf = ({ layers }: Project, whole: string) =>
   layers.filter(({ id, partOf }) => id === whole || partOf?.clip === whole);
@@ -105,7 +109,7 @@ function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
   const pause = makePause(project, cut);
   if (still) {
     const ids = { holdId: still.id, rightId: part };
-    const [left, hold, right] = cutWithStill(project, clip, time, still.duration, ids);
+    const [left, hold, right] = cutWithStill(project, clip, time, still.duration / rateIn(project, cut), ids);
     Object.assign(hold, cut.names);
     Object.assign(hold.video!, still.picture);
     hold.partOf = partAt(clip, from);

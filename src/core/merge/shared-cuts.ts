@@ -4,11 +4,13 @@
  */
 import { derivedId } from '../base/ids.ts';
 import { clipTrackId } from '../clips/clips.ts';
+import { clipContent } from '../clips/content.ts';
+import { projectSeconds } from '../clips/time-span.ts';
 import type { Conflict, Project } from '../records/project.ts';
-import { type Cut, cutsSince, isHeld, noteLeft } from './cuts-since.ts';
+import { type Cut, cutsSince, familyOf, isHeld, noteOther } from './cuts-since.ts';
 import { makeCut, renameClip } from './make-cut.ts';
 import { fitNewGroups, type NewGroup, newGroups, shareGroup } from './new-groups.ts';
-import type { Sides } from './sides.ts';
+import { byId, type Sides } from './sides.ts';
 
 export interface SharedCuts {
   /** The clips that each side had before, with their tracks. */
@@ -28,8 +30,8 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   const groups = [newGroups(local, base), newGroups(remote, base, local)];
   if (![mine, theirs, ...groups].some((list) => list.length))
     return { own: idsNow(), trimmed, shared: new Set() };
-  noteLeft(mine, base, remote);
-  noteLeft(theirs, base, local);
+  noteOther(mine, theirs, base, remote);
+  noteOther(theirs, mine, base, local);
   endLoops(base, remote, mine, conflicts);
   endLoops(base, local, theirs, conflicts);
   nameAlike(local, remote, mine, theirs);
@@ -117,14 +119,15 @@ function nameApart(local: Project, remote: Project, cut: Cut): void {
 
 /** What loops can't be cut: where one side has cut what the other one lets loop, the cut stays. */
 function endLoops(base: Project, side: Project, cuts: readonly Cut[], conflicts: Conflict[]): void {
-  for (const whole of new Set(cuts.map((cut) => cut.whole))) {
-    if (base.layers.find(({ id }) => id === whole)?.video?.loop !== false) continue;
-    for (const clip of side.layers) {
-      const isOfWhole = clip.id === whole || clip.partOf?.clip === whole;
-      if (!isOfWhole || !clip.video?.loop || isHeld(clip)) continue;
-      clip.video = { ...clip.video, loop: false };
-      const path = ['layers', clip.id, 'video', 'loop'];
-      conflicts.push({ key: JSON.stringify(path), path, base: false, local: false, remote: true });
-    }
+  const before = byId(base.layers);
+  const seconds = projectSeconds(side);
+  for (const clip of side.layers) {
+    if (!clip.video?.loop || isHeld(clip) || before.get(familyOf(clip))?.video?.loop !== false) continue;
+    const { start, end } = clipContent(clip, seconds);
+    const isCut = ({ whole, from }: Cut) => whole === familyOf(clip) && from > start && from < end;
+    if (!cuts.some(isCut)) continue;
+    clip.video = { ...clip.video, loop: false };
+    const path = ['layers', clip.id, 'video', 'loop'];
+    conflicts.push({ key: JSON.stringify(path), path, base: false, local: false, remote: true });
   }
 }

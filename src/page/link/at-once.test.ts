@@ -221,6 +221,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     local: [person('closeGap', { clip: 'title' })],
     remote: [agent('insert', { before: 'title', id: 'intro', length: 2 })],
   },
+  {
+    name: 'a still gets as fast as the group that the person has put around the film meanwhile',
+    layers: [film, title],
+    local: [
+      person('group', { clips: ['film', 'title'], id: 'pair' }),
+      person('groupSpeed', { clip: 'pair', speed: 2 }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' })],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

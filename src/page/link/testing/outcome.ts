@@ -379,8 +379,16 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
     return isRestacked ? undefined : seen;
   };
 
-  // Both have moved a clip to the same place, or the like.
-  if (!conflicts.length && [mine, theirs].every(({ copy }) => !difference(copy, film))) return undefined;
+  if (!conflicts.length) {
+    // Nearly every merge is found here, before all other orders are tried.
+    const isAfter = (works: readonly Work[], others: readonly Work[]) => {
+      const { copy, refused } = play(base, [...works, ...others]);
+      return !refused.length && !difference(copy, film);
+    };
+    if (isAfter(local, remote) || isAfter(remote, local)) return undefined;
+    // Both have moved a clip to the same place, or the like.
+    if ([mine, theirs].every(({ copy }) => !difference(copy, film))) return undefined;
+  }
 
   /** Whether the gap of a deleted clip was closed is in no document where nothing lay behind it. */
   const withGaps = (works: readonly Work[], { copy }: { copy: Copy }): readonly Work[] => {

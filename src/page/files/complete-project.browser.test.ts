@@ -1,7 +1,14 @@
 import { expect, test, vi } from 'vitest';
 import { normalizeProject } from '#core/document/project.ts';
 import type { StoredProject } from '#core/files/package.ts';
-import { forgetMedia, mediaBlob, mediaType, registerMedia, soundOf } from '#core/media/media-store.ts';
+import {
+  forgetMedia,
+  mediaBlob,
+  mediaType,
+  registerMedia,
+  registerPacked,
+  soundOf,
+} from '#core/media/media-store.ts';
 import { RECORDED } from '#core/media/testing/recorded-card.ts';
 import { checkMedia } from '../media/decode.ts';
 import { importMedia } from '../media/import-media.ts';
@@ -81,6 +88,14 @@ test.each([{}, { durationInFrames: 90 }])(
     expect(project.layers.map(({ src }) => mediaType(src))).toEqual(['audio/mp4', 'video/mp4', 'audio/mp4']);
   },
 );
+
+test('a drawing stays one', async () => {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 4 3"><path d="M0 0h4v3Z"/></svg>';
+  const src = await registerPacked(new Blob([svg], { type: 'image/svg+xml' }));
+  const layers = [{ id: 'logo', src }, { text: { content: 'Not drawn yet' } }];
+  const completed = await completeSavedProject({ layers } as unknown as StoredProject);
+  expect(normalizeProject(completed as { layers: unknown[] }).layers[0]).toMatchObject({ src });
+});
 
 test('a film stays as long as another program has measured it', async () => {
   const [, { name }] = RECORDED[0]!;

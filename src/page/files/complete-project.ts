@@ -71,7 +71,9 @@ async function importSources(document: StoredProject): Promise<Map<string, Impor
       }));
     known.set(source, imported);
     const video = imported.video && { ...imported.video, ...writtenLength(source, items) };
-    return [[source, { ...imported, ...(video && { video }), path: packedName(source) }]];
+    // An import turns a drawing into a picture of one size.
+    const src = bytes.type === 'image/svg+xml' ? source : imported.src;
+    return [[source, { ...imported, src, ...(video && { video }), path: packedName(source) }]];
   });
   return new Map(media.flat());
 }

@@ -7,13 +7,11 @@ import type { ImportedFile } from '#core/library/asset-records.ts';
 import { registerMedia, releaseMedia } from '#core/media/media-store.ts';
 import { loadedImage } from '../kit/loaded-image.ts';
 import { decode } from './decode.ts';
-import { sizedDrawing } from './sized-drawing.ts';
+import { DRAWING_SIDE, sizedDrawing } from './sized-drawing.ts';
 
 /** Kept byte for byte; everything else is drawn anew. */
 const KEPT_TYPES = new Set(['image/png', 'image/jpeg', 'image/webp']);
 const UNKNOWN_SIDE = 1024;
-/** Drawings have no pixels of their own: they get at least so many along their longer side. */
-const DRAWING_SIDE = 2048;
 const LONGEST_DATA_URL = 28 * 1024 * 1024;
 
 export async function importPicture(file: File): Promise<ImportedFile> {

@@ -3,23 +3,35 @@ import { isTimedSource } from '#core/clips/playback.ts';
 import { decodeBase64 } from '#core/formats/base64.ts';
 import { isRemote, mediaBlob } from '#core/media/media-store.ts';
 import { playedAddress } from './kept-files.ts';
+import { largeDrawing } from './sized-drawing.ts';
 
 const urls = new Map<string, string>();
 
-/** Films and sounds inside a document are given an address of their own once: elements seek badly in data URLs. */
+/**
+ * Films and sounds inside a document are given an address of their own once: elements seek badly in data URLs. Drawings get one
+ * that tells their size: without it the GPU takes no pixels of them, and with a small one few.
+ */
 export function mediaUrl(src: string): string {
   if (mediaBlob(src)) return playedAddress(src);
-  if (isRemote(src) || !isTimedSource(src) || !src.startsWith('data:')) return src;
+  const isDrawing = src.startsWith('data:image/svg+xml;');
+  if (isRemote(src) || !src.startsWith('data:') || !(isDrawing || isTimedSource(src))) return src;
   let url = urls.get(src);
   if (!url) {
-    url = URL.createObjectURL(dataBlob(src));
+    url = isDrawing ? drawingUrl(src) : URL.createObjectURL(dataBlob(src));
     urls.set(src, url);
   }
   return url;
 }
 
+const bytesOf = (src: string) => decodeBase64(src.slice(src.indexOf(',') + 1));
+
+/** It stays a data URL: one of an object would run the scripts of a drawing for who opens it in a tab. */
+function drawingUrl(src: string): string {
+  const drawing = largeDrawing(new TextDecoder().decode(bytesOf(src)));
+  return `data:image/svg+xml,${encodeURIComponent(drawing)}`;
+}
+
 function dataBlob(src: string): Blob {
-  const comma = src.indexOf(',');
-  const type = src.slice('data:'.length, comma).split(';')[0];
-  return new Blob([decodeBase64(src.slice(comma + 1))], { type });
+  const type = src.slice('data:'.length, src.indexOf(',')).split(';')[0];
+  return new Blob([bytesOf(src)], { type });
 }

@@ -1,4 +1,4 @@
-/** Drawings that don't tell how large they are. */
+/** How large drawings are, also those that don't tell. */
 import type { Rect } from '#core/records/project.ts';
 import { loadedImage } from '../kit/loaded-image.ts';
 
@@ -6,6 +6,36 @@ import { loadedImage } from '../kit/loaded-image.ts';
 const FARTHEST = 4096;
 const LOOKED_AT = 1024;
 const LENGTH = /^\s*\+?[\d.]+(e\d+)?\s*(px|pt|pc|mm|cm|in|em|ex|q|rem)?\s*$/i;
+
+/** Drawings have no pixels of their own: they get at least so many along their longer side. */
+export const DRAWING_SIDE = 2048;
+/** What browsers show of a drawing that tells nothing. */
+const UNKNOWN = { width: 300, height: 150 };
+
+/** A drawing in its own proportions, with at least that many pixels. */
+export function largeDrawing(text: string): string {
+  const page = new DOMParser().parseFromString(text, 'image/svg+xml');
+  const root = page.documentElement;
+  if (root.localName !== 'svg') return text;
+  const [width, height] = (['width', 'height'] as const).map((side) => {
+    const length = root.getAttribute(side) ?? '';
+    return LENGTH.test(length) ? Number.parseFloat(length) : 0;
+  }) as [number, number];
+  const [, , shownWidth = 0, shownHeight = 0] = (root.getAttribute('viewBox') ?? '')
+    .trim()
+    .split(/[\s,]+/)
+    .map(Number);
+  const size =
+    [
+      { width, height },
+      { width: shownWidth, height: shownHeight },
+    ].find((known) => known.width > 0 && known.height > 0) ?? UNKNOWN;
+  if (!root.hasAttribute('viewBox')) root.setAttribute('viewBox', `0 0 ${size.width} ${size.height}`);
+  const scale = Math.max(1, DRAWING_SIDE / Math.max(size.width, size.height));
+  root.setAttribute('width', String(size.width * scale));
+  root.setAttribute('height', String(size.height * scale));
+  return new XMLSerializer().serializeToString(page);
+}
 
 /**
  * A drawing with neither a `viewBox` nor a size of its own ends with what it draws. Browsers would show it as a small part of

@@ -106,6 +106,33 @@ test('a folder that is renamed while it is open, without one of its pictures, ha
   await signal('SIGTERM');
 });
 
+/** Opens the edits that a start offers by itself, and tells where the clip is in them. */
+async function offeredX(): Promise<number> {
+  const next = await start(workshop.write(twoClips, 'other'));
+  const question = await vi.waitUntil(
+    () => next.pages().find((page) => page.url().includes('/dialog/')),
+    60_000,
+  );
+  await question.locator('button').last().click();
+  const found = await next.secondPage();
+  await found.click('[data-group="basic"]');
+  const x = await shownX(found);
+  // The next test has a project of its own to miss.
+  await next.signal('SIGKILL');
+  rmSync(join(home, 'cache'), { recursive: true });
+  return x;
+}
+
+test('what was edited in a folder is offered after that was deleted', async () => {
+  const folder = workshop.write(twoClips, 'deleted folder');
+  const { page, quit } = await start(folder);
+  await page.click('[data-group="basic"]');
+  await moveTo(page, 42);
+  await quit();
+  rmSync(folder, { recursive: true });
+  expect(await offeredX()).toBe(42);
+});
+
 test('what was edited after its package was deleted is offered after a kill', async () => {
   const target = join(workshop.folder, 'Deleted.vbrv');
   await packFolder(workshop.write(twoClips, 'deleted'), target, { contentAddressed: true });
@@ -124,16 +151,7 @@ test('what was edited after its package was deleted is offered after a kill', as
   await vi.waitUntil(isKept, { timeout: 30_000, interval: 100 });
   await first.signal('SIGKILL');
 
-  const next = await start(workshop.write(twoClips, 'other'));
-  const question = await vi.waitUntil(
-    () => next.pages().find((page) => page.url().includes('/dialog/')),
-    60_000,
-  );
-  await question.locator('button').last().click();
-  const found = await next.secondPage();
-  await found.click('[data-group="basic"]');
-  expect(await shownX(found)).toBe(42);
-  await next.signal('SIGKILL');
+  expect(await offeredX()).toBe(42);
 });
 
 test('a fault that nothing catches closes no window, and loses no edit', async () => {

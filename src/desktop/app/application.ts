@@ -12,7 +12,7 @@ import { agentGuideFiles } from '../workspace/guides.ts';
 import { respondToApp } from './app-scheme.ts';
 import { type ControlServer, startControlServer } from './control-server.ts';
 import { createDiagnostics } from './diagnostics.ts';
-import { offerEditsWithoutFile } from './earlier-edits.ts';
+import { offerEditsOfDeleted } from './earlier-edits.ts';
 import { createEditorChrome } from './editor-chrome.ts';
 import { failureForPeople } from './failure-texts.ts';
 import type { Folders } from './folders.ts';
@@ -143,9 +143,8 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   }
 
   /** Opens each on its own: one that fails stops no other. */
-  function openAll(targets: readonly string[]): void {
-    for (const target of targets) attend(projects.open(target).catch(reportFailure));
-  }
+  const openAll = (targets: readonly string[]) =>
+    Promise.all(targets.map((target) => projects.open(target).catch(reportFailure)));
 
   async function reportFailure(error: unknown): Promise<void> {
     log(`open: ${errorMessage(error)}`);
@@ -251,18 +250,18 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   const targets = targetsIn(start);
   const last = recent.entries[0]?.root;
   if (!targets.length && settings.current.startup === 'last' && last && existsSync(last)) targets.push(last);
-  if (targets.length) openAll(targets);
-  else await windows.showLauncher();
-
+  const opened = openAll(targets);
+  if (!targets.length) await windows.showLauncher();
   const { cache = mediaCacheRoot() } = options.service ?? {};
-  attend(offerEditsWithoutFile(host, { cache, open: projects.open }));
+  // What was moved is no longer missed once it is open in its new place.
+  attend(opened.then(() => offerEditsOfDeleted(host, { cache, open: projects.open, log })));
 
   return {
     projects,
     takeStart(second) {
       if (isLeaving) return false;
       const more = targetsIn(second);
-      if (more.length) openAll(more);
+      if (more.length) attend(openAll(more));
       else void windows.showLauncher();
       return true;
     },

@@ -1,8 +1,8 @@
 /** Edits that lie in the cache since their project's file lacks them: the person opens them, throws them away, or is asked again. */
-import { basename } from 'node:path';
 import { t } from '#core/language/i18n.ts';
 import type { Host, HostWindow } from '../host/host.ts';
-import { dropRefused, refusedWithoutFile, setRefusedAside } from '../service/packages/refused-work.ts';
+import { discardEdits, editsOfDeleted } from '../service/packages/deleted-projects.ts';
+import type { Log } from './main-log.ts';
 
 export interface EarlierEdits {
   message: string;
@@ -28,19 +28,16 @@ export async function offerEdits(
   else if (answer === 2) await open();
 }
 
-/** After a crash nobody can open a package that was deleted or taken away, so what it lacks is offered by itself. */
-export async function offerEditsWithoutFile(
+/** Nobody can open a project that was deleted or taken away, so what only the cache has of it is offered by itself. */
+export async function offerEditsOfDeleted(
   host: Pick<Host, 'dialogs'>,
-  { cache, open }: { cache: string; open(place: string): Promise<unknown> },
+  { cache, open, log }: { cache: string; open(place: string): Promise<unknown>; log: Log },
 ): Promise<void> {
-  for (const { copy, file } of await refusedWithoutFile(cache)) {
+  for (const { name, place } of await editsOfDeleted(cache, log)) {
     await offerEdits(host, {
-      message: t('"{0}" 파일을 찾을 수 없지만, 저장하지 못한 편집이 남아 있습니다.', basename(file)),
-      discard: () => dropRefused(copy),
-      async open() {
-        const place = await setRefusedAside(copy);
-        if (place) await open(place);
-      },
+      message: t('"{0}"을(를) 찾을 수 없지만, 저장하지 못한 편집이 남아 있습니다.', name),
+      discard: () => discardEdits(place),
+      open: () => open(place),
     });
   }
 }

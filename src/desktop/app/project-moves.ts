@@ -82,15 +82,12 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
 
   /** The copy takes the place of a project that can't be written back. */
   async function replaceWithCopy(editor: Editor, file: string): Promise<void> {
-    const isGone = !existsSync(editor.place);
     const { place, service } = await openMoved(editor, file, async () => {});
-    await editor.service
-      .shareRendersWith(service)
-      .catch((error) => log(`exported files: ${errorMessage(error)}`));
+    await editor.service.giveWayToCopy(service).catch((error) => log(`earlier copy: ${errorMessage(error)}`));
     void editor.service.giveUpRefused().catch((error) => log(`edits: ${errorMessage(error)}`));
     // Closing remembers the old project, and the copy is to be the last one.
     await destroyWindow(editor.window);
-    if (isGone) recent.forget(editor.place);
+    if (!existsSync(editor.place)) recent.forget(editor.place);
     recent.remember(place, editor.name);
   }
 

@@ -1,5 +1,5 @@
 /** Every project in a window of its own: the road from a path to an editor that shows, and back to a saved project. */
-import { readFile, rm } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { UnsavedWork } from '#core/agent/types.ts';
@@ -10,6 +10,7 @@ import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Area, Host, HostWindow } from '../host/host.ts';
 import type { AgentAnswer } from '../service/agent/agent-side.ts';
+import { discardEdits } from '../service/packages/deleted-projects.ts';
 import { type ProjectService, type ServiceOptions, startProjectService } from '../service/project-service.ts';
 import { errorMessage } from '../system/request-error.ts';
 import { offerEdits } from './earlier-edits.ts';
@@ -275,7 +276,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     await offerEdits(host, {
       message: t('이 프로젝트의 이전 작업 복사본에 원본에 없는 편집이 있어 따로 보관했습니다.'),
       owner,
-      discard: () => rm(putAside, { recursive: true, force: true }),
+      discard: () => discardEdits(putAside),
       open: () => open(putAside),
     }).catch((error) => log(`recovery: ${errorMessage(error)}`));
   }

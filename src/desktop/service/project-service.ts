@@ -5,7 +5,7 @@
 import { randomBytes } from 'node:crypto';
 import { readFile, realpath, stat } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { AgentOp, CommandArgs, ServiceInfo, UnsavedWork } from '#core/agent/types.ts';
 import type { DeletionOutcome } from '#core/desktop/project-service.ts';
 import { mediaNames, PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
@@ -34,16 +34,17 @@ import { routes } from './http/routes.ts';
 import { writeMediaIndex } from './media-index-file.ts';
 import { mediaSources } from './media-lookups.ts';
 import { createMutationQueue, type Mutate } from './mutation-queue.ts';
+import { discardEdits } from './packages/deleted-projects.ts';
 import { packFolder } from './packages/packing.ts';
 import { shareRenders } from './packages/put-aside.ts';
 import { readRefused, setRefusedAside } from './packages/refused-work.ts';
 import { restoreMedia } from './packages/restore-media.ts';
 import { followSource } from './packages/source-file.ts';
-import { readMarker } from './packages/source-marker.ts';
+import { forgetEdits, readMarker } from './packages/source-marker.ts';
 import { dropLeftovers, type Storage, stageProject } from './packages/staging.ts';
 import { makeStandIns } from './packages/stand-ins.ts';
 import type { UnpackProgress } from './packages/unpacking.ts';
-import { occupy, passOn, placeForCopy } from './packages/work-copies.ts';
+import { occupy, PACKAGE_COPIES, passOn, placeForCopy } from './packages/work-copies.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { copyRecords, dropRecords } from './project-records.ts';
 import { type Archive, createProjectStore } from './project-store.ts';
@@ -161,8 +162,8 @@ export interface ProjectService {
   close(): Promise<void>;
   /** After closing, once the package has another path: what was kept for the former one goes to the service of the new one. */
   giveWay(successor: Pick<ProjectService, 'root'>): Promise<void>;
-  /** A copy takes this project's place: it has what agents exported too. */
-  shareRendersWith(successor: Pick<ProjectService, 'root'>): Promise<void>;
+  /** A package with all edits takes this project's place. It gets what agents exported, too. */
+  giveWayToCopy(successor: Pick<ProjectService, 'root'>): Promise<void>;
 }
 
 export async function startProjectService(options: ServiceOptions = {}): Promise<ProjectService> {
@@ -338,7 +339,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     exportFile: (file, choice = {}) => queue.mutate(() => exportFile(service, file, choice)),
     resolveAssetDeletion: (id, choice) => queue.mutate(() => resolveAssetDeletion(service, id, choice)),
     async copyRecordsTo(file) {
-      const copy = await placeForCopy(join(cache, 'projects'), await realpath(file));
+      const copy = await placeForCopy(join(cache, PACKAGE_COPIES), await realpath(file));
       await copyRecords(cache, projectId, basename(copy));
     },
     async giveWay(successor) {
@@ -346,7 +347,14 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
       await passOn(root, { cache, successor: successor.root });
       await dropRecords(cache, projectId);
     },
-    shareRendersWith: (successor) => shareRenders(root, successor.root),
+    async giveWayToCopy(successor) {
+      await shareRenders(root, successor.root);
+      if (storage !== 'legacy') return;
+      await queue.mutate(() => forgetEdits(root));
+      // What was put aside is in the package now.
+      const folder = dirname(source!.path);
+      if (dirname(dirname(folder)) === (await realpath(cache))) await discardEdits(folder);
+    },
     close() {
       closing ??= close();
       return closing;

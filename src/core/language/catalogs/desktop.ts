@@ -67,7 +67,7 @@ export const desktop: Texts = {
     'An earlier working copy of this project has edits that its file lacks. It was kept separately.',
     'このプロジェクトの以前の作業コピーには元のファイルにない編集があるため、別に保管しました。',
   ],
-  '"{0}" 파일을 찾을 수 없지만, 저장하지 못한 편집이 남아 있습니다.': [
+  '"{0}"을(를) 찾을 수 없지만, 저장하지 못한 편집이 남아 있습니다.': [
     '“{0}” can’t be found, but edits that were never saved to it are still here.',
     '「{0}」が見つかりませんが、保存できなかった編集が残っています。',
   ],

@@ -2,13 +2,12 @@
  * What the editor holds while its package takes no save: the file is gone, or its disk is full or read-only. It lies beside the
  * work copy's own document, so that the next opening can offer it after a crash.
  */
-import { readdir, rm, stat } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { UnsavedWork } from '#core/agent/types.ts';
 import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/files/package.ts';
 import { ifThere, readIfThere, writeAtomic } from '../../system/stored-file.ts';
 import { copyAside } from './put-aside.ts';
-import { readMarker } from './source-marker.ts';
 
 const DOCUMENT = '.vimbrel-refused.json';
 const HISTORY = '.vimbrel-refused-history.json';
@@ -37,18 +36,6 @@ export async function readRefused(copy: string): Promise<UnsavedWork | null> {
 
 const holdsRefused = async (copy: string): Promise<boolean> =>
   (await ifThere(stat(join(copy, DOCUMENT)))) !== null;
-
-/** Work copies with such edits whose package is nowhere, with the path that it had. */
-export async function refusedWithoutFile(cache: string): Promise<{ copy: string; file: string }[]> {
-  const copies = join(cache, 'projects');
-  const found: { copy: string; file: string }[] = [];
-  for (const name of (await ifThere(readdir(copies))) ?? []) {
-    const copy = join(copies, name);
-    const file = (await holdsRefused(copy)) && (await readMarker(copy))?.file;
-    if (file && !(await ifThere(stat(file)))) found.push({ copy, file });
-  }
-  return found;
-}
 
 /** Puts it aside as a copy of its own, and gives its place, or null when there is nothing. */
 export async function setRefusedAside(copy: string, successor = copy): Promise<string | null> {

@@ -93,7 +93,7 @@ function isPlaceForFilms(place: string, before: string): boolean {
 }
 
 /** Looks where the name is that changed: its own, or that of a folder around it. */
-async function findNear(file: string, signature: string | undefined): Promise<string | null> {
+export async function findNear(file: string, signature: string | undefined): Promise<string | null> {
   const isIt = (info: Stats | null) => info?.isFile() && isSameFile(signature, statSignature(info));
   let gone = file;
   while (dirname(gone) !== gone && !(await look(dirname(gone)))) gone = dirname(gone);

@@ -1,9 +1,9 @@
 /** What a work folder was made from, kept inside it, so that the next start knows whether it can be used again. */
-import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { readFile, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { PROJECT_FILE } from '#core/files/package.ts';
 import { sha } from '../../system/digest.ts';
-import { readIfThere, writeAtomic } from '../../system/stored-file.ts';
+import { ifThere, readIfThere, writeAtomic } from '../../system/stored-file.ts';
 
 export const MARKER = '.vimbrel-source.json';
 
@@ -25,7 +25,10 @@ export interface SourceMarker {
   source?: string;
   /** The SHA-256 of the source, which stays when only its times or permissions change. */
   hash?: string;
-  /** The SHA-256 of the document that a copy began with. Another one is there once the person has edited it. */
+  /**
+   * The SHA-256 of the document that a copy began with, or that went into a package since. Another one is there once the person has
+   * edited it.
+   */
   document?: string;
   /** Of a project folder: what its media are in the copy, by their paths in the folder. */
   media?: Record<string, TakenMedium>;
@@ -56,4 +59,20 @@ export async function mayHoldEdits(
 ): Promise<boolean> {
   if (!marker) return marker === null;
   return marker.dirty ?? marker.document !== (await documentHash(folder));
+}
+
+/** The person has a copy's edits in another file, or doesn't want them. */
+export async function forgetEdits(folder: string): Promise<void> {
+  await writeMarker(folder, { ...(await readMarker(folder)), document: await documentHash(folder) });
+}
+
+/** Whether a missing file's disk is there, so that it won't come back by itself. */
+export async function isDeleted({ file, signature }: SourceMarker): Promise<boolean> {
+  const around = dirname(dirname(file!));
+  let place = around;
+  while (!(await ifThere(stat(place))) && dirname(place) !== place) place = dirname(place);
+  // Disks may get another number with each start of the system.
+  if (place === around) return true;
+  const info = await ifThere(stat(place));
+  return info !== null && signature?.split(':')[0] === `${info.dev}`;
 }

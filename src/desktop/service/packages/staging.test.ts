@@ -579,7 +579,7 @@ describe('an older project', () => {
     expect(exported.lostMedia).toBeUndefined();
     const opened = await workshop.serve(copy);
     workshop.write({ 'renders/export-1.mp4': 'film' }, relative(workshop.folder, service.root));
-    await service.shareRendersWith(opened);
+    await service.giveWayToCopy(opened);
     for (const { root } of [service, opened])
       expect(readFileSync(join(root, 'renders/export-1.mp4'), 'utf8')).toBe('film');
     const { src } = (await opened.read()).project.layers[0];
@@ -638,13 +638,20 @@ describe('an older project', () => {
     const { project, revision } = await first.read();
     await first.save({ ...project, note: 'mine' }, revision);
     await first.close();
-    const moved = `${folder} on a stick`;
+    const moved = join(folder, '../stick/project');
     cpSync(folder, moved, { recursive: true });
     const copied = await workshop.serve(moved, { stageLegacy: true });
     expect(copied.putAside).toBeNull();
     await copied.close();
     rmSync(copied.root, { recursive: true });
     rmSync(folder, { recursive: true });
+    // Other films that began with the same document.
+    for (const other of ['../stick/second', '../blank/project'].map((path) => join(folder, path))) {
+      cpSync(moved, other, { recursive: true });
+      const photos = other.endsWith('project') ? readdirSync(join(other, 'photos')) : [];
+      for (const name of photos) writeFileSync(join(other, 'photos', name), picture('other'));
+      expect((await workshop.serve(other, { stageLegacy: true })).putAside).toBeNull();
+    }
     const { putAside } = await workshop.serve(moved, { stageLegacy: true });
     expect(JSON.parse(readFileSync(join(putAside!, 'project.vimbrel'), 'utf8')).note).toBe('mine');
     expect(statSync(firstMedium(putAside!)).isFile()).toBe(true);

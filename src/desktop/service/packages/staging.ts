@@ -43,7 +43,15 @@ import {
 } from './source-marker.ts';
 import { type UnpackOptions, unpackPackage } from './unpacking.ts';
 import { lacksUnread } from './unread-entries.ts';
-import { copyEdits, isSameFile, isToCome, retire, workCopyOf } from './work-copies.ts';
+import {
+  bringEdits,
+  isSameFile,
+  isToCome,
+  LEGACY_COPIES,
+  PACKAGE_COPIES,
+  retire,
+  workCopyOf,
+} from './work-copies.ts';
 
 export type Storage = 'archive' | 'legacy' | 'folder';
 
@@ -88,7 +96,7 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   const { signature } = identity;
   const { folder, former } = options.work
     ? { folder: options.work, former: null }
-    : await workCopyOf(join(options.cache, 'projects'), file, signature);
+    : await workCopyOf(join(options.cache, PACKAGE_COPIES), file, signature);
   const marker = await readMarker(folder);
   const isClean = marker?.dirty === false;
   const isSame = isClean && isSameFile(marker.signature, signature);
@@ -187,7 +195,7 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
   if (!path) throw new Error('Missing legacy project document');
   const source = await realpath(path);
   const signature = statSignature(await stat(source));
-  const copies = join(options.cache, 'legacy-projects');
+  const copies = join(options.cache, LEGACY_COPIES);
   const { folder, former } = await workCopyOf(copies, source, signature);
   // The web editor also saves into documents with names of their own.
   const isPackage = !(await isDocument(source));
@@ -208,9 +216,10 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
     // The person's edits will be nowhere else, so a power cut must find this copy and its marker whole.
     await syncTree(folder);
     const began = await documentHash(folder);
-    await writeMarker(folder, { file: source, signature, hash, document: began, media }, { durable: true });
+    const present = { file: source, signature, hash, document: began, ...(!isPackage && { media }) };
+    await writeMarker(folder, present, { durable: true });
     await syncFolder(dirname(folder));
-    if (hash && !marker) await copyEdits(folder, hash);
+    if (!marker) await bringEdits(folder, present);
   }
   const putAside = await withLostEdits(folder, options);
   await dropAbandoned(folder);

@@ -10,7 +10,11 @@ import { ensurePrivateFolder } from '../../system/secrets.ts';
 import { ifThere } from '../../system/stored-file.ts';
 import { bringRenders, copiesAside, copyAside, placeAside, RENDERS } from './put-aside.ts';
 import { setRefusedAside } from './refused-work.ts';
-import { mayHoldEdits, readMarker } from './source-marker.ts';
+import { isDeleted, mayHoldEdits, readMarker, type SourceMarker } from './source-marker.ts';
+
+/** The folders of the cache that hold them: of packages, and of older projects, which nothing is ever written into. */
+export const PACKAGE_COPIES = 'projects';
+export const LEGACY_COPIES = 'legacy-projects';
 
 /** A service that works in a copy, and where the source of that was when somebody last looked. */
 export interface Occupant {
@@ -24,6 +28,8 @@ export function occupy(root: string, occupant: Occupant): () => void {
   occupied.set(root, occupant);
   return () => occupied.delete(root);
 }
+
+export const isOccupied = (copy: string): boolean => occupied.has(copy);
 
 /** Whether a service that was started after that of this copy works with the same source: two must never write it. */
 export function isTaken(source: string, copy: string): boolean {
@@ -56,7 +62,7 @@ export async function retire(
 
 /** Of a package that has moved: hands what its former copy has to the one that serves it now. */
 export async function passOn(copy: string, { cache, successor }: { cache: string; successor: string }) {
-  if (dirname(copy) !== (await realpath(join(cache, 'projects')))) return;
+  if (dirname(copy) !== (await realpath(join(cache, PACKAGE_COPIES)))) return;
   await moveAside(copy, successor);
   const marker = await readMarker(copy);
   if (marker !== undefined) await retire(copy, { successor, keep: await mayHoldEdits(copy, marker) });
@@ -115,18 +121,30 @@ async function findFormer(folder: string, source: string, signature: string): Pr
 
 /**
  * An older project that was copied to another disk and deleted on the first is another file there, without the edits that only its
- * former work copy has. That stays: the first disk may only be away.
+ * former work copy has. That stays while the first disk is only away.
  */
-export async function copyEdits(folder: string, hash: string): Promise<void> {
+export async function bringEdits(folder: string, present: SourceMarker): Promise<void> {
   for (const name of await readdir(dirname(folder))) {
     const copy = join(dirname(folder), name);
     const marker = isCopyName(name) && copy !== folder ? await readMarker(copy).catch(() => null) : null;
-    if (marker?.hash !== hash || !marker.file || (await ifThere(stat(marker.file)))) continue;
-    if (await mayHoldEdits(copy, marker)) await copyAside(copy, folder);
+    if (!marker?.file || !isSameProject(marker, present) || (await ifThere(stat(marker.file)))) continue;
+    if (!(await mayHoldEdits(copy, marker))) continue;
+    if (await isDeleted(marker)) await retire(copy, { successor: folder, keep: true });
+    else await copyAside(copy, folder);
   }
 }
 
-const isCopyName = (name: string) => /^[0-9a-f]{64}$/.test(name);
+/** Many folders begin with the same document. Another film has a name or media of its own. */
+function isSameProject(former: SourceMarker, { file, hash, media }: SourceMarker): boolean {
+  if (former.hash !== hash) return false;
+  // That of a package covers all that is in it.
+  if (!media) return true;
+  const isNamesake = basename(dirname(former.file!)) === basename(dirname(file!));
+  const taken = Object.values(former.media ?? {}).map(({ src }) => src);
+  return isNamesake && Object.values(media).some(({ src }) => taken.includes(src));
+}
+
+export const isCopyName = (name: string) => /^[0-9a-f]{64}$/.test(name);
 
 const leadsTo = async (path: string, signature: string): Promise<boolean> =>
   (await isAt(path)) && isSameNode(signature, await ifThere(stat(path)));

@@ -14,6 +14,14 @@ const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / f
 type Reach = -1 | 0 | 1;
 type Reaches = readonly [start: Reach, end: Reach];
 
+/** One that gets faster keeps its start, also where that isn't any more since what its clips have done to its length was taken back. */
+export interface Drift {
+  /** How far it seems to have moved for that, in seconds. */
+  way: number;
+  /** How much later it began, in seconds of its content. */
+  cut: number;
+}
+
 export interface GroupEdges {
   /** Of the groups of each copy. Agents' groups also get shorter with what they hold. */
   reaches: readonly ReadonlyMap<string, Reaches>[];
@@ -29,17 +37,16 @@ export function groupEdges(sides: Sides, known: ReadonlyMap<string, string>): Gr
 
 /**
  * Takes back where groups have followed what one side did to their clips: they will do so again. `shared` are those that are new, and
- * lie where their clips do on each side. Returns how far groups seem to have moved for that, in seconds: one that gets faster keeps its
- * start, also where that isn't any more.
+ * lie where their clips do on each side.
  */
 export function dropGrowth(
   sides: Sides,
   index: 1 | 2,
   shared: ReadonlySet<string>,
   { reaches: all, seams }: GroupEdges,
-): Map<string, number> {
+): Map<string, Drift> {
   const [base, side] = [sides[0], sides[index]];
-  const moved = new Map<string, number>();
+  const drifts = new Map<string, Drift>();
   const before = byId(base.layers);
   for (const group of side.layers) {
     const old = before.get(group.id);
@@ -78,13 +85,13 @@ export function dropGrowth(
     if (to <= from) continue;
     group.timing = timeRange(timeIn(now, from), timeIn(now, to));
     const next = timesIn(group, side);
-    moved.set(group.id, wayOf(was, next) - wayOf(was, now));
+    drifts.set(group.id, { way: wayOf(was, next) - wayOf(was, now), cut: now.from - from });
     const isAround = next.span.start <= now.span.start && next.span.end >= now.span.end;
     // An effect was cut off where the group had got shorter.
     if (isAround && group.effects?.length)
       dealEffects({ ...side, tracks: [] }, group, partsInPlace(side, group), { was: now.span });
   }
-  return moved;
+  return drifts;
 }
 
 /**

@@ -7,9 +7,8 @@ import { contentRate, contentStart } from '../clips/content.ts';
 import { SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
-import { giveGroupTimes } from './faster-groups.ts';
 import { giveTimes, levelsOf } from './given-times.ts';
-import { dropGrowth, type GroupEdges } from './group-lengths.ts';
+import { type Drift, dropGrowth, type GroupEdges } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { isSure, sumOf } from './pushes.ts';
@@ -30,19 +29,15 @@ export function shareTimes(
   edges: GroupEdges,
   conflicts: Conflict[],
 ): Layer[] {
-  const [base] = sides;
+  const [base, local, remote] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
   const ripples = [1, 2].map((index) => ripplesOf(base, sides[index]!, own[index]!, own[0]!, shared));
   /** How far all has moved for what one side has put into the film, unless the other one has done the same. */
   const intros = ripples.map(({ intro }, index) =>
     sumOf(intro.filter(({ id }) => own[2 - index]!.has(id) === own[0]!.has(id))),
   );
-  const drifts = [1, 2].map(() => new Map<string, number>());
-  const { wantedTimes, isPushed, isOnlyPushed } = createWantedTimes(
-    sides,
-    { own, ripples, drifts },
-    conflicts,
-  );
+  const drifts = [1, 2].map(() => new Map<string, Drift>());
+  const { wantedTimes, isOnlyPushed } = createWantedTimes(sides, { own, ripples, drifts }, conflicts);
   const newcomers = ([1, 2] as const).map((index) =>
     newcomersOf(sides, index, (id) => isOnlyPushed(id, (3 - index) as 1 | 2)),
   );
@@ -51,7 +46,7 @@ export function shareTimes(
 
   const levels = levelsOf(base, base.layers);
   for (const index of [1, 2] as const) {
-    for (const [id, way] of dropGrowth(sides, index, shared, edges)) drifts[index - 1]!.set(id, way);
+    for (const [id, drift] of dropGrowth(sides, index, shared, edges)) drifts[index - 1]!.set(id, drift);
   }
   const regrouped = clipsElsewhere(clips);
   for (const { clip } of regrouped) delete clip.groupId;
@@ -97,10 +92,7 @@ export function shareTimes(
     }
     // Cuts that were shared have rounding errors of their own.
     const unsettled = level.filter(({ id }) => given.has(id) || !own[0]!.has(id)).map(copiesOf);
-    if (given.size) {
-      for (const index of [2, 1, 0] as const)
-        giveGroupTimes(base, sides[index], given, shared, (id) => index > 0 && isPushed(id, index as 1 | 2));
-    }
+    if (given.size) for (const side of [remote, local, base]) giveTimes(side, given);
     for (const { like, copies } of taken) for (const clip of copies) takeTimes(clip, like);
     for (const copies of unsettled) settleRanges(copies, 1 / base.fps);
   }

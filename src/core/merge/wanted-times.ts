@@ -3,10 +3,12 @@
  * side wanted.
  */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
+import { contentRate } from '../clips/content.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import { closedGaps } from './closed-gaps.ts';
 import { familyOf } from './cuts-since.ts';
+import type { Drift } from './group-lengths.ts';
 import { isOnlyMoved, isSameWay, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
 import { isSure, type Push, sumOf } from './pushes.ts';
 import type { Ripples } from './ripples.ts';
@@ -15,9 +17,7 @@ import { byId, type Sides, timedCopy } from './sides.ts';
 export interface WantedTimes {
   /** The clip with the times that it gets in all copies: one side's own record, or one that joins both. None when it keeps them. */
   wantedTimes(id: string): Layer | null;
-  /** Whether others have moved a clip on one side, and nobody has moved it by itself. */
-  isPushed(id: string, index: 1 | 2): boolean;
-  /** Whether one side has done nothing else to it. */
+  /** Whether others have moved a clip on one side, which has done nothing else to it. */
   isOnlyPushed(id: string, index: 1 | 2): boolean;
 }
 
@@ -26,8 +26,8 @@ interface Known {
   own: readonly ReadonlyMap<string, string>[];
   /** Those of both sides. */
   ripples: readonly Ripples[];
-  /** How far groups of both sides have moved because they got faster, and longer or shorter before. */
-  drifts: readonly ReadonlyMap<string, number>[];
+  /** Those of the groups of both sides. */
+  drifts: readonly ReadonlyMap<string, Drift>[];
 }
 
 export function createWantedTimes(
@@ -38,7 +38,7 @@ export function createWantedTimes(
   const [base] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
   const closed = [1, 2].map((index) => closedGaps(base, sides[index]!, sides[3 - index]!));
-  return { wantedTimes, isPushed, isOnlyPushed };
+  return { wantedTimes, isOnlyPushed };
 
   function wantedTimes(id: string): Layer | null {
     const [b, l, r] = clips.map((known) => known.get(id));
@@ -46,13 +46,19 @@ export function createWantedTimes(
     const records = [b, l, r].map(timesOf);
     const [mine, theirs] = [1, 2].map((index) => projectEqual(records[0], records[index]));
     if (mine && theirs) return null;
-    if (mine && !isBack(b, 1)) return r;
-    return theirs && !isBack(b, 2) ? l : both(b, l, r);
+    if (mine && !isBack(b, 1) && !isDrifting(1, r)) return r;
+    return theirs && !isBack(b, 2) && !isDrifting(2, l) ? l : both(b, l, r);
   }
 
   /** Whether an intro has moved a clip as far as others before it have moved it back. */
   function isBack(clip: Layer, index: 1 | 2): boolean {
     return ripples[index - 1]!.intro.length > 0 && pushedBy(clip, index, 0) !== undefined;
+  }
+
+  /** Whether one side has changed the start of a group to which the other one gives another speed. */
+  function isDrifting(index: 1 | 2, other: Layer): boolean {
+    const drift = drifts[index - 1]!.get(other.id);
+    return Boolean(drift?.cut) && contentRate(other) !== contentRate(clips[0]!.get(other.id)!);
   }
 
   /** Of a clip that one side has deleted, the other one has changed nothing when it only made room, or when sums have rounding errors. */
@@ -91,8 +97,8 @@ export function createWantedTimes(
     const [own, other] = [times[winner - 1]!, times[2 - winner]!];
     const { rate } = own.rate === was.rate ? other : own;
     return times.reduce((sum, side, index) => {
-      const way = side.rate === was.rate ? 0 : (drifts[index]!.get(was.clip.id) ?? 0);
-      return sum + (way * (1 / was.rate - 1 / rate)) / (1 / was.rate - 1 / side.rate || 1);
+      const { way, cut } = drifts[index]!.get(was.clip.id) ?? { way: 0, cut: 0 };
+      return sum + way + cut * (1 / side.rate - 1 / rate);
     }, 0);
   }
 
@@ -111,16 +117,12 @@ export function createWantedTimes(
     return family !== undefined && pushes.some((push) => push.way < 0 && familyIn(push) === family);
   }
 
-  function isPushed(id: string, index: 1 | 2): boolean {
-    const [clip, now] = [clips[0]!.get(id), clips[index]!.get(id)];
-    const way = clip && now ? wayOf(timesIn(clip, base), timesIn(now, sides[index])) : 0;
-    return way !== 0 && Boolean(pushedBy(clip!, index, way)?.every(isSure));
-  }
-
   function isOnlyPushed(id: string, index: 1 | 2): boolean {
     const [clip, now] = [clips[0]!.get(id), clips[index]!.get(id)];
     if (!clip || !now || !own[0]!.has(id)) return false;
-    return isOnlyMoved(timesIn(clip, base), timesIn(now, sides[index])) && isPushed(id, index);
+    const [was, is] = [timesIn(clip, base), timesIn(now, sides[index])];
+    const way = wayOf(was, is);
+    return way !== 0 && isOnlyMoved(was, is) && Boolean(pushedBy(clip, index, way)?.every(isSure));
   }
 
   function pushedBy(clip: Layer, index: 1 | 2, way: number): readonly Push[] | undefined {
@@ -133,7 +135,7 @@ export function createWantedTimes(
     wishes: [number, number];
   } {
     const { clip } = was;
-    const ways = times.map((side, index) => wayOf(was, side) - (drifts[index]!.get(clip.id) ?? 0)) as [
+    const ways = times.map((side, index) => wayOf(was, side) - (drifts[index]!.get(clip.id)?.way ?? 0)) as [
       number,
       number,
     ];

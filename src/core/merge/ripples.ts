@@ -7,12 +7,12 @@ import { clipSpan, projectSeconds } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { isHeld, wholeOf } from './cuts-since.ts';
-import { type Intro, introOf, type Move } from './intros.ts';
 import { isSameWay, timesIn, wayOf } from './joined-times.ts';
-import { type Push, pushesBy, READINGS, type Reading, type Ways, wayKey } from './pushes.ts';
+import { type Push, pushesBy, READINGS, type Reading, sumOf, type Ways, wayKey } from './pushes.ts';
+import { type Move, type Rooms, roomsOf } from './rooms.ts';
 import { byId } from './sides.ts';
 
-export interface Ripples extends Pick<Intro, 'leading' | 'intro' | 'from'> {
+export interface Ripples extends Rooms {
   /** What may have pushed a clip of the base, the likeliest first. */
   pushesOf(clip: Layer): (readonly Push[])[];
   /** Whether it has only gone along with others in a way that nothing explains. */
@@ -97,7 +97,9 @@ export function ripplesOf(
     const tracks = READINGS.map((reading) => onTrack(clip, start, reading));
     const changed = [...added.filter((other) => isNewTo(clip, other)), ...gone];
     const others = changed.filter((other) => clipStart(other) < start).map((other) => [asPush(other)]);
-    const behind = tracks.map((pushes) => [...ahead, ...pushes.filter(({ id }) => !leading.has(id))]);
+    const ahead = made.rooms.filter(({ id }) => clipStart(now.get(id)!) < start);
+    const rooms = new Set(ahead.map(({ id }) => id));
+    const behind = tracks.map((pushes) => [...ahead, ...pushes.filter(({ id }) => !rooms.has(id))]);
     return [...others, ...tracks, ...behind].filter((pushes) => pushes.length);
   };
 
@@ -114,13 +116,21 @@ export function ripplesOf(
   for (const { whole, way } of moves) {
     starts.set(wayKey(way), (starts.get(wayKey(way)) ?? new Set()).add(whole));
   }
-  const { ahead, ...intro } = introOf(added, moves, asPush, onTrack);
-  const { leading } = intro;
+  const brought = new Set(added.flatMap((clip) => (wholeOf(clip) === undefined ? [clip.id] : [])));
+  const made = roomsOf(added, moves, {
+    asPush,
+    restsOf: ({ clip, start, way }) => [
+      way,
+      ...READINGS.map(
+        (reading) => way - sumOf(onTrack(clip, start, reading).filter(({ id }) => !brought.has(id))),
+      ),
+    ],
+  });
 
   return {
     pushesOf,
     // Who never cut a clip has moved no part of it.
     isCarried: ({ id }, moved) => !own.has(id) || (starts.get(wayKey(moved))?.size ?? 0) > 1,
-    ...intro,
+    ...made,
   };
 }

@@ -2,20 +2,19 @@
  * One side may trim what the other one moves. What comes of both is given to all copies, so that a clip's effects and what a group
  * holds lie at the same times in them.
  */
-import { clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
-import { SAME_TIME, timeRange } from '../clips/time-span.ts';
+import { timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { giveTimes, levelsOf } from './given-times.ts';
 import { type Drift, dropGrowth, type GroupEdges } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
-import { isSure, sumOf } from './pushes.ts';
 import { reopenGaps } from './reopened-gaps.ts';
 import { ripplesOf } from './ripples.ts';
 import { type Copies, playsAsBefore, settleRanges, takeTimes } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
+import { shareRooms } from './shared-rooms.ts';
 import { byId, type Sides } from './sides.ts';
 import { createWantedTimes } from './wanted-times.ts';
 
@@ -32,14 +31,17 @@ export function shareTimes(
   const [base, local, remote] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
   const ripples = [1, 2].map((index) => ripplesOf(base, sides[index]!, own[index]!, own[0]!, shared));
-  /** How far all has moved for what one side has put into the film, unless the other one has done the same. */
-  const intros = ripples.map(({ intro }, index) =>
-    sumOf(intro.filter(({ id }) => own[2 - index]!.has(id) === own[0]!.has(id))),
-  );
   const drifts = [1, 2].map(() => new Map<string, Drift>());
   const { wantedTimes, isOnlyPushed } = createWantedTimes(sides, { own, ripples, drifts }, conflicts);
   const newcomers = ([1, 2] as const).map((index) =>
     newcomersOf(sides, index, (id) => isOnlyPushed(id, (3 - index) as 1 | 2)),
+  );
+
+  const rooms = shareRooms(
+    sides,
+    ripples,
+    own,
+    newcomers.map((known) => known.clips.length),
   );
 
   reopenGaps(sides, ripples[1]!);
@@ -54,24 +56,13 @@ export function shareTimes(
   const before = new Map<string, Layer>();
   for (const level of levels) shareLevel(level);
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
-  // In one order of both sides' work only the clips of one of them were there before the other one moved what follows. What that one has
-  // put into the film itself lies where it did in this.
-  const isGuessed = (at: number) => !ripples[1 - at]!.intro.every(isSure);
-  const [first, second] = [0, 1].sort(
-    (a, b) =>
-      Number(isGuessed(a)) - Number(isGuessed(b)) || newcomers[b]!.clips.length - newcomers[a]!.clips.length,
-  );
-  const goAlong = (at: number, isFirst: boolean) => {
-    const [{ leading, from, intro }, { from: since }] = [ripples[at]!, ripples[1 - at]!];
-    const way = sumOf(intro);
-    /** When a moment of this side was before it has put anything into the film. */
-    const timeBefore = (time: number) => (time < from + way ? Math.min(time, from) : time - way);
-    return moveNewcomers(sides, newcomers[at]!, own, {
-      isGoing: ({ id }) => isFirst || (from > since && leading.has(id)),
-      introFor: (clip) => (timeBefore(clipStart(clip)) > since - SAME_TIME ? intros[1 - at]! : 0),
+  const goAlong = (index: 1 | 2, isFirst: boolean) =>
+    moveNewcomers(sides, newcomers[index - 1]!, own, {
+      isGoing: ({ id }) => isFirst || rooms.isRoom(id, index),
+      introFor: (clip) => rooms.wayFor(clip, index),
     });
-  };
-  goAlong(second!, !goAlong(first!, true));
+  // What one side has put into the film itself moves also when the other one's clips were there first.
+  goAlong((3 - rooms.first) as 1 | 2, !goAlong(rooms.first, true));
   return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });
 
   /** Gives the clips of one level of groups their times in all copies. */

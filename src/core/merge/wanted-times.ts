@@ -50,9 +50,9 @@ export function createWantedTimes(
     return theirs && !isBack(b, 2) && !isDrifting(2, l) ? l : both(b, l, r);
   }
 
-  /** Whether an intro has moved a clip as far as others before it have moved it back. */
+  /** Whether new clips have moved one as far as others before it have moved it back. */
   function isBack(clip: Layer, index: 1 | 2): boolean {
-    return ripples[index - 1]!.intro.length > 0 && pushedBy(clip, index, 0) !== undefined;
+    return ripples[index - 1]!.rooms.length > 0 && pushedBy(clip, index, 0) !== undefined;
   }
 
   /** Whether one side has changed the start of a group to which the other one gives another speed. */
@@ -122,7 +122,7 @@ export function createWantedTimes(
     if (!clip || !now || !own[0]!.has(id)) return false;
     const [was, is] = [timesIn(clip, base), timesIn(now, sides[index])];
     const way = wayOf(was, is);
-    return way !== 0 && isOnlyMoved(was, is) && Boolean(pushedBy(clip, index, way)?.every(isSure));
+    return way !== 0 && isOnlyMoved(was, is) && pushedBy(clip, index, way) !== undefined;
   }
 
   function pushedBy(clip: Layer, index: 1 | 2, way: number): readonly Push[] | undefined {

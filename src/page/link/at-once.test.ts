@@ -230,6 +230,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     ],
     remote: [agent('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' })],
   },
+  {
+    name: 'a new clip goes along when the agent puts two others into the film',
+    layers: [box],
+    local: [person('newClip', { id: 'new', track: 'new', start: 0, end: 1.5 })],
+    remote: [
+      agent('insert', { before: 'box', id: 'ad', length: 2 }),
+      agent('intro', { id: 'intro', length: 2 }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

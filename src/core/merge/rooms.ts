@@ -1,0 +1,97 @@
+/** What one side has put before the film, or into it: all from there on has made room for it. */
+import { clipEnd, clipStart } from '../clips/clips.ts';
+import type { Layer } from '../records/project.ts';
+import { wholeOf } from './cuts-since.ts';
+import { isSameWay } from './joined-times.ts';
+import { type Push, sumOf, TYPED, wayKey } from './pushes.ts';
+
+/** Where a clip of the base lies now. */
+export interface Move {
+  clip: Layer;
+  /** Seconds. */
+  start: number;
+  way: number;
+  /** Where the whole began from which it was cut: a film moves with its sound, and with its other parts. */
+  whole: number;
+}
+
+/** A new clip with the way that it has moved the film. */
+export interface Room extends Push {
+  /** Where it begins in the film without any room, in seconds. */
+  at: number;
+}
+
+export interface Rooms {
+  /** In the order of time. */
+  rooms: readonly Room[];
+  /** The clips behind new ones that have moved in a way which these don't explain. */
+  loose: ReadonlySet<string>;
+}
+
+/** `restsOf` tells what others on its track may have left of a clip's way, `asPush` how long a new clip is. */
+export function roomsOf(
+  added: readonly Layer[],
+  moves: readonly Move[],
+  { asPush, restsOf }: { asPush(clip: Layer): Push; restsOf(move: Move): readonly number[] },
+): Rooms {
+  let open = added.filter((clip) => wholeOf(clip) === undefined).sort((a, b) => clipStart(a) - clipStart(b));
+  const loose = new Set<string>();
+  if (!open.length) return { rooms: [], loose };
+  let made: Push[] = [];
+  /** The ways that no new clip explains, with the places of what has gone them: it may have got longer or shorter since. */
+  const common = new Map<number, Set<number>>();
+  for (const move of moves.toSorted((a, b) => a.start - b.start)) {
+    const before = open.filter((clip) => clipStart(clip) < move.start);
+    if (!before.length && !made.length) continue;
+    const [known, rests] = [sumOf(made), restsOf(move)];
+    const isLeft = (some: readonly Push[]) => rests.some((rest) => isSameWay(rest, known + sumOf(some)));
+    const pushes = before.map(asPush);
+    const found = [[], pushes, ...pushes.map((push) => [push])].find(isLeft);
+    if (found) made.push(...found);
+    // What lies before a clip that has stayed has moved nothing.
+    else if (rests.some((rest) => isSameWay(rest, 0))) made = [];
+    else {
+      loose.add(move.clip.id);
+      const way = move.way - known;
+      const places = (common.get(wayKey(way)) ?? new Set()).add(move.whole);
+      common.set(wayKey(way), places);
+      if (places.size < 2 || way < 0 || !before.length) continue;
+      made.push(...lengthened(before, way));
+    }
+    open = open.filter((clip) => !before.includes(clip));
+  }
+  if (!made.length) made = guessed(open[0], moves, asPush);
+  const starts = new Map(added.map((clip) => [clip.id, clipStart(clip)]));
+  const startOf = ({ id }: Push) => starts.get(id)!;
+  let moved = 0;
+  const rooms = made
+    .sort((a, b) => startOf(a) - startOf(b))
+    .map((push): Room => {
+      const at = startOf(push) - moved;
+      moved += push.way;
+      return { ...push, at };
+    });
+  return { rooms, loose };
+}
+
+/** What has got longer or shorter since it came has moved the film as far as to where this now begins. */
+function lengthened(clips: readonly Layer[], way: number): Push[] {
+  const last = clipStart(clips[0]!) + way;
+  const first = clips.filter((clip) => clipStart(clip) < last);
+  return first.map((clip, place) => {
+    const end = first[place + 1] ? clipStart(first[place + 1]!) : last;
+    return { id: clip.id, way: end - clipStart(clip), reading: 0 };
+  });
+}
+
+/**
+ * What has found room before the film has moved nothing. Otherwise it has moved also a single clip, which may have gone further, and
+ * nothing tells that.
+ */
+function guessed(first: Layer | undefined, moves: readonly Move[], asPush: (clip: Layer) => Push): Push[] {
+  if (!first || clipStart(first)) return [];
+  const later = moves.filter(({ clip }) => clipStart(clip) < clipEnd(first));
+  const push = asPush(first);
+  const way = Math.min(push.way, ...later.map((move) => move.way));
+  return later.length && way > 0 ? [{ ...push, way, reading: TYPED }] : [];
+}

@@ -1,0 +1,60 @@
+/** Both sides may have put something into the film. Each of it lies where its place has gone on the other side. */
+import { clipStart } from '../clips/clips.ts';
+import { SAME_TIME } from '../clips/time-span.ts';
+import type { Layer } from '../records/project.ts';
+import { isSure, sumOf } from './pushes.ts';
+import type { Room, Rooms } from './rooms.ts';
+import { byId, type Sides } from './sides.ts';
+
+export interface SharedRooms {
+  /** The side whose new clips were there when the other one put something into the film, and went along. */
+  first: 1 | 2;
+  /** Whether a side has put a clip into the film, and not only onto it. */
+  isRoom(id: string, index: 1 | 2): boolean;
+  /** How far what the other side has put into the film moves a new clip of this one. */
+  wayFor(clip: Layer, index: 1 | 2): number;
+}
+
+/** `own` are the clips that each side had before cuts were shared, `added` says how many of them are new. */
+export function shareRooms(
+  sides: Sides,
+  all: readonly Rooms[],
+  own: readonly ReadonlyMap<string, string>[],
+  added: readonly number[],
+): SharedRooms {
+  const clips = sides.map(({ layers }) => byId(layers));
+  const outside = sides[0].layers.filter(({ groupId }) => !groupId);
+  outside.sort((a, b) => clipStart(a) - clipStart(b));
+  /** How far the clip behind each of them has gone on the other side, where nothing tells what has moved that. */
+  const ways = ([1, 2] as const).map(
+    (index) => new Map(all[index - 1]!.rooms.map((room) => [room.id, wayBehind(room, index)])),
+  );
+  const [mine, theirs] = all.map(({ rooms, loose }, side) => [loose.size, added[side]! - rooms.length]);
+  const isMine = mine![0] === theirs![0] ? mine![1]! >= theirs![1]! : mine![0]! > theirs![0]!;
+  const first = isMine ? 1 : 2;
+  return { first, isRoom: (id, index) => ways[index - 1]!.has(id), wayFor };
+
+  function wayBehind({ at }: Room, index: 1 | 2): number | undefined {
+    const { rooms, loose } = all[2 - index]!;
+    // What begins the film still does.
+    if (at < SAME_TIME || !loose.size || rooms.some(isSure)) return undefined;
+    const next = outside.find((clip) => clipStart(clip) > at - SAME_TIME);
+    return next && loose.has(next.id)
+      ? clipStart(clips[3 - index]!.get(next.id)!) - clipStart(next)
+      : undefined;
+  }
+
+  function wayFor(clip: Layer, index: 1 | 2): number {
+    const { rooms } = all[index - 1]!;
+    // Where this side has it too, it has met the other one's save.
+    const others = all[2 - index]!.rooms.filter(({ id }) => own[index]!.has(id) === own[0]!.has(id));
+    const room = rooms.find(({ id }) => id === clip.id);
+    if (room) {
+      const slack = index === first ? SAME_TIME : -SAME_TIME;
+      return ways[index - 1]!.get(room.id) ?? sumOf(others.filter(({ at }) => at < room.at + slack));
+    }
+    const placeOf = ({ id, at }: Room) =>
+      at + (ways[2 - index]!.get(id) ?? sumOf(rooms.filter((other) => other.at < at - SAME_TIME)));
+    return sumOf(others.filter((other) => isSure(other) && placeOf(other) < clipStart(clip) + SAME_TIME));
+  }
+}

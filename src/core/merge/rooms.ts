@@ -19,12 +19,15 @@ export interface Move {
 export interface Room extends Push {
   /** Where it begins in the film without any room, in seconds. */
   at: number;
+  /** Whether the clip has been moved away from there since. */
+  isLeft: boolean;
 }
 
+export const isRoom = (push: Push): push is Room => 'at' in push;
+
 export interface Rooms {
-  /** In the order of time. */
   rooms: readonly Room[];
-  /** The clips behind new ones that have moved in a way which these don't explain. */
+  /** The clips that have moved in a way which new ones don't explain. */
   loose: ReadonlySet<string>;
 }
 
@@ -36,17 +39,18 @@ export function roomsOf(
 ): Rooms {
   let open = added.filter((clip) => wholeOf(clip) === undefined).sort((a, b) => clipStart(a) - clipStart(b));
   const loose = new Set<string>();
-  if (!open.length) return { rooms: [], loose };
   let made: Push[] = [];
+  /** Where the first clip lay that each of them has moved. */
+  const firsts = new Map<string, number>();
   /** The ways that no new clip explains, with the places of what has gone them: it may have got longer or shorter since. */
   const common = new Map<number, Set<number>>();
   for (const move of moves.toSorted((a, b) => a.start - b.start)) {
     const before = open.filter((clip) => clipStart(clip) < move.start);
-    if (!before.length && !made.length) continue;
     const [known, rests] = [sumOf(made), restsOf(move)];
     const isLeft = (some: readonly Push[]) => rests.some((rest) => isSameWay(rest, known + sumOf(some)));
     const pushes = before.map(asPush);
     const found = [[], pushes, ...pushes.map((push) => [push])].find(isLeft);
+    for (const { id } of found ?? []) firsts.set(id, move.start - move.way);
     if (found) made.push(...found);
     // What lies before a clip that has stayed has moved nothing.
     else if (rests.some((rest) => isSameWay(rest, 0))) made = [];
@@ -57,20 +61,20 @@ export function roomsOf(
       common.set(wayKey(way), places);
       if (places.size < 2 || way < 0 || !before.length) continue;
       made.push(...lengthened(before, way));
+      firsts.set(pushes[0]!.id, Math.min(...places));
     }
     open = open.filter((clip) => !before.includes(clip));
   }
   if (!made.length) made = guessed(open[0], moves, asPush);
   const starts = new Map(added.map((clip) => [clip.id, clipStart(clip)]));
   const startOf = ({ id }: Push) => starts.get(id)!;
-  let moved = 0;
-  const rooms = made
-    .sort((a, b) => startOf(a) - startOf(b))
-    .map((push): Room => {
-      const at = startOf(push) - moved;
-      moved += push.way;
-      return { ...push, at };
-    });
+  const rooms = made.map((push): Room => {
+    const start = startOf(push);
+    const earlier = made.filter((other) => startOf(other) < start);
+    const at = earlier.reduce((time, other) => time - Math.min(other.way, start - startOf(other)), start);
+    const first = firsts.get(push.id) ?? at;
+    return { ...push, at: Math.min(at, first), isLeft: at > first + 1e-3 };
+  });
   return { rooms, loose };
 }
 

@@ -3,8 +3,9 @@ import { clipStart } from '../clips/clips.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
 import type { Layer } from '../records/project.ts';
 import { isSure, sumOf } from './pushes.ts';
-import type { Room, Rooms } from './rooms.ts';
+import type { Room } from './rooms.ts';
 import { byId, type Sides } from './sides.ts';
+import type { Known } from './wanted-times.ts';
 
 export interface SharedRooms {
   /** The side whose new clips were there when the other one put something into the film, and went along. */
@@ -18,8 +19,7 @@ export interface SharedRooms {
 /** `own` are the clips that each side had before cuts were shared, `added` says how many of them are new. */
 export function shareRooms(
   sides: Sides,
-  all: readonly Rooms[],
-  own: readonly ReadonlyMap<string, string>[],
+  { own, ripples: all, closed }: Pick<Known, 'own' | 'ripples' | 'closed'>,
   added: readonly number[],
 ): SharedRooms {
   const clips = sides.map(({ layers }) => byId(layers));
@@ -32,23 +32,35 @@ export function shareRooms(
   const [mine, theirs] = all.map(({ rooms, loose }, side) => [loose.size, added[side]! - rooms.length]);
   const isMine = mine![0] === theirs![0] ? mine![1]! >= theirs![1]! : mine![0]! > theirs![0]!;
   const first = isMine ? 1 : 2;
-  return { first, isRoom: (id, index) => ways[index - 1]!.has(id), wayFor };
+  return {
+    first,
+    isRoom: (id, index) => all[index - 1]!.rooms.some((room) => room.id === id && !room.isLeft),
+    wayFor,
+  };
 
   function wayBehind({ at }: Room, index: 1 | 2): number | undefined {
-    const { rooms, loose } = all[2 - index]!;
+    const { loose } = all[2 - index]!;
     // What begins the film still does.
-    if (at < SAME_TIME || !loose.size || rooms.some(isSure)) return undefined;
-    const next = outside.find((clip) => clipStart(clip) > at - SAME_TIME);
-    return next && loose.has(next.id)
-      ? clipStart(clips[3 - index]!.get(next.id)!) - clipStart(next)
-      : undefined;
+    const next =
+      at > SAME_TIME && loose.size ? outside.find((clip) => clipStart(clip) > at - SAME_TIME) : undefined;
+    if (!next || !loose.has(next.id) || closed[2 - index]!.has(next.id)) return undefined;
+    const startOf = (clip: Layer) => clipStart(clips[3 - index]!.get(clip.id) ?? clip);
+    const isTwin = (clip: Layer) => Math.abs(clipStart(clip) - clipStart(next)) < SAME_TIME;
+    if (outside.some((clip) => isTwin(clip) && Math.abs(startOf(clip) - startOf(next)) > SAME_TIME))
+      return undefined;
+    const way = startOf(next) - clipStart(next);
+    // It still lies before the same clips.
+    const isKept = outside.every(
+      (clip) => clipStart(clip) > at - SAME_TIME === startOf(clip) > at + way - SAME_TIME,
+    );
+    return isKept ? way : undefined;
   }
 
   function wayFor(clip: Layer, index: 1 | 2): number {
     const { rooms } = all[index - 1]!;
     // Where this side has it too, it has met the other one's save.
     const others = all[2 - index]!.rooms.filter(({ id }) => own[index]!.has(id) === own[0]!.has(id));
-    const room = rooms.find(({ id }) => id === clip.id);
+    const room = rooms.find(({ id, isLeft }) => id === clip.id && !isLeft);
     if (room) {
       const slack = index === first ? SAME_TIME : -SAME_TIME;
       return ways[index - 1]!.get(room.id) ?? sumOf(others.filter(({ at }) => at < room.at + slack));

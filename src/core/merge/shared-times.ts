@@ -6,6 +6,7 @@ import { contentRate, contentStart } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
+import { closedGaps } from './closed-gaps.ts';
 import { giveTimes, levelsOf } from './given-times.ts';
 import { type Drift, dropGrowth, type GroupEdges } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
@@ -31,16 +32,16 @@ export function shareTimes(
   const [base, local, remote] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
   const ripples = [1, 2].map((index) => ripplesOf(base, sides[index]!, own[index]!, own[0]!, shared));
+  const closed = [1, 2].map((index) => closedGaps(base, sides[index]!, sides[3 - index]!));
   const drifts = [1, 2].map(() => new Map<string, Drift>());
-  const { wantedTimes, isOnlyPushed } = createWantedTimes(sides, { own, ripples, drifts }, conflicts);
+  const { wantedTimes, isOnlyPushed } = createWantedTimes(sides, { own, ripples, closed, drifts }, conflicts);
   const newcomers = ([1, 2] as const).map((index) =>
     newcomersOf(sides, index, (id) => isOnlyPushed(id, (3 - index) as 1 | 2)),
   );
 
   const rooms = shareRooms(
     sides,
-    ripples,
-    own,
+    { own, ripples, closed },
     newcomers.map((known) => known.clips.length),
   );
 

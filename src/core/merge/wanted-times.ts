@@ -6,12 +6,13 @@ import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { contentRate } from '../clips/content.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
-import { closedGaps } from './closed-gaps.ts';
+import type { Closed } from './closed-gaps.ts';
 import { familyOf } from './cuts-since.ts';
 import type { Drift } from './group-lengths.ts';
 import { isOnlyMoved, isSameWay, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
 import { isSure, type Push, sumOf } from './pushes.ts';
 import type { Ripples } from './ripples.ts';
+import { isRoom } from './rooms.ts';
 import { byId, type Sides, timedCopy } from './sides.ts';
 
 export interface WantedTimes {
@@ -21,23 +22,24 @@ export interface WantedTimes {
   isOnlyPushed(id: string, index: 1 | 2): boolean;
 }
 
-interface Known {
+export interface Known {
   /** The clips that each side had before cuts were shared. */
   own: readonly ReadonlyMap<string, string>[];
   /** Those of both sides. */
   ripples: readonly Ripples[];
+  /** The gaps that each side has closed. */
+  closed: readonly ReadonlyMap<string, Closed>[];
   /** Those of the groups of both sides. */
   drifts: readonly ReadonlyMap<string, Drift>[];
 }
 
 export function createWantedTimes(
   sides: Sides,
-  { own, ripples, drifts }: Known,
+  { own, ripples, closed, drifts }: Known,
   conflicts: Conflict[],
 ): WantedTimes {
   const [base] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
-  const closed = [1, 2].map((index) => closedGaps(base, sides[index]!, sides[3 - index]!));
   return { wantedTimes, isOnlyPushed };
 
   function wantedTimes(id: string): Layer | null {
@@ -187,5 +189,7 @@ function mostAlike(
       return sum + (other ? 2 : 0) + (other?.reading === reading ? 1 : 0);
     }, 0);
   const most = Math.max(0, ...known.map(likenessOf));
-  return known.find((some) => (most ? likenessOf(some) === most : isSameWay(sumOf(some), further))) ?? [];
+  const isLikely = (some: readonly Push[]) =>
+    most ? likenessOf(some) === most : some.some((push) => isSure(push) && isRoom(push));
+  return known.find(isLikely) ?? known.find((some) => isSameWay(sumOf(some), further)) ?? [];
 }

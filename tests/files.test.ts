@@ -437,11 +437,15 @@ test('a full disk is reported, and the work goes along to the page of another la
     });
   await quota(1);
   // The browser goes on taking what comes soon after an earlier backup.
-  const reported = page.locator('#status', { hasText: '브라우저에 백업하지 못했습니다.' });
-  for (let end = 61; !(await reported.isVisible()); end++) {
-    await endOutputAt(page, end);
-    await page.waitForTimeout(3000);
-  }
+  const reported = () =>
+    page
+      .locator('#status', { hasText: '브라우저에 백업하지 못했습니다.' })
+      .waitFor({ timeout: 10_000 })
+      .then(() => true)
+      .catch(() => false);
+  let end = 60;
+  do await endOutputAt(page, ++end);
+  while (!(await reported()));
   await splitCat(page);
   const english = () =>
     page.evaluate(() => document.querySelector<HTMLElement>('[data-language=en]')!.click());

@@ -28,6 +28,7 @@ import {
   type UncheckedDocument,
   uncheckedHistory,
 } from './replace-project.ts';
+import { readSettled } from './settled-file.ts';
 
 interface OpenPicker {
   showOpenFilePicker?(options: {
@@ -65,20 +66,21 @@ export async function openProjectDialog(): Promise<void> {
  * are others that came with it.
  */
 export async function openProjectFile(
-  file: File,
+  chosen: File,
   handle: FileSystemFileHandle | null = null,
   files: readonly File[] = [],
 ): Promise<void> {
   await ready();
   if (!(await mayReplaceProject())) return;
-  status(t('{0} 여는 중…', file.name));
+  status(t('{0} 여는 중…', chosen.name));
   try {
-    if ((await projectFileKind(file)) === 'document' && /\.vimbrel$/i.test(file.name)) {
+    const { file, content: kind } = await readSettled(chosen, { handle }, projectFileKind);
+    if (kind === 'document' && /\.vimbrel$/i.test(file.name)) {
       showFolderGuide(file, handle);
     } else if (isVimbrelFile(file)) {
       await holdingMedia(() => openPackage(file, handle));
     } else {
-      await holdingMedia(() => openDocument(file, files));
+      await holdingMedia(() => openDocument(file, handle, files));
     }
   } catch (error) {
     const isUnknown = (error as Error).message === 'INVALID_PROJECT_FILE';
@@ -98,18 +100,22 @@ function showFolderGuide(file: File, handle: FileSystemFileHandle | null): void 
   });
 }
 
-async function openPackage(file: File, handle: FileSystemFileHandle | null): Promise<void> {
-  // Media stay pieces of the file that is read, and the person may save over the one they chose.
+async function openPackage(chosen: File, handle: FileSystemFileHandle | null): Promise<void> {
   const damaged = new Set<string>();
-  const { project, history } = await runWork(t('{0} 여는 중…', file.name), (onProgress) =>
-    readVimbrelFile(file, {
-      withHistory: true,
-      tryClips: true,
-      copyWith: (whole) => snapshotProjectFile(whole, onProgress),
-      onProgress,
-      onDamaged: (name) => damaged.add(name),
+  const { file, content } = await runWork(t('{0} 여는 중…', chosen.name), (onProgress) =>
+    readSettled(chosen, { handle, onProgress }, (present) => {
+      damaged.clear();
+      return readVimbrelFile(present, {
+        withHistory: true,
+        tryClips: true,
+        // Media stay pieces of the file that is read, and the person may save over the one they chose.
+        copyWith: (whole) => snapshotProjectFile(whole, onProgress),
+        onProgress,
+        onDamaged: (name) => damaged.add(name),
+      });
     }),
   );
+  const { project, history } = content;
   const document = await currentForm(await completeSavedProject(project), file.name);
   await coverGoneFiles([document, ...(history?.entries ?? [])] as Partial<Project>[]);
   await openInstead(document, history && uncheckedHistory(history, completeSavedProject));
@@ -125,8 +131,14 @@ async function openPackage(file: File, handle: FileSystemFileHandle | null): Pro
   status(damaged.size ? damagedNote(damaged) : opened);
 }
 
-async function openDocument(file: File, files: readonly File[]): Promise<void> {
-  const document = parseSavedDocument(await file.text(), file.name);
+async function openDocument(
+  chosen: File,
+  handle: FileSystemFileHandle | null,
+  files: readonly File[],
+): Promise<void> {
+  const { file, content: document } = await readSettled(chosen, { handle }, async (present) =>
+    parseSavedDocument(await present.text(), present.name),
+  );
   if (isShortForm(document) && panels.agentProjects) {
     const fallbackName = file.name.replace(/\.json$/i, '');
     await panels.agentProjects.open(document, { files, fallbackName });

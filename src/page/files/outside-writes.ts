@@ -32,7 +32,8 @@ export async function isPlaceGone(place: Place): Promise<boolean> {
 /** How each place's file was when it was last read or written here. */
 const known = new WeakMap<Place, string>();
 
-const stampOf = ({ size, lastModified }: File) => `${size} ${lastModified}`;
+/** The same as long as nobody writes the file. */
+export const stampOf = ({ size, lastModified }: File) => `${size} ${lastModified}`;
 
 async function fileAt(place: Place): Promise<File | null> {
   try {

@@ -195,6 +195,10 @@ export const files: Texts = {
   // Opening.
   '{0} 여는 중…': ['Opening {0}…', '{0}を開いています…'],
   '{0}을(를) 열었습니다.': ['Opened {0}.', '{0}を開きました。'],
+  '{0}을(를) 읽지 못했습니다. 다른 프로그램이 쓰고 있다면 끝난 뒤에 다시 여세요.': [
+    'Could not read {0}. If another program is writing it, open it again when that has finished.',
+    '{0}を読み込めませんでした。ほかのプログラムが書き込んでいる場合は、終わってから開き直してください。',
+  ],
   '이전 프로젝트를 열었습니다. 다른 이름으로 저장하면 VBRV로 변환됩니다.': [
     'Opened a project in an older format. Saving it under a new name converts it to VBRV.',
     '以前の形式のプロジェクトを開きました。名前を付けて保存するとVBRVに変換されます。',

@@ -10,6 +10,7 @@ import {
   HASH_FIELD,
   HASH_FIELD_LENGTH,
   HASH_FIELD_VERSION,
+  isLarge,
   LOCAL_HEADER,
   MAX16,
   MAX32,
@@ -53,9 +54,12 @@ const PIECE = 262144;
 const SYMBOLIC_LINK = 0xa000;
 const FILE_TYPE = 0xf000;
 
+/** The code of errors that the archive is to blame for. All others are those of its disk. */
+export const INVALID = 'INVALID_ARCHIVE';
+
 function invalid(detail: string): Error {
   const message = `${t('빔브렐 프로젝트 파일이 아니거나 손상되었습니다.')} ${detail}`;
-  return Object.assign(new Error(message), { code: 'INVALID_ARCHIVE' });
+  return Object.assign(new Error(message), { code: INVALID });
 }
 
 export function readZipDirectorySync(bytes: Uint8Array): ZipDirectory {
@@ -77,9 +81,14 @@ export async function readZipDirectory(
   let step = parser.next();
   while (!step.done) {
     const [at, length] = checked(step.value, size);
-    const bytes = length ? await read(at, length) : new Uint8Array();
-    if (bytes.length !== length) throw invalid('incomplete read');
-    step = parser.next(bytes);
+    const reading = length ? read(at, length) : Promise.resolve(new Uint8Array());
+    step = await reading.then(
+      (bytes) => {
+        if (bytes.length !== length) throw invalid('incomplete read');
+        return parser.next(bytes);
+      },
+      (error) => parser.throw(error),
+    );
   }
   return step.value;
 }
@@ -241,7 +250,8 @@ function centralEntry(name: string, header: DataView, extra: Uint8Array): ZipEnt
   return entry;
 }
 
-function readExtra(entry: ZipEntry, extra: Uint8Array): void {
+/** Takes over what an entry's extra fields tell. */
+export function readExtra(entry: ZipEntry, extra: Uint8Array): void {
   const fields = view(extra);
   for (let at = 0; at < extra.length; ) {
     if (at + 4 > extra.length) throw invalid('extra field');
@@ -270,20 +280,33 @@ function readExtra(entry: ZipEntry, extra: Uint8Array): void {
 function* locateData(name: string, nameLength: number, entry: ZipEntry, directory: number): Parser<void> {
   // One read takes the header and the name; a name of another length cannot match anyway.
   const available = Math.max(30, Math.min(30 + nameLength, directory - entry.offset));
-  const bytes = yield [entry.offset, available];
+  let extraLength: number;
+  try {
+    const bytes = yield [entry.offset, available];
+    extraLength = checkLocalHeader(bytes, name, nameLength, entry);
+  } catch (error) {
+    if ((error as { code?: string }).code === INVALID) throw error;
+    // A disk fails here. It may give the data, which lies where our writers put it.
+    extraLength = (isLarge(entry.size) ? 20 : 0) + (entry.hash ? 4 + HASH_FIELD_LENGTH : 0);
+  }
+  entry.start = entry.offset + 30 + nameLength + extraLength;
+  const fits = entry.start + entry.compressed <= directory;
+  if (!fits || (entry.method === 0 && entry.size !== entry.compressed)) throw invalid('entry bounds');
+}
+
+/** Gives the length of its extra field. */
+function checkLocalHeader(bytes: Uint8Array, name: string, nameLength: number, { method }: ZipEntry): number {
   const header = view(bytes);
   const sound =
     header.getUint32(0, true) === LOCAL_HEADER &&
-    header.getUint16(8, true) === entry.method &&
+    header.getUint16(8, true) === method &&
     !(header.getUint16(6, true) & ENCRYPTED);
   if (!sound) throw invalid('local header');
   const localLength = header.getUint16(26, true);
   if (localLength !== nameLength || decode(bytes.subarray(30, 30 + localLength)) !== name) {
     throw invalid('local path mismatch');
   }
-  entry.start = entry.offset + 30 + localLength + header.getUint16(28, true);
-  const fits = entry.start + entry.compressed <= directory;
-  if (!fits || (entry.method === 0 && entry.size !== entry.compressed)) throw invalid('entry bounds');
+  return header.getUint16(28, true);
 }
 
 /** Returns a relative path that stays inside any folder it is extracted to; refuses all others. */

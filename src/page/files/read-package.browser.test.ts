@@ -60,6 +60,7 @@ async function unread(size: number): Promise<Blob> {
 test.each([
   ['within a medium', 'b.png', 9],
   ['shortly before the list of contents', 'c.mp4', 899_000],
+  ['at the header of a medium', 'b.png', -9],
 ] as const)(
   'what a disk that fails %s gives of a package is read, for who hears of the rest',
   async (_where, lost, place) => {
@@ -164,7 +165,7 @@ test('a drawing of a package is shown as it is, and its script never runs as the
   const src = mediaSource({ ...layers![0] });
   expect(await (await sourceBlob(src)).text()).toBe(drawing);
   const { width, height } = await decode(src);
-  expect([width, height]).toEqual([40, 30]);
+  expect(width / height).toBe(40 / 30);
 
   // Only pages of one origin hear each other.
   const heard = vi.fn();

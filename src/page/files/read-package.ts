@@ -19,16 +19,11 @@ import {
   VIMBREL_FORMAT,
   VIMBREL_MIME,
 } from '#core/files/package.ts';
+import { partOfLastSave, readPackageContents } from '#core/files/package-contents.ts';
 import { checkInflation, parsePackedDocument } from '#core/files/saved-document.ts';
 import { crc32 } from '#core/formats/crc32.ts';
 import { inflateRaw } from '#core/formats/inflate.ts';
-import {
-  projectZipEntries,
-  readZipDirectory,
-  type ZipEntries,
-  type ZipEntry,
-  zipEntryName,
-} from '#core/formats/zip-reader.ts';
+import { projectZipEntries, type ZipEntries, type ZipEntry, zipEntryName } from '#core/formats/zip-reader.ts';
 import { t } from '#core/language/i18n.ts';
 import { onMediaRelease, registerMedia, registerPacked } from '#core/media/media-store.ts';
 import { type OnProgress, unlessGivenUp } from '../kit/work-panel.ts';
@@ -105,7 +100,9 @@ async function readFrom(
   ) {
     throw new Error(t('이 파일은 폴더 프로젝트입니다. 미디어가 있는 폴더를 열어 주세요.'));
   }
-  const entries = projectZipEntries(await readZipDirectory(range, file.size));
+  const contents = await readPackageContents(range, file.size);
+  if (contents.isListLost) onDamaged?.(partOfLastSave());
+  const entries = projectZipEntries(contents);
 
   const archive = { file, range, entries };
   const read = (name: string) => readText(archive, name);

@@ -37,5 +37,5 @@ test('one that is damaged says so, and one that has changed since the person cho
   await expect(readSettled(file, { handle }, parse)).rejects.toThrow(SyntaxError);
   await expect(readSettled(file, { handle: null }, parse)).rejects.toThrow(SyntaxError);
   await write('[1, 2]');
-  await expect(readSettled(file, { handle: null }, parse)).rejects.toThrow(/다시 여세요/);
+  await expect(readSettled(file, { handle: null }, parse)).rejects.toThrow(file.name);
 });

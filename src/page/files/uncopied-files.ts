@@ -2,7 +2,7 @@
  * Files of a backup that had no copy yet when their page ended. Their bytes may still lie where that page read them: on the
  * browser's private disk, or in the package or the folder that the person had opened.
  */
-import { readZipDirectory } from '#core/formats/zip-reader.ts';
+import { readPackageContents } from '#core/files/package-contents.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { isReadableToItsEnd } from '../media/kept-files.ts';
@@ -93,7 +93,7 @@ async function inPackage(handle: FileSystemFileHandle | null, missing: Files): P
   if (!handle) return [];
   await askToRead(handle);
   const file = await handle.getFile();
-  const entries = await readZipDirectory(readAhead(file), file.size);
+  const entries = await readPackageContents(readAhead(file), file.size);
   const starts = new Map<string, number>();
   for (const { method, size, crc, start } of entries.values()) {
     if (method === 0) starts.set(`${size} ${crc}`, start);

@@ -13,6 +13,7 @@ export const files: Texts = {
     ' Some files can no longer be read, and their places were left blank: {0}. Import them again to bring them back.',
     ' 読み込めなくなったファイルの場所は空けてあります: {0}。同じファイルをもう一度読み込むと元に戻ります。',
   ],
+  '마지막 저장의 일부': ['part of the last save', '最後の保存の一部'],
   '손상되었거나 없는 파일이 있습니다: {0}. 나머지는 그대로 열었습니다.': [
     'Some files are damaged or missing: {0}. Everything else is as it was.',
     '壊れているか見つからないファイルがあります：{0}。ほかはそのまま開きました。',

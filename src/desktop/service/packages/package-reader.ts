@@ -2,11 +2,13 @@
 import type { Stats } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
 import { TEXT_BYTES } from '#core/files/package.ts';
+import { type PackageContents, readPackageContents } from '#core/files/package-contents.ts';
 import { checkInflation } from '#core/files/saved-document.ts';
-import { readZipDirectory, type ZipDirectory, type ZipEntry } from '#core/formats/zip-reader.ts';
+import type { ZipEntry } from '#core/formats/zip-reader.ts';
 import { digestOf, readEntry } from '../../system/media-work.ts';
+import { isReadError } from '../../system/request-error.ts';
 
-export interface PackageDirectory extends ZipDirectory {
+export interface PackageDirectory extends PackageContents {
   /** The package's identity when it was read. */
   signature: string;
 }
@@ -20,7 +22,7 @@ export async function readPackage(file: string): Promise<PackageDirectory> {
   const handle = await open(file);
   try {
     const info = await handle.stat();
-    const directory = await readZipDirectory((at, length) => readAt(handle, at, length), info.size);
+    const directory = await readPackageContents((at, length) => readAt(handle, at, length), info.size);
     return Object.assign(directory, { signature: archiveStatSignature(info) });
   } finally {
     await handle.close();
@@ -53,9 +55,14 @@ export async function archiveIdentity(file: string, part?: number): Promise<Arch
   try {
     const info = await handle.stat();
     const size = part ?? info.size;
+    const signature = archiveStatSignature(info);
     const length = Math.min(TAIL, size);
-    const { hash: content } = digestOf(await readAt(handle, size - length, length));
-    return { signature: archiveStatSignature(info), content, size };
+    const tail = await readAt(handle, size - length, length).catch((error) => {
+      // Of what a disk doesn't give no copy can be told to be the same.
+      if (isReadError(error)) return Buffer.from(signature);
+      throw error;
+    });
+    return { signature, content: digestOf(tail).hash, size };
   } finally {
     await handle.close();
   }

@@ -18,6 +18,7 @@ import {
   VIMBREL_FORMAT,
   VIMBREL_MIME,
 } from '#core/files/package.ts';
+import { partOfLastSave } from '#core/files/package-contents.ts';
 import { checkInflation, parsePackedDocument } from '#core/files/saved-document.ts';
 import { projectZipEntries, type ZipEntries, type ZipEntry, zipEntryName } from '#core/formats/zip-reader.ts';
 import { t } from '#core/language/i18n.ts';
@@ -120,7 +121,9 @@ async function unpackInto(
   file: string,
   { onProgress, signal, onDamaged, extracted }: UnpackOptions & { extracted: Extracted },
 ): Promise<void> {
-  const entries = projectZipEntries(await readPackage(file));
+  const contents = await readPackage(file);
+  if (contents.isListLost) onDamaged?.(partOfLastSave());
+  const entries = projectZipEntries(contents);
   const document = await readDocument(file, entries);
   const saved = await readHistory(file, entries, localSources(document));
   const names = mediaNames(document, saved);

@@ -657,6 +657,37 @@ describe('an older project', () => {
     expect(statSync(firstMedium(putAside!)).isFile()).toBe(true);
   });
 
+  // Programs clean up caches.
+  test.each<[string, (root: string) => void, { note?: string; damagedMedia?: string[] }]>([
+    ['its document', (root) => rmSync(join(root, 'project.vimbrel')), { note: 'mine' }],
+    ['half of its document', (root) => truncateSync(join(root, 'project.vimbrel'), 99), { note: 'mine' }],
+    [
+      'its document and its undo history',
+      (root) => ['project.vimbrel', 'history.json'].map((name) => rmSync(join(root, name))),
+      {},
+    ],
+    [
+      'its media',
+      (root) => rmSync(join(root, 'media'), { recursive: true }),
+      // One that was brought in later is nowhere else.
+      { note: 'mine', damagedMedia: ['new'] },
+    ],
+  ])('opens when its copy has lost %s', async (_name, harm, { note, damagedMedia }) => {
+    const first = await workshop.serve(folder, { stageLegacy: true });
+    const { project, revision } = await first.read();
+    const { src } = (await first.call('POST', 'media/import?name=new.png', { body: picture('new') })).json;
+    const edited = { ...project, note: 'mine', layers: [...project.layers, clip('new', src)] };
+    const history = { index: 0, meta: [], entries: [edited] };
+    await first.save({ format: 'vimbrel-save', project: edited, history }, revision);
+    await first.close();
+    harm(first.root);
+    const again = await workshop.serve(folder, { stageLegacy: true });
+    const found = (await again.read()).project;
+    expect(found.note).toBe(note);
+    expect((await again.call('GET', `files/${found.layers[0].src}`)).bytes).toEqual(picture('a'));
+    expect((await again.call('GET', 'info')).json.damagedMedia).toEqual(damagedMedia);
+  });
+
   test('is served from a copy of its own, which follows it when it changes', async () => {
     const original = readFileSync(join(folder, 'project.vimbrel'));
     const first = await workshop.serve(folder, { stageLegacy: true });

@@ -30,6 +30,7 @@ import { resolveProjectPath } from '../project-paths.ts';
 import { parseHistory, readHistory } from '../saved-history.ts';
 import { isDocument, projectFileIn, type Target } from '../targets.ts';
 import { type VerifyProgress, verifyMedia } from '../verified-media.ts';
+import { mendCopy } from './mend-copy.ts';
 import { type ArchiveIdentity, archiveIdentity } from './package-reader.ts';
 import { tidyPutAside } from './put-aside.ts';
 import { setRefusedAside } from './refused-work.ts';
@@ -201,7 +202,9 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
   const isPackage = !(await isDocument(source));
   const marker = await readMarker(folder);
   const hash = marker?.signature === signature ? marker.hash : await hashOf(source);
-  const isSame = marker?.signature === signature || (marker?.hash !== undefined && marker.hash === hash);
+  const isKnown = marker?.signature === signature || (marker?.hash !== undefined && marker.hash === hash);
+  const media = isPackage ? undefined : marker?.media;
+  const isSame = isKnown && (await mendCopy(folder, { ...options, source, media }));
   if (isSame && (marker?.signature !== signature || marker.file !== source))
     await writeMarker(folder, { ...marker, file: source, signature }, { durable: true });
   if (!isSame) {

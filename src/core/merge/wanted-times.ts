@@ -131,6 +131,16 @@ export function createWantedTimes(
     return ripples[index - 1]!.pushesOf(clip).find((pushes) => isSameWay(sumOf(pushes), way));
   }
 
+  /** What one has trimmed while the other one gave it another speed pushes by what is left, at that speed. */
+  function joinedPush(mine: Push, theirs: Push | undefined): Push {
+    const [was, own, other] = clips
+      .map((known) => known.get(mine.id))
+      .map((clip) => clip && contentRate(clip));
+    if (!theirs || !was || !own || !other || (own === was) === (other === was)) return mine;
+    const [trim, speed, rate] = own === was ? [mine, theirs, other] : [theirs, mine, own];
+    return { ...speed, way: speed.way + (trim.way * was) / rate };
+  }
+
   /** How far others have pushed a clip that both sides have moved, and how far each side wanted it to go itself. */
   function waysOf([was, ...times]: readonly [Times, Times, Times]): {
     pushed: number;
@@ -163,7 +173,9 @@ export function createWantedTimes(
     const left = all.map((pushes, index) =>
       pushes.filter((push) => !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!)),
     );
-    const pushes = [...new Map([...left[1]!, ...left[0]!].map((push) => [push.id, push])).values()];
+    const theirs = new Map(left[1]!.map((push) => [push.id, push]));
+    for (const push of left[0]!) theirs.set(push.id, joinedPush(push, theirs.get(push.id)));
+    const pushes = [...theirs.values()];
     const pushed = sumOf(pushes);
     // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along. What takes over from
     // another clip goes with that.

@@ -322,6 +322,16 @@ test('a folder opens without a file that it lacks, goes on naming it, and has it
       output: { end: 0.5 },
       layers: ['cat.png', 'dog.png', 'bark.wav'].map((src) => ({ src })),
     });
+
+  // The person has taken back that the page may write there.
+  await page.evaluate(() =>
+    Object.assign(FileSystemHandle.prototype, { requestPermission: async () => 'denied' }),
+  );
+  await page.keyboard.press('Control+s');
+  await answer(page, '다른 이름으로 저장…');
+  // A package would lack what the folder lacks.
+  await answer(page, '저장');
+  await says(page, '.vbrv"에 저장했습니다.');
 });
 
 test('a package opens though the disk fails at a picture of it, is not saved without that unasked, and has it again', async () => {

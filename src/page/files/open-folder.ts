@@ -35,7 +35,7 @@ export async function openProjectFolder(file: File, handle: FileSystemFileHandle
   const folder = await chooseFolder(handle);
   if (!folder) return false;
   try {
-    await holdingMedia(() => openFrom(folder, file));
+    await holdingMedia(() => openFrom(folder, file, handle));
   } catch (error) {
     const { name, message } = error as Error;
     if (message !== 'PROJECT_FOLDER_MISMATCH' && name !== 'NotFoundError') throw error;
@@ -47,8 +47,12 @@ export async function openProjectFolder(file: File, handle: FileSystemFileHandle
   return true;
 }
 
-async function openFrom(folder: FileSystemDirectoryHandle, file: File): Promise<void> {
-  const { project } = await selectedProjectDocument(folder, file);
+async function openFrom(
+  folder: FileSystemDirectoryHandle,
+  chosen: File,
+  handle: FileSystemFileHandle | null,
+): Promise<void> {
+  const { file, project } = await selectedProjectDocument(folder, chosen, handle);
   refuseWebAddresses(project);
   const media = createFolderMedia(folder);
   for (const path of localSources(project)) await media.register(path, { mayLack: true });

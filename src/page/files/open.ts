@@ -2,7 +2,6 @@
 import { canvasConfig } from '#core/clips/canvas.ts';
 import { normalizeProject, type SingleMediaProject } from '#core/document/project.ts';
 import { isVimbrelFile, type StoredProject } from '#core/files/package.ts';
-import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import { holdingMedia } from '#core/media/media-holds.ts';
 import type { Project } from '#core/records/project.ts';
@@ -20,7 +19,7 @@ import { coverGoneFiles, damagedNote, lostFiles } from './lost-media.ts';
 import { openProjectFolder } from './open-folder.ts';
 import { showProjectOpenGuide } from './open-guide.ts';
 import { rememberFile } from './outside-writes.ts';
-import { canOpenFolders, projectFileKind } from './project-open.ts';
+import { canOpenFolders, projectFileKind, readDocument } from './project-open.ts';
 import { readVimbrelFile } from './read-package.ts';
 import {
   mayReplaceProject,
@@ -136,9 +135,7 @@ async function openDocument(
   handle: FileSystemFileHandle | null,
   files: readonly File[],
 ): Promise<void> {
-  const { file, content: document } = await readSettled(chosen, { handle }, async (present) =>
-    parseSavedDocument(await present.text(), present.name),
-  );
+  const { file, content: document } = await readSettled(chosen, { handle }, readDocument);
   if (isShortForm(document) && panels.agentProjects) {
     const fallbackName = file.name.replace(/\.json$/i, '');
     await panels.agentProjects.open(document, { files, fallbackName });

@@ -12,11 +12,12 @@ interface Permission {
 }
 
 /**
- * To be called soon after the person's press, or the browser refuses without a question. What it answers is met when the
- * file is written.
+ * False once the person, or a rule of theirs, has refused it. To be called soon after their press, or the browser refuses without a
+ * question.
  */
-export async function askToWrite(place: Place & Permission): Promise<void> {
-  await place.requestPermission?.({ mode: 'readwrite' }).catch(() => {});
+export async function mayWrite(place: Place & Permission): Promise<boolean> {
+  const state = await place.requestPermission?.({ mode: 'readwrite' }).catch(() => null);
+  return state !== 'denied';
 }
 
 /** Whether the person has moved, renamed or deleted it. */

@@ -1,6 +1,7 @@
 /** Tells a folder's document from a package, and finds the folder of a chosen document. */
 import type { StoredProject } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
+import { readSettled } from './settled-file.ts';
 
 type FolderPicker = (options: {
   id: string;
@@ -34,16 +35,28 @@ export async function projectFileKind(file: Blob): Promise<'document' | 'archive
   throw new Error('INVALID_PROJECT_FILE');
 }
 
-/** A picker gives no access to a file's neighbours: the folder that is granted later must hold the same document. */
+/**
+ * A picker gives no access to a file's neighbours. The folder that is granted later must hold the same file, or where no handle
+ * tells, the same document: agents may have written it since.
+ */
 export async function selectedProjectDocument(
   folder: FileSystemDirectoryHandle,
-  file: File,
-): Promise<{ text: string; project: StoredProject }> {
-  const found = await (await folder.getFileHandle(file.name)).getFile();
-  const text = await found.text();
-  if (text !== (await file.text())) throw new Error('PROJECT_FOLDER_MISMATCH');
-  return { text, project: parseSavedDocument(text, file.name) };
+  chosen: File,
+  handle: FileSystemFileHandle | null = null,
+): Promise<{ file: File; project: StoredProject }> {
+  const found = await folder.getFileHandle(chosen.name);
+  const isChosen = handle !== null && (await found.isSameEntry(handle));
+  const present = await found.getFile();
+  if (!isChosen && (await present.text()) !== (await chosen.text())) {
+    throw new Error('PROJECT_FOLDER_MISMATCH');
+  }
+  const { file, content: project } = await readSettled(present, { handle: found }, readDocument);
+  return { file, project };
 }
+
+/** The document in a file that stands alone, or beside its media. */
+export const readDocument = async (file: File): Promise<StoredProject> =>
+  parseSavedDocument(await file.text(), file.name);
 
 /** The file at a relative path. With `create` it is made, and the folders around it. */
 export async function fileInFolder(

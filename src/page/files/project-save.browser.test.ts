@@ -169,6 +169,10 @@ describe('a linked folder', () => {
     const other = new File(['{}'], 'project.vimbrel');
     await expect(selectedProjectDocument(disk, other)).rejects.toThrow('PROJECT_FOLDER_MISMATCH');
     await expect(readVimbrelFile(document)).rejects.toThrow('이 파일은 폴더 프로젝트입니다.');
+    // An agent writes the document while the person chooses its folder.
+    await saveLinkedProject(disk, { project: { ...project(), name: 'Sea' }, linkedPaths });
+    const handle = await disk.getFileHandle('project.vimbrel');
+    expect((await selectedProjectDocument(disk, document, handle)).project.name).toBe('Sea');
   });
 
   test('gets back what somebody has taken out of it', async () => {

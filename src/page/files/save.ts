@@ -20,7 +20,7 @@ import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { lostNote, replaceLostFiles, savedWithoutLostFiles, unreadableFiles } from './lost-media.ts';
-import { askToWrite, isPlaceGone, mayOverwrite, rememberFile } from './outside-writes.ts';
+import { isPlaceGone, mayOverwrite, mayWrite, rememberFile } from './outside-writes.ts';
 import { writeVbrv } from './pack-project.ts';
 import { chooseFolder } from './project-open.ts';
 import { followFolder, linkPath } from './project-place.ts';
@@ -102,9 +102,11 @@ export function offerCopy(reason: string): Promise<void> {
 async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
   const place = mode === 'save' ? (session.projectDir ?? session.fileHandle) : null;
   if (place) {
-    await askToWrite(place);
-    if (await isPlaceGone(place)) {
-      const next = await askForPlace(place);
+    const isAllowed = await mayWrite(place);
+    const isGone = await isPlaceGone(place);
+    // Beside a file that can't be written a new one is downloaded.
+    if (isGone || (!isAllowed && place.kind === 'directory')) {
+      const next = await askForPlace(place, isGone);
       return next ? saveToPlace(next, usedOnly) : undefined;
     }
     if (!(await mayOverwrite(place))) return;
@@ -119,11 +121,13 @@ async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
 }
 
 /** How to go on without the place that was there. Null when the person calls it off. */
-async function askForPlace(gone: FileSystemHandle): Promise<SaveMode | null> {
+async function askForPlace({ name, kind }: FileSystemHandle, isGone: boolean): Promise<SaveMode | null> {
   const answer = await askChoice<SaveMode>({
-    text: t('"{0}"을(를) 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.', gone.name),
+    text: isGone
+      ? t('"{0}"을(를) 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.', name)
+      : t('브라우저가 "{0}" 폴더에 쓰는 것을 허용하지 않았습니다.', name),
     choices: [
-      ...(gone.kind === 'directory' ? [{ value: 'save' as const, label: t('폴더 다시 선택…') }] : []),
+      ...(kind === 'directory' ? [{ value: 'save' as const, label: t('폴더 다시 선택…') }] : []),
       { value: 'save-as', label: t('다른 이름으로 저장…') },
     ],
   });

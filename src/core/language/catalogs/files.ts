@@ -75,6 +75,10 @@ export const files: Texts = {
     'Files that can be read again are back in their places: {0}',
     '再び読み込めるようになったファイルが元の場所に戻りました: {0}',
   ],
+  '브라우저가 "{0}" 폴더에 쓰는 것을 허용하지 않았습니다.': [
+    'The browser did not allow writing to the folder “{0}”.',
+    'ブラウザーがフォルダー「{0}」への書き込みを許可しませんでした。',
+  ],
   '"{0}"을(를) 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.': [
     '“{0}” can’t be found. It seems to have been moved or renamed.',
     '「{0}」が見つかりません。移動したか、名前を変えたようです。',

@@ -5,7 +5,8 @@
 import { clipEnd, clipStart, clipsByTrack } from '../clips/clips.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { byId } from './sides.ts';
+import { sumOf } from './pushes.ts';
+import type { Room } from './rooms.ts';
 
 /** How far what follows has moved, and how far it would have in the other side's film. Seconds. */
 export interface Closed {
@@ -13,18 +14,20 @@ export interface Closed {
   others: number;
 }
 
-/** By the clips of the base that one side has moved so. */
-export function closedGaps(base: Project, side: Project, other: Project): Map<string, Closed> {
-  const [before, now, theirs] = [base, side, other].map(gapsIn);
-  const moved = byId(side.layers);
+/** By the clips of the base that one side has moved so, before or after it has put something into the film. */
+export function closedGaps(
+  base: Project,
+  [side, rooms]: readonly [Project, readonly Room[]],
+  other: Project,
+): Map<string, Closed> {
+  const [before, now, theirs] = [gapsIn(base), gapsIn(side, rooms), gapsIn(other)];
   const closed = new Map<string, Closed>();
   for (const clips of tracksOf(base)) {
     let sum: Closed = { way: 0, others: 0 };
     for (const clip of clips) {
-      const [was, is] = [before!.get(clip.id)!, now!.get(clip.id)];
-      const isClosed = is !== undefined && Math.abs(is) < SAME_TIME && was > SAME_TIME;
-      if (isClosed && clipStart(moved.get(clip.id)!) < clipStart(clip))
-        sum = { way: sum.way - was, others: sum.others - (theirs!.get(clip.id) ?? was) };
+      const [was, is] = [before.get(clip.id)!, now.get(clip.id)];
+      if (is !== undefined && Math.abs(is) < SAME_TIME && was > SAME_TIME)
+        sum = { way: sum.way - was, others: sum.others - (theirs.get(clip.id) ?? was) };
       if (sum.way) closed.set(clip.id, sum);
     }
   }
@@ -37,14 +40,17 @@ const tracksOf = ({ layers }: Project): Layer[][] =>
     clips.sort((a, b) => clipStart(a) - clipStart(b)),
   );
 
-/** How much time is free before each clip. */
-function gapsIn(project: Project): Map<string, number> {
+/** How much time is free before each clip, apart from what new ones have needed. */
+function gapsIn(project: Project, rooms: readonly Room[] = []): Map<string, number> {
   const gaps = new Map<string, number>();
+  const brought = new Set(rooms.map(({ id }) => id));
   for (const clips of tracksOf(project)) {
     let end = 0;
     for (const clip of clips) {
-      gaps.set(clip.id, clipStart(clip) - end);
-      end = Math.max(end, clipEnd(clip, projectSeconds(project)));
+      if (brought.has(clip.id)) continue;
+      const moved = sumOf(rooms.filter((room) => room.start < clipStart(clip)));
+      gaps.set(clip.id, clipStart(clip) - moved - end);
+      end = Math.max(end, clipEnd(clip, projectSeconds(project)) - moved);
     }
   }
   return gaps;

@@ -97,7 +97,7 @@ export function ripplesOf(
     const tracks = READINGS.map((reading) => onTrack(clip, start, reading));
     const changed = [...added.filter((other) => isNewTo(clip, other)), ...gone];
     const others = changed.filter((other) => clipStart(other) < start).map((other) => [asPush(other)]);
-    const ahead = made.rooms.filter(({ id }) => clipStart(now.get(id)!) < start);
+    const ahead = made.rooms.filter((room) => room.start < start);
     const rooms = new Set(ahead.map(({ id }) => id));
     const behind = tracks.map((pushes) => [...ahead, ...pushes.filter(({ id }) => !rooms.has(id))]);
     return [...others, ...tracks, ...behind].filter((pushes) => pushes.length);

@@ -3,7 +3,7 @@ import { clipEnd, clipStart } from '../clips/clips.ts';
 import type { Layer } from '../records/project.ts';
 import { wholeOf } from './cuts-since.ts';
 import { isSameWay } from './joined-times.ts';
-import { type Push, sumOf, TYPED, wayKey } from './pushes.ts';
+import { isSure, type Push, sumOf, TYPED, wayKey } from './pushes.ts';
 
 /** Where a clip of the base lies now. */
 export interface Move {
@@ -17,6 +17,8 @@ export interface Move {
 
 /** A new clip with the way that it has moved the film. */
 export interface Room extends Push {
+  /** Where it begins. */
+  start: number;
   /** Where it begins in the film without any room, in seconds. */
   at: number;
   /** Whether the clip has been moved away from there since. */
@@ -27,8 +29,10 @@ export const isRoom = (push: Push): push is Room => 'at' in push;
 
 export interface Rooms {
   rooms: readonly Room[];
-  /** The clips that have moved in a way which new ones don't explain. */
-  loose: ReadonlySet<string>;
+  /** How many clips have moved in a way which the new ones before them don't explain. */
+  unclear: number;
+  /** Whether a clip has moved in a way which nothing explains. */
+  isLoose(id: string): boolean;
 }
 
 /** `restsOf` tells what others on its track may have left of a clip's way, `asPush` how long a new clip is. */
@@ -38,13 +42,13 @@ export function roomsOf(
   { asPush, restsOf }: { asPush(clip: Layer): Push; restsOf(move: Move): readonly number[] },
 ): Rooms {
   let open = added.filter((clip) => wholeOf(clip) === undefined).sort((a, b) => clipStart(a) - clipStart(b));
-  const loose = new Set<string>();
+  let unclear: Move[] = [];
   let made: Push[] = [];
   /** Where the first clip lay that each of them has moved. */
   const firsts = new Map<string, number>();
   /** The ways that no new clip explains, with the places of what has gone them: it may have got longer or shorter since. */
   const common = new Map<number, Set<number>>();
-  for (const move of moves.toSorted((a, b) => a.start - b.start)) {
+  for (const move of open.length ? moves.toSorted((a, b) => a.start - b.start) : []) {
     const before = open.filter((clip) => clipStart(clip) < move.start);
     const [known, rests] = [sumOf(made), restsOf(move)];
     const isLeft = (some: readonly Push[]) => rests.some((rest) => isSameWay(rest, known + sumOf(some)));
@@ -55,7 +59,7 @@ export function roomsOf(
     // What lies before a clip that has stayed has moved nothing.
     else if (rests.some((rest) => isSameWay(rest, 0))) made = [];
     else {
-      loose.add(move.clip.id);
+      unclear.push(move);
       const way = move.way - known;
       const places = (common.get(wayKey(way)) ?? new Set()).add(move.whole);
       common.set(wayKey(way), places);
@@ -65,7 +69,10 @@ export function roomsOf(
     }
     open = open.filter((clip) => !before.includes(clip));
   }
-  if (!made.length) made = guessed(open[0], moves, asPush);
+  if (!made.length) {
+    made = guessed(open[0], moves, asPush);
+    if (made.every(isSure)) unclear = unclear.filter(({ way }) => !isSameWay(way, sumOf(made)));
+  }
   const starts = new Map(added.map((clip) => [clip.id, clipStart(clip)]));
   const startOf = ({ id }: Push) => starts.get(id)!;
   const rooms = made.map((push): Room => {
@@ -73,9 +80,14 @@ export function roomsOf(
     const earlier = made.filter((other) => startOf(other) < start);
     const at = earlier.reduce((time, other) => time - Math.min(other.way, start - startOf(other)), start);
     const first = firsts.get(push.id) ?? at;
-    return { ...push, at: Math.min(at, first), isLeft: at > first + 1e-3 };
+    return { ...push, start, at: Math.min(at, first), isLeft: at > first + 1e-3 };
   });
-  return { rooms, loose };
+  const isLoose = (id: string) => {
+    const move = moves.find(({ clip }) => clip.id === id);
+    const way = sumOf(rooms.filter((room) => isSure(room) && room.start < (move?.start ?? 0)));
+    return move !== undefined && !restsOf(move).some((rest) => isSameWay(rest, way));
+  };
+  return { rooms, unclear: unclear.length, isLoose };
 }
 
 /** What has got longer or shorter since it came has moved the film as far as to where this now begins. */
@@ -93,9 +105,11 @@ function lengthened(clips: readonly Layer[], way: number): Push[] {
  * nothing tells that.
  */
 function guessed(first: Layer | undefined, moves: readonly Move[], asPush: (clip: Layer) => Push): Push[] {
-  if (!first || clipStart(first)) return [];
-  const later = moves.filter(({ clip }) => clipStart(clip) < clipEnd(first));
+  if (!first) return [];
+  const start = clipStart(first);
+  const later = moves.filter(({ clip }) => clipStart(clip) >= start && clipStart(clip) < clipEnd(first));
+  if (start && !later.some(({ clip }) => clipStart(clip) === start)) return [];
   const push = asPush(first);
   const way = Math.min(push.way, ...later.map((move) => move.way));
-  return later.length && way > 0 ? [{ ...push, way, reading: TYPED }] : [];
+  return later.length && way > 0 ? [{ ...push, way, reading: start ? 0 : TYPED }] : [];
 }

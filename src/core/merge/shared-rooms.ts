@@ -29,7 +29,7 @@ export function shareRooms(
   const ways = ([1, 2] as const).map(
     (index) => new Map(all[index - 1]!.rooms.map((room) => [room.id, wayBehind(room, index)])),
   );
-  const [mine, theirs] = all.map(({ rooms, loose }, side) => [loose.size, added[side]! - rooms.length]);
+  const [mine, theirs] = all.map(({ rooms, unclear }, side) => [unclear, added[side]! - rooms.length]);
   const isMine = mine![0] === theirs![0] ? mine![1]! >= theirs![1]! : mine![0]! > theirs![0]!;
   const first = isMine ? 1 : 2;
   return {
@@ -39,11 +39,9 @@ export function shareRooms(
   };
 
   function wayBehind({ at }: Room, index: 1 | 2): number | undefined {
-    const { loose } = all[2 - index]!;
     // What begins the film still does.
-    const next =
-      at > SAME_TIME && loose.size ? outside.find((clip) => clipStart(clip) > at - SAME_TIME) : undefined;
-    if (!next || !loose.has(next.id) || closed[2 - index]!.has(next.id)) return undefined;
+    const next = at > SAME_TIME ? outside.find((clip) => clipStart(clip) > at - SAME_TIME) : undefined;
+    if (!next || !all[2 - index]!.isLoose(next.id) || closed[2 - index]!.has(next.id)) return undefined;
     const startOf = (clip: Layer) => clipStart(clips[3 - index]!.get(clip.id) ?? clip);
     const isTwin = (clip: Layer) => Math.abs(clipStart(clip) - clipStart(next)) < SAME_TIME;
     if (outside.some((clip) => isTwin(clip) && Math.abs(startOf(clip) - startOf(next)) > SAME_TIME))
@@ -56,17 +54,22 @@ export function shareRooms(
     return isKept ? way : undefined;
   }
 
+  /** Of two at one place the later one comes before the same clip, or before the whole film. */
+  function isBefore(other: Room, room: Room, index: 1 | 2): boolean {
+    const isLater = (index === first) === room.at < SAME_TIME;
+    return other.at < room.at + (isLater ? SAME_TIME : -SAME_TIME);
+  }
+
   function wayFor(clip: Layer, index: 1 | 2): number {
     const { rooms } = all[index - 1]!;
     // Where this side has it too, it has met the other one's save.
     const others = all[2 - index]!.rooms.filter(({ id }) => own[index]!.has(id) === own[0]!.has(id));
     const room = rooms.find(({ id, isLeft }) => id === clip.id && !isLeft);
-    if (room) {
-      const slack = index === first ? SAME_TIME : -SAME_TIME;
-      return ways[index - 1]!.get(room.id) ?? sumOf(others.filter(({ at }) => at < room.at + slack));
-    }
-    const placeOf = ({ id, at }: Room) =>
-      at + (ways[2 - index]!.get(id) ?? sumOf(rooms.filter((other) => other.at < at - SAME_TIME)));
+    if (room)
+      return ways[index - 1]!.get(room.id) ?? sumOf(others.filter((other) => isBefore(other, room, index)));
+    const placeOf = (other: Room) =>
+      other.at +
+      (ways[2 - index]!.get(other.id) ?? sumOf(rooms.filter((own) => !isBefore(other, own, index))));
     return sumOf(others.filter((other) => isSure(other) && placeOf(other) < clipStart(clip) + SAME_TIME));
   }
 }

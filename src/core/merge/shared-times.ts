@@ -32,7 +32,9 @@ export function shareTimes(
   const [base, local, remote] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
   const ripples = [1, 2].map((index) => ripplesOf(base, sides[index]!, own[index]!, own[0]!, shared));
-  const closed = [1, 2].map((index) => closedGaps(base, sides[index]!, sides[3 - index]!));
+  const closed = ripples.map(({ rooms }, index) =>
+    closedGaps(base, [sides[index + 1]!, rooms], sides[2 - index]!),
+  );
   const drifts = [1, 2].map(() => new Map<string, Drift>());
   const { wantedTimes, isOnlyPushed } = createWantedTimes(sides, { own, ripples, closed, drifts }, conflicts);
   const newcomers = ([1, 2] as const).map((index) =>

@@ -14,7 +14,13 @@ import {
 } from '../formats/zip-reader.ts';
 import { DATA_DESCRIPTOR, DESCRIPTOR_FOLLOWS, ENCRYPTED, LOCAL_HEADER } from '../formats/zip-records.ts';
 import { t } from '../language/i18n.ts';
-import { LEGACY_PROJECT_FILE, PROJECT_FILE, TEXT_BYTES } from './package.ts';
+import {
+  LEGACY_PROJECT_FILE,
+  PROJECT_FILE,
+  type SavedHistory,
+  type StoredProject,
+  TEXT_BYTES,
+} from './package.ts';
 
 /** Gives exactly so many bytes, or fails. Its calls come one at a time. */
 type Read = (at: number, length: number) => Promise<Uint8Array>;
@@ -42,8 +48,19 @@ export async function readPackageContents(read: Read, size: number): Promise<Pac
   }
 }
 
-/** What people read among the files that are damaged, when the list is lost. */
+/** What people read among the files that are damaged, when the list or the document is lost. */
 export const partOfLastSave = () => t('마지막 저장의 일부');
+
+/** What stands for a document that can't be read: the undo history holds the same state. `error` is thrown when that is lost too. */
+export function presentState(
+  error: unknown,
+  history: SavedHistory | null,
+  onDamaged?: (name: string) => void,
+): StoredProject {
+  if (!history || !onDamaged) throw error;
+  onDamaged(partOfLastSave());
+  return history.entries[history.index]!;
+}
 
 /** Null where too little can be read. */
 async function findEntries(read: Read, size: number): Promise<ZipEntries | null> {

@@ -19,7 +19,7 @@ import {
   VIMBREL_FORMAT,
   VIMBREL_MIME,
 } from '#core/files/package.ts';
-import { partOfLastSave, readPackageContents } from '#core/files/package-contents.ts';
+import { partOfLastSave, presentState, readPackageContents } from '#core/files/package-contents.ts';
 import { checkInflation, parsePackedDocument } from '#core/files/saved-document.ts';
 import { crc32 } from '#core/formats/crc32.ts';
 import { inflateRaw } from '#core/formats/inflate.ts';
@@ -108,20 +108,22 @@ async function readFrom(
   const read = (name: string) => readText(archive, name);
 
   if (entries.has('mimetype')) {
-    const type = await read('mimetype');
-    if (type !== VIMBREL_MIME && type !== VBRV_MIME) {
+    // One that is damaged keeps nobody from their project.
+    const type = await read('mimetype').catch(() => null);
+    if (type !== null && type !== VIMBREL_MIME && type !== VBRV_MIME) {
       throw new Error(t('빔브렐 프로젝트 파일이 아니거나 손상되었습니다.'));
     }
   }
   const name = entries.has(PROJECT_FILE) ? PROJECT_FILE : LEGACY_PROJECT_FILE;
-  const sourceProject = parsePackedDocument(await read(name), name);
+  const savedWith = (sources: ReadonlySet<string>) => readHistory(entries, sources, () => read(HISTORY_FILE));
+  const sourceProject = await read(name).then(
+    (text) => parsePackedDocument(text, name),
+    async (error) => presentState(error, await savedWith(new Set()), onDamaged),
+  );
   if ((sourceProject.formatVersion ?? 0) > VIMBREL_FORMAT) {
     throw new Error(t('더 새 버전의 편집기에서 저장한 파일입니다.'));
   }
-  const saved =
-    withHistory && entries.has(HISTORY_FILE)
-      ? await readHistory(entries, new Set(sourcesOf(sourceProject)), () => read(HISTORY_FILE))
-      : null;
+  const saved = withHistory ? await savedWith(new Set(sourcesOf(sourceProject))) : null;
 
   const called = mediaNames(sourceProject, saved);
   const tell = onDamaged && ((source: string) => onDamaged(called.get(source) ?? mediaFileName(source)));

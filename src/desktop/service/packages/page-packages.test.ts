@@ -124,6 +124,28 @@ test('different files with the same fingerprint stay apart, equal ones become on
   await expect(packProject(odd)).rejects.toThrow('저장할 수 없는 미디어 형식: image/x-unknown');
 });
 
+test('a package with a damaged document opens in both with the present state of its undo history', async () => {
+  const states = ['before', 'now', 'undone'].map((id) => ({
+    layers: [{ id, name: id, src: 'media/a.png' }],
+  }));
+  const history = { index: 1, meta: states.map((_, at) => ({ label: `${at}`, time: '' })), entries: states };
+  const damaged = { data: text('{"layers":'), crc: 1 };
+  const whole = { 'history.json': text(JSON.stringify(history)), 'media/a.png': picture('a') };
+  const file = join(workshop.folder, 'damaged.vbrv');
+  const entries = Object.entries(whole).map(([name, data]) => ({ name, data, crc: crc32(data) }));
+  writeFileSync(
+    file,
+    craftZip([{ name: 'mimetype', ...damaged }, { name: 'project.vimbrel', ...damaged }, ...entries]),
+  );
+  const heard: string[] = [];
+  const onDamaged = (name: string) => heard.push(name);
+  const opened = await readVimbrelFile(new Blob([readFileSync(file)]), { onDamaged });
+  const service = await workshop.serve(file);
+  const { damagedMedia } = (await service.call('GET', 'info')).json;
+  expect([opened.layers![0]!.id, (await service.read()).project.layers[0].id]).toEqual(['now', 'now']);
+  expect([heard, damagedMedia]).toEqual([['마지막 저장의 일부'], ['마지막 저장의 일부']]);
+});
+
 describe('the page refuses', () => {
   const document = (more: object) => ({
     name: 'project.vimbrel',

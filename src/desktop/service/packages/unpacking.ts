@@ -18,7 +18,7 @@ import {
   VIMBREL_FORMAT,
   VIMBREL_MIME,
 } from '#core/files/package.ts';
-import { partOfLastSave } from '#core/files/package-contents.ts';
+import { partOfLastSave, presentState } from '#core/files/package-contents.ts';
 import { checkInflation, parsePackedDocument } from '#core/files/saved-document.ts';
 import { projectZipEntries, type ZipEntries, type ZipEntry, zipEntryName } from '#core/formats/zip-reader.ts';
 import { t } from '#core/language/i18n.ts';
@@ -124,7 +124,7 @@ async function unpackInto(
   const contents = await readPackage(file);
   if (contents.isListLost) onDamaged?.(partOfLastSave());
   const entries = projectZipEntries(contents);
-  const document = await readDocument(file, entries);
+  const document = await readDocument(file, entries, onDamaged);
   const saved = await readHistory(file, entries, localSources(document));
   const names = mediaNames(document, saved);
   const missing = missingMedia(entries, document);
@@ -166,16 +166,24 @@ async function dropOutdated(extracted: Extracted, wanted: ReadonlyMap<string, Zi
   }
 }
 
-async function readDocument(file: string, entries: ZipEntries): Promise<StoredProject> {
+async function readDocument(
+  file: string,
+  entries: ZipEntries,
+  onDamaged: UnpackOptions['onDamaged'],
+): Promise<StoredProject> {
   const name = entries.has(PROJECT_FILE) ? PROJECT_FILE : LEGACY_PROJECT_FILE;
   const entry = entries.get(name);
   if (!entry) throw new Error('Missing project document');
   const type = entries.get('mimetype');
-  if (type && ![VIMBREL_MIME, VBRV_MIME].includes((await packageEntry(file, type, 'mimetype')).toString())) {
+  // One that is damaged keeps nobody from their project.
+  const mime = type && (await packageEntry(file, type, 'mimetype').catch(() => null));
+  if (mime && ![VIMBREL_MIME, VBRV_MIME].includes(mime.toString())) {
     throw new Error('Unsupported project type');
   }
-  const text = (await packageEntry(file, entry, name)).toString();
-  const { savedAt: _savedAt, ...document } = parsePackedDocument(text, name);
+  const { savedAt: _savedAt, ...document } = await packageEntry(file, entry, name).then(
+    (bytes) => parsePackedDocument(bytes.toString(), name),
+    async (error) => presentState(error, await readHistory(file, entries, new Set()), onDamaged),
+  );
   if ((document.formatVersion ?? 0) > VIMBREL_FORMAT) {
     throw new Error('This project needs a newer version of VIMBREL');
   }

@@ -53,7 +53,8 @@ export function roomsOf(
     const [known, rests] = [sumOf(made), restsOf(move)];
     const isLeft = (some: readonly Push[]) => rests.some((rest) => isSameWay(rest, known + sumOf(some)));
     const pushes = before.map(asPush);
-    const found = [[], pushes, ...pushes.map((push) => [push])].find(isLeft);
+    // One may have been moved away since.
+    const found = [[], pushes, ...[...pushes, ...open.map(asPush)].map((push) => [push])].find(isLeft);
     for (const { id } of found ?? []) firsts.set(id, move.start - move.way);
     if (found) made.push(...found);
     // What lies before a clip that has stayed has moved nothing.
@@ -67,7 +68,7 @@ export function roomsOf(
       made.push(...lengthened(before, way));
       firsts.set(pushes[0]!.id, Math.min(...places));
     }
-    open = open.filter((clip) => !before.includes(clip));
+    open = open.filter((clip) => !before.includes(clip) && !found?.some(({ id }) => id === clip.id));
   }
   if (!made.length) {
     made = guessed(open[0], moves, asPush);
@@ -80,14 +81,17 @@ export function roomsOf(
     const earlier = made.filter((other) => startOf(other) < start);
     const at = earlier.reduce((time, other) => time - Math.min(other.way, start - startOf(other)), start);
     const first = firsts.get(push.id) ?? at;
-    return { ...push, start, at: Math.min(at, first), isLeft: at > first + 1e-3 };
+    const isLeft = at > first + 1e-3;
+    return { ...push, start: isLeft ? first : start, at: Math.min(at, first), isLeft };
   });
   const isLoose = (id: string) => {
     const move = moves.find(({ clip }) => clip.id === id);
     const way = sumOf(rooms.filter((room) => isSure(room) && room.start < (move?.start ?? 0)));
     return move !== undefined && !restsOf(move).some((rest) => isSameWay(rest, way));
   };
-  return { rooms, unclear: unclear.length, isLoose };
+  const lengths = new Map(added.map((clip) => [clip.id, asPush(clip).way]));
+  const changed = rooms.filter(({ id, way }) => !isSameWay(way, lengths.get(id)!));
+  return { rooms, unclear: unclear.length + changed.length, isLoose };
 }
 
 /** What has got longer or shorter since it came has moved the film as far as to where this now begins. */

@@ -29,7 +29,7 @@ export function shareRooms(
   const ways = ([1, 2] as const).map(
     (index) => new Map(all[index - 1]!.rooms.map((room) => [room.id, wayBehind(room, index)])),
   );
-  const [mine, theirs] = all.map(({ rooms, unclear }, side) => [unclear, added[side]! - rooms.length]);
+  const [mine, theirs] = all.map(({ rooms, unclear }, side) => [added[side]! - rooms.length, unclear]);
   const isMine = mine![0] === theirs![0] ? mine![1]! >= theirs![1]! : mine![0]! > theirs![0]!;
   const first = isMine ? 1 : 2;
   return {

@@ -1,6 +1,7 @@
 /** A clip that takes over from another one begins where that is about to end, also when the other side has made it end elsewhere. */
 import { clipStart, clipTrackId, isAloneOnTrack } from '../clips/clips.ts';
-import { SAME_TIME } from '../clips/time-span.ts';
+import { clipContent, contentStart } from '../clips/content.ts';
+import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { joinedSpan } from '../effects/transition.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -13,6 +14,8 @@ interface Takeover {
   id: string;
   /** The clip from which it takes over, as it was before it was cut. */
   whole: string;
+  /** What that has become, by now also in several parts. */
+  isEarlier(part: Layer): boolean;
   /** How long the two clips overlap, in seconds. */
   overlap: number;
   /** How far the clip has moved for this, with what the other side has cut off it since. */
@@ -32,14 +35,20 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     const old = before.get(id);
     if (!from || projectEqual(old?.transitionIn, transitionIn)) return [];
     const whole = familyOf(from);
+    const shown = clipContent(from, projectSeconds(side));
+    const isEarlier = (part: Layer) => {
+      const start = contentStart(part);
+      const isShown = start > shown.start - SAME_TIME && start < shown.end - SAME_TIME;
+      return part.id === from.id || (familyOf(part) === whole && isShown);
+    };
     const wayIn = (project: Project, moved = id) => {
       const [was, now] = [before.get(moved), project.layers.find((layer) => layer.id === moved)];
       return was && now ? wayOf(timesIn(was, base), timesIn(now, project)) : 0;
     };
-    if (before.has(whole) && !partsOf(other, whole).length && !wayIn(other)) return [];
+    if (before.has(whole) && !partsOf(other, isEarlier).length && !wayIn(other)) return [];
     const way = wayIn(side) - wayIn(side, whole);
-    const overlap = joinedSpan(side, from).end - clipStart(clip);
-    return [{ id, whole, overlap, way, parts: new Set<string>() }];
+    const overlap = joinedSpan(side, from, isEarlier).end - clipStart(clip);
+    return [{ id, whole, isEarlier, overlap, way, parts: new Set<string>() }];
   });
 }
 
@@ -61,14 +70,14 @@ export function dropTakeovers(
 /** Changes the merged project, in which clips hold their effects. Of two for the same clip the later one counts. */
 export function keepTakeovers(project: Project, takeovers: readonly Takeover[]): void {
   const clips = byId(project.layers);
-  for (const { id, whole, overlap, way, parts } of inTurn(byId(takeovers))) {
+  for (const { id, isEarlier, overlap, way, parts } of inTurn(byId(takeovers))) {
     const clip = clips.get(id);
-    const last = clip && (clips.get(clip.transitionIn?.from ?? '') ?? partsOf(project, whole).at(-1));
+    const last = clip && (clips.get(clip.transitionIn?.from ?? '') ?? partsOf(project, isEarlier).at(-1));
     if (!last) continue;
     const start = clipStart(clip);
-    const next = joinedSpan(project, last).end - overlap;
+    const next = joinedSpan(project, last, isEarlier).end - overlap;
     // At another speed an earlier part may play by then.
-    const from = partsOf(project, whole).findLast((part) => clipStart(part) < next - SAME_TIME) ?? last;
+    const from = partsOf(project, isEarlier).findLast((part) => clipStart(part) < next - SAME_TIME) ?? last;
     if (clip.transitionIn) {
       clip.transitionIn = { ...clip.transitionIn, from: from.id };
       if (overlap > SAME_TIME) raiseTrack(project, clip, from);
@@ -101,9 +110,8 @@ function raiseTrack({ tracks = [], layers }: Project, clip: Layer, from: Layer):
 }
 
 /** The parts of a clip in the order of time. */
-function partsOf({ layers }: Project, whole: string): Layer[] {
-  const parts = layers.filter((clip) => familyOf(clip) === whole);
-  return parts.sort((a, b) => clipStart(a) - clipStart(b));
+function partsOf({ layers }: Project, isPart: (clip: Layer) => boolean): Layer[] {
+  return layers.filter(isPart).sort((a, b) => clipStart(a) - clipStart(b));
 }
 
 function move(project: Project, ids: ReadonlySet<string>, way: number): void {

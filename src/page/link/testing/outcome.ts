@@ -337,10 +337,15 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
   const [mine, theirs] = [play(base, local), play(base, remote)];
   if (mine.refused.length || theirs.refused.length) return undefined;
   let merged: ReturnType<typeof mergeFilms<StoredProject>>;
+  let hasOutput = base.output !== undefined;
   try {
     const sides = { base: form(start), disk: form(mine.copy), proposal: form(theirs.copy) };
     const { base: before, disk, proposal } = inOneForm(sides);
     merged = mergeFilms(before, disk, proposal);
+    // The editor gives one to a document that has none, as long as that is then. Who asks for the same has changed nothing.
+    const isAsked = (works: readonly Work[], { output }: StoredProject) =>
+      works.some(({ kind }) => kind === 'output') && JSON.stringify(output) !== JSON.stringify(before.output);
+    hasOutput ||= isAsked(local, disk) || isAsked(remote, proposal);
   } catch (error) {
     return { kind: 'error', what: (error as Error).stack! };
   }
@@ -354,8 +359,6 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
     isUntold(works, others) || isSpeedUntold(works, others) || isMovedForNothing(works);
   if (bothWays.some(isLost)) return undefined;
   const film = opened(project);
-  // The editor gives one to a document that has none, as long as that is then.
-  const hasOutput = base.output !== undefined || [...local, ...remote].some(({ kind }) => kind === 'output');
   const frames = Math.max(...[local, remote].map(framesBeside));
   const hasMadeRoom = mine.copy.madeRoom || theirs.copy.madeRoom;
   const oldTracks = new Set(start.film.tracks!.map(({ id }) => id));

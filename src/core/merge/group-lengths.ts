@@ -86,10 +86,6 @@ export function dropGrowth(
     group.timing = timeRange(timeIn(now, from), timeIn(now, to));
     const next = timesIn(group, side);
     drifts.set(group.id, { way: wayOf(was, next) - wayOf(was, now), cut: now.from - from });
-    const isAround = next.span.start <= now.span.start && next.span.end >= now.span.end;
-    // An effect was cut off where the group had got shorter.
-    if (isAround && group.effects?.length)
-      dealEffects({ ...side, tracks: [] }, group, partsInPlace(side, group), { was: now.span });
   }
   return drifts;
 }
@@ -129,12 +125,9 @@ function membersOf({ layers }: Project): Map<string, string> {
 }
 
 function reachesIn(project: Project, seams: GroupEdges['seams']): Map<string, Reaches> {
-  const reachesOf = (group: Layer): Reaches => {
-    const cut = seams.get(group.id);
-    if (group.groupTrimmed && !cut) return [-1, -1];
-    const [start, end] = reachesOver(group, contentSpan(project, group));
-    return [cut?.includes('start') ? -1 : start, cut?.includes('end') ? -1 : end];
-  };
+  // A half of a cut group still holds all of its clips.
+  const reachesOf = (group: Layer): Reaches =>
+    group.groupTrimmed && !seams.has(group.id) ? [-1, -1] : reachesOver(group, contentSpan(project, group));
   return new Map(project.layers.filter(isGroup).map((group) => [group.id, reachesOf(group)]));
 }
 
@@ -175,26 +168,13 @@ function spanOf(members: readonly Layer[]): Span | null {
   return { start, end: Math.max(...members.map(({ timing }) => timing!.end!)) };
 }
 
-export interface FittingGroup {
-  /** What it holds. */
-  members: string;
-  /** Where that lies in the other side's film, when the group stayed as long as it was made while its clips have changed since. */
-  made?: Span;
-}
-
-/** The groups that one side has made just as long as what they hold. */
-export function fittingGroups(base: Project, side: Project, other: Project): Map<string, FittingGroup> {
+/** The groups that one side has made just as long as what they hold, with that. */
+export function fittingGroups(base: Project, side: Project): Map<string, string> {
   const [before, members] = [byId(base.layers), membersOf(side)];
-  const fitting = new Map<string, FittingGroup>();
+  const fitting = new Map<string, string>();
   for (const group of side.layers) {
     if (!isGroup(group) || before.has(group.id) || group.groupTrimmed) continue;
-    const held = { members: members.get(group.id)! };
-    if (fits(side, group)) fitting.set(group.id, held);
-    else {
-      const ids = new Set(side.layers.flatMap(({ id, groupId }) => (groupId === group.id ? [id] : [])));
-      const [was, made] = [base, other].map(({ layers }) => spanOf(layers.filter(({ id }) => ids.has(id))));
-      if (made && isAsLong(group, was!)) fitting.set(group.id, { ...held, made });
-    }
+    if (fits(side, group)) fitting.set(group.id, members.get(group.id)!);
   }
   return fitting;
 }
@@ -216,45 +196,35 @@ function seamsOf({ layers }: Project, known: ReadonlyMap<string, string>): Group
 interface Growth {
   /** The clips as they lay before both sides changed their own times. */
   before: readonly Layer[];
-  /** The groups that each side has made around clips. */
-  made: readonly ReadonlyMap<string, FittingGroup>[];
+  /** The groups that each side has made around clips, with what they held then. */
+  made: readonly ReadonlyMap<string, string>[];
   edges: GroupEdges;
 }
 
 export function growGroups(project: Project, { before, made, edges: { reaches, seams } }: Growth): void {
-  const cut = project.layers.flatMap((group) => {
-    const edges = seams.get(group.id);
-    return edges && group.timing ? [{ group, edges, was: { ...group.timing } }] : [];
-  });
+  const halves = project.layers.flatMap((group) =>
+    seams.has(group.id) ? [{ group, timing: { ...group.timing! } }] : [],
+  );
   fitGroups(project, before, projectTime(project));
-  for (const { group, edges, was } of cut) {
-    const { start, end } = group.timing!;
-    group.timing = timeRange(
-      edges.includes('start') ? was.start : start,
-      edges.includes('end') ? was.end : end,
-    );
-  }
+  for (const { group, timing } of halves) group.timing = timing;
   const members = membersOf(project);
   const alone = { ...project, tracks: [] };
   const groups = project.layers
     .filter(isGroup)
     .map((group) => ({ group, depth: groupDepth(project, group) }));
   for (const { group } of groups.sort((a, b) => b.depth - a.depth)) {
-    const known = made
-      .flatMap((side) => side.get(group.id) ?? [])
-      .find((one) => one.members === members.get(group.id));
-    const [first, last] = known ? [0, 0] : keptReaches(reaches, group.id);
+    const isMade = made.some((side) => side.has(group.id) && side.get(group.id) === members.get(group.id));
+    // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
+    const [first, last] = isMade ? [0, 0] : keptReaches(reaches, group.id);
     const was = clipSpan(group, projectTime(project));
     const span = (first >= 0 || last >= 0) && contentSpan(project, group);
     if (!span && (was.start >= 0 || group.groupId)) continue;
-    const held = span || was;
-    // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
-    const { start, end } = known?.made ?? held;
-    const begin = first < 0 ? was.start : Math.min(first ? was.start : start, held.start);
+    const { start, end } = span || was;
+    const begin = first > 0 ? Math.min(was.start, start) : first ? was.start : start;
     group.timing = timeRange(
       // What was cut off at the beginning may have got longer than there is room for.
       group.groupId ? begin : Math.max(0, begin),
-      last < 0 ? was.end : Math.max(last ? was.end : end, held.end),
+      last > 0 ? Math.max(was.end, end) : last ? was.end : end,
     );
     if (group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });
   }

@@ -143,9 +143,6 @@ function withTimes(
     next.video.end = last.clip.video?.end ?? next.video.end;
     if (rate.rate !== (next.video.speed ?? 1)) next.video.speed = rate.rate;
   } else {
-    const picture = from.clip.video;
-    // A still shows the moment at which it was taken.
-    if (next.video && picture && from.clip.partOf?.from !== next.partOf?.from) next.video = { ...picture };
     if (from.clip.partOf) next.partOf = { ...from.clip.partOf };
     else delete next.partOf;
   }

@@ -59,7 +59,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   holdRanges(sides);
   shareContents(sides, conflicts);
   shareLists(sides);
-  const made = [fittingGroups(sides[0], sides[1], sides[2]), fittingGroups(sides[0], sides[2], sides[1])];
+  const made = [fittingGroups(sides[0], sides[1]), fittingGroups(sides[0], sides[2])];
   const edges = groupEdges(sides, cuts.own[0]!);
   const dropped = sides.flatMap((side, index) => dropTakeovers(side, takeovers[index]!, cuts.own[index]!));
   const before = shareTimes(sides, cuts, edges, conflicts);

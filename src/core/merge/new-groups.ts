@@ -127,7 +127,6 @@ export function shareGroup({ side, id, source, members, known }: NewGroup, all: 
 /** They are as long as their clips are on each side, unless who made them wanted another length. */
 export function fitNewGroups(project: Project, groups: ReadonlyMap<string, NewGroup>): void {
   for (const group of project.layers) {
-    const made = groups.get(group.id);
-    if (made && (made.fits || project !== made.side)) fitToContent(project, group);
+    if (groups.get(group.id)?.fits) fitToContent(project, group);
   }
 }

@@ -177,11 +177,9 @@ export function createWantedTimes(
     for (const push of left[0]!) theirs.set(push.id, joinedPush(push, theirs.get(push.id)));
     const pushes = [...theirs.values()];
     const pushed = sumOf(pushes);
-    // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along. What takes over from
-    // another clip goes with that.
-    const isFree = !clip.groupId && !times.some((side) => side.clip.transitionIn);
+    // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along.
     const start = was.span.start + pushed + (wishes[0] || wishes[1]!);
-    const isMovedFirst = isFree && start < 0 && !isSameWay(start, 0);
+    const isMovedFirst = start < 0 && !isSameWay(start, 0);
     return {
       pushed: isMovedFirst ? sumOf(pushes.filter(({ way }) => way > 0)) : pushed,
       wishes: wishes as [number, number],

@@ -36,10 +36,10 @@ const isWhole = ({ layers = [] }: StoredProject): boolean =>
 export function inOneForm(sides: MergedSides): MergedSides {
   const { base, disk, proposal } = sides;
   const isBaseSaved = isSaved(base);
-  if (!isSaved(disk)) return sides;
+  if (!isSaved(disk)) return withWholeEffects(sides);
   if (isBaseSaved && isSaved(proposal)) {
     if (projectEqual(base, disk)) return sides;
-    if (isWhole(base) || !isWhole(disk)) return { base, disk, proposal: withWholeEffects(proposal, base) };
+    if (isWhole(base) || !isWhole(disk)) return withWholeEffects(sides);
   }
   const files = knownFiles(disk);
   if (isBaseSaved && !isSaved(proposal)) {
@@ -58,17 +58,27 @@ export function inOneForm(sides: MergedSides): MergedSides {
   };
 }
 
-/** Completes an agent's new effects: whether one goes on in what the other side cuts off behind it depends on all of its values. */
-function withWholeEffects(proposal: StoredProject, base: StoredProject): StoredProject {
-  const before = new Map(base.layers?.map(({ id, effects }) => [id, effects]));
-  const layers = proposal.layers?.map((clip) => {
-    const known = new Set(before.get(clip.id)?.map(({ id }) => id));
-    const effects = clip.effects?.map((range) =>
-      known.has(range.id) ? range : { ...range, effect: laidOverPreset(range.effect) },
-    );
-    return effects?.length ? ({ ...clip, effects } as Layer) : clip;
-  });
-  return { ...proposal, ...(layers && { layers }) };
+/**
+ * Completes the new effects of clips that the other side has changed: whether one goes on in what that cuts off behind it depends on all
+ * of its values.
+ */
+function withWholeEffects({ base, disk, proposal }: MergedSides): MergedSides {
+  const [before, ours, theirs] = [base, disk, proposal].map(
+    ({ layers = [] }) => new Map(layers.map((clip) => [clip.id, clip])),
+  );
+  const completed = (side: StoredProject, others: typeof before): StoredProject => {
+    const layers = side.layers?.map((clip) => {
+      const old = before!.get(clip.id);
+      if (!old || !clip.effects?.length || projectEqual(old, others!.get(clip.id))) return clip;
+      const known = new Set(old.effects?.map(({ id }) => id));
+      const effects = clip.effects.map((range) =>
+        known.has(range.id) ? range : { ...range, effect: laidOverPreset(range.effect) },
+      );
+      return { ...clip, effects } as Layer;
+    });
+    return layers ? { ...side, layers } : side;
+  };
+  return { base, disk: completed(disk, theirs), proposal: completed(proposal, ours) };
 }
 
 /** Patches write out the tracks that a document only implies: the editor would put others elsewhere and name them anew. */

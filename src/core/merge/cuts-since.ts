@@ -125,7 +125,9 @@ export function noteOther(cuts: readonly Cut[], others: readonly Cut[], base: Pr
     return was && is ? wayOf(was, is) : 0;
   };
   for (const one of cuts) {
-    const way = one.film ? wayOfClip(one.film) : 0;
+    // Nobody freezes a film in a group: there it was frozen first.
+    const film = other.layers.find(({ id, groupId }) => id === one.film && !groupId);
+    const way = film ? wayOfClip(film.id) : 0;
     const isBehind = !isSameWay(way, 0) && !isSameWay(way, wayOfClip(one.whole));
     /** It has paused there already, and what had played before that was cut off. */
     const hasPaused = others.some(

@@ -91,8 +91,8 @@ export function joinTimes(
   }
 
   // One side may have all of it but the place.
-  const whole = [local, remote].find((side) =>
-    [from, to, rate].every((part) => part === side || part === base),
+  const whole = [local, remote].find(
+    (side) => near(from.from, side.from) && near(to.to, side.to, slack(side)) && near(rate.rate, side.rate),
   );
   const placed = whole ?? (from === rate ? from : undefined);
   // What follows a film has moved up to its end at the other speed. Behind a group only its own other half does so.

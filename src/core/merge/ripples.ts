@@ -66,7 +66,9 @@ export function ripplesOf(
   const newcomers = side.layers.filter(({ id }) => !old.has(id));
   const pushers = [...base.layers, ...newcomers].filter((clip) => {
     const change = changes.get(clip.id);
-    const length = lengthIn(side, now.get(clip.id)) - lengthIn(base, old.get(clip.id));
+    // The other side's stills have pushed nothing in the base.
+    const was = isStill(clip) && !before.has(clip.id) ? undefined : old.get(clip.id);
+    const length = lengthIn(side, now.get(clip.id)) - lengthIn(base, was);
     const all: Ways = change ? pushesBy(change.was, change.is) : [length, length, length];
     if (!isAdded(clip) && all.every((way) => isSameWay(way, 0))) return false;
     ways.set(clip.id, all);

@@ -239,6 +239,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
       agent('intro', { id: 'intro', length: 2 }),
     ],
   },
+  {
+    name: 'what is kept of a film that the agent deletes with its gap lies where that began',
+    layers: [film, next],
+    local: [
+      person('freeze', { clip: 'film', at: 6.933333, duration: 1, id: 'hold' }),
+      person('speed', { clip: 'hold-after', speed: 4 }),
+    ],
+    remote: [agent('rippleRemove', { clip: 'film' })],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

@@ -460,15 +460,24 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
   // Of what conflicts, the other side's may be missing; whatever else there is, somebody has made so.
   const subsets = ([work, ...others]: readonly Work[]): Work[][] =>
     work
-      ? subsets(others).flatMap((some) => [some, ...[work, ...inParts(work)].map((one) => [one, ...some])])
+      ? subsets(others).flatMap((some) => [
+          some,
+          ...[[work], ...inParts(work)].map((parts) => [...parts, ...some]),
+        ])
       : [[]];
   /** Of a clip that the person has cut, only some parts may be kept from being deleted. */
-  const inParts = (work: Work) =>
-    /remove/i.test(work.kind)
-      ? mine.copy.film.layers
-          .filter(({ partOf }) => partOf && partOf.clip === work.args.clip)
-          .map(({ id }) => ({ ...work, args: { ...work.args, clip: id } }))
+  const inParts = (work: Work): Work[][] => {
+    const { clip: whole } = work.args;
+    const parts = /remove/i.test(work.kind)
+      ? mine.copy.film.layers.filter(({ id, partOf }) => id === whole || partOf?.clip === whole)
       : [];
+    const works = parts.map(({ id }) => ({
+      ...work,
+      side: 'local' as const,
+      args: { ...work.args, clip: id },
+    }));
+    return works.reduce<Work[][]>((all, one) => all.flatMap((some) => [some, [...some, one]]), [[]]);
+  };
   const films = subsets(remote).flatMap((some) =>
     interleaved(local, some).map((works) => play(base, works).copy.film),
   );

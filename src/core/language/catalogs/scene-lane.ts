@@ -17,6 +17,10 @@ export const sceneLane: Texts = {
   '내용에 맞추기': ['Fit to contents', '内容に合わせる'],
   '씬 에셋으로 저장': ['Save as scene asset', 'シーンアセットとして保存'],
   '씬 에셋 업데이트': ['Update scene asset', 'シーンアセットを更新'],
+  '“{0}” 씬을 보관함에 저장했습니다.': [
+    'Saved the scene “{0}” in the library.',
+    'シーン「{0}」をライブラリに保存しました。',
+  ],
   '씬 영상 내보내기': ['Export scene video', 'シーンの動画を書き出す'],
   '씬 VBRV 저장': ['Save scene VBRV', 'シーンをVBRVで保存'],
   '씬 삭제': ['Delete scene', 'シーンを削除'],

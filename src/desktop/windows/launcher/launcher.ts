@@ -47,8 +47,19 @@ async function drawCli(): Promise<void> {
 }
 
 applyLanguage();
-let state = await desktop.state();
-const sheet = installNewProject({ state: () => state, texts: () => texts, language: () => language });
+let state: Awaited<ReturnType<typeof desktop.state>>;
+const ready = desktop.state().then((first) => {
+  state = first;
+  return installNewProject({ state: () => state, texts: () => texts, language: () => language });
+});
+// The window is seen before its state is there, and is pressed at once.
+element('new').addEventListener('click', () => ready.then((sheet) => sheet.open('blank'), report));
+element('templates').addEventListener('click', () => ready.then((sheet) => sheet.open('template'), report));
+element('open').addEventListener('click', () => desktop.choose({}).catch(report));
+element('import').addEventListener('click', () => desktop.choose({ archive: true }).catch(report));
+element('settings').addEventListener('click', () => desktop.showSettings().catch(report));
+
+const sheet = await ready;
 drawRecent();
 void drawCli();
 
@@ -68,8 +79,3 @@ desktop.on('settings', async ({ lang }) => {
   sheet.refresh();
 });
 search.addEventListener('input', drawRecent);
-element('new').addEventListener('click', () => sheet.open('blank'));
-element('templates').addEventListener('click', () => sheet.open('template'));
-element('open').addEventListener('click', () => desktop.choose({}).catch(report));
-element('import').addEventListener('click', () => desktop.choose({ archive: true }).catch(report));
-element('settings').addEventListener('click', () => desktop.showSettings().catch(report));

@@ -3,6 +3,7 @@ import { clone } from '#core/base/clone.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { findScene } from '#core/edits/scenes/scene-edit.ts';
 import { extractScene, importSceneAsset } from '#core/edits/scenes/scene-library.ts';
+import { t } from '#core/language/i18n.ts';
 import { isSceneAsset } from '#core/library/asset-facts.ts';
 import type { Project } from '#core/records/project.ts';
 import { exportSceneDocument, type SceneDocumentKind } from '../../files/scene-package.ts';
@@ -10,7 +11,7 @@ import { renderLibrary } from '../../library/render.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { panels } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
-import { showError } from '../../session/status.ts';
+import { showError, status } from '../../session/status.ts';
 import { replaceDocument, sceneById } from './lane-state.ts';
 
 export async function exportScene(id: string, kind: SceneDocumentKind): Promise<void> {
@@ -27,6 +28,7 @@ export async function saveScene(id: string, update: boolean): Promise<void> {
     replaceDocument(withSavedScene(session.state, id, update));
     if (!recordEdit()) return;
     renderLibrary();
+    status(t`“${sceneById(id)!.name}” 씬을 보관함에 저장했습니다.`);
     const { link } = panels;
     if (link?.project) await link.enqueue(() => link.addMedia(session.state.assets ?? []));
   } catch (error) {

@@ -1,11 +1,12 @@
 /** A group grows by itself over what is put into it. So its length follows from what both sides have put there. */
+import { clipStart } from '../clips/clips.ts';
 import { contentStart } from '../clips/content.ts';
 import { clipSpan, SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
+import { speedOf, type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
 
 const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / fps;
@@ -20,6 +21,23 @@ export interface Drift {
   way: number;
   /** How much later it began, in seconds of its content. */
   cut: number;
+  /** How much later than the group at first its clips begin now, and did before. */
+  starts: ReadonlyMap<string, number>;
+  before: ReadonlyMap<string, number>;
+  /** Whether it begins with the first of them. */
+  fits: boolean;
+}
+
+/** How much later a group begins, in seconds of its content, with what both sides have done to its clips. */
+export function jointCut(mine: Drift | undefined, theirs: Drift | undefined): number {
+  if (!mine?.fits || !theirs?.fits) return (mine?.cut ?? 0) + (theirs?.cut ?? 0);
+  const starts = [...new Map([...mine.starts, ...theirs.starts]).keys()].flatMap((id) => {
+    const [was, own, other] = [mine.before, mine.starts, theirs.starts].map((known) => known.get(id));
+    if (was === undefined) return own ?? other!;
+    if (own === undefined || other === undefined) return [];
+    return Math.abs(own - was) < 1e-4 ? other : own;
+  });
+  return starts.length ? Math.min(...starts) : 0;
 }
 
 export interface GroupEdges {
@@ -85,7 +103,28 @@ export function dropGrowth(
     if (to <= from) continue;
     group.timing = timeRange(timeIn(now, from), timeIn(now, to));
     const next = timesIn(group, side);
-    drifts.set(group.id, { way: wayOf(was, next) - wayOf(was, now), cut: now.from - from });
+    /** What came into a group that had been made faster plays as before. */
+    const isLater = (clip: Layer) => {
+      const own = before.get(clip.id);
+      const isPut = own?.video && own.groupId !== group.id;
+      return isPut && now.rate !== was.rate && speedOf(clip) === speedOf(own);
+    };
+    const startsIn = ({ layers }: Project, times: Times) =>
+      new Map(
+        layers.flatMap((clip): [string, number][] =>
+          clip.groupId === group.id && !isLater(clip)
+            ? [[clip.id, contentOf(times, clipStart(clip)) - was.from]]
+            : [],
+        ),
+      );
+    const starts = startsIn(side, now);
+    drifts.set(group.id, {
+      way: wayOf(was, next) - wayOf(was, now),
+      cut: fits[0] && starts.size ? Math.min(...starts.values()) : now.from - from,
+      starts,
+      before: startsIn(base, was),
+      fits: fits[0]!,
+    });
   }
   return drifts;
 }

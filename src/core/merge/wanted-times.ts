@@ -8,7 +8,7 @@ import { projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import type { Closed } from './closed-gaps.ts';
 import { familyOf } from './cuts-since.ts';
-import type { Drift } from './group-lengths.ts';
+import { type Drift, jointCut } from './group-lengths.ts';
 import { isOnlyMoved, isSameWay, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
 import { isSure, type Push, sumOf } from './pushes.ts';
 import type { Ripples } from './ripples.ts';
@@ -59,8 +59,7 @@ export function createWantedTimes(
 
   /** Whether one side has changed the start of a group to which the other one gives another speed. */
   function isDrifting(index: 1 | 2, other: Layer): boolean {
-    const drift = drifts[index - 1]!.get(other.id);
-    return Boolean(drift?.cut) && contentRate(other) !== contentRate(clips[0]!.get(other.id)!);
+    return drifts[index - 1]!.has(other.id) && contentRate(other) !== contentRate(clips[0]!.get(other.id)!);
   }
 
   /** Of a clip that one side has deleted, the other one has changed nothing when it only made room, or when sums have rounding errors. */
@@ -94,14 +93,15 @@ export function createWantedTimes(
     return joined.clip;
   }
 
-  /** How far a group moves because it keeps its start with the speed that it gets. */
+  /** How far a group moves because it keeps its start with the speed that it gets: all else that was done to its clips came before. */
   function driftOf([was, ...times]: readonly [Times, Times, Times], winner: 1 | 2): number {
-    const [own, other] = [times[winner - 1]!, times[2 - winner]!];
-    const { rate } = own.rate === was.rate ? other : own;
-    return times.reduce((sum, side, index) => {
-      const { way, cut } = drifts[index]!.get(was.clip.id) ?? { way: 0, cut: 0 };
-      return sum + way + cut * (1 / side.rate - 1 / rate);
-    }, 0);
+    const last = times[winner - 1]!.rate === was.rate ? 2 - winner : winner - 1;
+    const [{ rate }, { rate: earlier }] = [times[last]!, times[1 - last]!];
+    const [own, other] = [last, 1 - last].map((index) => drifts[index]!.get(was.clip.id));
+    // Where it was made faster first, only the other side has changed its start before that.
+    const isFirst = own?.cut && !own.way;
+    const cut = isFirst ? (other?.cut ?? 0) : jointCut(own, other) - (own?.cut ?? 0);
+    return (own?.way ?? 0) + (other?.way ?? 0) + cut * (1 / earlier - 1 / rate);
   }
 
   /** Who never cut a clip has moved all of it: whether the other side has moved the rest so far, too. */

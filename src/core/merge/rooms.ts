@@ -31,8 +31,8 @@ export interface Rooms {
   rooms: readonly Room[];
   /** How many clips have moved in a way which the new ones before them don't explain. */
   unclear: number;
-  /** Whether a clip has moved in a way which nothing explains. */
-  isLoose(id: string): boolean;
+  /** Whether a clip has moved, or stayed, in a way which nothing explains. */
+  isLoose(clip: Layer): boolean;
 }
 
 /** `restsOf` tells what others on its track may have left of a clip's way, `asPush` how long a new clip is. */
@@ -54,7 +54,8 @@ export function roomsOf(
     const isLeft = (some: readonly Push[]) => rests.some((rest) => isSameWay(rest, known + sumOf(some)));
     const pushes = before.map(asPush);
     // One may have been moved away since.
-    const found = [[], pushes, ...[...pushes, ...open.map(asPush)].map((push) => [push])].find(isLeft);
+    const others = open.map((clip): Push => ({ ...asPush(clip), reading: TYPED }));
+    const found = [[], pushes, ...[...pushes, ...others].map((push) => [push])].find(isLeft);
     for (const { id } of found ?? []) firsts.set(id, move.start - move.way);
     if (found) made.push(...found);
     // What lies before a clip that has stayed has moved nothing.
@@ -76,7 +77,7 @@ export function roomsOf(
   }
   const starts = new Map(added.map((clip) => [clip.id, clipStart(clip)]));
   const startOf = ({ id }: Push) => starts.get(id)!;
-  const rooms = made.map((push): Room => {
+  const all = made.map((push): Room => {
     const start = startOf(push);
     const earlier = made.filter((other) => startOf(other) < start);
     const at = earlier.reduce((time, other) => time - Math.min(other.way, start - startOf(other)), start);
@@ -84,11 +85,18 @@ export function roomsOf(
     const isLeft = at > first + 1e-3;
     return { ...push, start: isLeft ? first : start, at: Math.min(at, first), isLeft };
   });
-  const isLoose = (id: string) => {
-    const move = moves.find(({ clip }) => clip.id === id);
-    const way = sumOf(rooms.filter((room) => isSure(room) && room.start < (move?.start ?? 0)));
+  const isLoose = (clip: Layer) => {
+    const moveOf = (id: string | undefined) => moves.find((move) => move.clip.id === id);
+    // Of what was cut only elsewhere, the whole has moved.
+    const [own, whole] = [moveOf(clip.id), moveOf(clip.partOf?.clip)];
+    const isEarlier = ({ start, at }: Room) => (own ? start < own.start : at < clipStart(clip) + 1e-3);
+    const way = sumOf(rooms.filter((room) => isSure(room) && isEarlier(room)));
+    const move = own ?? whole;
     return move !== undefined && !restsOf(move).some((rest) => isSameWay(rest, way));
   };
+  // Where a later clip has stayed, somebody has only moved the others.
+  const last = Math.max(-1, ...moves.filter(({ way }) => !way).map(({ clip }) => clipStart(clip)));
+  const rooms = all.filter(({ at }) => at > last - 1e-3);
   const lengths = new Map(added.map((clip) => [clip.id, asPush(clip).way]));
   const changed = rooms.filter(({ id, way }) => !isSameWay(way, lengths.get(id)!));
   return { rooms, unclear: unclear.length + changed.length, isLoose };

@@ -41,7 +41,7 @@ export function shareRooms(
   function wayBehind({ at }: Room, index: 1 | 2): number | undefined {
     // What begins the film still does.
     const next = at > SAME_TIME ? outside.find((clip) => clipStart(clip) > at - SAME_TIME) : undefined;
-    if (!next || !all[2 - index]!.isLoose(next.id) || closed[2 - index]!.has(next.id)) return undefined;
+    if (!next || !all[2 - index]!.isLoose(next) || closed[2 - index]!.has(next.id)) return undefined;
     const startOf = (clip: Layer) => clipStart(clips[3 - index]!.get(clip.id) ?? clip);
     const isTwin = (clip: Layer) => Math.abs(clipStart(clip) - clipStart(next)) < SAME_TIME;
     if (outside.some((clip) => isTwin(clip) && Math.abs(startOf(clip) - startOf(next)) > SAME_TIME))

@@ -278,7 +278,7 @@ const matterOf = ({ kind }: Work) => MATTERS[kind] ?? kind;
 const isMovedForNothing = (works: readonly Work[]) =>
   works.some(
     ({ kind, args }) =>
-      /intro|freeze/.test(kind) &&
+      /intro|insert|freeze/.test(kind) &&
       works.some((work) => /remove/i.test(work.kind) && work.args.clip === args.id),
   );
 

@@ -231,6 +231,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     remote: [agent('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' })],
   },
   {
+    name: 'a transition from the rest of a film stays there when another one is made from the whole',
+    layers: [film, next, title],
+    local: [person('transition', { from: 'film', to: 'title', type: 'dissolve', duration: 0.5 })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 7.733333, duration: 1, id: 'hold' }),
+      agent('transition', { from: 'film-after', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+  },
+  {
     name: 'a new clip goes along when the agent puts two others into the film',
     layers: [box],
     local: [person('newClip', { id: 'new', track: 'new', start: 0, end: 1.5 })],

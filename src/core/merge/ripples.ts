@@ -3,10 +3,11 @@
  * has pushed it adds up, and only the rest of its way is somebody's wish.
  */
 import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
+import { contentRate } from '../clips/content.ts';
 import { clipSpan, projectSeconds } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { isHeld, wholeOf } from './cuts-since.ts';
+import { familyOf, isHeld, wholeOf } from './cuts-since.ts';
 import { isSameWay, timesIn, wayOf } from './joined-times.ts';
 import { type Push, pushesBy, READINGS, type Reading, sumOf, type Ways, wayKey } from './pushes.ts';
 import { type Move, type Rooms, roomsOf } from './rooms.ts';
@@ -61,6 +62,13 @@ export function ripplesOf(
     }),
   );
 
+  /** What a part has done that the other side has cut off, and this one's trim of the whole has left nothing of. */
+  const trimmedWays = (clip: Layer): Ways | undefined => {
+    if (before.has(clip.id) || isHeld(clip)) return undefined;
+    const rest = side.layers.find((other) => familyOf(other) === familyOf(clip) && !isHeld(other));
+    const length = lengthIn(base, clip);
+    return rest && [length * (contentRate(clip) / contentRate(rest) - 1), 0, -length];
+  };
   /** Most clips of a long film have pushed nothing, and needn't be looked at for each that was moved. */
   const ways = new Map<string, Ways>();
   const newcomers = side.layers.filter(({ id }) => !old.has(id));
@@ -69,7 +77,9 @@ export function ripplesOf(
     // The other side's stills have pushed nothing in the base.
     const was = isStill(clip) && !before.has(clip.id) ? undefined : old.get(clip.id);
     const length = lengthIn(side, now.get(clip.id)) - lengthIn(base, was);
-    const all: Ways = change ? pushesBy(change.was, change.is) : [length, length, length];
+    const all: Ways = change
+      ? pushesBy(change.was, change.is)
+      : (trimmedWays(clip) ?? [length, length, length]);
     if (!isAdded(clip) && all.every((way) => isSameWay(way, 0))) return false;
     ways.set(clip.id, all);
     return true;

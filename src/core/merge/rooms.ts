@@ -54,7 +54,12 @@ export function roomsOf(
 ): Rooms {
   const brought = added
     .filter((clip) => wholeOf(clip) === undefined)
-    .map((clip): Brought => ({ ...asPush(clip), start: clipStart(clip) }))
+    .map((clip): Brought => {
+      const push = asPush(clip);
+      // A picture tells how much was cut off its start since.
+      const cut = clip.partOf?.from ?? 0;
+      return { ...push, way: push.way + cut, start: clipStart(clip) - cut };
+    })
     .sort((a, b) => a.start - b.start);
   const { made, unclear } = brought.length ? madeBy(brought, moves, restsOf) : { made: [], unclear: 0 };
   // Where a later clip has stayed, somebody has only moved the others.

@@ -39,7 +39,7 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     const isEarlier = (part: Layer) => {
       const start = contentStart(part);
       const isShown = start > shown.start - SAME_TIME && start < shown.end - SAME_TIME;
-      return part.id === from.id || (familyOf(part) === whole && isShown);
+      return part.id === from.id || (part.id !== id && familyOf(part) === whole && isShown);
     };
     const wayIn = (project: Project, moved = id) => {
       const [was, now] = [before.get(moved), project.layers.find((layer) => layer.id === moved)];

@@ -47,11 +47,11 @@ export function permutations<T>(items: readonly T[]): T[][] {
 export function withoutRepeats(local: readonly Work[], remote: readonly Work[]): Work[][] {
   // Whoever moves a film moves its sound.
   const textOf = ({ kind, args }: Work) => JSON.stringify([kind, args]).replace('-audio"', '"');
-  const [mine, theirs] = [local, remote].map((works) => works.map(textOf));
-  const [own, others] = [
-    local.filter((_, index) => !theirs!.includes(mine![index]!)),
-    remote.filter((_, index) => !mine!.includes(theirs![index]!)),
-  ];
-  if (own.length === local.length) return [];
+  const movesToo = ({ kind, args }: Work, { kind: how, args: { by, clips } }: Work) =>
+    kind === 'move' && how === 'moveSome' && args.by === by && clips.includes(args.clip);
+  const without = (works: readonly Work[], others: readonly Work[]) =>
+    works.filter((work) => others.every((other) => textOf(work) !== textOf(other) && !movesToo(work, other)));
+  const [own, others] = [without(local, remote), without(remote, local)];
+  if (own.length === local.length && others.length === remote.length) return [];
   return [...interleaved(local, others), ...interleaved(own, remote)];
 }

@@ -249,90 +249,100 @@ test('a folder is opened through its document, and saving leaves its media alone
   expect((await tripNow(page)).names).toEqual(names);
 });
 
-test('a folder opens without a file that it lacks, goes on naming it, and has it again once it is back', async () => {
-  const page = await editor.open({ before });
-  const write = (names: string[]) =>
-    page.evaluate(async (wanted) => {
+test.each(['written out', 'short'])(
+  'a folder opens without a file that it lacks, goes on naming it, and has it again once it is back (%s)',
+  async (form) => {
+    const page = await editor.open({ before });
+    const write = (names: string[]) =>
+      page.evaluate(
+        async ([wanted, isShort]) => {
+          const disk = await navigator.storage.getDirectory();
+          const folder = await disk.getDirectoryHandle('Trip', { create: true });
+          const size = { width: 1280, height: 720, fps: 30, durationInFrames: 150 };
+          const layers = ['cat', 'dog', 'bark'].map((name) => {
+            const video = {
+              duration: 2,
+              fps: 30,
+              start: 0,
+              end: 2,
+              speed: 1,
+              loop: false,
+              muted: false,
+              volume: 1,
+            };
+            const isSound = name === 'bark';
+            const look = { dimensions: { width: 800, height: 800 }, ...(isSound && { video }) };
+            const src = isSound ? 'bark.wav' : `${name}.png`;
+            return { id: name, name: src, src, ...(!isShort && look) };
+          });
+          const document = JSON.stringify(
+            isShort ? { duration: 5, layers } : { version: 2, ...size, layers },
+          );
+          for (const name of wanted) {
+            const content = name.endsWith('.png') ? await fetch(`/image-effects/assets/${name}`) : null;
+            const stream = await (await folder.getFileHandle(name, { create: true })).createWritable();
+            await stream.write((await content?.blob()) ?? document);
+            await stream.close();
+          }
+          const chosen = await folder.getFileHandle('project.vimbrel');
+          Object.assign(window, { showOpenFilePicker: async () => [chosen], chosenFolder: 'Trip' });
+        },
+        [names, form === 'short'] as const,
+      );
+    await write(['project.vimbrel', 'cat.png']);
+    await page.keyboard.press('Control+o');
+    await page.getByRole('button', { name: '프로젝트 연결' }).click();
+    await says(page, '손상되었거나 없는 파일이 있습니다: dog.png, bark.wav.');
+
+    const save = async (frame: number) => {
+      await endOutputAt(page, frame);
+      await page.keyboard.press('Control+s');
+      await says(page, 'project.vimbrel에 저장했습니다.');
+      const { names, saved } = await tripNow(page);
+      expect(saved).toMatchObject({ layers: ['cat.png', 'dog.png', 'bark.wav'].map((src) => ({ src })) });
+      return names.filter((name) => !/^(?:history|media\.index)\.json$|\.vimbrel$/.test(name));
+    };
+    expect(await save(60)).toEqual(['cat.png']);
+    await write(['dog.png']);
+    await page.evaluate(() => void window.dispatchEvent(new Event('focus')));
+    await says(page, '제자리로 돌아왔습니다: dog');
+    expect(await save(30)).toEqual(['cat.png', 'dog.png']);
+
+    // Another program gives the folder another name.
+    await page.evaluate(async () => {
+      type Movable = FileSystemHandle & { move(folder: FileSystemDirectoryHandle): Promise<void> };
       const disk = await navigator.storage.getDirectory();
-      const folder = await disk.getDirectoryHandle('Trip', { create: true });
-      const size = { width: 1280, height: 720, fps: 30, durationInFrames: 150 };
-      const layers = ['cat', 'dog', 'bark'].map((name) => {
-        const video = {
-          duration: 2,
-          fps: 30,
-          start: 0,
-          end: 2,
-          speed: 1,
-          loop: false,
-          muted: false,
-          volume: 1,
-        };
-        const isSound = name === 'bark';
-        const look = { dimensions: { width: 800, height: 800 }, ...(isSound && { video }) };
-        return { id: name, name, src: isSound ? 'bark.wav' : `${name}.png`, ...look };
-      });
-      const document = JSON.stringify({ version: 2, ...size, layers });
-      for (const name of wanted) {
-        const content = name.endsWith('.png') ? await fetch(`/image-effects/assets/${name}`) : null;
-        const stream = await (await folder.getFileHandle(name, { create: true })).createWritable();
-        await stream.write((await content?.blob()) ?? document);
-        await stream.close();
-      }
-      const chosen = await folder.getFileHandle('project.vimbrel');
-      Object.assign(window, { showOpenFilePicker: async () => [chosen], chosenFolder: 'Trip' });
-    }, names);
-  await write(['project.vimbrel', 'cat.png']);
-  await page.keyboard.press('Control+o');
-  await page.getByRole('button', { name: '프로젝트 연결' }).click();
-  await says(page, '손상되었거나 없는 파일이 있습니다: dog, bark.');
-
-  const save = async (frame: number) => {
-    await endOutputAt(page, frame);
-    await page.keyboard.press('Control+s');
-    await says(page, 'project.vimbrel에 저장했습니다.');
-    const { names, saved } = await tripNow(page);
-    expect(saved).toMatchObject({ layers: ['cat.png', 'dog.png', 'bark.wav'].map((src) => ({ src })) });
-    return names.filter((name) => !/^(?:history|media\.index)\.json$|\.vimbrel$/.test(name));
-  };
-  expect(await save(60)).toEqual(['cat.png']);
-  await write(['dog.png']);
-  await page.evaluate(() => void window.dispatchEvent(new Event('focus')));
-  await says(page, '제자리로 돌아왔습니다: dog');
-  expect(await save(30)).toEqual(['cat.png', 'dog.png']);
-
-  // Another program gives the folder another name.
-  await page.evaluate(async () => {
-    type Movable = FileSystemHandle & { move(folder: FileSystemDirectoryHandle): Promise<void> };
-    const disk = await navigator.storage.getDirectory();
-    const [before, after] = await Promise.all(
-      ['Trip', 'Trip 2'].map((name) => disk.getDirectoryHandle(name, { create: true })),
-    );
-    const files: FileSystemHandle[] = [];
-    for await (const file of before!.values()) files.push(file);
-    for (const file of files) await (file as Movable).move(after!);
-    await disk.removeEntry('Trip');
-    Object.assign(window, { chosenFolder: 'Trip 2' });
-  });
-  await endOutputAt(page, 15);
-  await page.keyboard.press('Control+s');
-  await answer(page, '폴더 다시 선택…');
-  await expect
-    .poll(async () => (await tripNow(page, 'Trip 2')).saved, PATIENT)
-    .toMatchObject({
-      output: { end: 0.5 },
-      layers: ['cat.png', 'dog.png', 'bark.wav'].map((src) => ({ src })),
+      const [before, after] = await Promise.all(
+        ['Trip', 'Trip 2'].map((name) => disk.getDirectoryHandle(name, { create: true })),
+      );
+      const files: FileSystemHandle[] = [];
+      for await (const file of before!.values()) files.push(file);
+      for (const file of files) await (file as Movable).move(after!);
+      await disk.removeEntry('Trip');
+      Object.assign(window, { chosenFolder: 'Trip 2' });
     });
+    await endOutputAt(page, 15);
+    await page.keyboard.press('Control+s');
+    await answer(page, '폴더 다시 선택…');
+    await expect
+      .poll(async () => (await tripNow(page, 'Trip 2')).saved, PATIENT)
+      .toMatchObject({
+        output: { end: 0.5 },
+        layers: ['cat.png', 'dog.png', 'bark.wav'].map((src) => ({ src })),
+      });
+    await says(page, 'project.vimbrel에 저장했습니다.');
 
-  // The person has taken back that the page may write there.
-  await page.evaluate(() =>
-    Object.assign(FileSystemHandle.prototype, { requestPermission: async () => 'denied' }),
-  );
-  await page.keyboard.press('Control+s');
-  await answer(page, '다른 이름으로 저장…');
-  // A package would lack what the folder lacks.
-  await answer(page, '저장');
-  await says(page, '.vbrv"에 저장했습니다.');
-});
+    // The person has taken back that the page may write there.
+    await page.evaluate(() =>
+      Object.assign(FileSystemHandle.prototype, { requestPermission: async () => 'denied' }),
+    );
+    await page.keyboard.press('Control+s');
+    await answer(page, '다른 이름으로 저장…');
+    // A package would lack what the folder lacks.
+    await answer(page, '저장');
+    await says(page, '.vbrv"에 저장했습니다.');
+  },
+);
 
 test('a package opens though the disk fails at a picture of it, is not saved without that unasked, and has it again', async () => {
   const page = await editor.open({ before });

@@ -11,7 +11,7 @@ import type { ImportedFile } from '#core/library/asset-records.ts';
 import { fileSource, mediaBlob, onMediaRelease, sourceBlob } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import { importMedia } from '../media/import-media.ts';
-import { coverFile, ownFile } from '../media/kept-files.ts';
+import { coverFile, isCovered, ownFile } from '../media/kept-files.ts';
 import { knownFile } from '../media/known-file.ts';
 import { mapMedia, passFingerprint } from '../media/media-tasks.ts';
 import { mediaUrl } from '../media/media-url.ts';
@@ -21,8 +21,18 @@ import { session } from '../session/session.ts';
 import { packedName } from './read-package.ts';
 import { makeStandIn, standInPlayback } from './stand-ins.ts';
 
+interface CompleteOptions {
+  /** Where each medium lies, which gives it its name. */
+  pathOf?: (source: string) => string | undefined;
+  /** Hears which sources take the places of those that the document names. */
+  onImport?: (source: string, imported: ImportedSource) => void;
+}
+
 /** A complete document comes back as it is. */
-export async function completeSavedProject(document: StoredProject): Promise<StoredProject> {
+export async function completeSavedProject(
+  document: StoredProject,
+  { pathOf = packedName, onImport }: CompleteOptions = {},
+): Promise<StoredProject> {
   const { layers, assets = [], durationInFrames, fonts } = document;
   const hasShort = () => layers!.some(isShort) || assets.some(({ scene }) => scene?.layers.some(isShort));
   if (!Array.isArray(layers) || (Number.isSafeInteger(durationInFrames) && !hasShort())) {
@@ -32,6 +42,10 @@ export async function completeSavedProject(document: StoredProject): Promise<Sto
   // The sound of a film stands there by the film's name.
   const written = mapSources(document, (source) => source);
   const media = await importSources(written);
+  for (const [source, imported] of media) {
+    imported.path = pathOf(source);
+    onImport?.(source, imported);
+  }
   const resolve = (source: string) => mediaUrl(media.get(source)?.src ?? source);
   const texts = await drawTexts(written, (clip, width) => renderAgentText(readable(clip), width, resolve));
   const completed: object = expandAgentProject(written, { media, texts });
@@ -71,9 +85,9 @@ async function importSources(document: StoredProject): Promise<Map<string, Impor
       }));
     known.set(source, imported);
     const video = imported.video && { ...imported.video, ...writtenLength(source, items) };
-    // An import turns a drawing into a picture of one size.
-    const src = bytes.type === 'image/svg+xml' ? source : imported.src;
-    return [[source, { ...imported, src, ...(video && { video }), path: packedName(source) }]];
+    // An import turns a drawing into a picture of one size, and what shows for a lost file into a file.
+    const src = bytes.type === 'image/svg+xml' || isCovered(source) ? source : imported.src;
+    return [[source, { ...imported, src, ...(video && { video }) }]];
   });
   return new Map(media.flat());
 }

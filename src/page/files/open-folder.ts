@@ -14,13 +14,14 @@ import {
 import { refuseWebAddresses } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import { holdingMedia } from '#core/media/media-holds.ts';
-import { registerMedia, registerPacked } from '#core/media/media-store.ts';
+import { mediaSize, registerMedia, registerPacked } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { isReadable } from '../media/kept-files.ts';
 import { goneFile } from '../media/known-file.ts';
 import { markSaved } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
+import { completeSavedProject } from './complete-project.ts';
 import { coverFiles, damagedNote, lostFiles } from './lost-media.ts';
 import { rememberFile } from './outside-writes.ts';
 import { chooseFolder, fileInFolder, selectedProjectDocument } from './project-open.ts';
@@ -57,9 +58,11 @@ async function openFrom(
   const media = createFolderMedia(folder);
   for (const path of localSources(project)) await media.register(path, { mayLack: true });
   const history = await readHistory(folder, file.name, media);
-  const document = media.bring(project);
-  await coverFiles(media.missing, [document, ...(history?.entries ?? [])] as Partial<Project>[]);
-  await openInstead(document as UncheckedDocument, history && uncheckedHistory(history));
+  const written = media.bring(project);
+  await coverFiles(media.missing, [written, ...(history?.entries ?? [])] as Partial<Project>[]);
+  const complete = (state: StoredProject) => completeSavedProject(state, media);
+  const document = (await complete(written)) as UncheckedDocument;
+  await openInstead(document, history && uncheckedHistory(history, complete));
   const name = typeof project.name === 'string' ? project.name.trim() : '';
   await rememberFile(folder, file);
   const { paths: linkedPaths } = media;
@@ -107,6 +110,13 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
     /** The files that the folder lacks or that can't be read, by source. */
     missing,
     register,
+    pathOf: (source: string) => paths.get(source),
+    /** An import gives a file another source, which stands for it still unless the file was converted. */
+    onImport(source: string, { src, originalSrc = src }: { src: string; originalSrc?: string }): void {
+      const path = paths.get(source);
+      const same = [src, originalSrc].filter((now) => mediaSize(now) === mediaSize(source));
+      if (path !== undefined) for (const now of same) linkPath(paths, now, path);
+    },
     has: (path: string) => sources.has(path),
     /** The document with its media as sources of the page. */
     bring: (document: StoredProject): StoredProject =>

@@ -191,8 +191,15 @@ async function upload(
     );
   }
   const displayName = optionValue(options, '--name');
+  const name = displayName ? withEnding(displayName, file) : basename(file);
+  // The service refuses it before it has read a large one to its end, and nobody would hear why.
+  if (!isPackable(extensionOf(name))) {
+    throw new AgentFailure(`No project can hold this kind of file: ${name}`, 'NO_ASSET', {
+      next: 'convert it first, a picture to PNG, a film to MP4 or a sound to WAV',
+    });
+  }
   const query = new URLSearchParams({
-    name: displayName ? withEnding(displayName, file) : basename(file),
+    name,
     ...(change === 'replace' && { id: id!, ...(displayName !== undefined && { displayName }) }),
   });
   const answer = await callService(project, `assets/${change}?${query}`, {

@@ -514,6 +514,10 @@ describe('the library', () => {
     writeFileSync(subtitles, '');
     const refused = await run(['assets', 'import', subtitles, ...here]);
     expect(refused.result.next).toContain('"role":"subtitle"');
+    const flash = join(bench.folder, 'large.flv');
+    writeFileSync(flash, Buffer.alloc(2 ** 22));
+    const { result } = await run(['assets', 'import', flash, ...here]);
+    expect(result).toMatchObject({ code: 'NO_ASSET', next: expect.stringContaining('MP4') });
   });
 
   test('loses nothing without the person', async () => {

@@ -54,8 +54,11 @@ export function shareRooms(
     return isKept ? way : undefined;
   }
 
-  /** Of two at one place the later one comes before the same clip, or before the whole film. */
+  /** Whether what the other side has put into the film comes before what this one has. */
   function isBefore(other: Room, room: Room, index: 1 | 2): boolean {
+    const way = ways[2 - index]!.get(other.id);
+    if (way !== undefined) return other.at + way < room.start + SAME_TIME;
+    // Of two at one place the later one comes before the same clip, or before the whole film.
     const isLater = (index === first) === room.at < SAME_TIME;
     return other.at < room.at + (isLater ? SAME_TIME : -SAME_TIME);
   }
@@ -69,7 +72,7 @@ export function shareRooms(
       return ways[index - 1]!.get(room.id) ?? sumOf(others.filter((other) => isBefore(other, room, index)));
     const placeOf = (other: Room) =>
       other.at +
-      (ways[2 - index]!.get(other.id) ?? sumOf(rooms.filter((own) => !isBefore(other, own, index))));
+      (ways[2 - index]!.get(other.id) ?? sumOf(rooms.filter((mine) => !isBefore(other, mine, index))));
     return sumOf(others.filter((other) => isSure(other) && placeOf(other) < clipStart(clip) + SAME_TIME));
   }
 }

@@ -108,9 +108,10 @@ function madeBy(
         const way = move.way - known;
         const places = (common.get(wayKey(way)) ?? new Set()).add(move.whole);
         common.set(wayKey(way), places);
-        if (places.size < 2 || way < 0 || !before.length) continue;
-        const [first, ...others] = lengthened(before, way);
-        made.push({ ...first!, first: Math.min(...places) }, ...others);
+        // It lay where they began, at the latest.
+        const first = before[0] ? before[0].start - known : Infinity;
+        if (places.size < 2 || way < 0 || first > Math.min(...places) + 1e-3) continue;
+        made.push(...lengthened(before, way));
       }
     }
     made.push(...found.map((one) => ({ ...one, first: move.start - move.way })));

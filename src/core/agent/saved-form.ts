@@ -11,6 +11,7 @@ import { editorForm } from '../edits/editor-form.ts';
 import { withOpenEnds } from '../files/open-ranges.ts';
 import type { StoredProject } from '../files/package.ts';
 import { registerRemote, SOUND } from '../media/media-store.ts';
+import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { mediaRequests } from './agent-form.ts';
 import { expandAgentProject, laidOverPreset } from './agent-project.ts';
@@ -59,26 +60,33 @@ export function inOneForm(sides: MergedSides): MergedSides {
 }
 
 /**
- * Completes the new effects of clips that the other side has changed: whether one goes on in what that cuts off behind it depends on all
- * of its values.
+ * Completes effects of clips that both sides have changed: whether one goes on in what is cut off behind it depends on all of its values.
+ * An old one stays short unless a trim or a cut has completed it on one side.
  */
 function withWholeEffects({ base, disk, proposal }: MergedSides): MergedSides {
-  const [before, ours, theirs] = [base, disk, proposal].map(
+  const [before, ...sides] = [base, disk, proposal].map(
     ({ layers = [] }) => new Map(layers.map((clip) => [clip.id, clip])),
   );
-  const completed = (side: StoredProject, others: typeof before): StoredProject => {
-    const layers = side.layers?.map((clip) => {
-      const old = before!.get(clip.id);
-      if (!old || !clip.effects?.length || projectEqual(old, others!.get(clip.id))) return clip;
-      const known = new Set(old.effects?.map(({ id }) => id));
-      const effects = clip.effects.map((range) =>
-        known.has(range.id) ? range : { ...range, effect: laidOverPreset(range.effect) },
-      );
+  const isChangedByBoth = (clip: Layer) => {
+    const old = before!.get(clip.id);
+    return old !== undefined && sides.every((side) => !projectEqual(old, side.get(clip.id)));
+  };
+  const isShort = ({ effect }: EffectSegment) => !projectEqual(effect, laidOverPreset(effect));
+  const completed = (document: StoredProject): StoredProject => {
+    const layers = document.layers?.map((clip) => {
+      if (!clip.effects?.length || !isChangedByBoth(clip)) return clip;
+      const effects = clip.effects.map((range) => {
+        const [old, ...others] = [before!, ...sides].map((side) =>
+          side.get(clip.id)?.effects?.find(({ id }) => id === range.id),
+        );
+        const isLeft = old && others.every((other) => !other || isShort(other));
+        return isLeft ? range : { ...range, effect: laidOverPreset(range.effect) };
+      });
       return { ...clip, effects } as Layer;
     });
-    return layers ? { ...side, layers } : side;
+    return layers ? { ...document, layers } : document;
   };
-  return { base, disk: completed(disk, theirs), proposal: completed(proposal, ours) };
+  return { base: completed(base), disk: completed(disk), proposal: completed(proposal) };
 }
 
 /** Patches write out the tracks that a document only implies: the editor would put others elsewhere and name them anew. */

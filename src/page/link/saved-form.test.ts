@@ -3,6 +3,7 @@ import { applyPatch } from '#core/agent/patch.ts';
 import { inOneForm } from '#core/agent/saved-form.ts';
 import { randomSource } from '#core/document/testing.ts';
 import type { StoredProject } from '#core/files/package.ts';
+import { mergeFilms } from '#core/merge/merge-documents.ts';
 import { savedFilm, shortFilm } from './testing/films.ts';
 
 test('an agent’s short document is written out just as the editor saves it', () => {
@@ -47,4 +48,17 @@ test('what plays no file names none, since the service takes only files of the p
   const proposal = { layers: [...short.layers!, group] } as StoredProject;
   const written = inOneForm({ base: short, disk: savedFilm(short), proposal }).proposal;
   expect(written.layers!.map(({ src }) => src)).toEqual(['a.png', undefined]);
+});
+
+test('an effect that one agent removes stays away when another one trims its clip to what follows it', () => {
+  const zoom = { id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } };
+  const clip = { id: 'a', src: 'a.png', timing: { start: 0, end: 4 }, effects: [zoom] };
+  const short = { layers: [clip] } as unknown as StoredProject;
+  const [disk, proposal] = [
+    { op: 'remove', effect: 'zoom' },
+    { op: 'set', clip: 'a', value: { timing: { start: 3 } } },
+  ].map((operation) => applyPatch(short, operation).project);
+  expect(proposal!.layers![0]!.effects).toHaveLength(1);
+  const sides = inOneForm({ base: short, disk: disk!, proposal: proposal! });
+  expect(mergeFilms(sides.base, sides.disk, sides.proposal).project.layers![0]!.effects).toEqual([]);
 });

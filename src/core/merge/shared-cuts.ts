@@ -38,7 +38,9 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   const own = idsNow();
   // Both halves of a cut group hold what was cut in it before. The last part of a clip was cut off first.
   const cuts = [...mine, ...theirs].sort((a, b) => Number(b.isGroup) - Number(a.isGroup) || b.from - a.from);
-  const waiting = sides.map(() => cuts);
+  const waiting = [[], mine, theirs].map((known: readonly Cut[]) =>
+    cuts.filter((cut) => !known.includes(cut)),
+  );
   const shared = new Map<string, NewGroup>();
   for (let isDone = false; !isDone; ) {
     isDone = true;

@@ -1,10 +1,11 @@
 /** One side has deleted what the other one still works on. */
 import { clone } from '../base/clone.ts';
-import { clipTrackId } from '../clips/clips.ts';
-import { groupDescendants } from '../document/group-model.ts';
+import { clipStart, clipTrackId } from '../clips/clips.ts';
+import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
+import { fitToContent } from './group-lengths.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides } from './sides.ts';
 
@@ -64,6 +65,8 @@ function isEdited(base: Project, side: Project, id: string, left: ReadonlyMap<st
 
 function withMembers(project: Project, id: string): KeptClip {
   const clip = clone(project.layers.find((other) => other.id === id)!);
+  // A group begins with its clips again, which may have been trimmed before it got slower.
+  if (isGroup(clip) && !clip.groupId && clipStart(clip) < 0) fitToContent(project, clip);
   const members = groupDescendants(project, id);
   return members.length ? { ...clip, layers: clone(members) } : clip;
 }

@@ -23,9 +23,9 @@ export function shareRooms(
   added: readonly number[],
 ): SharedRooms {
   const clips = sides.map(({ layers }) => byId(layers));
-  const outside = sides[0].layers.filter(({ groupId }) => !groupId);
+  const outside = sides[0].layers.filter(({ id, groupId }) => own[0]!.has(id) && !groupId);
   outside.sort((a, b) => clipStart(a) - clipStart(b));
-  /** How far the clip behind each of them has gone on the other side, where nothing tells what has moved that. */
+  /** How far the clip behind each of them has gone on the other side, where nothing was put into the film to move that. */
   const ways = ([1, 2] as const).map(
     (index) => new Map(all[index - 1]!.rooms.map((room) => [room.id, wayBehind(room, index)])),
   );
@@ -41,7 +41,8 @@ export function shareRooms(
   function wayBehind({ at }: Room, index: 1 | 2): number | undefined {
     // What begins the film still does.
     const next = at > SAME_TIME ? outside.find((clip) => clipStart(clip) > at - SAME_TIME) : undefined;
-    if (!next || !all[2 - index]!.isLoose(next) || closed[2 - index]!.has(next.id)) return undefined;
+    const { rooms, isLoose } = all[2 - index]!;
+    if (!next || (rooms.length && !isLoose(next)) || closed[2 - index]!.has(next.id)) return undefined;
     const startOf = (clip: Layer) => clipStart(clips[3 - index]!.get(clip.id) ?? clip);
     const isTwin = (clip: Layer) => Math.abs(clipStart(clip) - clipStart(next)) < SAME_TIME;
     if (outside.some((clip) => isTwin(clip) && Math.abs(startOf(clip) - startOf(next)) > SAME_TIME))

@@ -7,24 +7,25 @@ import { unknownDocumentFields } from '#core/agent/unknown-fields.ts';
 import { isVimbrelFile, PROJECT_FILE } from '#core/files/package.ts';
 import { unpackPackage } from '../service/packages/unpacking.ts';
 import { isDocument, projectFileIn, resolveTarget } from '../service/targets.ts';
-import { validateProjectFile } from '../service/validate-project.ts';
+import { type ValidationOptions, validateProjectFile } from '../service/validate-project.ts';
 import type { Command } from './surroundings.ts';
 
 export const validateCommand: Command = async ([typed]) => {
   const file = resolve(typed ?? (await projectFileIn(resolve('.'))) ?? PROJECT_FILE);
   if (!existsSync(file)) await resolveTarget(file);
-  if (!isVimbrelFile({ name: file }) || (await isDocument(file))) return check(file);
+  if (!isVimbrelFile({ name: file }) || (await isDocument(file))) return check(file, { previous: {} });
   const folder = await mkdtemp(join(tmpdir(), 'vbrv-validate-'));
   try {
     await unpackPackage(file, folder);
+    // The editor has saved it, with texts that it draws in part.
     return await check(join(folder, PROJECT_FILE));
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
 };
 
-async function check(file: string) {
+async function check(file: string, options?: ValidationOptions) {
   const document = JSON.parse(await readFile(file, 'utf8'));
-  const result = await validateProjectFile(document, dirname(file), { previous: {} });
+  const result = await validateProjectFile(document, dirname(file), options);
   return result.ok ? { ...result, warnings: unknownDocumentFields(document) } : result;
 }

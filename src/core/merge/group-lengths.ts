@@ -103,11 +103,10 @@ export function dropGrowth(
     if (to <= from) continue;
     group.timing = timeRange(timeIn(now, from), timeIn(now, to));
     const next = timesIn(group, side);
-    /** What came into a group that had been made faster plays as before. */
+    /** What has come into a group that gets faster, and plays as before, came later. */
     const isLater = (clip: Layer) => {
       const own = before.get(clip.id);
-      const isPut = own?.video && own.groupId !== group.id;
-      return isPut && now.rate !== was.rate && speedOf(clip) === speedOf(own);
+      return own !== undefined && own.groupId !== group.id && speedOf(clip) === speedOf(own);
     };
     const startsIn = ({ layers }: Project, times: Times) =>
       new Map(

@@ -48,13 +48,8 @@ export function createWantedTimes(
     const records = [b, l, r].map(timesOf);
     const [mine, theirs] = [1, 2].map((index) => projectEqual(records[0], records[index]));
     if (mine && theirs) return null;
-    if (mine && !isBack(b, 1) && !isDrifting(1, r)) return r;
-    return theirs && !isBack(b, 2) && !isDrifting(2, l) ? l : both(b, l, r);
-  }
-
-  /** Whether new clips have moved one as far as others before it have moved it back. */
-  function isBack(clip: Layer, index: 1 | 2): boolean {
-    return ripples[index - 1]!.rooms.length > 0 && pushedBy(clip, index, 0) !== undefined;
+    if (mine && !isDrifting(1, r)) return r;
+    return theirs && !isDrifting(2, l) ? l : both(b, l, r);
   }
 
   /** Whether one side has changed the start of a group to which the other one gives another speed. */

@@ -80,7 +80,7 @@ export function toggleCollapsed(path: string): void {
 /** The tree goes with a list, as both need the width. */
 export function chooseLayout(layout: AssetLayout): void {
   choose('layout', layout);
-  library.view = layout === 'explorer' ? 'list' : 'icons';
+  choose('view', layout === 'explorer' ? 'list' : 'icons');
   panels.layout?.setAssetMode(layout);
   renderLibrary();
 }

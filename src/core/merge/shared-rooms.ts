@@ -34,15 +34,18 @@ export function shareRooms(
   const first = isMine ? 1 : 2;
   return {
     first,
-    isRoom: (id, index) => all[index - 1]!.rooms.some((room) => room.id === id && !room.isLeft),
+    isRoom: (id, index) => all[index - 1]!.rooms.some((room) => room.id === id),
     wayFor,
   };
 
-  function wayBehind({ at }: Room, index: 1 | 2): number | undefined {
+  function wayBehind({ at, isLeft }: Room, index: 1 | 2): number | undefined {
+    if (isLeft) return undefined;
     // What begins the film still does.
     const next = at > SAME_TIME ? outside.find((clip) => clipStart(clip) > at - SAME_TIME) : undefined;
     const { rooms, isLoose } = all[2 - index]!;
     if (!next || (rooms.length && !isLoose(next)) || closed[2 - index]!.has(next.id)) return undefined;
+    // What takes over from another clip now has moved for that.
+    if (clips[3 - index]!.get(next.id)?.transitionIn?.from !== next.transitionIn?.from) return undefined;
     const startOf = (clip: Layer) => clipStart(clips[3 - index]!.get(clip.id) ?? clip);
     const isTwin = (clip: Layer) => Math.abs(clipStart(clip) - clipStart(next)) < SAME_TIME;
     if (outside.some((clip) => isTwin(clip) && Math.abs(startOf(clip) - startOf(next)) > SAME_TIME))
@@ -68,7 +71,7 @@ export function shareRooms(
     const { rooms } = all[index - 1]!;
     // Where this side has it too, it has met the other one's save.
     const others = all[2 - index]!.rooms.filter(({ id }) => own[index]!.has(id) === own[0]!.has(id));
-    const room = rooms.find(({ id, isLeft }) => id === clip.id && !isLeft);
+    const room = rooms.find(({ id }) => id === clip.id);
     if (room)
       return ways[index - 1]!.get(room.id) ?? sumOf(others.filter((other) => isBefore(other, room, index)));
     const placeOf = (other: Room) =>

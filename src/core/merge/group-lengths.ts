@@ -6,6 +6,7 @@ import { groupDepth, isGroup } from '../document/group-model.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
+import { giveTimes, movedTo } from './given-times.ts';
 import { speedOf, type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
 
@@ -45,12 +46,17 @@ export interface GroupEdges {
   reaches: readonly ReadonlyMap<string, Reaches>[];
   /** Those at which a group was cut. No half grows over the other one. */
   seams: ReadonlyMap<string, readonly (keyof Span)[]>;
+  /** The groups of which something lies before the film in one of the copies. */
+  early: ReadonlySet<string>;
 }
 
 /** `known` are the clips that the base had before cuts were shared. */
 export function groupEdges(sides: Sides, known: ReadonlyMap<string, string>): GroupEdges {
   const seams = seamsOf(sides[0], known);
-  return { reaches: sides.map((side) => reachesIn(side, seams)), seams };
+  const early = new Set(
+    sides.flatMap((side) => [...firstStarts(side)].flatMap(([id, start]) => (start < 0 ? [id] : []))),
+  );
+  return { reaches: sides.map((side) => reachesIn(side, seams)), seams, early };
 }
 
 /**
@@ -153,6 +159,26 @@ function keepOrigin(
     group.groupOrigin = was! + edges.reduce((a, b) => (Math.abs(a) < Math.abs(b) ? a : b));
 }
 
+/** When the first clip of each group begins. */
+function firstStarts({ layers }: Project): Map<string, number> {
+  const starts = new Map<string, number>();
+  for (const clip of layers) {
+    if (clip.groupId)
+      starts.set(clip.groupId, Math.min(starts.get(clip.groupId) ?? Infinity, clipStart(clip)));
+  }
+  return starts;
+}
+
+/** One side has moved a group to the beginning, and the other one a clip in it to an earlier place: nothing can be put before the film. */
+function keepInFilm(project: Project, early: GroupEdges['early']): void {
+  const starts = firstStarts(project);
+  const moved = project.layers.flatMap((group): [string, Layer][] => {
+    const start = group.groupId || early.has(group.id) ? 0 : (starts.get(group.id) ?? 0);
+    return start < -SAME_TIME ? [[group.id, movedTo(group, clipStart(group) - start)]] : [];
+  });
+  giveTimes(project, new Map(moved));
+}
+
 /** What each group holds, as a text to compare. */
 function membersOf({ layers }: Project): Map<string, string> {
   const members = new Map<string, string>();
@@ -239,7 +265,11 @@ interface Growth {
   edges: GroupEdges;
 }
 
-export function growGroups(project: Project, { before, made, edges: { reaches, seams } }: Growth): void {
+export function growGroups(
+  project: Project,
+  { before, made, edges: { reaches, seams, early } }: Growth,
+): void {
+  keepInFilm(project, early);
   const halves = project.layers.flatMap((group) =>
     seams.has(group.id) ? [{ group, timing: { ...group.timing! } }] : [],
   );

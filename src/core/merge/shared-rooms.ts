@@ -40,8 +40,9 @@ export function shareRooms(
 
   function wayBehind({ at, isLeft }: Room, index: 1 | 2): number | undefined {
     if (isLeft) return undefined;
-    // What begins the film still does.
-    const next = at > SAME_TIME ? outside.find((clip) => clipStart(clip) > at - SAME_TIME) : undefined;
+    // What begins the film still does, and what was put into a gap stays there.
+    const next =
+      at > SAME_TIME ? outside.find((clip) => Math.abs(clipStart(clip) - at) < SAME_TIME) : undefined;
     const { rooms, isLoose } = all[2 - index]!;
     if (!next || (rooms.length && !isLoose(next)) || closed[2 - index]!.has(next.id)) return undefined;
     // What takes over from another clip now has moved for that.

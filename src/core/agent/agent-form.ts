@@ -93,6 +93,11 @@ function repeatedId(list: readonly unknown[]): unknown {
 /** The media to load for a form, each once, in the order in which they are first named. */
 export function mediaRequests(spec: unknown): MediaRequest[] {
   checkSpec(spec);
+  return mediaOf(spec);
+}
+
+/** The same for a part of a form, which may name groups and scenes that are not in it. */
+export function mediaOf(spec: AgentProject): MediaRequest[] {
   const requests = new Map<string, MediaRequest>();
   collectRequests(spec, requests, (clip) => !clip.focus && !clip.text);
   return [...requests.values()];

@@ -13,7 +13,7 @@ import type { StoredProject } from '../files/package.ts';
 import { registerRemote, SOUND } from '../media/media-store.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
-import { mediaRequests } from './agent-form.ts';
+import { mediaOf } from './agent-form.ts';
 import { expandAgentProject, laidOverPreset } from './agent-project.ts';
 import type { ImportedSource } from './clip-media.ts';
 import { withEffectIds } from './patch-records.ts';
@@ -128,11 +128,12 @@ function savedForm(
   files: ReadonlyMap<string, ImportedSource>,
 ): StoredProject {
   const written = withEffectIds(clone({ ...document, layers: document.layers ?? [] }));
-  const isKnown = (clip: Layer) => mediaRequests({ layers: [clip] }).every(({ src }) => files.has(src));
+  for (const { src } of written.fonts ?? []) registerRemote(src, { type: 'font/woff2', size: 0 });
+  const isKnown = (clip: Layer) => mediaOf({ layers: [clip] }).every(({ src }) => files.has(src));
   const known = written.layers.filter(isKnown);
   // The editor hasn't seen the files of the others, which the agent has just added. The film is longer with them.
   const added = written.layers.filter((clip) => !isKnown(clip));
-  const needed = new Set(mediaRequests({ layers: known }).map(({ src }) => src));
+  const needed = new Set(mediaOf({ layers: known }).map(({ src }) => src));
   const drawn = new Map(disk.layers?.map(({ id, dimensions }) => [id, dimensions]));
   const texts = known
     .filter(({ text }) => isRecord(text))

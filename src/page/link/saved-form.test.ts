@@ -3,6 +3,7 @@ import { applyPatch } from '#core/agent/patch.ts';
 import { inOneForm } from '#core/agent/saved-form.ts';
 import { randomSource } from '#core/document/testing.ts';
 import type { StoredProject } from '#core/files/package.ts';
+import { registerRemote, releaseMedia } from '#core/media/media-store.ts';
 import { mergeFilms } from '#core/merge/merge-documents.ts';
 import { savedFilm, shortFilm } from './testing/films.ts';
 
@@ -40,6 +41,23 @@ test('what an agent has added to a saved film is written out just as the editor 
     expect(written.base).toEqual(disk);
     expect(written.proposal).toEqual(saved);
   }
+});
+
+test('a film with scenes and a font of its own is written out, too', () => {
+  const src = registerRemote('media/letters.woff2', { type: 'font/woff2', size: 0 });
+  const fonts = [{ id: 'userfont-letters', name: 'Letters', src }];
+  const scenes = [{ id: 'scene', name: 'Opening', start: 0, end: 4 }];
+  const clip = { id: 'a', src: 'a.png', sceneId: 'scene', timing: { start: 0, end: 4 } };
+  const short = { layers: [clip], scenes, fonts } as unknown as StoredProject;
+  const { project } = applyPatch(short, { op: 'set', clip: 'a', value: { placement: { x: 20 } } });
+  const disk = { ...savedFilm(short), name: 'Film' };
+  // The service only reads documents.
+  releaseMedia(src);
+  const sides = inOneForm({ base: short, disk, proposal: project });
+  expect(mergeFilms(sides.base, sides.disk, sides.proposal)).toMatchObject({
+    project: { name: 'Film', layers: [{ placement: { x: 20 } }] },
+    conflicts: [],
+  });
 });
 
 test('what plays no file names none, since the service takes only files of the project', () => {

@@ -22,7 +22,8 @@ export async function mergeSave(
   theirs: StoredProject,
   opens: Opens,
 ): Promise<Merged> {
-  const merged = await joinSave(base, mine, theirs, opens);
+  const sides = alike({ base, disk: mine, proposal: theirs });
+  const merged = await joinSave(sides.base, mine, sides.proposal, opens);
   const broken = await brokenChoices(merged, theirs, opens);
   return { ...merged, conflicts: merged.conflicts.filter((conflict) => !broken.includes(conflict)) };
 }
@@ -102,13 +103,18 @@ function changedRecords(base: StoredProject, theirs: StoredProject): string[][] 
   return [...new Map(places.map((path) => [JSON.stringify(path), path])).values()];
 }
 
-/** An agent may still work on the short document that the editor has written out since. */
+/** Puts what an agent proposes into what the person has saved. */
 export function mergeProposal(sides: MergedSides): Merged {
-  let { base, disk, proposal } = sides;
+  const { base, disk, proposal } = alike(sides);
+  return mergeDocuments(base, disk, proposal);
+}
+
+/** Agents may still work on the short document that the editor has written out since. */
+function alike(sides: MergedSides): MergedSides {
   try {
-    ({ base, disk, proposal } = inOneForm(sides));
+    return inOneForm(sides);
   } catch {
     // The check of the merged document tells the agent what is wrong with its own.
+    return sides;
   }
-  return mergeDocuments(base, disk, proposal);
 }

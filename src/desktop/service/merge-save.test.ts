@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { expandAgentProject } from '#core/agent/agent-project.ts';
+import { normalizeProject } from '#core/document/project.ts';
 import type { StoredProject } from '#core/files/package.ts';
+import { registerRemote } from '#core/media/media-store.ts';
 import { mergeSave } from './merge-save.ts';
 
 test('of others’ work that doesn’t fit what the person saved, all is taken that does, and the rest is named', async () => {
@@ -22,4 +25,17 @@ test('of others’ work that doesn’t fit what the person saved, all is taken t
     ['e', 4],
   ]);
   expect(conflicts).toMatchObject([{ path: ['layers', 'd'], local: undefined, remote: { id: 'd' } }]);
+});
+
+test('what an agent has moved in its short document is no choice for who saves that for the first time', async () => {
+  const src = registerRemote('media/a.png', { type: 'image/png', size: 1 });
+  const clip = { id: 'a', src, timing: { start: 0, end: 2 } };
+  const short = (more: object) => ({ layers: [{ ...clip, ...more }] }) as unknown as StoredProject;
+  const media = new Map([[src, { src, dimensions: { width: 80, height: 60 } }]]);
+  const saved = normalizeProject(expandAgentProject(short({ name: 'Beach' }), { media }));
+  const mine: StoredProject = JSON.parse(JSON.stringify(saved));
+  const theirs = short({ placement: { x: 20, y: 5 } });
+  const { project, conflicts } = await mergeSave(short({}), mine, theirs, async () => true);
+  expect(conflicts).toEqual([]);
+  expect(project.layers).toMatchObject([{ name: 'Beach', placement: { x: 20, y: 5 } }]);
 });

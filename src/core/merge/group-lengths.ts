@@ -53,9 +53,8 @@ export interface GroupEdges {
 /** `known` are the clips that the base had before cuts were shared. */
 export function groupEdges(sides: Sides, known: ReadonlyMap<string, string>): GroupEdges {
   const seams = seamsOf(sides[0], known);
-  const early = new Set(
-    sides.flatMap((side) => [...firstStarts(side)].flatMap(([id, start]) => (start < 0 ? [id] : []))),
-  );
+  const members = sides.flatMap(({ layers }) => layers).filter(({ groupId }) => groupId);
+  const early = new Set(members.filter((clip) => clipStart(clip) < 0).map(({ groupId }) => groupId!));
   return { reaches: sides.map((side) => reachesIn(side, seams)), seams, early };
 }
 
@@ -159,22 +158,13 @@ function keepOrigin(
     group.groupOrigin = was! + edges.reduce((a, b) => (Math.abs(a) < Math.abs(b) ? a : b));
 }
 
-/** When the first clip of each group begins. */
-function firstStarts({ layers }: Project): Map<string, number> {
-  const starts = new Map<string, number>();
-  for (const clip of layers) {
-    if (clip.groupId)
-      starts.set(clip.groupId, Math.min(starts.get(clip.groupId) ?? Infinity, clipStart(clip)));
-  }
-  return starts;
-}
-
 /** One side has moved a group to the beginning, and the other one a clip in it to an earlier place: nothing can be put before the film. */
 function keepInFilm(project: Project, early: GroupEdges['early']): void {
-  const starts = firstStarts(project);
+  const ahead = project.layers.filter((clip) => clip.groupId && clipStart(clip) < -SAME_TIME);
   const moved = project.layers.flatMap((group): [string, Layer][] => {
-    const start = group.groupId || early.has(group.id) ? 0 : (starts.get(group.id) ?? 0);
-    return start < -SAME_TIME ? [[group.id, movedTo(group, clipStart(group) - start)]] : [];
+    const starts = ahead.filter(({ groupId }) => groupId === group.id).map(clipStart);
+    if (!starts.length || group.groupId || early.has(group.id)) return [];
+    return [[group.id, movedTo(group, clipStart(group) - Math.min(...starts))]];
   });
   giveTimes(project, new Map(moved));
 }

@@ -3,7 +3,8 @@ import { expect, test } from 'vitest';
 import { type RandomSource, randomSource } from '#core/document/testing.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { Copy, type Side } from './testing/copy.ts';
-import { savedFilm, shortFilm } from './testing/films.ts';
+import { furnished, savedFilm, shortFilm } from './testing/films.ts';
+import type { Form } from './testing/forms.ts';
 import { play } from './testing/orders.ts';
 import { type Fault, mergeFault, type Sides } from './testing/outcome.ts';
 import type { Work } from './testing/work-parts.ts';
@@ -11,9 +12,10 @@ import { kinds, run } from './testing/works.ts';
 
 /**
  * More of them, and others, with `RUNS=4000 SEED=1000`. `KINDS=cut,effect` leaves out all other edits, and with `EDITS=1` each side makes
- * one instead of up to three. With `BEFORE=2` up to two were made in the film before both opened it.
+ * one instead of up to three. With `BEFORE=2` up to two were made in the film before both opened it. `FORM=live` merges all documents in
+ * that form (`testing/forms.ts`).
  */
-const { RUNS = 30, SEED = 120, EDITS = 3, BEFORE = 0, KINDS } = process.env;
+const { RUNS = 30, SEED = 120, EDITS = 3, BEFORE = 0, KINDS, FORM } = process.env;
 const NAMES = KINDS?.split(',') ?? Object.keys(kinds);
 for (const name of NAMES) if (!kinds[name]) throw new Error(`There are no edits of the kind ${name}`);
 
@@ -53,14 +55,37 @@ function worked(film: StoredProject, random: RandomSource): StoredProject {
   return document.layers?.length ? document : film;
 }
 
-function sidesOf(seed: number): Sides {
+function sidesOf(seed: number, areBothPeople: boolean): Sides {
   const random = randomSource(seed);
   const short = shortFilm(random);
   const base = worked(random.chance(0.5) ? short : savedFilm(short), random);
-  const byPerson = random.chance(0.7);
+  const byPerson = random.chance(0.7) || areBothPeople;
   const local = anyWork(base, 'local', random, !byPerson);
-  const remote = anyWork(base, 'remote', random, true);
-  return { base, local, remote, asSaved: byPerson && random.chance(0.5) };
+  const remote = anyWork(base, 'remote', random, !areBothPeople);
+  const isSaved = (byPerson && random.chance(0.5)) || areBothPeople;
+  // What is drawn from here on leaves both sides' edits as they are with this seed.
+  const forms: Form[] = isSaved
+    ? ['saved', 'live']
+    : ['applied', 'opened', ...(base.tracks ? [] : ['rewritten' as const])];
+  const form = random.pick(forms);
+  const [mine, theirs] = random.chance(0.7) ? [local, remote] : [meeting(local, remote), remote];
+  return {
+    base: random.chance(0.7) ? base : furnished(base, random),
+    local: mine,
+    remote: theirs,
+    form: (FORM as Form | undefined) ?? form,
+  };
+}
+
+/** Freezes films where the other side has cut them. */
+function meeting(works: readonly Work[], others: readonly Work[]): Work[] {
+  return works.map((work) => {
+    const { kind, args } = work;
+    const other = others.find(
+      (one) => /^(cut|freeze)$/.test(one.kind) && one.kind !== kind && one.args.clip === args.clip,
+    );
+    return /^(cut|freeze)$/.test(kind) && other ? { ...work, args: { ...args, at: other.args.at } } : work;
+  });
 }
 
 /** The least that still fails in the same way. */
@@ -93,8 +118,8 @@ const told = ({ kind, byAgent, args }: Work) => {
   return `${byAgent ? 'agent' : 'person'} ${kind} ${short}`;
 };
 
-function failureOf(seed: number): string | undefined {
-  const sides = sidesOf(seed);
+function failureOf(seed: number, areBothPeople: boolean): string | undefined {
+  const sides = sidesOf(seed, areBothPeople);
   const fault = mergeFault(sides);
   if (!fault) return undefined;
   const least = shortest(sides, fault);
@@ -102,17 +127,21 @@ function failureOf(seed: number): string | undefined {
   const clips = least.base.layers!.map(({ id }) => id).join(', ');
   return [
     `${kind}: ${what}`,
-    `  seed ${seed}, ${least.asSaved ? 'saved' : 'applied'}, ${least.base.tracks ? 'whole' : 'short'} document of ${clips}`,
+    `  seed ${seed}, ${least.form}, ${least.base.tracks ? 'whole' : 'short'} document of ${clips}`,
     `  local:  ${least.local.map(told).join('; ')}`,
     `  remote: ${least.remote.map(told).join('; ')}`,
   ].join('\n');
 }
 
-test(
-  'what two do at once is what they would have got one after the other, or is named',
-  () => {
-    const failures = Array.from({ length: Number(RUNS) }, (_, index) => failureOf(Number(SEED) + index));
-    expect(failures.filter(Boolean).join('\n')).toBe('');
+test.each([
+  { who: 'two', areBothPeople: false },
+  { who: 'two people', areBothPeople: true },
+])(
+  'what $who do at once is what they would have got one after the other, or is named',
+  ({ areBothPeople }) => {
+    const seeds = Array.from({ length: Number(RUNS) }, (_, index) => Number(SEED) + index);
+    const failures = seeds.flatMap((seed) => failureOf(seed, areBothPeople) ?? []);
+    expect(failures.join('\n')).toBe('');
   },
   600_000 + Number(RUNS) * 10_000,
 );
@@ -262,6 +291,6 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
 for (const { name, layers, local, remote } of CASES) {
   test(name, () => {
     const base = savedFilm({ layers } as never);
-    expect(mergeFault({ base, local, remote, asSaved: false })).toBeUndefined();
+    expect(mergeFault({ base, local, remote, form: 'applied' })).toBeUndefined();
   });
 }

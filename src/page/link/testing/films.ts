@@ -1,6 +1,7 @@
 /** For tests: small projects in which clips meet. */
 import { type RandomSource, savable } from '#core/document/testing.ts';
 import type { StoredProject } from '#core/files/package.ts';
+import { registerRemote } from '#core/media/media-store.ts';
 import { opened, written } from './documents.ts';
 
 /** As an agent writes it, without what is usual. */
@@ -21,6 +22,21 @@ export function shortFilm(random: RandomSource): StoredProject {
   if (chosen.includes(clips[4]!)) chosen.push(...members);
   if (!chosen.length) chosen.push(clips[0]!);
   return { layers: chosen } as StoredProject;
+}
+
+/** With scenes, marks, a font of its own and the like, in which the film has another form once the editor saves it. */
+export function furnished(film: StoredProject, random: RandomSource): StoredProject {
+  const src = 'letters.woff2';
+  registerRemote(src, { type: 'font/woff2', size: 0 });
+  const parts: object[] = [
+    { scenes: [{ id: 'opening', name: 'Opening', start: 0, end: 4 }] },
+    { fonts: [{ id: 'userfont-letters', name: 'Letters', src }] },
+    { markers: [{ id: 'mark', time: 2 }] },
+    { width: 1080, height: 1920 },
+    { output: { start: 1, end: 4 } },
+  ];
+  const whole = Object.assign({ ...film }, ...parts.filter(() => random.chance(0.5)));
+  return film.tracks ? savedFilm(whole) : whole;
 }
 
 /** As the editor saves it. */

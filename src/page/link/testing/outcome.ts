@@ -1,5 +1,4 @@
 /** For tests: what comes out when two have worked on one project at once, and whether one after the other would lead there. */
-import { inOneForm } from '#core/agent/saved-form.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { clipTrackId } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds, type Span } from '#core/clips/time-span.ts';
@@ -11,11 +10,11 @@ import { playedPart } from '#core/edits/groups/cut-away.ts';
 import { isForeignSource, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { changedFrame } from '#core/frame/testing-film.ts';
 import { withChoice } from '#core/merge/choices.ts';
-import { mergeFilms } from '#core/merge/merge-documents.ts';
 import { audibleClips, clipFxBars, clipPlacement } from '#core/mix/clip-sound.ts';
 import type { Conflict, Layer, Project } from '#core/records/project.ts';
 import { Copy } from './copy.ts';
-import { opened, written } from './documents.ts';
+import { opened } from './documents.ts';
+import { type Form, mergedIn } from './forms.ts';
 import { interleaved, permutations, play, withoutRepeats } from './orders.ts';
 import { isNamed, type Work } from './work-parts.ts';
 
@@ -23,8 +22,7 @@ export interface Sides {
   base: StoredProject;
   local: readonly Work[];
   remote: readonly Work[];
-  /** Whether the editor's form of all three is merged, as with a save, or what lies on the disk. */
-  asSaved: boolean;
+  form: Form;
 }
 
 export interface Fault {
@@ -330,18 +328,16 @@ function framesBeside(works: readonly Work[]): number {
 }
 
 /** What is wrong with the merge of both sides' work, if anything is. */
-export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | undefined {
-  const form = (copy: Copy) => (asSaved ? written(savable(copy.film)) : copy.document);
+export function mergeFault({ base, local, remote, form }: Sides): Fault | undefined {
   if (problemOf(base)) return undefined;
   const start = new Copy(base);
   const [mine, theirs] = [play(base, local), play(base, remote)];
   if (mine.refused.length || theirs.refused.length) return undefined;
-  let merged: ReturnType<typeof mergeFilms<StoredProject>>;
+  let merged: ReturnType<typeof mergedIn>;
   let hasOutput = base.output !== undefined;
   try {
-    const sides = { base: form(start), disk: form(mine.copy), proposal: form(theirs.copy) };
-    const { base: before, disk, proposal } = inOneForm(sides);
-    merged = mergeFilms(before, disk, proposal);
+    merged = mergedIn(form, [start, mine.copy, theirs.copy]);
+    const { base: before, disk, proposal } = merged.sides;
     // The editor gives one to a document that has none, as long as that is then. Who asks for the same has changed nothing.
     const isAsked = (works: readonly Work[], { output }: StoredProject) =>
       works.some(({ kind }) => kind === 'output') && JSON.stringify(output) !== JSON.stringify(before.output);
@@ -350,6 +346,8 @@ export function mergeFault({ base, local, remote, asSaved }: Sides): Fault | und
     return { kind: 'error', what: (error as Error).stack! };
   }
   const { project, conflicts } = merged;
+  // Then the editor saves first.
+  if (form === 'live' && conflicts.length) return undefined;
   const closed = problemOf(project);
   if (closed) return { kind: 'closed', what: closed };
   const choice = choiceProblem(project, conflicts);

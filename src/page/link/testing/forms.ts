@@ -1,0 +1,49 @@
+/** For tests: the forms in which the documents of two meet, and what the service or the editor makes of them. */
+import { inOneForm, type MergedSides } from '#core/agent/saved-form.ts';
+import { savable } from '#core/document/testing.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import { mergeFilms } from '#core/merge/merge-documents.ts';
+import type { Conflict, Project } from '#core/records/project.ts';
+import { bridgeDocument } from '../exchanged-document.ts';
+import type { Copy } from './copy.ts';
+import { written } from './documents.ts';
+
+const whole = ({ film }: Copy): StoredProject => written(savable(film));
+const short = ({ document }: Copy): StoredProject => document;
+const live = ({ film }: Copy) => bridgeDocument(film) as StoredProject;
+
+/** How the document that both have opened, the person's side and the other one are written. */
+const FORMS = {
+  /** An agent's patch meets what was written since, or the person saves a short document for the first time. */
+  applied: [short, short, short],
+  /** The editor has opened and saved the disk's document since the agent read it. */
+  opened: [short, whole, short],
+  /** An agent goes on with a short document of its own after the editor has saved it. */
+  rewritten: [whole, whole, short],
+  /** The editor saves and has completed the others' document, or two editors have saved. */
+  saved: [whole, whole, whole],
+  /** The editor brings what lies on the disk into its live document. */
+  live: [live, live, live],
+} as const;
+
+export type Form = keyof typeof FORMS;
+
+interface Merged {
+  sides: MergedSides;
+  project: StoredProject;
+  conflicts: Conflict[];
+}
+
+export function mergedIn(form: Form, copies: readonly [base: Copy, mine: Copy, theirs: Copy]): Merged {
+  const [base, disk, proposal] = FORMS[form].map((write, index) => write(copies[index]!)) as [
+    StoredProject,
+    StoredProject,
+    StoredProject,
+  ];
+  if (form === 'live') {
+    const { project, conflicts } = mergeFilms(base, disk, proposal);
+    return { sides: { base, disk, proposal }, project: written(project as Project), conflicts };
+  }
+  const sides = inOneForm({ base, disk, proposal });
+  return { sides, ...mergeFilms(sides.base, sides.disk, sides.proposal) };
+}

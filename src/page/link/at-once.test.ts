@@ -134,11 +134,11 @@ function failureOf(seed: number, areBothPeople: boolean): string | undefined {
 }
 
 test.each([
-  { who: 'two', areBothPeople: false },
-  { who: 'two people', areBothPeople: true },
-])(
-  'what $who do at once is what they would have got one after the other, or is named',
-  ({ areBothPeople }) => {
+  ['two', false],
+  ['two people', true],
+] as const)(
+  'what %s do at once is what they would have got one after the other, or is named',
+  (_, areBothPeople) => {
     const seeds = Array.from({ length: Number(RUNS) }, (_, index) => Number(SEED) + index);
     const failures = seeds.flatMap((seed) => failureOf(seed, areBothPeople) ?? []);
     expect(failures.join('\n')).toBe('');

@@ -701,6 +701,39 @@ test('a clip that comes back after its group was dissolved lies outside of it', 
   expect(clipOf(chosen, 'one').groupId).toBeUndefined();
 });
 
+test('who dissolves a group that the other side changes keeps its clips, with what became of them there', () => {
+  const base = film();
+  const dissolved = edited(base, (project) => dissolveGroup(project, 'group'));
+  const joined: Edit = (project) => moveGroupMembers(project, ['next'], 'group');
+  const changed = edited(base, joined, place('group', 10), place('one', 20), effect('two', 4));
+  const { project, conflicts } = mergeDocuments(base, dissolved, changed);
+  expect(conflicts.map(({ path }) => path)).toEqual([['layers', 'group']]);
+  expect(project.layers.map(({ id }) => id).sort()).toEqual(['film', 'next', 'one', 'title', 'two']);
+  expect(clipOf(project, 'one').placement!.x).toBe(20);
+  expect(clipEffects(project, 'two')).toHaveLength(1);
+});
+
+test('whoever chooses the other clip of the same name gets its effects, too', () => {
+  const base = film();
+  const added = (x: number, preset: PresetId) =>
+    edited(base, add('new', 0, 5), place('new', x), effect('new', 1, preset));
+  const { project, conflicts } = mergeDocuments(base, added(1, 'shake'), added(2, 'rotate'));
+  const chosen = savable(withChoice(project, conflicts[0]!.path, conflicts[0]!.remote));
+  expect(clipEffects(chosen, 'new').map(({ segment }) => segment.effect.preset)).toEqual(['rotate']);
+});
+
+test('an effect needs no choice where a clip may lack the list of them', () => {
+  const clip = { id: 'a', src: 'a.png', timing: { start: 0, end: 4 } };
+  const [base, local, remote] = [
+    { ...clip, effects: [] },
+    { ...clip, placement: { x: 1 } },
+    { ...clip, effects: [{ id: 'new', at: 0, duration: 1, effect: { preset: 'shake' } }] },
+  ].map((layer) => ({ layers: [layer] }));
+  const { project, conflicts } = mergeDocuments<object>(base!, local!, remote!);
+  expect(conflicts).toEqual([]);
+  expect(project).toMatchObject({ layers: [{ placement: { x: 1 }, effects: [{ id: 'new' }] }] });
+});
+
 test('two freezes and two cuts that programs gave the same names are all there', () => {
   const base = film();
   const names = { holdId: 'hold', rightId: 'rest' };

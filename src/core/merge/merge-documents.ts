@@ -116,8 +116,8 @@ function settledClips([base, local, remote]: Sides): Map<string, Layer> {
 function packed(project: Project, settled: ReadonlyMap<string, Layer>): Project {
   const layers = project.layers.map((clip) => {
     const known = settled.get(clip.id);
-    if (known || !clip.effects) return known ?? clip;
-    const held = clip.effects as HeldRange[];
+    if (known) return known;
+    const held = (clip.effects ?? []) as HeldRange[];
     const effects = held.map(({ start, end, preRoll, motion, lane: _, own: __, ...range }): PackedRange => {
       const when = { start, end, ...(preRoll && { preRoll }), ...(motion && { motion }) };
       return { ...range, when: [when] };
@@ -186,6 +186,11 @@ function isOrdered(project: Project, list: string, sides: Sides, groups: Readonl
 /** A conflict as one of the document, in which effects lie on lanes. */
 function inDocument(conflict: Conflict, project: Project, sides: Sides): Conflict[] {
   const [list, id, field, rangeId, part, ...rest] = conflict.path;
+  if (list === 'layers' && !field && id !== ORDER) {
+    // Effects were packed for the comparison alone.
+    const [base, local, remote] = sides.map(({ layers }) => layers.find((clip) => clip.id === id));
+    return [{ ...conflict, base, local, remote }];
+  }
   if (list !== 'layers' || field !== 'effects' || !rangeId) {
     // The order of clips follows from that of their tracks, and those come and go with their clips.
     const isTheirs =

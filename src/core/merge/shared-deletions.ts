@@ -46,8 +46,15 @@ export function shareDeletions(
       putBack(base, local, remote, clip.id);
     } else if (theirs.has(clip.id) && isUpmost(clip, mine) && isEdited(base, remote, clip.id, mine)) {
       conflicts.push({ ...conflict, local: undefined, remote: withMembers(remote, clip.id) });
-      const members = groupDescendants(remote, clip.id).map(({ id }) => id);
-      removeClips(remote, [clip.id, ...members.filter((id) => !mine.has(id))]);
+      const held = groupDescendants(base, clip.id);
+      const gone = held.filter(({ id }) => !mine.has(id));
+      if (gone.length === held.length) gone.push(clip);
+      // What is left of a dissolved group goes on as the other side has it.
+      else remote.layers = remote.layers.map((other) => (other.id === clip.id ? clone(clip) : other));
+      removeClips(
+        remote,
+        gone.map(({ id }) => id),
+      );
     }
   }
 }

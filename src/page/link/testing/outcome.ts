@@ -229,8 +229,19 @@ function problemOf(document: StoredProject): string | undefined {
   return undefined;
 }
 
-function choiceProblem(project: StoredProject, conflicts: readonly Conflict[]): string | undefined {
+const effectsOf = (project: Project, id: string) => clipEffects(project, id).length;
+
+/** `theirs` is what the other side has: nothing else can be chosen. */
+function choiceProblem(
+  project: StoredProject,
+  conflicts: readonly Conflict[],
+  theirs: Project,
+): string | undefined {
   for (const { path, remote } of conflicts) {
+    const [list, id, field] = path;
+    const isClip = list === 'layers' && !field;
+    const other = isClip && theirs.layers.find((clip) => clip.id === id);
+    if (other && !remote) return `${id} was not deleted`;
     let chosen: StoredProject;
     try {
       chosen = withChoice(project, path, remote);
@@ -239,6 +250,9 @@ function choiceProblem(project: StoredProject, conflicts: readonly Conflict[]): 
     }
     const problem = problemOf(chosen);
     if (problem) return `${path.join('/')}: ${problem}`;
+    if (other && effectsOf(theirs, other.id) && !effectsOf(opened(chosen), other.id)) {
+      return `${id} comes without its effects`;
+    }
   }
   return undefined;
 }
@@ -350,7 +364,7 @@ export function mergeFault({ base, local, remote, form }: Sides): Fault | undefi
   if (form === 'live' && conflicts.length) return undefined;
   const closed = problemOf(project);
   if (closed) return { kind: 'closed', what: closed };
-  const choice = choiceProblem(project, conflicts);
+  const choice = choiceProblem(project, conflicts, theirs.copy.film);
   if (choice) return { kind: 'choice', what: choice };
   const bothWays = [[local, remote] as const, [remote, local] as const];
   const isLost = ([works, others]: (typeof bothWays)[number]) =>

@@ -2,7 +2,6 @@
 import { clipStart, clipTrackId, isAloneOnTrack } from '../clips/clips.ts';
 import { clipContent, contentStart } from '../clips/content.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
-import { projectEqual } from '../document/project-merge.ts';
 import { joinedSpan } from '../effects/transition.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
@@ -20,6 +19,8 @@ interface Takeover {
   overlap: number;
   /** How far the clip has moved for this, with what the other side has cut off it since. */
   way: number;
+  /** Whether the clip lies in front of the earlier one. */
+  isInFront: boolean;
   parts: ReadonlySet<string>;
 }
 
@@ -33,8 +34,11 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     const { id, transitionIn } = clip;
     const from = clips.get(transitionIn?.from ?? '');
     const old = before.get(id);
-    if (!from || projectEqual(old?.transitionIn, transitionIn)) return [];
+    if (!from) return [];
     const whole = familyOf(from);
+    const last = before.get(old?.transitionIn?.from ?? '');
+    // Whatever was cut off the earlier clip since, it is the same transition.
+    if (last && familyOf(last) === whole && old!.transitionIn!.type === transitionIn!.type) return [];
     const shown = clipContent(from, projectSeconds(side));
     const isEarlier = (part: Layer) => {
       const start = contentStart(part);
@@ -48,7 +52,8 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     if (before.has(whole) && !partsOf(other, isEarlier).length && !wayIn(other)) return [];
     const way = wayIn(side) - wayIn(side, whole);
     const overlap = joinedSpan(side, from, isEarlier).end - clipStart(clip);
-    return [{ id, whole, isEarlier, overlap, way, parts: new Set<string>() }];
+    const isInFront = placeOf(side, clip) > placeOf(side, from);
+    return [{ id, whole, isEarlier, overlap, way, isInFront, parts: new Set<string>() }];
   });
 }
 
@@ -70,7 +75,7 @@ export function dropTakeovers(
 /** Changes the merged project, in which clips hold their effects. Of two for the same clip the later one counts. */
 export function keepTakeovers(project: Project, takeovers: readonly Takeover[]): void {
   const clips = byId(project.layers);
-  for (const { id, isEarlier, overlap, way, parts } of inTurn(byId(takeovers))) {
+  for (const { id, isEarlier, overlap, way, isInFront, parts } of inTurn(byId(takeovers))) {
     const clip = clips.get(id);
     const last = clip && (clips.get(clip.transitionIn?.from ?? '') ?? partsOf(project, isEarlier).at(-1));
     if (!last) continue;
@@ -80,7 +85,7 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
     const from = partsOf(project, isEarlier).findLast((part) => clipStart(part) < next - SAME_TIME) ?? last;
     if (clip.transitionIn) {
       clip.transitionIn = { ...clip.transitionIn, from: from.id };
-      if (overlap > SAME_TIME) raiseTrack(project, clip, from);
+      if (overlap > SAME_TIME && isInFront) raiseTrack(project, clip, from);
     }
     const isPossible = from.groupId === clip.groupId && next > clipStart(from) + SAME_TIME;
     // Otherwise it stays where it was put. Only in a group it may begin before everything else.
@@ -103,11 +108,14 @@ function inTurn(takeovers: ReadonlyMap<string, Takeover>): ReadonlySet<Takeover>
 }
 
 /** Puts a clip in front of the one from which it takes over, where the other side has put that further to the front. */
-function raiseTrack({ tracks = [], layers }: Project, clip: Layer, from: Layer): void {
-  const [place, other] = [clip, from].map((one) => tracks.findIndex(({ id }) => id === clipTrackId(one)));
-  if (place! < 0 || place! >= other! || !isAloneOnTrack(layers, clip)) return;
-  tracks.splice(other!, 0, ...tracks.splice(place!, 1));
+function raiseTrack(project: Project, clip: Layer, from: Layer): void {
+  const [place, other] = [placeOf(project, clip), placeOf(project, from)];
+  if (place < 0 || place >= other || !isAloneOnTrack(project.layers, clip)) return;
+  project.tracks!.splice(other, 0, ...project.tracks!.splice(place, 1));
 }
+
+const placeOf = ({ tracks = [] }: Project, clip: Layer) =>
+  tracks.findIndex(({ id }) => id === clipTrackId(clip));
 
 /** The parts of a clip in the order of time. */
 function partsOf({ layers }: Project, isPart: (clip: Layer) => boolean): Layer[] {

@@ -36,8 +36,8 @@ export class Copy {
   madeRoom = false;
   /** What each part was cut from, and by whom. */
   private readonly cuts = new Map<string, { from: string; by: Side | 'both' }>();
-  /** What a part is called here that both have cut off, by the name that the second one gave it. */
-  private readonly twins = new Map<string, string>();
+  /** What a part is called here, by the side that has cut it off and the name that it gave it. */
+  private readonly names = new Map<string, string>();
   private readonly holds = new Map<string, number>();
   private readonly clocks = new Map<string, Clock>();
   /** What the look of an effect was before it was changed. */
@@ -123,10 +123,15 @@ export class Copy {
     if (!part || Boolean(hold) !== Boolean(names.hold)) return false;
     for (const [name, twin] of [[names.part, part] as const, [names.hold, hold] as const]) {
       if (!name || !twin) continue;
-      this.twins.set(name, twin.id);
+      this.noteName(name, twin.id, side);
       this.cuts.get(twin.id)!.by = 'both';
     }
     return true;
+  }
+
+  /** Both sides may have cut off a part at one place, or given parts at two places the same name. */
+  noteName(name: string, id: string, side: Side): void {
+    this.names.set(`${side} ${name}`, id);
   }
 
   /** The still in a frozen clip, which goes with it and lasts no time of its content. */
@@ -143,7 +148,7 @@ export class Copy {
   }
 
   piecesLeft(id: string, side: Side): Layer[] {
-    const whole = this.twins.get(id) ?? id;
+    const whole = this.names.get(`${side} ${id}`) ?? id;
     const isPiece = (other: string): boolean => {
       if (other === whole) return true;
       const cut = this.cuts.get(other);

@@ -288,11 +288,11 @@ const matterOf = ({ kind }: Work) => MATTERS[kind] ?? kind;
 
 /** Whether a film was moved for an intro or a still that is gone again: nothing tells any more why it lies where it does. */
 const isMovedForNothing = (works: readonly Work[]) =>
-  works.some(
-    ({ kind, args }) =>
-      /intro|insert|freeze/.test(kind) &&
-      works.some((work) => /remove/i.test(work.kind) && work.args.clip === args.id),
-  );
+  works.some(({ kind, byAgent, args }) => {
+    const made = kind === 'freeze' && byAgent ? `${args.clip}-hold` : args.id;
+    const isGone = works.some((work) => /remove/i.test(work.kind) && work.args.clip === made);
+    return /intro|insert|freeze/.test(kind) && isGone;
+  });
 
 /** Whether one side has deleted a clip on which the other one has worked. */
 function isDeletedWork(id: string | undefined, base: Copy, sides: readonly Copy[]): boolean {

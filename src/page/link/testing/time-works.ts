@@ -74,6 +74,11 @@ export const times: Record<string, Kind> = {
       // A sound that is out of step stays behind.
       const left = heard.filter((sound) => clipStart(clipOf(copy.film, sound.id)) === clipStart(sound));
       if (left.length) copy.patch(...left.map(({ id }) => ({ op: 'move', clip: id, by })));
+      const isFree = ({ id }: Layer) => {
+        const moved = clipOf(copy.film, id);
+        return trackIsFree(copy.film, clipTrackId(moved), copy.span(moved), [id]);
+      };
+      if (!pieces.every(isFree)) copy.madeRoom = true;
     },
   },
   moveSome: {
@@ -235,7 +240,8 @@ export const times: Record<string, Kind> = {
       for (const sound of paused) copy.noteCut(sound.id, sound.rest, side);
     },
     agent(copy, { clip, at, duration }, side) {
-      if (copy.meetsCut(clip, at, { part: `${clip}-after`, hold: `${clip}-hold` }, side)) return;
+      const [rest, hold] = [`${clip}-after`, `${clip}-hold`];
+      if (copy.meetsCut(clip, at, { part: rest, hold }, side)) return;
       const whole = copy.pieceAt(clip, at, side);
       const time = copy.toTimeline(whole, at);
       const before = copy.film;
@@ -249,6 +255,7 @@ export const times: Record<string, Kind> = {
         )!;
         if (isPlaying(clip)) copy.noteCut(from.id, clip.id, side);
         else copy.noteHold(from.id, clip.id, at, side);
+        if (from.id === whole.id) copy.noteName(isPlaying(clip) ? rest : hold, clip.id, side);
       }
     },
   },

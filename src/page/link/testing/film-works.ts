@@ -1,5 +1,6 @@
 import { soundId } from '#core/agent/clip-media.ts';
 import { clipStart, clipTrackId } from '#core/clips/clips.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { addMarker } from '#core/document/markers.ts';
 import { reorderTrackDefinitions } from '#core/document/track-order.ts';
@@ -22,6 +23,9 @@ export const structure: Record<string, Kind> = {
     person(copy, { clips: chosen, id }, side) {
       const ids = chosen.flatMap((clip: string) => copy.piecesLeft(clip, side).map((piece) => piece.id));
       if (!ids.length) throw new Error('They are gone');
+      // It lies where the foremost of them does, and programs put the track of a film's sound in places of their own.
+      const isSound = (clip: Layer) => ids.includes(clip.id) && isAudioSource(clip.src);
+      if (copy.film.layers.some(isSound)) copy.madeRoom = true;
       copy.edit((project) => void createGroup(project, ids, { id }));
     },
   },

@@ -374,7 +374,7 @@ export function mergeFault({ base, local, remote, form }: Sides): Fault | undefi
   const frames = Math.max(...[local, remote].map(framesBeside));
   const hasMadeRoom = mine.copy.madeRoom || theirs.copy.madeRoom;
   const oldTracks = new Set(start.film.tracks!.map(({ id }) => id));
-  const isBrought = (clip: Layer) => !isGroup(clip) && !oldTracks.has(clipTrackId(clip));
+  const isBrought = (clip: Layer) => !oldTracks.has(clipTrackId(clip));
   /** What each side has put onto tracks of its own. */
   const brought = [mine, theirs].map(
     ({ copy }) => new Set(copy.film.layers.filter(isBrought).map(({ id }) => id)),
@@ -460,7 +460,7 @@ export function mergeFault({ base, local, remote, form }: Sides): Fault | undefi
     theirsFree.some((others) =>
       interleaved(some, others).some((works) => {
         const { copy, refused } = play(base, works);
-        return !refused.length && !difference(copy, film);
+        return refused.every(isFromDeleted) && !difference(copy, film);
       }),
     ),
   );

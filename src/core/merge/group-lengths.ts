@@ -133,6 +133,17 @@ export function dropGrowth(
   return drifts;
 }
 
+/** Where the contents of each group begin, before any of them is cut where they began before. */
+export function keepOrigins([base, ...others]: Sides): void {
+  const before = byId(base.layers);
+  for (const side of others) {
+    for (const group of side.layers) {
+      const old = before.get(group.id);
+      if (isGroup(group) && old?.timing && group.timing) keepOrigin([base, side], [old, group], false);
+    }
+  }
+}
+
 /**
  * Who draws out a group at its start, or trims it, may leave out when its content begins: it still does so where it did. An agent has
  * that move with all that a group holds, also when the group only gets longer.
@@ -154,7 +165,7 @@ function keepOrigin(
   // Clips that already lay elsewhere have not moved with a new group. Any other has only got longer unless both its ends have moved.
   const isLeft = ways.includes(0) && (isNew || ways.every((way) => way === 0) || !edges.every(isOrigins));
   if (isLeft) group.groupOrigin = was!;
-  else if (ways.every(isOrigins) && !edges.some(isOrigins) && !group.groupTrimmed)
+  else if (ways.length === 1 && isOrigins(ways[0]!) && !edges.some(isOrigins) && !group.groupTrimmed)
     group.groupOrigin = was! + edges.reduce((a, b) => (Math.abs(a) < Math.abs(b) ? a : b));
 }
 

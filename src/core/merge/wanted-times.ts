@@ -40,6 +40,8 @@ export function createWantedTimes(
 ): WantedTimes {
   const [base] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
+  /** The groups that keep their start at another speed: all else that was done to their clips came before. */
+  const drifting = new Set<string>();
   return { wantedTimes, isOnlyPushed };
 
   function wantedTimes(id: string): Layer | null {
@@ -76,8 +78,15 @@ export function createWantedTimes(
     const [mine, theirs] = wishes;
     const isWished = Boolean(mine && theirs) && !isSameWay(mine, theirs);
     const join = (winner: 1 | 2) => {
-      const way = isWished ? wishes[winner - 1]! : mine || theirs;
-      return joinTimes(times, { winner, way: pushed + driftOf(times, winner) + way, frame: 1 / base.fps });
+      const drift = driftOf(times, winner);
+      if (drift) drifting.add(old.id);
+      const way = pushed + drift + (isWished ? wishes[winner - 1]! : mine || theirs);
+      return joinTimes(times, {
+        winner,
+        way,
+        frame: 1 / base.fps,
+        isTrimmedFirst: drifting.has(old.groupId!),
+      });
     };
     const joined = join(1);
     if (joined.isDisputed || isWished) {

@@ -286,6 +286,51 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     ],
     remote: [agent('rippleRemove', { clip: 'film' })],
   },
+  {
+    name: 'a clip that takes over from a film moves with the person though the agent freezes that film',
+    layers: [
+      film,
+      { ...title, timing: { start: 3.5, end: 7.5 }, transitionIn: { from: 'film', type: 'dissolve' } },
+    ],
+    local: [person('move', { clip: 'title', by: 1.2 })],
+    remote: [agent('freeze', { clip: 'film', at: 7.333333, duration: 1, id: 'hold' })],
+  },
+  {
+    name: 'a clip stays behind the one from which it takes over when the agent makes that longer',
+    layers: [
+      next,
+      { id: 'title', text: { content: 'Hello' }, timing: title.timing },
+      { id: 'talk', src: 'talk.mp4', timing: { start: 2, end: 5 }, video: { start: 1, end: 4 } },
+    ],
+    local: [
+      person('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 }),
+      person('orderTracks', { from: 'title', to: 'talk', after: true }),
+    ],
+    remote: [agent('lengthen', { clip: 'title', by: 2.4 })],
+  },
+  {
+    name: 'a trimmed clip still begins its group when that gets faster and the clip slower',
+    layers: [box, { ...film, id: 'inner', groupId: 'box', trackId: 'inner', timing: { start: 1 } }],
+    local: [
+      otherAgent('groupSpeed', { clip: 'box', speed: 2 }),
+      otherAgent('speed', { clip: 'inner', speed: 0.5 }),
+    ],
+    remote: [agent('trim', { clip: 'inner', edge: 'start', to: 6.066667 })],
+  },
+  {
+    name: 'all clips of a group can be trimmed and move while the person moves one of them',
+    layers: [
+      { ...box, timing: { start: 1, end: 6 } },
+      { ...film, id: 'inner', groupId: 'box', trackId: 'inner', timing: { start: 1 } },
+      { id: 'music', src: 'a.wav', groupId: 'box', timing: { start: 2, end: 6 }, video: { end: 4 } },
+    ],
+    local: [person('move', { clip: 'inner', by: 5.2 })],
+    remote: [
+      agent('speed', { clip: 'music', speed: 4 }),
+      agent('trim', { clip: 'inner', edge: 'start', to: 8.466667 }),
+      agent('move', { clip: 'box', by: 2.4 }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

@@ -2,7 +2,7 @@
 import { isRecord } from '#core/base/checks.ts';
 import { clipTrackId } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds, type Span } from '#core/clips/time-span.ts';
-import { groupAncestors, isGroup, playedSpan } from '#core/document/group-model.ts';
+import { groupAncestors, playedSpan } from '#core/document/group-model.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { savable } from '#core/document/testing.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';

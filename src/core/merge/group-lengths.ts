@@ -271,11 +271,7 @@ export function growGroups(
   { before, made, edges: { reaches, seams, early } }: Growth,
 ): void {
   keepInFilm(project, early);
-  const halves = project.layers.flatMap((group) =>
-    seams.has(group.id) ? [{ group, timing: { ...group.timing! } }] : [],
-  );
-  fitGroups(project, before, projectTime(project));
-  for (const { group, timing } of halves) group.timing = timing;
+  fitGroups(project, before, projectTime(project), seams);
   const members = membersOf(project);
   const alone = { ...project, tracks: [] };
   const groups = project.layers

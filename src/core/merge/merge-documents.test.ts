@@ -824,6 +824,13 @@ test('only the last half of a cut group grows over clips that get longer on both
   expect(['group', 'rest'].map((id) => clipEnd(clipOf(project, id)))).toEqual([4, 8]);
 });
 
+test('both halves of a cut group can be drawn out over all of their clips, whatever the other side puts behind the cut', () => {
+  const base = film();
+  const caption = add('caption', 5, 6, { groupId: 'group' });
+  const { project } = mergeDocuments(base, edited(base, cut('group', 4, 'rest')), edited(base, caption));
+  expect(clipEnd(clipOf(project, 'one'))).toBe(6);
+});
+
 test('the last half of a cut group shows all of a clip that got longer there, though the other side’s group got shorter', () => {
   const base = film();
   const longer: Edit = (project) => {

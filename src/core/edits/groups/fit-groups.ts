@@ -6,9 +6,15 @@ import { dropCutAway } from './cut-away.ts';
 
 /**
  * Widens groups over what changed in them since `layers`. What a group had cut away of its other members stays away where it
- * grows: returns those, since their effects have been cut with them. Changes the project, which lasts `seconds`.
+ * grows: returns those, since their effects have been cut with them. Changes the project, which lasts `seconds`. The groups in
+ * `fixed` stay as they are.
  */
-export function fitGroups(project: Project, layers: readonly Layer[], seconds: number): Layer[] {
+export function fitGroups(
+  project: Project,
+  layers: readonly Layer[],
+  seconds: number,
+  fixed?: { has(id: string): boolean },
+): Layer[] {
   const groups = project.layers.filter(isGroup);
   if (!groups.length) return [];
   const earlier = { layers: [...layers] };
@@ -36,7 +42,7 @@ export function fitGroups(project: Project, layers: readonly Layer[], seconds: n
     // Half of a group that was cut shows less than its members hold.
     const isCut = !old && group.groupTrimmed;
     const members = project.layers.filter((clip) => clip.groupId === group.id && changed(clip));
-    if (!members.length || moved || isCut) continue;
+    if (!members.length || moved || isCut || fixed?.has(group.id)) continue;
     const shown = clipSpan(group, seconds);
     const spans = members.map((clip) => {
       const records = recordsOf(group, clip).map((record) => clipSpan(record, seconds));

@@ -58,6 +58,16 @@ test('a clip is dragged for three seconds while an agent patches another one', a
   await eventually(() => expect(placeOnDisk(service, 'a')).toMatchObject({ y: 0 }));
 });
 
+test('the film plays on while an agent’s change comes in', async () => {
+  const service = await serve();
+  const page = await openServed(editor, service);
+  await page.click('#play');
+  expect(await patch(service, [place('a', { y: -120 })])).toMatchObject({ applied: true, ready: true });
+  const frame = await page.inputValue('#frameNumber');
+  await eventually(async () => expect(await page.inputValue('#frameNumber')).not.toBe(frame));
+  expect(await page.textContent('#play')).toBe('일시정지');
+});
+
 test('where both changed the same, the person keeps theirs and decides later', async () => {
   const service = await serve();
   const page = await openServed(editor, service);

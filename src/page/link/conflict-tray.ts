@@ -32,7 +32,7 @@ const LONGEST_VALUE = 200;
 export function createConflictTray({ label, preview, resolve }: ConflictTrayOptions): ConflictTray {
   let conflicts: readonly StoredConflict[] = [];
   let isOpen = false;
-  /** Rendering two frames takes its time: once for each proposed value is enough. */
+  /** Rendering two frames takes its time: once for each pair of values is enough. */
   const previews = new Map<string, Promise<ConflictPreview | null>>();
 
   const tray = element('section', 'conflict-tray');
@@ -154,9 +154,8 @@ export function createConflictTray({ label, preview, resolve }: ConflictTrayOpti
       // Each outside change asks again: the button that a person is about to press stays the same one.
       if (projectEqual(next, conflicts)) return;
       conflicts = next;
-      for (const id of previews.keys()) {
-        if (!next.some(({ key }) => id.startsWith(`${key}\n`))) previews.delete(id);
-      }
+      const listed = new Set(next.map(previewId));
+      for (const id of previews.keys()) if (!listed.has(id)) previews.delete(id);
       render();
     },
     close() {
@@ -166,7 +165,8 @@ export function createConflictTray({ label, preview, resolve }: ConflictTrayOpti
   };
 }
 
-const previewId = ({ key, theirs }: StoredConflict) => `${key}\n${JSON.stringify(theirs) ?? 'deleted'}`;
+const previewId = ({ key, mine, theirs }: StoredConflict) =>
+  [key, ...[mine, theirs].map((value) => JSON.stringify(value) ?? 'deleted')].join('\n');
 
 function element<Name extends keyof HTMLElementTagNameMap>(
   name: Name,

@@ -3,6 +3,7 @@ import { isRecord } from '#core/base/checks.ts';
 import { differences } from '#core/document/project-differences.ts';
 import { valueAt } from '#core/document/project-merge.ts';
 import { t } from '#core/language/i18n.ts';
+import { baseName, isNamedByContent } from './service-address.ts';
 
 const MOST_DIFFERENCES = 4;
 
@@ -34,12 +35,13 @@ function recordText(record: Record<string, unknown>): string {
   const { layers, effectTracks, src, timing, group } = record;
   if (isRecord(timing) && record.id === undefined) return timesText(timing);
   const name = [record.name, record.label, record.id].find((text) => typeof text === 'string' && text);
+  // A group has an empty picture, which nobody has named.
+  const file = typeof src === 'string' && !group ? src : undefined;
   const parts = [
     Array.isArray(layers) && t('클립 {0}개', layers.length),
     Array.isArray(effectTracks) && t('효과 레인 {0}개', effectTracks.length),
-    // A group has an empty picture, which nobody has named.
-    typeof src === 'string' && !group && src.slice(src.lastIndexOf('/') + 1),
+    file && !isNamedByContent(file) && baseName(file),
   ].filter(Boolean);
-  if (!parts.length) parts.push(t('{0}개 설정', Object.keys(record).length));
+  if (!parts.length && !file) parts.push(t('{0}개 설정', Object.keys(record).length));
   return [name ?? t('항목'), ...parts].join(' · ');
 }

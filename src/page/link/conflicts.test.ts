@@ -29,6 +29,7 @@ test.each([
     { timing: { start: 1, end: 3 }, video: { start: 2, speed: 2 } },
     ['video start 0, video speed 1', 'video start 2, video speed 2'],
   ],
+  [{ name: 'sea.png', src: `media/${'0'.repeat(64)}.png` }, undefined, ['sea.png', '없음 (삭제)']],
 ])('%j and %j are told by what differs', (mine, theirs, texts) => {
   expect(conflictValues(mine, theirs)).toEqual(texts);
 });

@@ -1,6 +1,7 @@
-/** Keeps selection and scroll positions while another document takes the place of the live one. */
+/** Keeps selection, scroll positions and playback while another document takes the place of the live one. */
 import { control } from '../kit/elements.ts';
 import { captureScroll } from '../kit/keep-scroll.ts';
+import { setPlaying } from '../session/clock.ts';
 import { draw, syncControls } from '../session/refresh.ts';
 import { type Session, session } from '../session/session.ts';
 
@@ -15,6 +16,7 @@ const selection = () => Object.fromEntries(SELECTION.map((key) => [key, session[
 /** The returned function restores them, as far as the new document still has what was selected. */
 export function keepPlace(): () => void {
   const before = selection();
+  const { playing } = session;
   const restoreScroll = captureScroll();
   const timeline = control('effectTimeline');
   const { scrollLeft, scrollTop } = timeline;
@@ -32,5 +34,6 @@ export function keepPlace(): () => void {
     }
     restoreScroll();
     timeline.scrollTo(scrollLeft, scrollTop);
+    if (playing) setPlaying(true);
   };
 }

@@ -3,6 +3,7 @@ import type { MediaJobStatus } from '#core/desktop/project-service.ts';
 import { localized, t } from '#core/language/i18n.ts';
 import { openWorkPanel } from '../kit/work-panel.ts';
 import { reasonForPeople } from './refusals.ts';
+import { isNamedByContent } from './service-address.ts';
 
 const PHASES = localized(
   (): Record<string, string> => ({
@@ -16,7 +17,6 @@ const PHASES = localized(
   }),
 );
 const DONE: ReadonlySet<string> = new Set(['ready', 'audio-recovered']);
-const BY_CONTENT = /^media\/[0-9a-f]{64}/;
 const HIDE_MS = 1500;
 
 export interface MediaProgress {
@@ -53,7 +53,7 @@ export function bridgeProgress(client: { cancel(): Promise<void> }): MediaProgre
       }
     },
     setName(path, name) {
-      if (BY_CONTENT.test(path)) names.set(path, name);
+      if (isNamedByContent(path)) names.set(path, name);
     },
     close() {
       clearTimeout(hiding);

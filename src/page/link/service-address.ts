@@ -34,6 +34,9 @@ export function isBridgePath(source: unknown): source is string {
 
 export const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
+/** Whether a file of a package has a row of digits for a name. People know it by another one. */
+export const isNamedByContent = (path: string) => /^media\/[0-9a-f]{64}/.test(path);
+
 /**
  * The service under a host name of the medium's own. Browsers open six connections to a host at most: five films that
  * fill their buffers would otherwise hold up every save. All names below `localhost` mean this computer.

@@ -68,6 +68,26 @@ test('the film plays on while an agent’s change comes in', async () => {
   expect(await page.textContent('#play')).toBe('일시정지');
 });
 
+test('what the person has undone can be redone after changes by an agent, with those', async () => {
+  const service = await serve();
+  const page = await openServed(editor, service);
+  await page.click('[data-group="basic"]');
+  for (const x of ['100', '200']) {
+    await page.fill('#x', x);
+    await page.press('#x', 'Tab');
+  }
+  for (const x of [100, 300]) {
+    await page.click('#undo');
+    await eventually(() => expect(placeOnDisk(service, 'b')!.x).toBe(x));
+  }
+  for (const y of [-120, -60]) await patch(service, [place('a', { y })]);
+  for (const x of [100, 200]) {
+    await page.click('#redo');
+    await eventually(() => expect(placeOnDisk(service, 'b')!.x).toBe(x));
+  }
+  expect(placeOnDisk(service, 'a')).toMatchObject({ x: -300, y: -60 });
+});
+
 test('where both changed the same, the person keeps theirs and decides later', async () => {
   const service = await serve();
   const page = await openServed(editor, service);

@@ -55,6 +55,7 @@ import { keepPlace } from './keep-place.ts';
 import { type LoadedProject, loadProject, namesUnloadedMedia } from './load-project.ts';
 import { fillLatePosters, startPosters } from './posters.ts';
 import { lettingSavesPass } from './queue.ts';
+import { withChange } from './redone-steps.ts';
 import { findReturned } from './returned-media.ts';
 import { baseName, isBridgePath } from './service-address.ts';
 
@@ -365,10 +366,13 @@ async function mergeIntoLive(
   // A document that lacked nothing but these would count as a change.
   fillLatePosters(project);
   const restorePlace = keepPlace();
-  applyStep({
-    ...project,
-    ...{ selectedLayerId: selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId },
-  });
+  applyStep(
+    {
+      ...project,
+      ...{ selectedLayerId: selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId },
+    },
+    (undone) => withChange(b, undone, { before: local, after: merged }),
+  );
   restorePlace();
   return 'changed';
 }

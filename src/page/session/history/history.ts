@@ -69,25 +69,29 @@ function record(step: Snapshot): void {
   panels.library?.scheduleRefresh();
 }
 
-/** Makes a document from outside live, as one undo step. Whoever made it has seen to what follows from its changes. */
-export function applyStep(project: Snapshot): void {
+/**
+ * Makes a document from outside live, as one undo step. Whoever made it has seen to what follows from its changes. `joined` gives the
+ * steps that can be redone what came.
+ */
+export function applyStep(project: Snapshot, joined: (undone: HistoryEntry) => HistoryEntry): void {
   const before = currentEntry();
   if (before && same(project, before)) return;
-  addStep(project);
+  addStep(project, session.history.slice(session.historyIndex + 1).map(joined));
   goToStep(session.historyIndex, project);
   updateUndo();
 }
 
-function addStep(step: Snapshot): void {
+function addStep(step: Snapshot, later: readonly HistoryEntry[] = []): void {
   const kept = session.historyIndex + 1;
-  const entries = [...session.history.slice(0, kept), step];
+  const entries = [...session.history.slice(0, kept), step, ...later];
   const meta = [
     ...session.historyMeta.slice(0, kept),
     { label: historyLabel(currentEntry(), step), time: timeOfDay() },
+    ...session.historyMeta.slice(kept, kept + later.length),
   ];
   session.history = entries.slice(-MAX_STEPS);
   session.historyMeta = meta.slice(-MAX_STEPS);
-  session.historyIndex = session.history.length - 1;
+  session.historyIndex = session.history.length - 1 - later.length;
 }
 
 /** Commands make clips with as little as they need; the rest of the page relies on more. */

@@ -713,6 +713,23 @@ test('who dissolves a group that the other side changes keeps its clips, with wh
   expect(clipEffects(project, 'two')).toHaveLength(1);
 });
 
+test.each([
+  ['another group', group('next', 'title'), [['layers', 'next', 'groupId']]],
+  [
+    'a group that the person has dissolved',
+    (project: Project) => moveGroupMembers(project, ['next'], 'group'),
+    [],
+  ],
+])('a clip that the other side puts into %s needs no more than one choice', (_, theirs, paths) => {
+  const base = film();
+  const mine: Edit = (project) => {
+    dissolveGroup(project, 'group');
+    createGroup(project, ['next', 'one'], { id: 'mine' });
+  };
+  const { conflicts } = mergeDocuments(base, edited(base, mine), edited(base, theirs as Edit));
+  expect(conflicts.map(({ path }) => path)).toEqual(paths);
+});
+
 test('whoever chooses the other clip of the same name gets its effects, too', () => {
   const base = film();
   const added = (x: number, preset: PresetId) =>

@@ -84,7 +84,10 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   leaveOut(project, [local, remote]);
   leaveOutEmpty(project, [local, remote]);
   const left = byId(project.layers);
-  const isOfGone = ({ path: [list, id, field] }: Conflict) => list === 'layers' && field && !left.has(id!);
+  const isOfGone = ({ path: [list, id, field], remote }: Conflict) =>
+    list === 'layers' &&
+    field &&
+    (!left.has(id!) || (field === 'groupId' && remote && !left.has(`${remote}`)));
   return { project, conflicts: conflicts.filter((conflict) => !isOfGone(conflict)) };
 }
 
@@ -193,9 +196,11 @@ function inDocument(conflict: Conflict, project: Project, sides: Sides): Conflic
     return [{ ...conflict, base, local, remote }];
   }
   if (list !== 'layers' || field !== 'effects' || !rangeId) {
-    // The order of clips follows from that of their tracks, and those come and go with their clips.
+    // The order of clips follows from that of their tracks, and those come and go with their clips, and lie in their groups.
     const isTheirs =
-      list === 'layers' ? id === ORDER && project.tracks : list === 'tracks' && !field && isGone(conflict);
+      list === 'layers'
+        ? id === ORDER && project.tracks
+        : list === 'tracks' && (field === 'groupId' || (!field && isGone(conflict)));
     return isTheirs ? [] : [conflict];
   }
   // Which effect comes first on a lane follows from their times.

@@ -15,10 +15,13 @@ function nameOf(value: unknown): string | undefined {
   return typeof name === 'string' && name ? name : undefined;
 }
 
-/** Whether what was in dispute is gone: there is nothing left to choose. */
-function isOver({ path, clipId }: StoredConflict, document: StoredProject): boolean {
-  if (path.length < 3) return false;
-  const isGone = valueAt(document, clipId ? ['layers', clipId] : path.slice(0, 2)) === undefined;
+/** Whether what was in dispute is gone, or the group into which a clip was to come: there is nothing left to choose. */
+function isOver({ path, clipId, theirs }: StoredConflict, document: StoredProject): boolean {
+  const [list, , field] = path;
+  if (!field) return false;
+  const needed = [clipId ? ['layers', clipId] : path.slice(0, 2)];
+  if (list === 'layers' && field === 'groupId' && theirs) needed.push(['layers', `${theirs}`]);
+  const isGone = needed.some((place) => valueAt(document, place) === undefined);
   return isGone || (clipId !== undefined && !isWholeEffect(path) && !effectPathNow(document, path, clipId));
 }
 

@@ -129,6 +129,18 @@ describe('two writers from the same revision', () => {
     expect(await conflicts()).toEqual([]);
   });
 
+  test('a clip can’t be chosen into a group that is gone since', async () => {
+    const groups = ['mine', 'theirs'].map((id) => clip(id, { group: true }));
+    const within = (groupId?: string) => ({ ...document, layers: [clip('one', { groupId }), ...groups] });
+    await service.save(within(), (await service.read()).revision);
+    const { revision } = await service.read();
+    await service.save(within('mine'), revision);
+    expect((await service.apply(within('theirs'), revision)).json.conflicts).toHaveLength(1);
+    const { project, revision: current } = await service.read();
+    await service.save({ ...project, layers: project.layers.slice(0, 2) }, current);
+    expect((await service.call('GET', 'conflicts')).json.conflicts).toEqual([]);
+  });
+
   test('a clip whose deletion is chosen takes what else was in dispute along', async () => {
     const { project, revision } = await service.read();
     await service.save(moved(project, 'one', 1), revision);

@@ -18,6 +18,12 @@ export interface MergeOptions {
   choices?: Readonly<Record<string, string>>;
 }
 
+/** A place at which both sides want another value. */
+export const conflictAt = (
+  path: string[],
+  { base, local, remote }: Pick<Conflict, 'base' | 'local' | 'remote'>,
+): Conflict => ({ key: JSON.stringify(path), path, base, local, remote });
+
 export function projectEqual(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true;
   if (Array.isArray(a) && Array.isArray(b)) {
@@ -48,9 +54,9 @@ export function mergeProject<T>(
 
   /** Records that the sides disagree at the current path and tells whether remote wins. */
   function disagree(b: unknown, l: unknown, r: unknown): boolean {
-    const key = JSON.stringify(path);
-    conflicts.push({ key, path: [...path], base: b, local: l, remote: r });
-    return Object.hasOwn(choices, key) && choices[key] === 'remote';
+    const conflict = conflictAt([...path], { base: b, local: l, remote: r });
+    conflicts.push(conflict);
+    return Object.hasOwn(choices, conflict.key) && choices[conflict.key] === 'remote';
   }
 
   function mergeAt(step: string, b: unknown, l: unknown, r: unknown): unknown {

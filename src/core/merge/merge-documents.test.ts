@@ -21,7 +21,8 @@ import { setTransition } from '../edits/transition-edit.ts';
 import { changedFrame } from '../frame/testing-film.ts';
 import type { PresetId } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
-import { mergeDocuments, withChoice } from './merge-documents.ts';
+import { withChoice } from './choices.ts';
+import { mergeDocuments } from './merge-documents.ts';
 
 type Edit = (project: Project) => void;
 

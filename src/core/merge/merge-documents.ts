@@ -8,7 +8,7 @@
 import { isRecord } from '../base/checks.ts';
 import { definedOnly, setOwn } from '../base/clone.ts';
 import { clipTrackId } from '../clips/clips.ts';
-import { entities, mergeProject, ORDER, projectEqual } from '../document/project-merge.ts';
+import { conflictAt, entities, mergeProject, ORDER, projectEqual } from '../document/project-merge.ts';
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 
@@ -90,8 +90,6 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
     (!left.has(id!) || (field === 'groupId' && remote && !left.has(`${remote}`)));
   return { project, conflicts: conflicts.filter((conflict) => !isOfGone(conflict)) };
 }
-
-export { withChoice } from './choices.ts';
 
 /** Whether no two sides have to be joined, since one of them has it all. */
 const areOneSided = (base: unknown, local: unknown, remote: unknown): boolean =>
@@ -217,10 +215,10 @@ function inDocument(conflict: Conflict, project: Project, sides: Sides): Conflic
       : ['tracks', clipTrackId(clip), 'effectTracks', lane, 'effects', own];
   if (part !== undefined && part !== 'when') {
     const inside = [...path, part, ...rest];
-    return [{ ...conflict, key: JSON.stringify(inside), path: inside }];
+    return [conflictAt(inside, conflict)];
   }
   const [base, local, remote] = ranges.map((range) => range && laidRange(clip, range));
-  return [{ key: JSON.stringify(path), path, base, local, remote }];
+  return [conflictAt(path, { base, local, remote })];
 }
 
 const isGone = ({ local, remote }: Conflict) => local === undefined || remote === undefined;

@@ -1,5 +1,6 @@
 /** What a clip shows, where both sides have given it something else. */
 import { clone } from '../base/clone.ts';
+import { conflictAt } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import { byId, type Sides } from './sides.ts';
 
@@ -18,8 +19,7 @@ export function shareContents([base, local, remote]: Sides, conflicts: Conflict[
   for (const clip of local.layers) {
     const [old, other] = [before!.get(clip.id), theirs!.get(clip.id)];
     if (!old || !other || new Set([old, clip, other].map(contentOf)).size < 3) continue;
-    const path = ['layers', clip.id];
-    conflicts.push({ key: JSON.stringify(path), path, ...clone({ base: old, local: clip, remote: other }) });
+    conflicts.push(conflictAt(['layers', clip.id], clone({ base: old, local: clip, remote: other })));
     for (const field of CONTENT) {
       if (clip[field] === undefined) delete other[field];
       else Object.assign(other, { [field]: clone(clip[field]) });

@@ -6,6 +6,7 @@ import { derivedId } from '../base/ids.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { clipContent } from '../clips/content.ts';
 import { projectSeconds } from '../clips/time-span.ts';
+import { conflictAt } from '../document/project-merge.ts';
 import type { Conflict, Project } from '../records/project.ts';
 import { type Cut, cutsSince, familyOf, isHeld, noteOther } from './cuts-since.ts';
 import { makeCut, renameClip } from './make-cut.ts';
@@ -130,6 +131,6 @@ function endLoops(base: Project, side: Project, cuts: readonly Cut[], conflicts:
     if (!cuts.some(isCut)) continue;
     clip.video = { ...clip.video, loop: false };
     const path = ['layers', clip.id, 'video', 'loop'];
-    conflicts.push({ key: JSON.stringify(path), path, base: false, local: false, remote: true });
+    conflicts.push(conflictAt(path, { base: false, local: false, remote: true }));
   }
 }

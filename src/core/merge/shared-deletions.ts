@@ -2,7 +2,7 @@
 import { clone } from '../base/clone.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
-import { projectEqual } from '../document/project-merge.ts';
+import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { fitToContent } from './group-lengths.ts';
@@ -40,12 +40,13 @@ export function shareDeletions(
       continue;
     }
     const path = ['layers', clip.id];
-    const conflict = { key: JSON.stringify(path), path, base: clip };
     if (mine.has(clip.id) && isUpmost(clip, theirs) && isEdited(base, local, clip.id, theirs)) {
-      conflicts.push({ ...conflict, local: mine.get(clip.id), remote: undefined });
+      conflicts.push(conflictAt(path, { base: clip, local: mine.get(clip.id), remote: undefined }));
       putBack(base, local, remote, clip.id);
     } else if (theirs.has(clip.id) && isUpmost(clip, mine) && isEdited(base, remote, clip.id, mine)) {
-      conflicts.push({ ...conflict, local: undefined, remote: withMembers(remote, clip.id) });
+      conflicts.push(
+        conflictAt(path, { base: clip, local: undefined, remote: withMembers(remote, clip.id) }),
+      );
       const held = groupDescendants(base, clip.id);
       const gone = held.filter(({ id }) => !mine.has(id));
       if (gone.length === held.length) gone.push(clip);

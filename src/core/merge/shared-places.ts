@@ -1,7 +1,7 @@
 /** What follows from other edits, or only makes sense as a whole, is one side's or made anew: nobody has to choose between halves. */
 import { clone } from '../base/clone.ts';
 import { spansOverlap } from '../clips/time-span.ts';
-import { projectEqual } from '../document/project-merge.ts';
+import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 import { byId, type Sides } from './sides.ts';
 
@@ -45,9 +45,8 @@ function sharePlace(
   const isWanted =
     areGroups || (!isNew(local, 'groupId') && known.has(local.trackId!) && known.has(remote.trackId!));
   if (isWanted && local[key] !== remote[key]) {
-    const path = ['layers', base.id, key];
     const values = { base: base[key], local: local[key], remote: remote[key] };
-    conflicts.push({ key: JSON.stringify(path), path, ...values });
+    conflicts.push(conflictAt(['layers', base.id, key], values));
   }
   takePlace(remote, local);
 }
@@ -77,10 +76,7 @@ export function shareOutput([base, local, remote]: Sides, conflicts: Conflict[])
     local.output = clone(r!);
     return;
   }
-  if (isAsked) {
-    const path = ['output'];
-    conflicts.push({ key: JSON.stringify(path), path, base: b, local: l, remote: r });
-  }
+  if (isAsked) conflicts.push(conflictAt(['output'], { base: b, local: l, remote: r }));
   if (l) remote.output = clone(l);
   else delete remote.output;
 }
@@ -109,8 +105,7 @@ function shareScenes([base, local, remote]: Sides, conflicts: Conflict[]): void 
     if (projectEqual(old, scene) || projectEqual(own, scene)) continue;
     const isTaken = local.scenes?.some((other) => other.id !== scene.id && spansOverlap(other, scene));
     if (!isTaken) continue;
-    const path = ['scenes', scene.id];
-    conflicts.push({ key: JSON.stringify(path), path, base: old, local: own, remote: clone(scene) });
+    conflicts.push(conflictAt(['scenes', scene.id], { base: old, local: own, remote: clone(scene) }));
     if (own) Object.assign(scene, clone(own));
     else remote.scenes = remote.scenes.filter((other) => other !== scene);
   }

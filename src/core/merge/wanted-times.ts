@@ -4,7 +4,7 @@
  */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { contentRate } from '../clips/content.ts';
-import { projectEqual } from '../document/project-merge.ts';
+import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import type { Closed } from './closed-gaps.ts';
 import { familyOf } from './cuts-since.ts';
@@ -90,9 +90,8 @@ export function createWantedTimes(
     };
     const joined = join(1);
     if (joined.isDisputed || isWished) {
-      const path = ['layers', old.id, TIMES];
       const values = { base: timesOf(old), local: timesOf(joined.clip), remote: timesOf(join(2).clip) };
-      conflicts.push({ key: JSON.stringify(path), path, ...values });
+      conflicts.push(conflictAt(['layers', old.id, TIMES], values));
     }
     return joined.clip;
   }

@@ -2,9 +2,10 @@
 
 import { inOneForm, type MergedSides } from '#core/agent/saved-form.ts';
 import { differences } from '#core/document/project-differences.ts';
-import { valueAt, withValueAt } from '#core/document/project-merge.ts';
+import { conflictAt, valueAt, withValueAt } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
-import { mergeDocuments, withChoice } from '#core/merge/merge-documents.ts';
+import { withChoice } from '#core/merge/choices.ts';
+import { mergeDocuments } from '#core/merge/merge-documents.ts';
 import type { Conflict } from '#core/records/project.ts';
 
 export interface Merged {
@@ -84,13 +85,10 @@ async function joinSave(
   for (const path of again) await take([path]);
 
   const { project, conflicts } = mergedWith(taken);
-  const lost = refused.map((path) => ({
-    key: JSON.stringify(path),
-    path,
-    base: valueAt(base, path),
-    local: valueAt(project, path),
-    remote: valueAt(theirs, path),
-  }));
+  const lost = refused.map((path) => {
+    const [before, local, remote] = [base, project, theirs].map((side) => valueAt(side, path));
+    return conflictAt(path, { base: before, local, remote });
+  });
   return { project, conflicts: [...conflicts, ...lost] };
 }
 

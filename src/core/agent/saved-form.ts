@@ -17,7 +17,7 @@ import { mediaOf } from './agent-form.ts';
 import { expandAgentProject, laidOverPreset } from './agent-project.ts';
 import type { ImportedSource } from './clip-media.ts';
 import { withEffectIds } from './patch-records.ts';
-import { soundOnly } from './stored-documents.ts';
+import { registerStoredMedia, soundOnly } from './stored-documents.ts';
 
 export interface MergedSides {
   base: StoredProject;
@@ -37,18 +37,21 @@ const isWhole = ({ layers = [] }: StoredProject): boolean =>
 export function inOneForm(sides: MergedSides): MergedSides {
   const { base, disk, proposal } = sides;
   const isBaseSaved = isSaved(base);
+  const saved = isBaseSaved ? joined(base, disk) : disk;
+  const files = knownFiles(saved);
+  // Sounds lie, pause and are hidden in their own way.
+  for (const side of [base, disk, proposal]) registerStoredMedia(side);
   if (!isSaved(disk)) return withWholeEffects(sides);
   if (isBaseSaved && isSaved(proposal)) {
     if (projectEqual(base, disk)) return sides;
     if (isWhole(base) || !isWhole(disk)) return withWholeEffects(sides);
   }
-  const files = knownFiles(disk);
   if (isBaseSaved && !isSaved(proposal)) {
     const { assets } = proposal;
-    return { base, disk, proposal: { ...savedForm(proposal, disk, files), assets } };
+    return { base, disk, proposal: { ...savedForm(proposal, saved, files), assets } };
   }
   const [before, after] = [withListedTracks(base, proposal), proposal].map((document) =>
-    savedForm(document, disk, files),
+    savedForm(document, saved, files),
   );
   // What an agent's document doesn't list it has not deleted.
   const assets = mergeProject(base.assets ?? [], disk.assets ?? [], proposal.assets ?? []).project;
@@ -56,6 +59,20 @@ export function inOneForm(sides: MergedSides): MergedSides {
     base: { ...before, ...(disk.assets && { assets: disk.assets }) },
     disk,
     proposal: { ...after, ...(assets.length && { assets }) },
+  };
+}
+
+/** What the editor has saved of clips, tracks and files, also of those that are gone again. */
+function joined(base: StoredProject, disk: StoredProject): StoredProject {
+  const both = <Item extends { id: string }>(items: readonly Item[] = [], others: readonly Item[] = []) => {
+    const ids = new Set(items.map(({ id }) => id));
+    return [...items, ...others.filter(({ id }) => !ids.has(id))];
+  };
+  return {
+    ...base,
+    layers: both(base.layers, disk.layers),
+    tracks: both(base.tracks, disk.tracks),
+    assets: both(base.assets, disk.assets),
   };
 }
 
@@ -124,7 +141,7 @@ function knownFiles({ layers = [], assets = [] }: StoredProject): Map<string, Im
 
 function savedForm(
   document: StoredProject,
-  disk: StoredProject,
+  saved: StoredProject,
   files: ReadonlyMap<string, ImportedSource>,
 ): StoredProject {
   const written = withEffectIds(clone({ ...document, layers: document.layers ?? [] }));
@@ -134,7 +151,7 @@ function savedForm(
   // The editor hasn't seen the files of the others, which the agent has just added. The film is longer with them.
   const added = written.layers.filter((clip) => !isKnown(clip));
   const needed = new Set(mediaOf({ layers: known }).map(({ src }) => src));
-  const drawn = new Map(disk.layers?.map(({ id, dimensions }) => [id, dimensions]));
+  const drawn = new Map(saved.layers?.map(({ id, dimensions }) => [id, dimensions]));
   const texts = known
     .filter(({ text }) => isRecord(text))
     .map(({ id }) => [id, { src: GROUP_SOURCE, dimensions: drawn.get(id) ?? TEXT_SIZE }] as const);
@@ -143,22 +160,22 @@ function savedForm(
     { media: new Map([...files].filter(([src]) => needed.has(src))), texts: new Map(texts) },
   );
   const { layers, ...project } = withOpenEnds(editorForm(expanded)) as Project;
-  const stored = new Map([...written.layers, ...(disk.layers ?? [])].map((clip) => [clip.id, clip.src]));
+  const stored = new Map([...written.layers, ...(saved.layers ?? [])].map((clip) => [clip.id, clip.src]));
   const shown = layers.map(({ src: loaded, poster: _, ...clip }) => {
     if (clip.text) return clip as Layer;
     // Each editor draws its own pictures of what plays no file.
     const src = showsMedia(clip) ? loaded : stored.get(clip.id);
     return { ...clip, ...(src !== undefined && { src }) } as Layer;
   });
-  const { format, formatVersion } = disk;
-  const name = document.name ?? disk.name;
+  const { format, formatVersion } = saved;
+  const name = document.name ?? saved.name;
   const whole = { name, format, formatVersion, ...project, layers: [...shown, ...added] };
   if (added.length) {
     const end = Math.max(project.output?.end ?? 0, ...added.map((clip) => clip.timing?.end ?? 0));
     whole.output = document.output ?? { start: 0, end };
     whole.durationInFrames = Math.max(whole.durationInFrames, Math.ceil(whole.output.end * whole.fps));
   }
-  return withSavedNames(JSON.parse(JSON.stringify(whole)), disk);
+  return withSavedNames(JSON.parse(JSON.stringify(whole)), saved);
 }
 
 /** The names that an editor gives by itself are in the language of whoever saved them. */

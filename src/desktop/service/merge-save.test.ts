@@ -39,3 +39,20 @@ test('what an agent has moved in its short document is no choice for who saves t
   expect(conflicts).toEqual([]);
   expect(project.layers).toMatchObject([{ name: 'Beach', placement: { x: 20, y: 5 } }]);
 });
+
+test('a sound is still heard when one side hides the group that the other one dissolves', async () => {
+  const sound = { id: 'music', src: 'media/a.wav', trackId: 'music', timing: { start: 0, end: 2 } };
+  const box = { id: 'box', group: true, trackId: 'box', timing: { start: 0, end: 2 } };
+  const grouped = (look: object) =>
+    ({
+      tracks: [
+        { id: 'box', ...look },
+        { id: 'music', groupId: 'box' },
+      ],
+      layers: [box, { ...sound, groupId: 'box' }],
+    }) as unknown as StoredProject;
+  const mine = { tracks: [{ id: 'music' }], layers: [sound] } as unknown as StoredProject;
+  const { project } = await mergeSave(grouped({}), mine, grouped({ visible: false }), async () => true);
+  expect(project).toMatchObject({ tracks: [{ id: 'music' }], layers: [sound] });
+  expect(project.tracks![0]).not.toHaveProperty('visible');
+});

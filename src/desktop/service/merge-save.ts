@@ -23,8 +23,7 @@ export async function mergeSave(
   theirs: StoredProject,
   opens: Opens,
 ): Promise<Merged> {
-  const sides = alike({ base, disk: mine, proposal: theirs });
-  const merged = await joinSave(sides.base, mine, sides.proposal, opens);
+  const merged = await joinSave(alike({ base, disk: mine, proposal: theirs }), opens);
   const broken = await brokenChoices(merged, theirs, opens);
   return { ...merged, conflicts: merged.conflicts.filter((conflict) => !broken.includes(conflict)) };
 }
@@ -49,12 +48,7 @@ export async function brokenChoices(
 }
 
 /** Changes that are sound on either side can contradict each other together: the result must still be a project that opens. */
-async function joinSave(
-  base: StoredProject,
-  mine: StoredProject,
-  theirs: StoredProject,
-  opens: Opens,
-): Promise<Merged> {
+async function joinSave({ base, disk: mine, proposal: theirs }: MergedSides, opens: Opens): Promise<Merged> {
   const merged = mergeDocuments(base, mine, theirs);
   // What the person has can't be judged by others' faults in it: media that are missing, for one.
   if ((await opens(merged.project)) || !(await opens(mine))) return merged;

@@ -1,4 +1,5 @@
 /** A group leaves its clips where they are. So new ones are made in all copies, as cuts are. */
+import { definedOnly } from '../base/clone.ts';
 import { contentStart } from '../clips/content.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
 import { groupAncestors, groupDescendants, isGroup } from '../document/group-model.ts';
@@ -81,6 +82,10 @@ function nameTracksAlike(project: Project, id: string, maker: Project): void {
     if (!track || isTaken || tracks.has(track.id)) continue;
     for (const clip of project.layers) if (clip.trackId === track.id) clip.trackId = like.id;
     track.id = like.id;
+    const { name, nameCustom, autoName } = like;
+    delete track.nameCustom;
+    delete track.autoName;
+    Object.assign(track, definedOnly({ name, nameCustom, autoName }));
     for (const [index, lane] of (track.effectTracks ?? []).entries())
       lane.id = like.effectTracks?.[index]?.id ?? lane.id;
   }

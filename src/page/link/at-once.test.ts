@@ -331,6 +331,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
       agent('move', { clip: 'box', by: 2.4 }),
     ],
   },
+  {
+    name: 'nobody has to name the track that a clip gets in a new group',
+    layers: [film, next, title],
+    local: [
+      person('group', { clips: ['next', 'title'], id: 'pair' }),
+      person('join', { clip: 'film', group: 'pair' }),
+    ],
+    remote: [agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

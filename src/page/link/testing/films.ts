@@ -32,7 +32,7 @@ export function furnished(film: StoredProject, random: RandomSource): StoredProj
     { scenes: [{ id: 'opening', name: 'Opening', start: 0, end: 4 }] },
     { fonts: [{ id: 'userfont-letters', name: 'Letters', src }] },
     { markers: [{ id: 'mark', time: 2 }] },
-    { width: 1080, height: 1920 },
+    ...(film.tracks ? [] : [{ width: 1080, height: 1920 }]),
     { output: { start: 1, end: 4 }, duration: 10 },
   ];
   const whole = Object.assign({ ...film }, ...parts.filter(() => random.chance(0.5)));

@@ -10,6 +10,8 @@ import { written } from './documents.ts';
 
 const whole = ({ film }: Copy): StoredProject => written(savable(film));
 const short = ({ document }: Copy): StoredProject => document;
+/** With the library's files, which no agent may delete. */
+const rewritten = (copy: Copy): StoredProject => ({ ...copy.document, assets: whole(copy).assets });
 const live = ({ film }: Copy) => bridgeDocument(film) as StoredProject;
 
 /** How the document that both have opened, the person's side and the other one are written. */
@@ -19,7 +21,7 @@ const FORMS = {
   /** The editor has opened and saved the disk's document since the agent read it. */
   opened: [short, whole, short],
   /** An agent goes on with a short document of its own after the editor has saved it. */
-  rewritten: [whole, whole, short],
+  rewritten: [whole, whole, rewritten],
   /** The editor saves and has completed the others' document, or two editors have saved. */
   saved: [whole, whole, whole],
   /** The editor brings what lies on the disk into its live document. */

@@ -140,8 +140,10 @@ async function resolveConflict(conflict: StoredConflict, choice: ConflictChoice)
     status(t('충돌을 처리하지 못했습니다: ') + messageForPeople(error));
     throw error;
   }
-  const text =
-    choice === 'theirs' ? t('{0}: AI 변경을 적용했습니다.', label) : t('{0}: 내 편집을 유지했습니다.', label);
+  const kept = conflict.mineByAgent
+    ? t('{0}: 먼저 쓴 값을 유지했습니다.', label)
+    : t('{0}: 내 편집을 유지했습니다.', label);
+  const text = choice === 'theirs' ? t('{0}: AI 변경을 적용했습니다.', label) : kept;
   panels.agentActivity?.log({ text });
   await refreshConflicts();
   void b.hooks.lookAgain();

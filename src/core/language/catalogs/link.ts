@@ -201,6 +201,7 @@ export const link: Texts = {
   '충돌을 처리하지 못했습니다: ': ['The conflict could not be settled: ', '衝突を処理できませんでした: '],
   '{0}: AI 변경을 적용했습니다.': ['{0}: the AI change was applied.', '{0}: AIの変更を適用しました。'],
   '{0}: 내 편집을 유지했습니다.': ['{0}: your edit was kept.', '{0}: 自分の編集を維持しました。'],
+  '{0}: 먼저 쓴 값을 유지했습니다.': ['{0}: the first change was kept.', '{0}: 先の変更を維持しました。'],
   순서: ['order', '順序'],
   '없음 (삭제)': ['none (deleted)', 'なし（削除）'],
   '{0}개 항목': ['{0} {0|item|items}', '{0}項目'],

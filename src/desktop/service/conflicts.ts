@@ -93,6 +93,10 @@ export function createConflicts(announce: Announce) {
         const entityName = nameOf(local) ?? nameOf(remote) ?? nameOf(base) ?? nameOf(entity);
         const clipId = effectOwner(document, path, [local, remote, base]);
         documents.set(key, document);
+        // An effect of another clip may lie there since: with one key for both, a choice would be carried out on either.
+        for (const [place, old] of entries) {
+          if (old.key === key && place !== JSON.stringify(path)) entries.delete(place);
+        }
         entries.set(JSON.stringify(path), {
           ...{ key, path, base, mine: valueNow(document, path, local), theirs: remote, source, at },
           ...(clipId && { clipId }),

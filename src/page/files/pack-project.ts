@@ -23,6 +23,7 @@ import { t } from '#core/language/i18n.ts';
 import { isRemote, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { assertUnchanged } from '../export/file-sink.ts';
+import { sha256 } from '../kit/hash.ts';
 import { type OnProgress, unlessGivenUp } from '../kit/work-panel.ts';
 import { coveredFile } from '../media/kept-files.ts';
 import { fingerprintBlob, mapMedia } from '../media/media-tasks.ts';
@@ -159,8 +160,7 @@ async function inlineMedium(source: string): Promise<PackedMedium> {
   const bytes = type.startsWith('font/')
     ? decodeBase64(source.slice(source.indexOf(',') + 1))
     : new Uint8Array(await (await sourceBlob(source)).arrayBuffer());
-  const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes)).subarray(0, 12);
-  const key = Array.from(hash, (byte) => byte.toString(16).padStart(2, '0')).join('');
+  const key = (await sha256(bytes)).slice(0, 24);
   return { name: `media/${key}.${extensionFor(type)}`, bytes };
 }
 

@@ -4,11 +4,11 @@ import { projectEqual } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import type { Asset, Layer, Project } from '#core/records/project.ts';
 import { gestureRuns } from '../kit/gesture-idle.ts';
+import { sha256 } from '../kit/hash.ts';
 import { assetFolderOf, projectFiles } from '../library/library-folders.ts';
 import { currentEntry } from '../session/history/history-list.ts';
 import { snapshot } from '../session/history/snapshot.ts';
 import { session } from '../session/session.ts';
-import { sha256 } from './hash.ts';
 
 type ExchangedClip = Omit<Layer, 'src' | 'dimensions'> & Partial<Pick<Layer, 'src' | 'dimensions'>>;
 

@@ -9,9 +9,9 @@ import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { mediaBlob, registerMedia } from '#core/media/media-store.ts';
 import type { Size } from '#core/records/project.ts';
+import { sha256 } from '../kit/hash.ts';
 import { renderAgentText, type TextClip } from '../media/text-pictures.ts';
 import type { BridgeClient } from './client.ts';
-import { sha256 } from './hash.ts';
 import { isBridgePath } from './service-address.ts';
 
 /** Rises whenever texts are drawn in another way without a new version of the application. */

@@ -3,8 +3,8 @@
 import { embeddingKey } from '#core/formats/vectors.ts';
 import { fileSource, mediaBlob, mediaSize, sourceBlob } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
+import { sha256 } from '../kit/hash.ts';
 import { type Bridge, bridge } from '../link/bridge.ts';
-import { sha256 } from '../link/hash.ts';
 
 type Medium = Pick<Layer, 'src'> & Partial<Pick<Layer, 'originalSrc'>>;
 

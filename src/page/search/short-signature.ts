@@ -1,4 +1,4 @@
-import { sha256 } from '../link/hash.ts';
+import { sha256 } from '../kit/hash.ts';
 
 /** Signatures are only compared, and the service refuses very long ones. */
 const LONGEST = 1000;

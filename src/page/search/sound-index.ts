@@ -20,7 +20,7 @@ import { type TimelineResult, timelineResult } from '#core/search/matches.ts';
 import { dot, type Vector } from '#core/search/ranking.ts';
 import { type Identities, timelineTargetSignature } from '#core/search/signatures.ts';
 import { type TargetKind, type TimelineTarget, timelineTargets } from '#core/search/targets.ts';
-import { sha256 } from '../link/hash.ts';
+import { sha256 } from '../kit/hash.ts';
 import { mediumSource } from './fingerprints.ts';
 import { indexFile } from './index-file.ts';
 import { recordWriter, type SaveVectors } from './record-writer.ts';

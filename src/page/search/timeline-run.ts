@@ -2,7 +2,7 @@
 import { INDEX_VERSION, TIMELINE_RECIPE } from '#core/search/embedding-model.ts';
 import { fitSize } from '#core/search/stills.ts';
 import { isolatedTimelineProject, type TimelineTarget } from '#core/search/targets.ts';
-import { sha256 } from '../link/hash.ts';
+import { sha256 } from '../kit/hash.ts';
 import type { EmbeddingPicture } from '../models/protocol.ts';
 import type { PictureItem } from './picture-index.ts';
 import { recordWriter } from './record-writer.ts';

@@ -7,7 +7,7 @@ import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { speedOf, type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
+import { type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
 
 const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / fps;
@@ -15,31 +15,6 @@ const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / f
 /** How far a group reaches: less far than its clips, just as far, or further. */
 type Reach = -1 | 0 | 1;
 type Reaches = readonly [start: Reach, end: Reach];
-
-/** One that gets faster keeps its start, also where that isn't any more since what its clips have done to its length was taken back. */
-export interface Drift {
-  /** How far it seems to have moved for that, in seconds. */
-  way: number;
-  /** How much later it began, in seconds of its content. */
-  cut: number;
-  /** How much later than the group at first its clips begin now, and did before. */
-  starts: ReadonlyMap<string, number>;
-  before: ReadonlyMap<string, number>;
-  /** Whether it begins with the first of them. */
-  fits: boolean;
-}
-
-/** How much later a group begins, in seconds of its content, with what both sides have done to its clips. */
-export function jointCut(mine: Drift | undefined, theirs: Drift | undefined): number {
-  if (!mine?.fits || !theirs?.fits) return (mine?.cut ?? 0) + (theirs?.cut ?? 0);
-  const starts = [...new Map([...mine.starts, ...theirs.starts]).keys()].flatMap((id) => {
-    const [was, own, other] = [mine.before, mine.starts, theirs.starts].map((known) => known.get(id));
-    if (was === undefined) return own ?? other!;
-    if (own === undefined || other === undefined) return [];
-    return Math.abs(own - was) < 1e-4 ? other : own;
-  });
-  return starts.length ? Math.min(...starts) : 0;
-}
 
 export interface GroupEdges {
   /** Of the groups of each copy. Agents' groups also get shorter with what they hold. */
@@ -60,16 +35,17 @@ export function groupEdges(sides: Sides, known: ReadonlyMap<string, string>): Gr
 
 /**
  * Takes back where groups have followed what one side did to their clips: they will do so again. `shared` are those that are new, and
- * lie where their clips do on each side.
+ * lie where their clips do on each side. Returns how far those groups seem to have moved for that which have kept their start at another
+ * speed.
  */
 export function dropGrowth(
   sides: Sides,
   index: 1 | 2,
   shared: ReadonlySet<string>,
   { reaches: all, seams }: GroupEdges,
-): Map<string, Drift> {
+): Map<string, number> {
   const [base, side] = [sides[0], sides[index]];
-  const drifts = new Map<string, Drift>();
+  const drifts = new Map<string, number>();
   const before = byId(base.layers);
   for (const group of side.layers) {
     const old = before.get(group.id);
@@ -107,28 +83,8 @@ export function dropGrowth(
     const to = fits[1] || (isLonger[1] && reaches(now.to) && !isUsed[1]) ? was.to : now.to;
     if (to <= from) continue;
     group.timing = timeRange(timeIn(now, from), timeIn(now, to));
-    const next = timesIn(group, side);
-    /** What has come into a group that gets faster, and plays as before, came later. */
-    const isLater = (clip: Layer) => {
-      const own = before.get(clip.id);
-      return own !== undefined && own.groupId !== group.id && speedOf(clip) === speedOf(own);
-    };
-    const startsIn = ({ layers }: Project, times: Times) =>
-      new Map(
-        layers.flatMap((clip): [string, number][] =>
-          clip.groupId === group.id && !isLater(clip)
-            ? [[clip.id, contentOf(times, clipStart(clip)) - was.from]]
-            : [],
-        ),
-      );
-    const starts = startsIn(side, now);
-    drifts.set(group.id, {
-      way: wayOf(was, next) - wayOf(was, now),
-      cut: fits[0] && starts.size ? Math.min(...starts.values()) : now.from - from,
-      starts,
-      before: startsIn(base, was),
-      fits: fits[0]!,
-    });
+    const way = wayOf(was, timesIn(group, side)) - wayOf(was, now);
+    if (way) drifts.set(group.id, way);
   }
   return drifts;
 }

@@ -59,13 +59,11 @@ export interface Joining {
   way: number;
   /** Seconds. */
   frame: number;
-  /** Whether the clip was trimmed before it got another speed. */
-  isTrimmedFirst: boolean;
 }
 
 export function joinTimes(
   times: readonly [base: Times, local: Times, remote: Times],
-  { winner, way, frame, isTrimmedFirst }: Joining,
+  { winner, way, frame }: Joining,
 ): { clip: Layer; isDisputed: boolean } {
   const [base, local, remote] = times;
   let isDisputed = false;
@@ -98,7 +96,7 @@ export function joinTimes(
   );
   const placed = whole ?? (from === rate ? from : undefined);
   // What follows a film has moved up to its end at the other speed. Behind a group only its own other half does so.
-  const pace = isTrimmedFirst || (isGroup(base.clip) && !base.clip.partOf) ? base.rate : rate.rate;
+  const pace = isGroup(base.clip) && !base.clip.partOf ? base.rate : rate.rate;
   const startAt = (speed: number) => base.span.start + (from.from - base.from) / speed + way;
   const joined = placed ? placed.span.start - wayOf(base, placed) + way : startAt(pace);
   // Only what lies in a group can begin before the film: another clip was trimmed and moved before it got faster. Groups are fitted later.

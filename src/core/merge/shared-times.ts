@@ -8,9 +8,10 @@ import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { closedGaps } from './closed-gaps.ts';
 import { giveTimes, levelsOf } from './given-times.ts';
-import { type Drift, dropGrowth, type GroupEdges } from './group-lengths.ts';
+import { dropGrowth, type GroupEdges } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
+import { ownTimes } from './own-times.ts';
 import { reopenGaps } from './reopened-gaps.ts';
 import { ripplesOf } from './ripples.ts';
 import { type Copies, playsAsBefore, settleRanges, takeTimes } from './settled-ranges.ts';
@@ -35,7 +36,7 @@ export function shareTimes(
   const closed = ripples.map(({ rooms }, index) =>
     closedGaps(base, [sides[index + 1]!, rooms], sides[2 - index]!),
   );
-  const drifts = [1, 2].map(() => new Map<string, Drift>());
+  const drifts = [1, 2].map(() => new Map<string, number>());
   const { wantedTimes, isOnlyPushed } = createWantedTimes(sides, { own, ripples, closed, drifts }, conflicts);
   const newcomers = ([1, 2] as const).map((index) =>
     newcomersOf(sides, index, (id) => isOnlyPushed(id, (3 - index) as 1 | 2)),
@@ -49,6 +50,7 @@ export function shareTimes(
 
   reopenGaps(sides, ripples[1]!);
 
+  const keepOwnTimes = ownTimes(sides, ripples);
   const levels = levelsOf(base, base.layers);
   for (const index of [1, 2] as const) {
     for (const [id, drift] of dropGrowth(sides, index, shared, edges)) drifts[index - 1]!.set(id, drift);
@@ -88,6 +90,7 @@ export function shareTimes(
     const unsettled = level.filter(({ id }) => given.has(id) || !own[0]!.has(id)).map(copiesOf);
     if (given.size) for (const side of [remote, local, base]) giveTimes(side, given);
     for (const { like, copies } of taken) for (const clip of copies) takeTimes(clip, like);
+    for (const group of level.filter(isGroup)) keepOwnTimes(group);
     for (const copies of unsettled) settleRanges(copies, 1 / base.fps);
   }
 

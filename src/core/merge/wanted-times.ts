@@ -8,7 +8,6 @@ import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import type { Closed } from './closed-gaps.ts';
 import { familyOf } from './cuts-since.ts';
-import { type Drift, jointCut } from './group-lengths.ts';
 import { isOnlyMoved, isSameWay, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
 import { isSure, type Push, sumOf } from './pushes.ts';
 import type { Ripples } from './ripples.ts';
@@ -29,8 +28,8 @@ export interface Known {
   ripples: readonly Ripples[];
   /** The gaps that each side has closed. */
   closed: readonly ReadonlyMap<string, Closed>[];
-  /** Those of the groups of both sides. */
-  drifts: readonly ReadonlyMap<string, Drift>[];
+  /** How far groups seem to have moved on each side since they have kept their start at another speed. */
+  drifts: readonly ReadonlyMap<string, number>[];
 }
 
 export function createWantedTimes(
@@ -40,8 +39,6 @@ export function createWantedTimes(
 ): WantedTimes {
   const [base] = sides;
   const clips = sides.map(({ layers }) => byId(layers));
-  /** The groups that keep their start at another speed: all else that was done to their clips came before. */
-  const drifting = new Set<string>();
   return { wantedTimes, isOnlyPushed };
 
   function wantedTimes(id: string): Layer | null {
@@ -50,13 +47,8 @@ export function createWantedTimes(
     const records = [b, l, r].map(timesOf);
     const [mine, theirs] = [1, 2].map((index) => projectEqual(records[0], records[index]));
     if (mine && theirs) return null;
-    if (mine && !isDrifting(1, r)) return r;
-    return theirs && !isDrifting(2, l) ? l : both(b, l, r);
-  }
-
-  /** Whether one side has changed the start of a group to which the other one gives another speed. */
-  function isDrifting(index: 1 | 2, other: Layer): boolean {
-    return drifts[index - 1]!.has(other.id) && contentRate(other) !== contentRate(clips[0]!.get(other.id)!);
+    if (mine) return r;
+    return theirs ? l : both(b, l, r);
   }
 
   /** Of a clip that one side has deleted, the other one has changed nothing when it only made room, or when sums have rounding errors. */
@@ -78,15 +70,8 @@ export function createWantedTimes(
     const [mine, theirs] = wishes;
     const isWished = Boolean(mine && theirs) && !isSameWay(mine, theirs);
     const join = (winner: 1 | 2) => {
-      const drift = driftOf(times, winner);
-      if (drift) drifting.add(old.id);
-      const way = pushed + drift + (isWished ? wishes[winner - 1]! : mine || theirs);
-      return joinTimes(times, {
-        winner,
-        way,
-        frame: 1 / base.fps,
-        isTrimmedFirst: drifting.has(old.groupId!),
-      });
+      const way = pushed + driftOf(times, winner) + (isWished ? wishes[winner - 1]! : mine || theirs);
+      return joinTimes(times, { winner, way, frame: 1 / base.fps });
     };
     const joined = join(1);
     if (joined.isDisputed || isWished) {
@@ -96,15 +81,11 @@ export function createWantedTimes(
     return joined.clip;
   }
 
-  /** How far a group moves because it keeps its start with the speed that it gets: all else that was done to its clips came before. */
+  /** How far a group has moved because it has kept its start with the speed that it gets. */
   function driftOf([was, ...times]: readonly [Times, Times, Times], winner: 1 | 2): number {
-    const last = times[winner - 1]!.rate === was.rate ? 2 - winner : winner - 1;
-    const [{ rate }, { rate: earlier }] = [times[last]!, times[1 - last]!];
-    const [own, other] = [last, 1 - last].map((index) => drifts[index]!.get(was.clip.id));
-    // Where it was made faster first, only the other side has changed its start before that.
-    const isFirst = own?.cut && !own.way;
-    const cut = isFirst ? (other?.cut ?? 0) : jointCut(own, other) - (own?.cut ?? 0);
-    return (own?.way ?? 0) + (other?.way ?? 0) + cut * (1 / earlier - 1 / rate);
+    const { rate } = times[winner - 1]!.rate === was.rate ? times[2 - winner]! : times[winner - 1]!;
+    const ways = drifts.map((known, index) => (times[index]!.rate === rate && known.get(was.clip.id)) || 0);
+    return ways[winner - 1] || ways[2 - winner]!;
   }
 
   /** Who never cut a clip has moved all of it: whether the other side has moved the rest so far, too. */
@@ -150,7 +131,7 @@ export function createWantedTimes(
     wishes: [number, number];
   } {
     const { clip } = was;
-    const ways = times.map((side, index) => wayOf(was, side) - (drifts[index]!.get(clip.id)?.way ?? 0)) as [
+    const ways = times.map((side, index) => wayOf(was, side) - (drifts[index]!.get(clip.id) ?? 0)) as [
       number,
       number,
     ];

@@ -153,6 +153,11 @@ const otherAgent = (kind: string, args: object): Work => ({ ...agent(kind, args)
 const box = { id: 'box', group: true, timing: { start: 1, end: 5 } };
 const inside = { groupId: 'box', src: 'a.png', timing: { start: 1, end: 5 } };
 const film = { id: 'film', src: 'a.mp4', trackId: 'main', video: { start: 5, end: 9 } };
+const held = [
+  { ...box, timing: { start: 1, end: 6 } },
+  { ...film, id: 'inner', groupId: 'box', trackId: 'inner', timing: { start: 1 } },
+  { id: 'music', src: 'a.wav', groupId: 'box', timing: { start: 2, end: 6 }, video: { end: 4 } },
+];
 const next = { id: 'next', src: 'a.png', trackId: 'main', timing: { start: 4, end: 7 } };
 const title = { id: 'title', src: 'a.png', timing: { start: 1, end: 5 } };
 
@@ -319,11 +324,7 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
   },
   {
     name: 'all clips of a group can be trimmed and move while the person moves one of them',
-    layers: [
-      { ...box, timing: { start: 1, end: 6 } },
-      { ...film, id: 'inner', groupId: 'box', trackId: 'inner', timing: { start: 1 } },
-      { id: 'music', src: 'a.wav', groupId: 'box', timing: { start: 2, end: 6 }, video: { end: 4 } },
-    ],
+    layers: held,
     local: [person('move', { clip: 'inner', by: 5.2 })],
     remote: [
       agent('speed', { clip: 'music', speed: 4 }),
@@ -339,6 +340,24 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
       person('join', { clip: 'film', group: 'pair' }),
     ],
     remote: [agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
+  },
+  {
+    name: 'a clip in a group moves as far as the agent wants though the person makes that slower, and has put another one there',
+    layers: held,
+    local: [
+      person('groupSpeed', { clip: 'box', speed: 0.5 }),
+      person('newMember', { id: 'new', group: 'box', from: 0.8, length: 1 }),
+    ],
+    remote: [agent('move', { clip: 'inner', by: 5.2 })],
+  },
+  {
+    name: 'both halves of a group that the person makes slower and cuts begin where the agent’s move of a clip leaves them',
+    layers: held,
+    local: [
+      person('groupSpeed', { clip: 'box', speed: 0.5 }),
+      person('cut', { clip: 'box', at: 0.8, part: 'rest' }),
+    ],
+    remote: [agent('move', { clip: 'inner', by: 2.4 })],
   },
 ];
 

@@ -7,7 +7,7 @@ import { applyPatch } from '#core/agent/patch.ts';
 import { clone } from '#core/base/clone.ts';
 import { clipEnd, clipStart } from '#core/clips/clips.ts';
 import { projectSeconds, type Span } from '#core/clips/time-span.ts';
-import { groupDescendants, isGroup } from '#core/document/group-model.ts';
+import { groupAncestors, groupDescendants, isGroup } from '#core/document/group-model.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { savable } from '#core/document/testing.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
@@ -29,6 +29,17 @@ interface Clock {
 }
 
 const isSame = (a: number, b: number) => Math.abs(a - b) < 1e-4;
+
+/** How much faster the groups around a clip play it than before. */
+function fasterIn(now: Project, before: Project, { id }: Layer): number {
+  const [groups, old] = [now, before].map((film) =>
+    groupAncestors(film, film.layers.find((clip) => clip.id === id)!),
+  ) as [Layer[], Layer[]];
+  return groups.reduce((rate, group) => {
+    const same = old.find((other) => other.id === group.id);
+    return same ? (rate * (group.groupSpeed ?? 1)) / (same.groupSpeed ?? 1) : rate;
+  }, 1);
+}
 
 export class Copy {
   film: Project;
@@ -83,12 +94,12 @@ export class Copy {
       const now = this.span(clip);
       if (!was || !clock) this.clocks.set(clip.id, { origin: now.start, rate: 1 });
       else if (isGroup(clip)) continue;
-      else if (isSame(now.start - was.start, now.end - was.end)) clock.origin += now.start - was.start;
-      // What a group that got faster holds.
-      else if (!isSame(now.start, was.start) && !isSame(now.end, was.end)) {
-        const faster = (was.end - was.start) / (now.end - now.start);
-        clock.origin = now.start - (was.start - clock.origin) / faster;
-        clock.rate *= faster;
+      else {
+        const faster = fasterIn(this.film, before, clip);
+        if (faster !== 1) {
+          clock.origin = now.start - (was.start - clock.origin) / faster;
+          clock.rate *= faster;
+        } else if (isSame(now.start - was.start, now.end - was.end)) clock.origin += now.start - was.start;
       }
     }
   }

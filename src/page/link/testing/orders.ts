@@ -1,4 +1,5 @@
 /** For tests: the orders in which the work of two can be done one after the other. */
+import { microseconds } from '#core/base/checks.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { Copy } from './copy.ts';
 import type { Work } from './work-parts.ts';
@@ -43,8 +44,21 @@ export function permutations<T>(items: readonly T[]): T[][] {
   return items.flatMap((first, at) => permutations(items.toSpliced(at, 1)).map((rest) => [first, ...rest]));
 }
 
+/** What one side has done to a clip in several steps of one kind, as if it had done so at once. */
+function atOnce(works: readonly Work[]): Work[] {
+  const steps = new Map<string, Work>();
+  for (const work of works) {
+    const { kind, args } = work;
+    const key = args.by ? `${kind} ${args.clip ?? args.clips}` : `${steps.size}`;
+    const by = microseconds((steps.get(key)?.args.by ?? 0) + (args.by ?? 0));
+    steps.set(key, by ? { ...work, args: { ...args, by } } : work);
+  }
+  return [...steps.values()];
+}
+
 /** What both have done alike is done once it is done by one of them. */
-export function withoutRepeats(local: readonly Work[], remote: readonly Work[]): Work[][] {
+export function withoutRepeats(mine: readonly Work[], theirs: readonly Work[]): Work[][] {
+  const [local, remote] = [mine, theirs].map(atOnce) as [Work[], Work[]];
   // Whoever moves a film moves its sound.
   const textOf = ({ kind, args }: Work) => JSON.stringify([kind, args]).replace('-audio"', '"');
   const movesToo = ({ kind, args }: Work, { kind: how, args: { by, clips } }: Work) =>

@@ -10,6 +10,7 @@ import { playedPart } from '#core/edits/groups/cut-away.ts';
 import { isForeignSource, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { changedFrame } from '#core/frame/testing-film.ts';
 import { withChoice } from '#core/merge/choices.ts';
+import { wholeOf } from '#core/merge/cuts-since.ts';
 import { audibleClips, clipFxBars, clipPlacement } from '#core/mix/clip-sound.ts';
 import type { Conflict, Layer, Project } from '#core/records/project.ts';
 import { Copy } from './copy.ts';
@@ -138,12 +139,10 @@ const without = (project: Project, ids: ReadonlySet<string>): Project => ({
 
 /** Whether two clips are the same one: what two have cut in another order has other names. */
 function isSameClip(a: Layer, b: Layer): boolean {
-  if (!a.partOf || !b.partOf) return a.id === b.id && !a.partOf === !b.partOf;
+  if (!wholeOf(a) || !wholeOf(b)) return a.id === b.id && !wholeOf(a) === !wholeOf(b);
   const areHeld = [a, b].map(({ video }) => video?.freeze !== undefined);
   return (
-    a.partOf.clip === b.partOf.clip &&
-    Math.abs(a.partOf.from - b.partOf.from) < 0.1 &&
-    areHeld[0] === areHeld[1]
+    wholeOf(a) === wholeOf(b) && Math.abs(a.partOf!.from - b.partOf!.from) < 0.1 && areHeld[0] === areHeld[1]
   );
 }
 

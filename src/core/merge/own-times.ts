@@ -1,0 +1,89 @@
+/**
+ * Where one side gives a group another speed, what the other one has done in it comes after that: its clips have moved as far, and play as
+ * fast, as that side wanted.
+ */
+import { clipStart } from '../clips/clips.ts';
+import { contentRate } from '../clips/content.ts';
+import { timeRange } from '../clips/time-span.ts';
+import type { Layer } from '../records/project.ts';
+import { giveTimes, movedTo } from './given-times.ts';
+import { isSameWay, timeIn, timesIn, wayOf } from './joined-times.ts';
+import { sumOf } from './pushes.ts';
+import type { Ripples } from './ripples.ts';
+import { byId, type Sides } from './sides.ts';
+
+/** What one side has done to a clip in a group, in seconds that don't get longer or shorter with that. */
+interface Own {
+  way: number;
+  /** The speed that it has given the clip, and how long that lasts since. */
+  faster: Faster | undefined;
+}
+
+interface Faster {
+  speed: number;
+  length: number;
+}
+
+/** `ripples` are those of both sides. To be called before times are given; what it returns, for each group that may have got some. */
+export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Layer) => void {
+  const clips = sides.map(({ layers }) => byId(layers));
+  const rates = clips.map((known) => new Map([...known].map(([id, clip]) => [id, contentRate(clip)])));
+  const own = ([1, 2] as const).map(ownIn);
+  return (group) => {
+    const [before, rate] = [rates[0]!.get(group.id), contentRate(group)];
+    for (const index of [1, 2] as const) {
+      if (!before || before === rate || rates[index]!.get(group.id) !== before) continue;
+      const kept = sides[index].layers.flatMap((clip): [string, Layer][] => {
+        const one = clip.groupId === group.id ? own[index - 1]!.get(clip.id) : undefined;
+        return one ? [[clip.id, withOwn(clip, one, 1 - before / rate)]] : [];
+      });
+      giveTimes(sides[index], new Map(kept));
+    }
+  };
+
+  function ownIn(index: 1 | 2): Map<string, Own> {
+    const held = sides[index].layers.filter(
+      ({ id, groupId }) => groupId && clips[0]!.get(id)?.groupId === groupId,
+    );
+    const faster = new Map(
+      held.flatMap((clip): [string, Faster][] => {
+        const speed = clip.video?.speed;
+        const { start, end } = timesIn(clip, sides[index]).span;
+        return speed && speed !== clips[0]!.get(clip.id)!.video?.speed
+          ? [[clip.id, { speed, length: end - start }]]
+          : [];
+      }),
+    );
+    return new Map(
+      held.flatMap((clip): [string, Own][] => {
+        const one = { way: wayIn(clip, index, faster), faster: faster.get(clip.id) };
+        return one.way || one.faster ? [[clip.id, one]] : [];
+      }),
+    );
+  }
+
+  /** How far one side has moved a clip in its group, by itself or with what it has given another speed. */
+  function wayIn(clip: Layer, index: 1 | 2, faster: ReadonlyMap<string, Faster>): number {
+    const old = clips[0]!.get(clip.id)!;
+    const [group, home] = [0, index].map((at) => clips[at]!.get(clip.groupId!));
+    if (!group || !home) return 0;
+    const [outer, now] = [timesIn(group, sides[0]), timesIn(home, sides[index])];
+    const [was, is] = [timesIn(old, sides[0]), timesIn(clip, sides[index])];
+    const start = timeIn(now, outer.from + (was.span.start - outer.span.start) * outer.rate);
+    const way = wayOf({ ...was, span: { ...was.span, start } }, is);
+    const cut = (is.from - was.from) / is.rate;
+    const isCutLast = faster.has(clip.id) && isSameWay(is.span.start - start - way, cut);
+    const pushes = way ? ripples[index - 1]!.pushesOf(old).find((some) => isSameWay(sumOf(some), way)) : [];
+    const moved = pushes ? pushes.reduce((sum, { id }) => sum + (faster.get(id)?.length ?? 0), 0) : way;
+    return moved + (isCutLast ? cut : 0);
+  }
+}
+
+/** `part` says how much of a second in the group gets lost with its speed. */
+function withOwn(clip: Layer, { way, faster }: Own, part: number): Layer {
+  const next = movedTo(clip, clipStart(clip) + way * part);
+  if (!faster) return next;
+  next.timing = timeRange(next.timing!.start, next.timing!.start + faster.length);
+  next.video!.speed = faster.speed;
+  return next;
+}

@@ -93,8 +93,31 @@ function withMore(clip: Partial<AgentClip>) {
   };
 }
 
-/** Gives the path of the package. */
-export async function firstProject({ folder, write }: ReturnType<typeof createWorkshop>): Promise<string> {
+const CHAPTER_SECONDS = 3;
+
+/** The same clips once more behind the others, on the same tracks. */
+function chapter(clips: readonly Partial<AgentClip>[], index: number): Partial<AgentClip>[] {
+  const ofChapter = (id: string) => (index ? `${id}-${index}` : id);
+  const from = index * CHAPTER_SECONDS;
+  return clips.map((clip) => {
+    const { id, timing, groupId, trackId = id, transitionIn, effects } = clip;
+    return {
+      ...clip,
+      id: ofChapter(id!),
+      timing: { start: timing!.start! + from, end: timing!.end! + from },
+      ...(groupId ? { groupId: ofChapter(groupId) } : { trackId }),
+      ...(transitionIn && { transitionIn: { ...transitionIn, from: ofChapter(transitionIn.from) } }),
+      ...(effects && { effects: effects.map((range) => ({ ...range, id: ofChapter(range.id!) })) }),
+      ...(index && { sceneId: undefined }),
+    };
+  });
+}
+
+/** Gives the path of the package. A film with more chapters has so many times the clips. */
+export async function firstProject(
+  { folder, write }: ReturnType<typeof createWorkshop>,
+  chapters = 1,
+): Promise<string> {
   const files = everyClip();
   const document = files['project.vimbrel'] as AgentProject;
   const actions = [{ id: 'walk', name: 'Walk', from: 0, to: 3 }];
@@ -117,11 +140,12 @@ export async function firstProject({ folder, write }: ReturnType<typeof createWo
   ];
   const project = {
     ...document,
-    ...{ layers, scenes: [scene], durationInFrames: 150, output: { start: 0, end: 3 } },
+    ...{ layers: Array.from({ length: chapters }, (_, index) => chapter(layers, index)).flat() },
+    ...{ scenes: [scene], durationInFrames: 150 * chapters, output: { start: 0, end: 3 } },
     markers: [{ id: 'marker', name: 'The marker', time: 1 }],
   };
-  const target = join(folder, 'First.vbrv');
-  const source = write({ ...files, 'project.vimbrel': project }, 'first');
+  const target = join(folder, `First ${chapters}.vbrv`);
+  const source = write({ ...files, 'project.vimbrel': project }, `first-${chapters}`);
   await packFolder(source, target, { contentAddressed: true });
   return target;
 }

@@ -6,8 +6,8 @@ import { theseCommands } from './round.ts';
 import { runCommands, shortestWay } from './run.ts';
 import { openWorkplace } from './workplace.ts';
 
-const { SEED = '1', MINUTES = '10', KEEP, TRACE, HASTY, REPEAT, MOSTLY, WEB } = process.env;
-const workplace = openWorkplace({ inBrowser: !!WEB });
+const { SEED = '1', MINUTES = '10', KEEP, TRACE, HASTY, REPEAT, MOSTLY, WEB, CHAPTERS } = process.env;
+const workplace = openWorkplace({ inBrowser: !!WEB, chapters: Number(CHAPTERS ?? 1) });
 
 test.runIf(REPEAT)(`${REPEAT} again`, async () => {
   const commands: Command[] = JSON.parse(readFileSync(`${REPEAT}-commands.json`, 'utf8'));
@@ -30,7 +30,9 @@ test.skipIf(REPEAT)(`seed ${SEED}, for ${MINUTES} minutes`, async () => {
   const { found, tried, held, faults, untried } = await runCommands(workplace, {
     ...{
       seed: Number(SEED),
-      projects: [workplace.firstProject, ...(await workplace.fromTemplates())],
+      projects: CHAPTERS
+        ? [workplace.firstProject]
+        : [workplace.firstProject, ...(await workplace.fromTemplates())],
       // Opening takes as long as dozens of commands.
       commands: 60,
       ...{ keep: KEEP, mostly: MOSTLY },

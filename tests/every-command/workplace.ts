@@ -15,13 +15,13 @@ import { playRound, type Workplace } from './round.ts';
 const assetsRoot = join(defaultOutput, 'site/image-effects/assets');
 
 /** Everybody calls its commands by their English names. `inBrowser` uses those of the web editor. */
-export function openWorkplace({ inBrowser = false } = {}) {
+export function openWorkplace({ inBrowser = false, chapters = 1 } = {}) {
   const application = builtApplication({ language: 'en' });
   const editor = serveEditor();
   const workshop = createWorkshop();
   let first = '';
   beforeAll(async () => {
-    first = await firstProject(workshop);
+    first = await firstProject(workshop, chapters);
   });
   afterAll(workshop.close);
 

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import type { RandomSource } from '#core/document/testing.ts';
 import type { MainProcess } from '../support/main-process.ts';
-import { type Command, kindOf, type Step, type Way } from './command.ts';
+import { type Command, inWords, kindOf, type Step, type Way } from './command.ts';
 import type { Coverage } from './coverage.ts';
 import type { Choice } from './page-commands.ts';
 
@@ -173,7 +173,12 @@ async function roam(take: Take, { random, coverage }: Chooser): Promise<void> {
 /** Learns which settings each clip and effect has, without using any. */
 export async function lookAround({ page }: Windows, coverage: Coverage): Promise<void> {
   const clips = await list(page, 'clip');
+  const looked = new Set<string>();
   for (const [index, clip] of clips.entries()) {
+    // A long film repeats its clips.
+    const kind = inWords([clip]);
+    if (looked.has(kind)) continue;
+    looked.add(kind);
     await list(page, 'clip');
     await press(page, clip, index);
     const seen = new Set<string>();

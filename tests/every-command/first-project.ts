@@ -140,7 +140,11 @@ export async function firstProject(
   ];
   const project = {
     ...document,
-    ...{ layers: Array.from({ length: chapters }, (_, index) => chapter(layers, index)).flat() },
+    ...{
+      layers: Array.from({ length: chapters }, (_, index) =>
+        chapter(layers as Partial<AgentClip>[], index),
+      ).flat(),
+    },
     ...{ scenes: [scene], durationInFrames: 150 * chapters, output: { start: 0, end: 3 } },
     markers: [{ id: 'marker', name: 'The marker', time: 1 }],
   };

@@ -44,8 +44,9 @@ export function findCommands(): void {
     'scene edge': '[data-scene-edge]',
     handle: '.placement.selected, #canvas :is([data-corner], [data-pinned-corner], [data-motion-handle])',
     guide:
-      '#stage :is([data-mgrab], [data-rknob], [data-rotclip], [data-zcorner], [data-focus-handle], [data-focus-motion], ' +
-      '[data-lamp-id])',
+      '#stage :is(.canvas-handle:not([data-pin], [data-corner], [data-pinned-corner], [data-motion-handle]), ' +
+      '[data-mgrab], [data-rotclip], [data-focus-handle])',
+    dial: '#lightDial',
   };
   /** Points that also have a menu, or do something when they are pressed. */
   const points = {
@@ -75,7 +76,7 @@ export function findCommands(): void {
     'more clips': '.layer-range',
     menu: '[role=menu] button',
     dialog:
-      'dialog:modal :is(button:not([data-step]), canvas, select, input:not([type=file], [type=search]), textarea)',
+      'dialog:modal :is(button:not([data-step]), canvas, .crop-rect i, select, input:not([type=file], [type=search]), textarea)',
   };
   // Things have their own ways, and layers their own choice. The rest leads away from the project or is used by the test.
   const otherwise = [
@@ -99,7 +100,8 @@ export function findCommands(): void {
   const isShown = (element: Element) =>
     element.checkVisibility({ visibilityProperty: true }) &&
     !element.matches(':disabled, [aria-disabled=true]');
-  const cornerOf = (data: DOMStringMap) => data.corner ?? data.pinnedCorner ?? data.motionHandle;
+  const cornerOf = (data: DOMStringMap) =>
+    data.corner ?? data.pinnedCorner ?? data.motionHandle ?? data.handle;
   /** What it is called, without the keys and the explanation below. */
   function wordsOf(element: HTMLElement): string {
     const { rangeName, name, edge, ...data } = element.dataset;
@@ -137,7 +139,9 @@ export function findCommands(): void {
     if (Object.values(things).some((selector) => element.matches(selector))) return '';
     if (element.matches(Object.values(handles).join())) {
       const { edge, ...data } = element.dataset;
-      return edge ?? cornerOf(data)?.replace(/\d+/, '#') ?? Object.keys(data).join(' ');
+      return (
+        edge ?? cornerOf(data)?.replace(/\d+/, '#') ?? (Object.keys(data).join(' ') || element.className)
+      );
     }
     // The same tab leads to other settings of another kind of clip.
     if (element.matches(`${areas.settings} [role=tab]`)) {
@@ -155,7 +159,7 @@ export function findCommands(): void {
   }
 
   function wayOf(element: Element): Way {
-    if (element.localName === 'canvas') return 'drag';
+    if (element.matches('canvas, .crop-rect i')) return 'drag';
     if (element.matches('select, [type=color]')) return 'choose';
     if (element.matches('[type=number], [type=range]')) return 'raise';
     return element.matches('textarea, [type=text]') ? 'fill' : 'click';

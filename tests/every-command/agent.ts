@@ -6,7 +6,8 @@ import { isRecord } from '#core/base/checks.ts';
 import { randomSource } from '#core/document/testing.ts';
 import type { Project } from '#core/records/project.ts';
 import type { ToolAnswer } from '../support/built-tool.ts';
-import type { Command, Step } from './command.ts';
+import type { Step } from './command.ts';
+import { isAccident } from './content.ts';
 import type { Chooser } from './person.ts';
 
 export interface AgentSeat {
@@ -50,18 +51,18 @@ async function offers({ tool, picture, output }: AgentSeat, seed: number): Promi
   ]);
 }
 
-/** An agent may be refused, but never by an accident inside the application. */
-const ACCIDENT =
-  /is not a function|is not iterable|is undefined|undefined \(|of undefined|of null|Maximum call/;
-
 async function run({ tool }: AgentSeat, words: Arguments): Promise<void> {
   const { error, message = '' } = await tool(...words);
-  if (error && ACCIDENT.test(`${error} ${message}`)) {
+  if (error && isAccident(`${error} ${message}`)) {
     throw new Error(`vimbrel ${words.join(' ')} fails: ${error} ${message}`);
   }
 }
 
-export async function tellAnyCommand(seat: AgentSeat, { random, coverage }: Chooser): Promise<Command> {
+export async function tellAnyCommand(
+  seat: AgentSeat,
+  { random, coverage }: Chooser,
+  command: Step[],
+): Promise<void> {
   const seed = random.integer(2 ** 31);
   const known = await offers(seat, seed);
   const steps = Array.from(
@@ -71,8 +72,8 @@ export async function tellAnyCommand(seat: AgentSeat, { random, coverage }: Choo
   coverage.see(steps, []);
   const step = coverage.pick(steps)!;
   coverage.used(step);
+  command.push(step);
   await run(seat, known.get(step.name)!);
-  return [step];
 }
 
 export async function repeatTold(seat: AgentSeat, { name, seed }: Step): Promise<void> {

@@ -5,7 +5,7 @@ import { backedUp, before, contentOf, crash, savedFile } from '../support/browse
 import { type EditorSite, says } from '../support/editor.ts';
 import { exportedFrame } from '../support/exported-frame.ts';
 import type { Command } from './command.ts';
-import { demandSame } from './content.ts';
+import { demandSame, demandSense } from './content.ts';
 import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
 import type { Outcome, Round, Work } from './round.ts';
@@ -65,7 +65,10 @@ export async function playInBrowser(
     await page.setInputFiles('#load', file);
     await says(page, 'Opened');
     await page.evaluate(findCommands);
-    for await (const command of work({ page, pages: () => context.pages() }, null)) commands.push(command);
+    for await (const command of work({ page, pages: () => context.pages() }, null)) {
+      commands.push(command);
+      await demandSense(page);
+    }
     await page.keyboard.press('Escape');
     const left = await kept(page);
     writeFileSync(file, await savedFile(page, left.name));

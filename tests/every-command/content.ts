@@ -9,6 +9,16 @@ import type { ToolAnswer } from '../support/built-tool.ts';
 
 type Tool = (...args: string[]) => Promise<ToolAnswer>;
 
+/** Whoever is refused reads why, and never of an accident inside the program. */
+export const isAccident = (words: string): boolean =>
+  /is not a function|is not iterable|is undefined|undefined \(|of undefined|of null|Maximum call/.test(words);
+
+/** To be called after each command. */
+export async function demandSense(page: Page): Promise<void> {
+  const words = await page.textContent('#status');
+  if (isAccident(words!)) throw new Error(`the editor says: ${words}`);
+}
+
 export interface Content {
   document: StoredProject;
   /** Clips, tracks, scenes and output range as the editor tells them. */

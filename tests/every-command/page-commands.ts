@@ -86,7 +86,7 @@ export function findCommands(): void {
   ].join();
   const leadsAway = new RegExp(
     '^(Open\\b(?! the group)|Start window|Settings|Undo|Redo|Export( used.*)?$|Save (VBRV|a copy)|Convert|Copy for AI|' +
-      'AI search|Auto|Edit by script|Restore|Cancel|Close$|Full ?screen|Play\\b|Pause)|window$|new project|日本語|한국어',
+      'AI search|Auto|Edit by script|Restore|Cancel|Close$|Home$|Full ?screen|Play\\b|Pause)|window$|new project|日本語|한국어',
     'i',
   );
 

@@ -193,11 +193,10 @@ export async function lookAround({ page }: Windows, coverage: Coverage): Promise
   }
 }
 
-/** Uses a command that was used little so far, and others beside it. */
-export async function useAnyCommand(windows: Windows, chooser: Chooser): Promise<Command> {
+/** Uses a command that was used little so far, and others beside it. `command` takes each step as it is done. */
+export async function useAnyCommand(windows: Windows, chooser: Chooser, command: Step[]): Promise<void> {
   const { page } = windows;
   const { random, coverage, mostly } = chooser;
-  const command: Step[] = [];
   const take: Take = async (choice, pick) => {
     const steps = await list(page, choice);
     const door = command.findLastIndex((one) => choiceOf(one) === 'any');
@@ -230,7 +229,6 @@ export async function useAnyCommand(windows: Windows, chooser: Chooser): Promise
   // The last of them may have opened a dialog.
   await goOn();
   await finish(windows);
-  return command;
 }
 
 /** Uses more of a part's controls, with the same clip. */

@@ -5,12 +5,13 @@ import type { Page } from 'playwright';
 import type { StoredProject } from '#core/files/package.ts';
 import type { builtApplication, MainProcess } from '../support/main-process.ts';
 import { type AgentSeat, repeatTold, tellAnyCommand } from './agent.ts';
-import type { Command } from './command.ts';
+import type { Command, Step } from './command.ts';
 import {
   type Content,
   contentOf,
   demandSame,
   demandSamePictures,
+  demandSense,
   exportedSound,
   isSoonExported,
   savedDocument,
@@ -72,9 +73,14 @@ export const anyCommands = (count: number, { isFirst, trace, ...chooser }: Playe
     if (isFirst) await lookAround(project, chooser.coverage);
     for (let used = 0; used < count; used++) {
       const agent = chooser.random.chance(0.15) && seat;
-      const command = await (agent ? tellAnyCommand(agent, chooser) : useAnyCommand(project, chooser));
-      trace(command, (await project.page.textContent('#status'))!);
-      yield command;
+      const command: Step[] = [];
+      try {
+        await (agent ? tellAnyCommand(agent, chooser, command) : useAnyCommand(project, chooser, command));
+        trace(command, (await project.page.textContent('#status'))!);
+      } finally {
+        // Also one that fails belongs to the way there.
+        yield command;
+      }
     }
   };
 
@@ -147,6 +153,7 @@ async function edit(
     for await (const command of work(project, seat)) {
       commands.push(command);
       if (errors[0]) throw new Error(`the page has an error: ${errors[0]}`);
+      await demandSense(page);
     }
     // A marker: with its next edit the editor writes out what agents have left short.
     await page.keyboard.press('m');

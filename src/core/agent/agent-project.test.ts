@@ -354,6 +354,14 @@ test('a file that the library lost comes back under its name there, else under t
   expect(names(new Map([[wood, 'wood.png']]))).toEqual(['Scene', 'Beach', 'wood.png', 'Cliff']);
 });
 
+test('a film that was taken out of the library stays away while clips play only its sound', () => {
+  const sound = { id: 'sound', name: 'Sound', src: 'v.mp4#audio' };
+  const library = (...layers: object[]) =>
+    open({ layers, assets: [sound] }, ['v.mp4']).assets!.map(({ src }) => src);
+  expect(library({ src: sound.src })).toEqual([soundOf(film.src)]);
+  expect(library({ src: sound.src }, { src: 'v.mp4' })).toEqual([soundOf(film.src), film.src]);
+});
+
 test('a playable copy that the library lost comes back under the name of its clip', () => {
   const copy = `media/${'0a'.repeat(32)}-proxy.webm`;
   const given = new Map([[copy, { ...picture, path: copy }]]);

@@ -432,8 +432,11 @@ function expandLibrary(spec: AgentProject, media: ReadonlyMap<string, ImportedSo
     return withSound(film, isBare ? sources.soundOf(asset.src) : null);
   });
   const projects: AgentProject[] = [spec, ...written.flatMap((asset) => asset.scene ?? [])];
+  const shown = new Set(projects.flatMap(({ layers }) => layers.map((clip) => clip.src)));
   const known = new Set<unknown>([
     ...written.map((asset) => asset.src),
+    // Whoever uses only the sound of a film may have taken the film itself out of the library.
+    ...[...sounds].map(fileSource).filter((film) => !shown.has(film)),
     ...[...spec.layers, ...written].map((item) => item.originalSrc),
     // Fonts, and the pictures of clips that show no medium, belong to the project or to a scene, never to the library.
     ...projects.flatMap(({ fonts = [], layers }) => [

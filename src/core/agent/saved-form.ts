@@ -188,8 +188,14 @@ function withSavedNames<Value>(value: Value, saved: unknown): Value {
   const copy = Object.fromEntries(
     Object.entries(value).map(([key, field]) => [key, withSavedNames(field, saved[key])]),
   );
-  if (value.autoName && projectEqual(value.autoName, saved.autoName)) copy.name = saved.name;
+  if (value.autoName && projectEqual(withoutText(value.autoName), withoutText(saved.autoName))) {
+    Object.assign(copy, { name: saved.name, autoName: saved.autoName });
+  }
   return copy as Value;
 }
+
+/** What a name says in every language. */
+const withoutText = (origin: unknown): unknown =>
+  JSON.parse(JSON.stringify(origin, (key, value) => (key === 'rendered' ? undefined : value)) ?? 'null');
 
 const TEXT_SIZE = { width: 100, height: 100 };

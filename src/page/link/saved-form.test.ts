@@ -3,6 +3,7 @@ import { applyPatch } from '#core/agent/patch.ts';
 import { inOneForm } from '#core/agent/saved-form.ts';
 import { randomSource } from '#core/document/testing.ts';
 import type { StoredProject } from '#core/files/package.ts';
+import { setLocale } from '#core/language/i18n.ts';
 import { registerRemote, releaseMedia } from '#core/media/media-store.ts';
 import { mergeFilms } from '#core/merge/merge-documents.ts';
 import { savedFilm, shortFilm } from './testing/films.ts';
@@ -43,6 +44,16 @@ test('what an agent has added to a saved film is written out just as the editor 
     expect(written.base).toEqual(disk);
     expect(written.proposal).toEqual(saved);
   }
+});
+
+test('the names that the editor has given in another language are no change', () => {
+  const shake = { at: 0, duration: 1, effect: { preset: 'shake' } };
+  const short = { layers: [{ id: 'a', src: 'a.png', effects: [shake] }] } as unknown as StoredProject;
+  setLocale('en');
+  const disk = { ...savedFilm(short), name: 'Film' };
+  setLocale('ko');
+  expect(disk.tracks![0]!.effectTracks![0]!.name).toBe('Effect track 1');
+  expect(inOneForm({ base: short, disk, proposal: short }).base).toEqual(disk);
 });
 
 test('a film with scenes and a font of its own is written out, too', () => {

@@ -73,6 +73,21 @@ test('a film with scenes and a font of its own is written out, too', () => {
   });
 });
 
+test('an agent’s work meets nothing of the person’s who has deleted a group', () => {
+  const time = { timing: { start: 0, end: 4 } };
+  const clip = { id: 'a', src: 'a.png', ...time };
+  const box = { id: 'box', group: true, ...time };
+  const short = { layers: [clip, box, { ...clip, id: 'b', groupId: 'box' }] } as unknown as StoredProject;
+  const effect = { id: 'shake', at: 0, duration: 1, effect: { preset: 'shake' } };
+  const base = applyPatch(savedFilm(short), { op: 'add', to: 'a', effect }).project;
+  const disk = savedFilm(applyPatch(base, { op: 'remove', clip: 'box', cascade: true }).project);
+  const proposal = applyPatch(base, { op: 'set', clip: 'a', value: { placement: { x: 20 } } }).project;
+  const sides = inOneForm({ base, disk, proposal });
+  const { project, conflicts } = mergeFilms(sides.base, sides.disk, sides.proposal);
+  expect(conflicts).toEqual([]);
+  expect(project.layers).toMatchObject([{ id: 'a', placement: { x: 20 } }]);
+});
+
 test('what plays no file names none, since the service takes only files of the project', () => {
   const group = { id: 'box', group: true, timing: { start: 0, end: 4 } };
   const short = { layers: [{ id: 'a', src: 'a.png' }] } as StoredProject;

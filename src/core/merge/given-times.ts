@@ -57,7 +57,9 @@ function giveLevel(project: Project, clips: readonly Layer[], wanted: ReadonlyMa
     const span = clipSpan(clip, projectSeconds(project));
     const isTrimmed =
       Math.abs(span.start - was.start) > SAME_TIME || Math.abs(span.end - was.end) > SAME_TIME;
-    if (isTrimmed && clip.effects?.length) dealEffects(alone, clip, partsInPlace(project, clip), { was });
+    // Another speed keeps entrances and exits as long as they were, at the clip's edges.
+    if ((isTrimmed || now.rate !== next.rate) && clip.effects?.length)
+      dealEffects(alone, clip, partsInPlace(project, clip), { was });
     setTimes(clip as never, clone(timesOf(like)!));
   }
 }

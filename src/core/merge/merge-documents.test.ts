@@ -163,6 +163,7 @@ function edited(project: Project, ...edits: readonly Edit[]): Project {
 
 test.each<[string, Edit, Edit]>([
   ['a cut and an effect behind it', cut('film', 1.5, 'rest'), effect('film', 2)],
+  ['an exit and another speed', effect('film', 3.5, 'exit'), speed('film', 2)],
   ['a cut and a look', cut('title', 2.5, 'rest'), place('title', 50)],
   ['a cut group and a new member', cut('group', 4, 'rest'), add('new', 3, 5, { groupId: 'group' })],
   ['two cuts', cut('film', 1, 'rest'), cut('film', 3, 'end')],

@@ -3,6 +3,7 @@
  * rest, as it would have if it had been there before.
  */
 import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
+import { SAME_TIME } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer } from '../records/project.ts';
 import { isHeld } from './cuts-since.ts';
@@ -24,6 +25,8 @@ export interface Newcomers {
   earlier: ReadonlyMap<string, readonly Earlier[]>;
   /** Those right before them to which the other side has done nothing but to make or close a gap before them. */
   pushed: ReadonlySet<string>;
+  /** The parts of films before which they are stills, by the stills' ids. The other side has only cut these films there. */
+  rests: ReadonlyMap<string, Earlier>;
 }
 
 /**
@@ -54,8 +57,21 @@ export function newcomersOf(sides: Sides, index: 1 | 2, isPushed: (id: string) =
     [...clipsByTrack(old)].map(([track, list]) => [track, list.map(timed).sort((a, b) => a.start - b.start)]),
   );
   const last = new Set(clips.flatMap((clip) => earlierThan(clip, earlier).at(-1)?.id ?? []));
-  return { index, clips, earlier, pushed: new Set([...last].filter(isPushed)) };
+  const rests = clips.filter(isHeld).flatMap((still): [string, Earlier][] => {
+    const rest = restAfter(still, side.layers);
+    return rest && before!.has(rest.id) ? [[still.id, timed(rest)]] : [];
+  });
+  return { index, clips, earlier, pushed: new Set([...last].filter(isPushed)), rests: new Map(rests) };
 }
+
+/** The part with which a film goes on after a still. */
+const restAfter = (still: Layer, layers: readonly Layer[]) =>
+  layers.find(
+    (clip) =>
+      !isHeld(clip) &&
+      clip.partOf?.clip === still.partOf?.clip &&
+      Math.abs(clip.partOf!.from - still.partOf!.from) < SAME_TIME,
+  );
 
 /** What lies before a clip on its track. */
 function earlierThan<Item extends Earlier>(
@@ -78,7 +94,7 @@ interface Going {
  */
 export function moveNewcomers(
   sides: Sides,
-  { index, clips, earlier, pushed }: Newcomers,
+  { index, clips, earlier, pushed, rests }: Newcomers,
   own: readonly ReadonlyMap<string, string>[],
   { isGoing, introFor }: Going,
 ): boolean {
@@ -106,6 +122,8 @@ export function moveNewcomers(
   );
   const added = byId(clips);
   const wayFor = (clip: Layer): number => {
+    const rest = rests.get(clip.id);
+    if (rest) return wayOf(rest.was, timesIn(now.get(rest.id)!, side));
     const group = added.get(clip.groupId ?? '');
     if (group) return wayFor(group);
     const before = earlierThan(clip, pushes);
@@ -117,7 +135,8 @@ export function moveNewcomers(
       introFor(clip),
     );
   };
-  const moved = clips.filter(isGoing).flatMap((clip): [string, Layer][] => {
+  const going = clips.filter((clip) => rests.has(clip.id) || isGoing(clip));
+  const moved = going.flatMap((clip): [string, Layer][] => {
     const way = wayFor(clip);
     const start = clipStart(clip);
     // Where the other side has it too, it met this one's save, and has moved it already.
@@ -126,5 +145,5 @@ export function moveNewcomers(
     return [[clip.id, movedTo(clip, start + way)]];
   });
   giveTimes(side, new Map(moved));
-  return moved.length > 0;
+  return moved.some(([id]) => !rests.has(id));
 }

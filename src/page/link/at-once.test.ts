@@ -359,6 +359,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     ],
     remote: [agent('move', { clip: 'inner', by: 2.4 })],
   },
+  {
+    name: 'a still that the agent puts where the person cuts a film moves with that',
+    layers: [film],
+    local: [
+      person('move', { clip: 'film', by: 1.2 }),
+      person('cut', { clip: 'film', at: 7.2, part: 'rest' }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 7.2, duration: 1, id: 'hold' })],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

@@ -131,7 +131,10 @@ export class Copy {
     );
     const hold = parts.find((clip) => this.holds.has(clip.id));
     const part = parts.find((clip) => clip !== hold);
-    if (!part || Boolean(hold) !== Boolean(names.hold)) return false;
+    // No still can be put between two parts.
+    if (!part || (names.hold && !hold)) return false;
+    // One that lies there is in neither.
+    if (hold && !names.hold) this.cuts.get(hold.id)!.by = 'both';
     for (const [name, twin] of [[names.part, part] as const, [names.hold, hold] as const]) {
       if (!name || !twin) continue;
       this.noteName(name, twin.id, side);

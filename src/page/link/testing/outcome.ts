@@ -126,11 +126,12 @@ function exactDifference(wanted: Project, found: Project, frames: number): strin
   return undefined;
 }
 
-/** The film with its clips in an order that says nothing. */
-const unstacked = (project: Project): Project => ({
-  ...project,
-  layers: project.layers.toSorted((a, b) => (a.id < b.id ? -1 : 1)),
-});
+/** The film with its clips in an order that says nothing. What two have cut in another order has other names. */
+const unstacked = (project: Project): Project => {
+  const nameOf = ({ id, partOf, video }: Layer) =>
+    partOf ? `${partOf.clip} ${partOf.from.toFixed(3)} ${video?.freeze === undefined}` : id;
+  return { ...project, layers: project.layers.toSorted((a, b) => (nameOf(a) < nameOf(b) ? -1 : 1)) };
+};
 
 const without = (project: Project, ids: ReadonlySet<string>): Project => ({
   ...project,

@@ -61,11 +61,21 @@ export function withoutRepeats(mine: readonly Work[], theirs: readonly Work[]): 
   const [local, remote] = [mine, theirs].map(atOnce) as [Work[], Work[]];
   // Whoever moves a film moves its sound.
   const textOf = ({ kind, args }: Work) => JSON.stringify([kind, args]).replace('-audio"', '"');
-  const movesToo = ({ kind, args }: Work, { kind: how, args: { by, clips } }: Work) =>
-    kind === 'move' && how === 'moveSome' && args.by === by && clips.includes(args.clip);
+  const movedBy = ({ kind, args: { clip, clips = [clip], by } }: Work): [string[], number] =>
+    /^move(Some)?$/.test(kind) ? [clips, by] : [[], 0];
   const without = (works: readonly Work[], others: readonly Work[]) =>
-    works.filter((work) => others.every((other) => textOf(work) !== textOf(other) && !movesToo(work, other)));
+    works.flatMap((work) => {
+      if (others.some((other) => textOf(work) === textOf(other))) return [];
+      const [clips, by] = movedBy(work);
+      const isMoved = (clip: string) =>
+        others.map(movedBy).some(([moved, way]) => way === by && moved.includes(clip));
+      const left = clips.filter((clip) => !isMoved(clip));
+      if (left.length === clips.length) return work;
+      return left.length ? { ...work, args: { ...work.args, clips: left } } : [];
+    });
   const [own, others] = [without(local, remote), without(remote, local)];
-  if (own.length === local.length && others.length === remote.length) return [];
+  const isSame = (left: readonly Work[], works: readonly Work[]) =>
+    `${left.map(textOf)}` === `${works.map(textOf)}`;
+  if (isSame(own, local) && isSame(others, remote)) return [];
   return [...interleaved(local, others), ...interleaved(own, remote)];
 }

@@ -732,6 +732,43 @@ test.each([
   expect(conflicts.map(({ path }) => path)).toEqual(paths);
 });
 
+test('a clip that is chosen takes over from another one as it did', () => {
+  const base = film();
+  const joined = edited(base, (project) => {
+    setTransition(project, { from: 'film', to: 'next', type: 'dissolve', duration: 1 });
+  });
+  const { project, conflicts } = mergeDocuments(base, edited(base, remove('next')), joined);
+  const chosen = withChoice(project, conflicts[0]!.path, conflicts[0]!.remote);
+  expect(clipOf(chosen, 'next')).toMatchObject({
+    transitionIn: { from: 'film' },
+    timing: { start: 3, end: 6 },
+  });
+});
+
+test('an effect that is chosen lies in its clip, also when a transition has moved that', () => {
+  const shake = (strength: number) => ({
+    id: 'shake',
+    at: 3,
+    duration: 1,
+    effect: { preset: 'shake', strength },
+  });
+  const film = (next: object) => {
+    const clips = [
+      { id: 'film', timing: { start: 0, end: 4 } },
+      { id: 'next', timing: { start: 4, end: 8 }, ...next },
+    ];
+    return { layers: clips.map((clip) => ({ ...clip, src: 'a.png', trackId: clip.id })) };
+  };
+  const joined = { timing: { start: 3, end: 7 }, transitionIn: { from: 'film', type: 'dissolve' } };
+  const [base, remote] = [1, 2].map((strength) => film({ effects: [shake(strength)] }));
+  const { project, conflicts } = mergeDocuments<object>(base!, film(joined), remote!);
+  const chosen = withChoice(project, conflicts[0]!.path, conflicts[0]!.remote);
+  expect(validateProjectStructure(chosen).errors).toEqual([]);
+  expect(chosen).toMatchObject({
+    layers: [{}, { effects: [{ start: 6, end: 7, effect: { strength: 2 } }] }],
+  });
+});
+
 test('whoever chooses the other clip of the same name gets its effects, too', () => {
   const base = film();
   const added = (x: number, preset: PresetId) =>

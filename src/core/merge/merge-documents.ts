@@ -5,9 +5,9 @@
  * cuts and times of either side are first given to all copies, by the functions that edits use, and each clip holds its effects.
  * Then independent edits change different values, and `mergeProject` joins them.
  */
-import { isRecord } from '../base/checks.ts';
+import { isRecord, roundTo } from '../base/checks.ts';
 import { definedOnly, setOwn } from '../base/clone.ts';
-import { clipTrackId } from '../clips/clips.ts';
+import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { conflictAt, entities, mergeProject, ORDER, projectEqual } from '../document/project-merge.ts';
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
@@ -22,7 +22,7 @@ import { leaveOutEmpty, shareLists } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
 import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
-import { dropTakeovers, keepTakeovers, takeoversSince } from './takeovers.ts';
+import { dropTakeovers, keepTakeovers, takeoversSince, withTakeover } from './takeovers.ts';
 import { holdWordNames, nameByWords } from './word-names.ts';
 
 interface Merged<T> {
@@ -62,7 +62,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   shareLists(sides);
   const made = [fittingGroups(sides[0], sides[1]), fittingGroups(sides[0], sides[2])];
   const edges = groupEdges(sides, cuts.own[0]!);
-  const dropped = sides.flatMap((side, index) => dropTakeovers(side, takeovers[index]!, cuts.own[index]!));
+  const dropped = sides.map((side, index) => dropTakeovers(side, takeovers[index]!, cuts.own[index]!));
   const before = shareTimes(sides, cuts, edges, conflicts);
   shareDeletions(sides, cuts, conflicts);
   sharePlaces(sides, conflicts);
@@ -73,7 +73,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const found = merged.conflicts.filter(
     ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides, cuts.shared),
   );
-  keepTakeovers(project, dropped.toReversed());
+  keepTakeovers(project, dropped.flat().toReversed());
   growGroups(project, { before, made, edges });
   settleTracks(project, sides, overlaps);
   layRanges(project, sides);
@@ -88,7 +88,8 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
     list === 'layers' &&
     field &&
     (!left.has(id!) || (field === 'groupId' && remote && !left.has(`${remote}`)));
-  return { project, conflicts: conflicts.filter((conflict) => !isOfGone(conflict)) };
+  const open = conflicts.filter((conflict) => !isOfGone(conflict));
+  return { project, conflicts: open.map((conflict) => withTakeover(conflict, remote, dropped[2]!)) };
 }
 
 /** Whether no two sides have to be joined, since one of them has it all. */
@@ -203,10 +204,10 @@ function inDocument(conflict: Conflict, project: Project, sides: Sides): Conflic
   }
   // Which effect comes first on a lane follows from their times.
   if (rangeId === ORDER) return [];
-  const ranges = sides.map((side) => heldRange(side, id!, rangeId));
+  const clip = project.layers.find((layer) => layer.id === id)!;
+  const ranges = sides.map((side) => heldRange(side, clip, rangeId));
   const held = ranges[1] ?? ranges[2] ?? ranges[0]!;
   const { lane, own = rangeId } = held;
-  const clip = project.layers.find((layer) => layer.id === id)!;
   const now = lane === undefined ? undefined : laidPlace(project, clip, own);
   const path = now
     ? ['tracks', now.track, 'effectTracks', now.lane, 'effects', own]
@@ -223,8 +224,17 @@ function inDocument(conflict: Conflict, project: Project, sides: Sides): Conflic
 
 const isGone = ({ local, remote }: Conflict) => local === undefined || remote === undefined;
 
-function heldRange(side: Project, clipId: string, id: string): HeldRange | undefined {
-  return side.layers.find((clip) => clip.id === clipId)?.effects?.find((range) => range.id === id);
+/** An effect of one side, at its time in the merged clip, which a transition may have moved since. */
+function heldRange({ layers }: Project, clip: Layer, id: string): HeldRange | undefined {
+  const own = layers.find((other) => other.id === clip.id);
+  const range = own?.effects?.find((effect) => effect.id === id);
+  const way = own ? clipStart(clip) - clipStart(own) : 0;
+  if (!range || !way) return range;
+  return {
+    ...range,
+    start: roundTo(range.start + way, 1e9),
+    end: range.end && roundTo(range.end + way, 1e9),
+  };
 }
 
 function laidPlace(project: Project, clip: Layer, id: string): { track: string; lane: string } | undefined {

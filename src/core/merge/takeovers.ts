@@ -1,13 +1,14 @@
 /** A clip that takes over from another one begins where that is about to end, also when the other side has made it end elsewhere. */
+import { clone } from '../base/clone.ts';
 import { clipStart, clipTrackId, isAloneOnTrack } from '../clips/clips.ts';
 import { clipContent, contentStart } from '../clips/content.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { joinedSpan } from '../effects/transition.ts';
-import type { Layer, Project } from '../records/project.ts';
+import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { timesIn, wayOf } from './joined-times.ts';
-import { byId } from './sides.ts';
+import { byId, wholeCopy } from './sides.ts';
 
 interface Takeover {
   id: string;
@@ -92,6 +93,17 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
     const back = clip.groupId ? way : Math.max(way, -start);
     move(project, parts, isPossible ? next - start : back);
   }
+}
+
+/** A clip of the `side` that can be chosen takes over as it did there. */
+export function withTakeover(conflict: Conflict, side: Project, takeovers: readonly Takeover[]): Conflict {
+  const { path, remote } = conflict;
+  const [list, id] = path;
+  const takeover = takeovers.find((one) => one.id === id);
+  if (!takeover || !remote || list !== 'layers' || path.length > 2) return conflict;
+  const copy = { ...wholeCopy(side), layers: [clone(remote) as Layer], tracks: [] };
+  move(copy, takeover.parts, takeover.way);
+  return { ...conflict, remote: copy.layers[0] };
 }
 
 /** Each may move the clip from which another one takes over. */

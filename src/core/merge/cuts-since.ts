@@ -1,13 +1,12 @@
 /** What one side has cut since the base. */
 import { definedOnly } from '../base/clone.ts';
-import { clipEnd } from '../clips/clips.ts';
 import { clipContent, contentStart } from '../clips/content.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { groupAncestors, isGroup } from '../document/group-model.ts';
 import { partName } from '../edits/part-names.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
-import { isSameWay, speedOf, timesIn, wayOf } from './joined-times.ts';
+import { isSameWay, speedOf, timeIn, timesIn, wayOf } from './joined-times.ts';
 import { byId } from './sides.ts';
 
 export interface Cut {
@@ -30,6 +29,8 @@ export interface Cut {
   stays: ReadonlySet<string>;
   /** The film with whose still a sound pauses. */
   film?: string;
+  /** Whether the sound behind the pause was moved or trimmed since. */
+  isChanged?: boolean;
   /**
    * The copy in which it doesn't pause: there that film was moved away from the sound, or what the still shows was taken out, and the
    * gap closed.
@@ -97,7 +98,7 @@ export function cutsSince(base: Project, side: Project): Cut[] {
       ({ partOf }) => partOf!.clip === whole && Math.abs(partOf!.from - from) < SAME_TIME,
     );
     const still = held && stillOf(held, side);
-    const paused = still ? { pause: still.duration } : pauseBefore(clip, side, stills);
+    const paused = still ? { pause: still.duration } : pauseBefore(clip, [base, side], stills);
     return [
       {
         whole,
@@ -117,18 +118,18 @@ export function cutsSince(base: Project, side: Project): Cut[] {
 
 /** Notes what doesn't pause on the other side, or less long. `others` are the cuts of that side. */
 export function noteOther(cuts: readonly Cut[], others: readonly Cut[], base: Project, other: Project): void {
-  const wayOfClip = (id: string) => {
-    const [was, is] = [base, other].map((project) => {
-      const clip = project.layers.find((layer) => layer.id === id);
-      return clip && timesIn(clip, project);
-    });
-    return was && is ? wayOf(was, is) : 0;
+  /** When a clip would have begun, by each of its parts. */
+  const beginsIn = (project: Project, whole: string) => {
+    const old = base.layers.find(({ id }) => id === whole);
+    const parts = project.layers.filter((clip) => old && familyOf(clip) === whole && !isHeld(clip));
+    return parts.map((clip) => timeIn(timesIn(clip, project), contentStart(old!)));
   };
   for (const one of cuts) {
     // Nobody freezes a film in a group: there it was frozen first.
     const film = other.layers.find(({ id, groupId }) => id === one.film && !groupId);
-    const way = film ? wayOfClip(film.id) : 0;
-    const isBehind = !isSameWay(way, 0) && !isSameWay(way, wayOfClip(one.whole));
+    const begins = film && !one.isChanged ? beginsIn(other, film.id) : [];
+    const kept = begins.length ? [...beginsIn(base, film!.id), ...beginsIn(other, one.whole)] : [];
+    const isBehind = begins.length && !begins.some((begin) => kept.some((time) => isSameWay(begin, time)));
     /** It has paused there already, and what had played before that was cut off. */
     const hasPaused = others.some(
       ({ whole, from, still }) => still && whole === one.film && Math.abs(from - one.from) < SAME_TIME,
@@ -165,21 +166,26 @@ function isClosedAt({ whole, from }: Cut, base: Project, side: Project): boolean
 
 /** How long a sound has paused before one of its parts: it plays the same second of a film as the still shows. */
 function pauseBefore(
-  { partOf, timing }: Layer,
-  side: Project,
+  clip: Layer,
+  [base, side]: readonly [Project, Project],
   stills: readonly Layer[],
-): Pick<Cut, 'pause' | 'film'> {
-  const { clip: whole, from } = partOf!;
-  const still = stills.find((clip) => Math.abs(clip.partOf!.from - from) < SAME_TIME);
+): Pick<Cut, 'pause' | 'film' | 'isChanged'> {
+  const { clip: whole, from } = clip.partOf!;
+  const still = stills.find(({ partOf }) => Math.abs(partOf!.from - from) < SAME_TIME);
   if (!still) return { pause: 0 };
-  const seconds = projectSeconds(side);
-  const goesOn = side.layers.some(
-    (other) =>
-      (other.id === whole || other.partOf?.clip === whole) &&
-      Math.abs(clipContent(other, seconds).end - from) < SAME_TIME &&
-      Math.abs(clipEnd(other, seconds) - (timing?.start ?? 0)) < SAME_TIME,
-  );
-  return goesOn ? { pause: 0 } : { pause: stillOf(still, side).duration, film: still.partOf!.clip };
+  const partsIn = ({ layers }: Project) => layers.filter((other) => familyOf(other) === whole);
+  const { span, to } = timesIn(clip, side);
+  const gaps = partsIn(side)
+    .map((other) => timesIn(other, side))
+    .flatMap((earlier) => (Math.abs(earlier.to - from) < SAME_TIME ? span.start - earlier.span.end : []));
+  if (gaps.some((gap) => Math.abs(gap) < SAME_TIME)) return { pause: 0 };
+  const pause = stillOf(still, side).duration;
+  const isWhole = [
+    ...partsIn(side).map(contentStart),
+    ...partsIn(base).map((old) => timesIn(old, base).to),
+  ].some((end) => Math.abs(end - to) < SAME_TIME);
+  const isChanged = !isWhole || !gaps.some((gap) => isSameWay(gap, pause));
+  return { pause, film: still.partOf!.clip, isChanged };
 }
 
 function stillOf(clip: Layer, side: Project): Still {

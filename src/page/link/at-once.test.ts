@@ -368,6 +368,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     ],
     remote: [agent('freeze', { clip: 'film', at: 7.2, duration: 1, id: 'hold' })],
   },
+  {
+    name: 'a sound that the agent moves after it has paused for a still does so though the person moves the film away',
+    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }, title],
+    local: [person('moveSome', { clips: ['title', 'talk'], by: 1.2 })],
+    remote: [
+      agent('freeze', { clip: 'talk', at: 3.733333, duration: 1, id: 'hold' }),
+      agent('move', { clip: 'talk-after-audio', by: 5.2 }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
 import { says } from './support/editor.ts';
-import { openServed } from './support/served-editor.ts';
+import { onDisk, openServed } from './support/served-editor.ts';
 import { boxOf, grab, place, placeOnDisk, serveTwoClips } from './support/two-clips.ts';
 
 const { editor, bench, serve, patch } = serveTwoClips();
@@ -66,6 +66,18 @@ test('the film plays on while an agent’s change comes in', async () => {
   const frame = await page.inputValue('#frameNumber');
   await eventually(async () => expect(await page.inputValue('#frameNumber')).not.toBe(frame));
   expect(await page.textContent('#play')).toBe('일시정지');
+});
+
+test('a menu stays open while an agent’s change waits', async () => {
+  const service = await serve();
+  const page = await openServed(editor, service);
+  const before = await boxOf(page, 'a');
+  await page.locator('.timeline-bar[data-range-id="display"][data-layer-id="b"]').click({ button: 'right' });
+  await patch(service, [place('a', { y: -120 })], '--no-wait');
+  await page.waitForTimeout(1000);
+  await page.getByRole('menuitem', { name: /^복제/ }).click();
+  await eventually(async () => expect((await boxOf(page, 'a')).y).toBeLessThan(before.y - 30));
+  await eventually(() => expect(onDisk(service).layers).toHaveLength(3));
 });
 
 test('what the person has undone can be redone after changes by an agent, with those', async () => {

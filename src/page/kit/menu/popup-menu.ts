@@ -4,7 +4,9 @@
  */
 import { t } from '#core/language/i18n.ts';
 import { isElement, listen, windowOf } from '../elements.ts';
+import { holdGesture } from '../gesture-idle.ts';
 import { isNobody } from '../keep-focus.ts';
+import { afterSeenTime } from '../seen-time.ts';
 import { isTyping } from '../typing.ts';
 import { showIn } from '../view.ts';
 import type { MenuEntry } from './menu-entry.ts';
@@ -12,6 +14,8 @@ import { menuActions, menuView } from './menu-view.ts';
 
 /** Between the menu and the edges of its window. */
 const MARGIN = 4;
+/** How long a menu keeps out what others change, which would close it under the person's hand. */
+const CHOOSING_MS = 10_000;
 
 let menu: HTMLElement;
 let trigger: HTMLElement | null = null;
@@ -19,6 +23,8 @@ let trigger: HTMLElement | null = null;
 let origin: HTMLElement | null = null;
 /** The person's last press was one of the pointer. */
 let byPointer = false;
+/** Ends the wait of others’ changes. */
+let letChangesIn = () => {};
 
 /** The control whose menu is shown. */
 export function menuTrigger(): HTMLElement | null {
@@ -55,6 +61,12 @@ export function openMenu(
   menu.style.left = `${Math.max(MARGIN, Math.min(x, innerWidth - width - MARGIN))}px`;
   menu.style.top = `${Math.max(MARGIN, Math.min(y, innerHeight - height - MARGIN))}px`;
   enabledButtons()[0]?.focus({ preventScroll: true });
+  const release = holdGesture();
+  const callOff = afterSeenTime(CHOOSING_MS, release);
+  letChangesIn = () => {
+    callOff();
+    release();
+  };
 }
 
 /** `restoreFocus` gives the focus to the control that opened the menu, or to what had it before a context menu. */
@@ -120,6 +132,7 @@ function closeForNow(): void {
 }
 
 function hide(): void {
+  letChangesIn();
   menu.hidden = true;
   showIn(menu, []);
   if (trigger) trigger.ariaExpanded = 'false';

@@ -43,6 +43,16 @@ test('a field whose value was given leaves undo, Space and letters to the editor
   expect([left, field('name').value]).toEqual([[], 'to the sea']);
 });
 
+test('who goes on typing when their field goes means none of the editor’s keys, until they turn elsewhere', async () => {
+  await type('name', 'to');
+  field('name').remove();
+  await userEvent.keyboard(' im');
+  expect(left).toEqual([]);
+  await userEvent.click(document.body);
+  await userEvent.keyboard('m');
+  expect(left).toEqual(['m']);
+});
+
 test('a field that a button filled in keeps the keys of who enters it afterwards', async () => {
   field('end').value = '9';
   field('end').dispatchEvent(new Event('change', { bubbles: true }));

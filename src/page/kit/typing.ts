@@ -30,6 +30,17 @@ const untouched = new WeakMap<EventTarget, string>();
 /** Fields in which the person has typed since they entered them. */
 const touched = new WeakSet<EventTarget>();
 
+/**
+ * Where the person typed last, and when, until they turn elsewhere. The field may go with the record that it names, as when an agent
+ * deletes a clip that is being renamed: who goes on typing means none of the editor's keys.
+ */
+let typed: { field: Field; at: number } | null = null;
+/** Between two keys of who goes on typing, in milliseconds. */
+const TYPING_PAUSE = 1000;
+
+const hasLostField = () =>
+  typed !== null && !typed.field.isConnected && performance.now() - typed.at < TYPING_PAUSE;
+
 /** Keeps watch over what is being typed. The page's entry calls it once. */
 export function watchTyping(): void {
   const goOn = (field: Field) => void settled.delete(field);
@@ -44,6 +55,22 @@ export function watchTyping(): void {
 
   for (const type of ['pointerdown', 'input'] as const) watch(type, goOn);
   for (const type of ['beforeinput', 'input'] as const) watch(type, (field) => void touched.add(field));
+  watch('input', (field) => {
+    typed = { field, at: performance.now() };
+  });
+  const turnElsewhere = () => {
+    typed = null;
+  };
+  listen(document, 'pointerdown', turnElsewhere, true);
+  listen(
+    document,
+    'keydown',
+    ({ key }) => {
+      if (/^(Enter|Escape|Tab)$/.test(key)) turnElsewhere();
+      else if (hasLostField()) typed!.at = performance.now();
+    },
+    true,
+  );
   watch('change', settle);
   // Nothing changes when the value that stands there is typed again. A list takes Enter for itself, a text a new line.
   watch('keypress', (field, { key }) => {
@@ -109,6 +136,7 @@ export function isBeingTyped(field: Element): boolean {
 /** Whether keys are for a field. */
 export function isTyping(target: EventTarget | null): boolean {
   if (!isElement(target)) return false;
+  if (target === target.ownerDocument.body && hasLostField()) return true;
   const field = target.closest<HTMLInputElement>(
     'input, textarea, select, [contenteditable="true"], [contenteditable="plaintext-only"]',
   );

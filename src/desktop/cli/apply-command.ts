@@ -1,8 +1,10 @@
 /** Applying a whole document that an agent wrote. */
 import { readFile } from 'node:fs/promises';
 import { AgentFailure } from '#core/agent/failure.ts';
+import { ASK_TO_DECIDE } from './failures.ts';
 import { openProject } from './open-projects.ts';
 import { optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
+import { refusalLine } from './refused-values.ts';
 import { applyDocument } from './service-client.ts';
 import type { Command } from './surroundings.ts';
 
@@ -36,5 +38,10 @@ export const applyCommand: Command = async (args) => {
   // A comparison is bound to the very bytes that it showed.
   const applied = await applyDocument(project, await readFile(file), { baseRevision, projectId, comparison });
   const { diskRevision, waitRevision, ...merge } = applied;
-  return { projectId, workdir: project.root, diskRevision, waitRevision, pendingChanges: true, ...merge };
+  const refused = merge.conflicts ?? [];
+  return {
+    ...{ projectId, workdir: project.root, diskRevision, waitRevision, pendingChanges: true },
+    ...merge,
+    ...(refused.length && { warnings: refused.map(refusalLine), next: ASK_TO_DECIDE }),
+  };
 };

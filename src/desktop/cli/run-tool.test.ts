@@ -458,6 +458,9 @@ test('a whole document is applied to the revision it was made from', async () =>
   const { result } = await run(['apply', file, ...target]);
   expect(result).toMatchObject({ diskRevision: (await service.read()).revision, pendingChanges: true });
   expect((await run(['apply', file, ...target.with(1, 'other')])).result.code).toBe('PROJECT_MISMATCH');
+  writeFileSync(file, JSON.stringify({ ...project, name: 'Late' }));
+  const late = (await run(['apply', file, ...target])).result;
+  expect(late.warnings).toEqual([expect.stringMatching(/^name is NOT in place/)]);
 });
 
 describe('the library', () => {

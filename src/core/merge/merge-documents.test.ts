@@ -22,7 +22,7 @@ import { changedFrame } from '../frame/testing-film.ts';
 import type { PresetId } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { withChoice } from './choices.ts';
-import { mergeDocuments } from './merge-documents.ts';
+import { mergeDocuments, mergeFilms } from './merge-documents.ts';
 
 type Edit = (project: Project) => void;
 
@@ -821,6 +821,13 @@ test('two freezes and two cuts that programs gave the same names are all there',
   const cuts = [cut('film', 1, 'part'), cut('film', 3, 'part')].map((edit) => edited(base, edit));
   const { layers } = mergeDocuments(base, cuts[0]!, cuts[1]!).project;
   expect(layers.filter(({ video }) => video).map(clipStart)).toEqual([0, 1, 3]);
+});
+
+test('a copied still belongs to no film', () => {
+  const base = film();
+  const still = add('copy', 8, 9, { video: { start: 2, end: 3, freeze: 2 } as never });
+  const { conflicts } = mergeFilms(base, edited(base, place('one', 1)), edited(base, still));
+  expect(conflicts).toEqual([]);
 });
 
 test('who freezes a film that the other one makes faster has a still that shows one of its pictures', () => {

@@ -64,13 +64,14 @@ export function newcomersOf(sides: Sides, index: 1 | 2, isPushed: (id: string) =
   return { index, clips, earlier, pushed: new Set([...last].filter(isPushed)), rests: new Map(rests) };
 }
 
-/** The part with which a film goes on after a still. */
-const restAfter = (still: Layer, layers: readonly Layer[]) =>
+/** The part with which a film goes on after a still. A copy of one belongs to no film. */
+const restAfter = ({ partOf: still }: Layer, layers: readonly Layer[]) =>
   layers.find(
     (clip) =>
       !isHeld(clip) &&
-      clip.partOf?.clip === still.partOf?.clip &&
-      Math.abs(clip.partOf!.from - still.partOf!.from) < SAME_TIME,
+      clip.partOf &&
+      clip.partOf.clip === still?.clip &&
+      Math.abs(clip.partOf.from - still.from) < SAME_TIME,
   );
 
 /** What lies before a clip on its track. */

@@ -118,18 +118,19 @@ export function cutsSince(base: Project, side: Project): Cut[] {
 
 /** Notes what doesn't pause on the other side, or less long. `others` are the cuts of that side. */
 export function noteOther(cuts: readonly Cut[], others: readonly Cut[], base: Project, other: Project): void {
-  /** When a clip would have begun, by each of its parts. */
-  const beginsIn = (project: Project, whole: string) => {
-    const old = base.layers.find(({ id }) => id === whole);
-    const parts = project.layers.filter((clip) => old && familyOf(clip) === whole && !isHeld(clip));
-    return parts.map((clip) => timeIn(timesIn(clip, project), contentStart(old!)));
-  };
+  /** When a second of a clip's content would play, by each of its parts. */
+  const timesOf = (project: Project, whole: string, content: number) =>
+    project.layers
+      .filter((clip) => familyOf(clip) === whole && !isHeld(clip))
+      .map((clip) => timeIn(timesIn(clip, project), content));
   for (const one of cuts) {
     // Nobody freezes a film in a group: there it was frozen first.
     const film = other.layers.find(({ id, groupId }) => id === one.film && !groupId);
-    const begins = film && !one.isChanged ? beginsIn(other, film.id) : [];
-    const kept = begins.length ? [...beginsIn(base, film!.id), ...beginsIn(other, one.whole)] : [];
-    const isBehind = begins.length && !begins.some((begin) => kept.some((time) => isSameWay(begin, time)));
+    const old = base.layers.find(({ id }) => id === film?.id);
+    const begin = old ? contentStart(old) : 0;
+    const times = film && !one.isChanged ? timesOf(other, film.id, begin) : [];
+    const kept = old ? [...timesOf(base, old.id, begin), ...timesOf(other, one.whole, begin)] : [];
+    const isBehind = times.length && !times.some((time) => kept.some((same) => isSameWay(time, same)));
     /** It has paused there already, and what had played before that was cut off. */
     const hasPaused = others.some(
       ({ whole, from, still }) => still && whole === one.film && Math.abs(from - one.from) < SAME_TIME,
@@ -161,7 +162,7 @@ function isClosedAt({ whole, from }: Cut, base: Project, side: Project): boolean
   const shown = !last ? was.from : isHeld(last.clip) ? last.from : last.to;
   if (!next || shown > from + SAME_TIME) return false;
   const [gone, gap] = [next.from - shown, next.span.start - (last?.span.end ?? was.span.start)];
-  return gone > SAME_TIME && gap < gone / was.rate / 2;
+  return gone > SAME_TIME && gap < gone / Math.max(was.rate, next.rate) / 2;
 }
 
 /** How long a sound has paused before one of its parts: it plays the same second of a film as the still shows. */

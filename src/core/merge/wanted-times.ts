@@ -4,6 +4,7 @@
  */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { contentRate } from '../clips/content.ts';
+import { isAudioSource } from '../clips/playback.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import type { Closed } from './closed-gaps.ts';
@@ -57,7 +58,19 @@ export function createWantedTimes(
     const [was, is] = [timesIn(clip, base), timesIn(side, sides[index])];
     const way = wayOf(was, is);
     const hasGoneAlong = !way || pushedBy(clip, index, way) || ripples[index - 1]!.isCarried(clip, way);
-    return isOnlyMoved(was, is) && hasGoneAlong ? timedCopy(side) : null;
+    return (isOnlyMoved(was, is) && hasGoneAlong) || isWithFilm(clip, index) ? timedCopy(side) : null;
+  }
+
+  /** Whether a sound has changed on one side only along with its film. */
+  function isWithFilm(sound: Layer, index: 1 | 2): boolean {
+    const isAlong = (film: Layer | undefined, at: 0 | 1 | 2) => {
+      const own = clips[at]!.get(sound.id);
+      if (!film || !own) return false;
+      const [some, others] = [timesIn(film, sides[at]), timesIn(own, sides[at])];
+      return isOnlyMoved(some, others) && isSameWay(some.span.start, others.span.start);
+    };
+    const films = isAudioSource(sound.src) ? base.layers.filter(({ src }) => !isAudioSource(src)) : [];
+    return films.some((film) => isAlong(film, 0) && isAlong(clips[index]!.get(film.id), index));
   }
 
   function both(old: Layer, local: Layer, remote: Layer): Layer {

@@ -189,6 +189,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     remote: [agent('remove', { clip: 'talk-audio' })],
   },
   {
+    name: 'nobody has to choose for a deleted sound where the other side has only trimmed its film',
+    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    local: [person('remove', { clip: 'talk-audio' })],
+    remote: [
+      agent('freeze', { clip: 'talk', at: 1.733333, duration: 1, id: 'hold' }),
+      agent('trim', { clip: 'talk-after', edge: 'start', to: 2.266667 }),
+    ],
+  },
+  {
     name: 'what a slower film has pushed goes along with the group that the person puts around it',
     layers: [film, next, title],
     local: [

@@ -703,6 +703,23 @@ test('a clip that comes back after its group was dissolved lies outside of it', 
   expect(clipOf(chosen, 'one').groupId).toBeUndefined();
 });
 
+test('who makes a new group of clips has it, also when the other side dissolves the one around them', () => {
+  const base = film();
+  const sides = [group('one', 'two'), (project: Project) => dissolveGroup(project, 'group')];
+  const [mine, theirs] = sides.map((edit) => edited(base, edit));
+  for (const { project, conflicts } of [
+    mergeDocuments(base, mine!, theirs!),
+    mergeDocuments(base, theirs!, mine!),
+  ]) {
+    expect(conflicts).toEqual([]);
+    expect(['one', 'two', 'both'].map((id) => clipOf(project, id).groupId)).toEqual([
+      'both',
+      'both',
+      undefined,
+    ]);
+  }
+});
+
 test('who dissolves a group that the other side changes keeps its clips, with what became of them there', () => {
   const base = film();
   const dissolved = edited(base, (project) => dissolveGroup(project, 'group'));

@@ -19,9 +19,17 @@ export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
     Map<string, Layer>,
   ];
   const known = byId(base.tracks);
+  const mine = byId(local.layers);
+  /** Whoever dissolves a group has its clips one level higher: nobody has chosen that place for them. */
+  const isFreed = ({ groupId }: Layer, clip: Layer, left: ReadonlyMap<string, Layer>) =>
+    groupId !== undefined && !left.has(groupId) && clip.groupId === before.get(groupId)?.groupId;
   for (const clip of local.layers) {
     const [old, other] = [before.get(clip.id), theirs.get(clip.id)];
-    if (old && other) sharePlace([old, clip, other], known, conflicts);
+    if (!old || !other) continue;
+    const areGroups = [clip, other].every(({ groupId }) => groupId !== old.groupId);
+    if (areGroups && isFreed(old, other, theirs)) takePlace(other, clip);
+    else if (areGroups && isFreed(old, clip, mine)) takePlace(clip, other);
+    else sharePlace([old, clip, other], known, conflicts);
   }
 }
 

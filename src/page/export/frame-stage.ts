@@ -6,7 +6,7 @@ import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Project } from '#core/records/project.ts';
-import { canvasBlob } from '../draw/canvas.ts';
+import { borrowCopy, canvasBlob, giveBack } from '../draw/canvas.ts';
 import { withClipName } from '../gpu/clip-error.ts';
 import { closeCompositor, createCompositor, type RenderOptions } from '../gpu/compositor.ts';
 import type { Background } from '../gpu/targets.ts';
@@ -131,8 +131,12 @@ export function hexColor(color: string): Background {
   return [(value >> 16) / 255, ((value >> 8) & 255) / 255, (value & 255) / 255, 1];
 }
 
+/** On a page that nobody sees the browser's own encoder begins a second late, and nobody waits for the page to answer. */
 export async function pngOf(canvas: HTMLCanvasElement | OffscreenCanvas): Promise<Blob> {
-  const png = 'convertToBlob' in canvas ? await canvas.convertToBlob() : canvasBlob(canvas);
+  if ('convertToBlob' in canvas && !document.hidden) return canvas.convertToBlob();
+  const copy = borrowCopy(canvas);
+  const png = canvasBlob(copy.canvas as HTMLCanvasElement);
+  giveBack(copy);
   if (!png) throw new Error(t('PNG를 만들지 못했습니다.'));
   return png;
 }

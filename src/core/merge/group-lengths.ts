@@ -167,6 +167,14 @@ export function fitToContent(project: Project, group: Layer): void {
   if (span) group.timing = timeRange(span.start, span.end);
 }
 
+/** Makes a group longer where something in it lies outside. */
+export function growOverContent(project: Project, group: Layer): void {
+  const span = group.groupTrimmed ? null : contentSpan(project, group);
+  const { start, end } = group.timing ?? {};
+  if (span && start !== undefined && end != null)
+    group.timing = timeRange(Math.min(start, span.start), Math.max(end, span.end));
+}
+
 export function fits(project: Project, group: Layer): boolean {
   return isAsLong(group, contentSpan(project, group));
 }

@@ -13,6 +13,7 @@ import { fontUsers } from '../graphics/text/text-fonts.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 
 import { type HeldRange, holdRanges, keepRangeIds, laidRange, layRanges } from './clip-ranges.ts';
+import { shareDissolved } from './dissolved-groups.ts';
 import { fittingGroups, groupEdges, growGroups, keepOrigins } from './group-lengths.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareContents } from './shared-contents.ts';
@@ -56,6 +57,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const takeovers = sides.map((side, index) => takeoversSince(sides[0], side, sides[index === 1 ? 2 : 1]));
   shareOutput(sides, conflicts);
   keepOrigins(sides);
+  shareDissolved(sides);
   const cuts = shareCuts(sides, conflicts);
   holdRanges(sides);
   shareContents(sides, conflicts);

@@ -5,7 +5,7 @@ import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
-import { fitToContent } from './group-lengths.ts';
+import { fitToContent, growOverContent } from './group-lengths.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides } from './sides.ts';
 
@@ -75,6 +75,7 @@ function withMembers(project: Project, id: string): KeptClip {
   const clip = clone(project.layers.find((other) => other.id === id)!);
   // A group begins with its clips again, which may have been trimmed before it got slower.
   if (isGroup(clip) && !clip.groupId && clipStart(clip) < 0) fitToContent(project, clip);
+  else if (isGroup(clip)) growOverContent(project, clip);
   const members = groupDescendants(project, id);
   return members.length ? { ...clip, layers: clone(members) } : clip;
 }

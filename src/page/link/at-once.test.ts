@@ -149,6 +149,7 @@ test.each([
 const person = (kind: string, args: object): Work => ({ kind, byAgent: false, side: 'local', args });
 const agent = (kind: string, args: object): Work => ({ kind, byAgent: true, side: 'remote', args });
 const otherAgent = (kind: string, args: object): Work => ({ ...agent(kind, args), side: 'local' });
+const otherPerson = (kind: string, args: object): Work => ({ ...person(kind, args), side: 'remote' });
 
 const box = { id: 'box', group: true, timing: { start: 1, end: 5 } };
 const inside = { groupId: 'box', src: 'a.png', timing: { start: 1, end: 5 } };
@@ -162,6 +163,24 @@ const next = { id: 'next', src: 'a.png', trackId: 'main', timing: { start: 4, en
 const title = { id: 'title', src: 'a.png', timing: { start: 1, end: 5 } };
 
 const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[] = [
+  {
+    name: 'a group that the person has dissolved can be chosen where the agent has moved a clip in it, and put an effect there',
+    layers: [box, { ...inside, id: 'one' }, { ...inside, id: 'two' }],
+    local: [person('ungroup', { clip: 'box' })],
+    remote: [
+      agent('move', { clip: 'one', by: 5.2 }),
+      agent('effect', { clip: 'box', from: 6, to: 7.2, effect: { preset: 'shake' }, id: 'e' }),
+    ],
+  },
+  {
+    name: 'what one person puts into a group that another one dissolves lies where it would have in that',
+    layers: [
+      { ...box, placement: { x: 40, scale: 0.5 } },
+      { ...inside, id: 'one' },
+    ],
+    local: [person('ungroup', { clip: 'box' }), person('intro', { id: 'intro', length: 2 })],
+    remote: [otherPerson('newMember', { id: 'new', group: 'box', from: 0.8, length: 2 })],
+  },
   {
     name: 'a clip keeps the size that an agent’s zoom gives it when the person trims it behind that',
     layers: [next],

@@ -68,7 +68,12 @@ export function withoutRepeats(mine: readonly Work[], theirs: readonly Work[]): 
       if (others.some((other) => textOf(work) === textOf(other))) return [];
       const [clips, by] = movedBy(work);
       const isMoved = (clip: string) =>
-        others.map(movedBy).some(([moved, way]) => way === by && moved.includes(clip));
+        others
+          .map(movedBy)
+          .some(
+            ([moved, way]) =>
+              way === by && [clip, clip.replace(/-audio$/, '')].some((id) => moved.includes(id)),
+          );
       const left = clips.filter((clip) => !isMoved(clip));
       if (left.length === clips.length) return work;
       return left.length ? { ...work, args: { ...work.args, clips: left } } : [];

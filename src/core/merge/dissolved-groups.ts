@@ -1,0 +1,56 @@
+/**
+ * Who dissolves a group leaves its clips where they are. So it is dissolved in all copies: then what the other side has put into it, or
+ * moved with it, lies outside as the rest does.
+ */
+import { setTimes } from '../clips/clip-times.ts';
+import { isGroup } from '../document/group-model.ts';
+import { projectEqual } from '../document/project-merge.ts';
+import { dissolveGroup } from '../edits/groups/group-levels.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { familyOf } from './cuts-since.ts';
+import { lanesOf, type Sides } from './sides.ts';
+
+export function shareDissolved([base, local, remote]: Sides): void {
+  for (const group of base.layers.filter(isGroup)) {
+    for (const [side, other] of [
+      [local, remote],
+      [remote, local],
+    ] as const) {
+      if (isDissolved(group, base, side) && isLeft(group, base, other)) dissolveIn([other, base], group.id);
+    }
+  }
+}
+
+const partsOf = ({ layers }: Project, id: string) =>
+  layers.filter((clip) => clip.id === id || familyOf(clip) === id);
+
+function isDissolved({ id }: Layer, base: Project, side: Project): boolean {
+  const members = new Set(base.layers.filter(({ groupId }) => groupId === id).map((clip) => clip.id));
+  return !partsOf(side, id).length && side.layers.some((clip) => members.has(clip.id));
+}
+
+/** Whether one side has at most moved a group. Whoever has given it another speed or look may still want it. */
+function isLeft({ id }: Layer, base: Project, side: Project): boolean {
+  const [was, is] = [base, side].map((project) => [
+    partsOf(project, id).map(unmoved),
+    lanesOf(project).flatMap(({ effects }) => effects.filter(({ clipId }) => clipId === id)),
+  ]);
+  return projectEqual(was, is);
+}
+
+function unmoved(group: Layer): Layer {
+  const copy = { ...group };
+  const { groupSpeed, groupTrimmed } = group;
+  setTimes(copy as never, { groupSpeed, groupTrimmed });
+  return copy;
+}
+
+function dissolveIn(projects: readonly Project[], id: string): void {
+  const before = projects.map((project) => ({ ...project }));
+  try {
+    for (const project of projects) dissolveGroup(project, id);
+  } catch {
+    // A clip would lie too far outside, or be too small.
+    for (const [index, project] of projects.entries()) Object.assign(project, before[index]);
+  }
+}

@@ -25,8 +25,9 @@ const partsOf = ({ layers }: Project, id: string) =>
   layers.filter((clip) => clip.id === id || familyOf(clip) === id);
 
 function isDissolved({ id }: Layer, base: Project, side: Project): boolean {
+  if (partsOf(side, id).length) return false;
   const members = new Set(base.layers.filter(({ groupId }) => groupId === id).map((clip) => clip.id));
-  return !partsOf(side, id).length && side.layers.some((clip) => members.has(clip.id));
+  return side.layers.some((clip) => members.has(clip.id));
 }
 
 /** Whether one side has at most moved a group. Whoever has given it another speed or look may still want it. */

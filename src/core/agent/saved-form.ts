@@ -51,8 +51,8 @@ export function inOneForm(sides: MergedSides): MergedSides {
     return { base, disk, proposal: { ...savedForm(proposal, saved, files), assets } };
   }
   const [before, after] = [withListedTracks(base, proposal), proposal].map((document) =>
-    savedForm(document, saved, files),
-  );
+    withSavedNames(savedForm(document, saved, files), disk),
+  ) as [StoredProject, StoredProject];
   // What an agent's document doesn't list it has not deleted.
   const assets = mergeProject(base.assets ?? [], disk.assets ?? [], proposal.assets ?? []).project;
   return {

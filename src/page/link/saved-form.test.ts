@@ -47,13 +47,17 @@ test('what an agent has added to a saved film is written out just as the editor 
 });
 
 test('the names that the editor has given in another language are no change', () => {
-  const shake = { at: 0, duration: 1, effect: { preset: 'shake' } };
-  const short = { layers: [{ id: 'a', src: 'a.png', effects: [shake] }] } as unknown as StoredProject;
-  setLocale('en');
-  const disk = { ...savedFilm(short), name: 'Film' };
-  setLocale('ko');
-  expect(disk.tracks![0]!.effectTracks![0]!.name).toBe('Effect track 1');
-  expect(inOneForm({ base: short, disk, proposal: short }).base).toEqual(disk);
+  const shake = { id: 'shake', at: 0, duration: 1, effect: { preset: 'shake' } };
+  const clip = { id: 'a', src: 'a.png' };
+  const short = { layers: [{ ...clip, effects: [shake] }] } as unknown as StoredProject;
+  const saved = savedFilm({ layers: [clip] } as unknown as StoredProject);
+  for (const base of [short, applyPatch(saved, { op: 'add', to: 'a', effect: shake }).project]) {
+    setLocale('en');
+    const disk = savedFilm(base);
+    setLocale('ko');
+    expect(disk.tracks![0]!.effectTracks![0]!.name).toBe('Effect track 1');
+    expect(inOneForm({ base, disk, proposal: base }).base).toEqual(disk);
+  }
 });
 
 test('a film with scenes and a font of its own is written out, too', () => {

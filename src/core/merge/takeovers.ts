@@ -53,6 +53,8 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     if (before.has(whole) && !partsOf(other, isEarlier).length && !wayIn(other)) return [];
     const way = wayIn(side) - wayIn(side, whole);
     const overlap = joinedSpan(side, from, isEarlier).end - clipStart(clip);
+    // Where it has been moved on since, it has left that.
+    if (overlap < -SAME_TIME) return [];
     const isInFront = placeOf(side, clip) > placeOf(side, from);
     return [{ id, whole, isEarlier, overlap, way, isInFront, parts: new Set<string>() }];
   });

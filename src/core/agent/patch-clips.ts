@@ -4,7 +4,7 @@ import { isFiniteNumber, isRecord, microseconds, roundTo } from '../base/checks.
 import { clone } from '../base/clone.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
-import { clipSpan, projectSeconds, SAME_TIME, setSpan } from '../clips/time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME, shiftSpan } from '../clips/time-span.ts';
 import { groupDescendants, groupParent, isGroup } from '../document/group-model.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import { followSource } from '../edits/change-video.ts';
@@ -122,9 +122,7 @@ function bringEffects(project: Project, clip: Layer, old: Layer): void {
   const endWay = now.end - before.end;
   const moves = way * endWay > 0;
   if (moves) {
-    for (const range of ranges) {
-      setSpan(range, microseconds(range.start + way), range.end && microseconds(range.end + way));
-    }
+    for (const range of ranges) shiftSpan(range, way, microseconds);
   }
   const isSameLength = Math.abs(endWay - way) <= SAME_TIME;
   if (isSameLength) return;

@@ -136,6 +136,19 @@ test.each<[string, object[], [number, number]]>([
   expect([start, end]).toEqual(expected);
 });
 
+test('an effect that ends where the timeline begins goes along with its clip in a group', () => {
+  const effect = { at: 1, duration: 2, effect: { preset: 'float' } };
+  const moves = [-3, 2].map((start) => ({
+    op: 'set',
+    clip: picture,
+    value: { timing: { start, end: start + 8 } },
+  }));
+  const { project } = applyPatch(placedFilm(), [{ op: 'add', to: picture, effect }, ...moves]);
+  expect(savable(project).layers.find(({ id }) => id === picture)!.effects).toMatchObject([
+    { start: 3, end: 5 },
+  ]);
+});
+
 test('the answer says where a group is drawn out past its film', () => {
   const { changed } = applyPatch(placedFilm(), { op: 'set', clip: group, value: { timing: { end: 15 } } });
   expect(changed).toContain(`group ${group} is empty outside 2s to 10s, where what it holds lies`);

@@ -1,4 +1,5 @@
 /** The stretch of the timeline that a clip or an effect range covers, in seconds. */
+import { isFiniteNumber } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import type { EffectSegment, TimeRange } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -94,6 +95,12 @@ export function setSpan(
   range.end = end;
   if (range.start < 0) range.preRoll = true;
   else delete range.preRoll;
+}
+
+/** Moves a range by some seconds. An end that is open, or follows from the source, goes on doing so. */
+export function shiftSpan(range: TimeRange, way: number, round = (time: number) => time): void {
+  const { start, end } = range;
+  setSpan(range, round(start + way), isFiniteNumber(end) ? round(end + way) : end);
 }
 
 export function timeRange(start: number, end: number | null): TimeRange {

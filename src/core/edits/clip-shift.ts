@@ -1,7 +1,7 @@
 /** Moves clips in time together with everything whose time belongs to them. */
 
 import { isFiniteNumber } from '../base/checks.ts';
-import { clipSpan, projectSeconds, setSpan, timeRange } from '../clips/time-span.ts';
+import { clipSpan, projectSeconds, shiftSpan, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 
@@ -19,7 +19,7 @@ export function shiftClips(project: Project, clips: readonly Layer[], shift: num
   }
   for (const range of clipRanges(project, clips)) {
     // One that agents have written without times of its own has its clip's.
-    if (isFiniteNumber(range.start)) setSpan(range, range.start + shift, range.end && range.end + shift);
+    if (isFiniteNumber(range.start)) shiftSpan(range, shift);
   }
 }
 

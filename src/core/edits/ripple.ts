@@ -14,7 +14,7 @@ import {
   projectSeconds,
   SAME_TIME,
   type Span,
-  setSpan,
+  shiftSpan,
   timeRange,
 } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
@@ -68,10 +68,7 @@ function lanes(project: Project) {
 }
 
 function shiftRange(range: { start: number; end: number | null }, delta: number): void {
-  const { start, end } = range;
-  if (!isFiniteNumber(start)) return;
-  // Stored documents may leave out an end that follows from the source: it goes on doing so.
-  setSpan(range, microseconds(start + delta), isFiniteNumber(end) ? microseconds(end + delta) : end);
+  if (isFiniteNumber(range.start)) shiftSpan(range, delta, microseconds);
 }
 
 /** The shifts that close the spans of clips about to be removed. Changes nothing. */

@@ -2,7 +2,15 @@
 import { clamp, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { setTimes, timesOf } from '../clips/clip-times.ts';
-import { clipSpan, nearestFrame, projectSeconds, SAME_TIME, setSpan, timeRange } from '../clips/time-span.ts';
+import {
+  clipSpan,
+  nearestFrame,
+  projectSeconds,
+  SAME_TIME,
+  setSpan,
+  shiftSpan,
+  timeRange,
+} from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { movedCurves } from '../edits/clip-cuts.ts';
@@ -11,6 +19,9 @@ import { retimeGroups } from '../edits/groups/group-timing.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { type Times, timeIn, timesIn } from './joined-times.ts';
 import { timedCopy } from './sides.ts';
+
+/** Sums have rounding errors. */
+export const exactly = (time: number) => roundTo(time, 1e9);
 
 interface Change {
   clip: Layer;
@@ -94,7 +105,7 @@ function moveContents({ clip, now, next }: Change, fps: number): void {
     const { preset } = range.effect;
     const isEdge = preset === 'enter' || preset === 'exit';
     if (!isFaster || isEdge) {
-      if (way) setSpan(range, roundTo(range.start + way, 1e9), range.end && roundTo(range.end + way, 1e9));
+      if (way) shiftSpan(range, way, exactly);
     } else if (range.end !== null) {
       const [from, to] = [moved(range.start), moved(range.end)];
       const [start, end, first, last] = [from, to, timeIn(next, now.from), timeIn(next, now.to)].map((time) =>
@@ -117,7 +128,7 @@ export function movedTo(clip: Layer, start: number): Layer {
   const next = timedCopy(clip);
   const way = start - clip.timing!.start;
   const { end } = clip.timing!;
-  next.timing = timeRange(start, end && end + way);
+  next.timing = timeRange(start, end === null ? null : end + way);
   if (next.groupOrigin !== undefined) next.groupOrigin += way;
   return next;
 }

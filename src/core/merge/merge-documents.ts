@@ -5,15 +5,17 @@
  * cuts and times of either side are first given to all copies, by the functions that edits use, and each clip holds its effects.
  * Then independent edits change different values, and `mergeProject` joins them.
  */
-import { isRecord, roundTo } from '../base/checks.ts';
+import { isRecord } from '../base/checks.ts';
 import { definedOnly, setOwn } from '../base/clone.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
+import { shiftSpan } from '../clips/time-span.ts';
 import { conflictAt, entities, mergeProject, ORDER, projectEqual } from '../document/project-merge.ts';
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 
 import { type HeldRange, holdRanges, keepRangeIds, laidRange, layRanges } from './clip-ranges.ts';
 import { shareDissolved } from './dissolved-groups.ts';
+import { exactly } from './given-times.ts';
 import { fittingGroups, groupEdges, growGroups, keepOrigins } from './group-lengths.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareContents } from './shared-contents.ts';
@@ -232,11 +234,9 @@ function heldRange({ layers }: Project, clip: Layer, id: string): HeldRange | un
   const range = own?.effects?.find((effect) => effect.id === id);
   const way = own ? clipStart(clip) - clipStart(own) : 0;
   if (!range || !way) return range;
-  return {
-    ...range,
-    start: roundTo(range.start + way, 1e9),
-    end: range.end && roundTo(range.end + way, 1e9),
-  };
+  const moved = { ...range };
+  shiftSpan(moved, way, exactly);
+  return moved;
 }
 
 function laidPlace(project: Project, clip: Layer, id: string): { track: string; lane: string } | undefined {

@@ -235,6 +235,19 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     remote: [agent('move', { clip: 'next', by: 1.2 })],
   },
   {
+    name: 'a clip that takes over from one before the film’s other clips keeps its effects',
+    layers: [
+      { ...next, trackId: 'next' },
+      { ...title, effects: [{ id: 'shake', at: 2, duration: 1, effect: { preset: 'shake' } }] },
+      box,
+    ],
+    local: [
+      person('closeGap', { clip: 'next' }),
+      person('transition', { from: 'next', to: 'title', type: 'dissolve', duration: 0.5 }),
+    ],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 0.5 })],
+  },
+  {
     name: 'a group gets as fast as the person wants it though a film in it can’t',
     layers: [
       box,

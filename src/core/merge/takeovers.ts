@@ -53,8 +53,9 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     if (before.has(whole) && !partsOf(other, isEarlier).length && !wayIn(other)) return [];
     const way = wayIn(side) - wayIn(side, whole);
     const overlap = joinedSpan(side, from, isEarlier).end - clipStart(clip);
-    // Where it has been moved on since, it has left that.
-    if (overlap < -SAME_TIME) return [];
+    // Where it has been moved on since, it has left that. A save that comes again has met the other side's.
+    const isTwin = other.layers.some((twin) => twin.id === id && twin.transitionIn?.from === from.id);
+    if (overlap < -SAME_TIME && !isTwin) return [];
     const isInFront = placeOf(side, clip) > placeOf(side, from);
     return [{ id, whole, isEarlier, overlap, way, isInFront, parts: new Set<string>() }];
   });

@@ -33,22 +33,22 @@ const isSaved = ({ version, transparent, tracks }: StoredProject): boolean =>
 const isWhole = ({ layers = [] }: StoredProject): boolean =>
   layers.every(({ effect, effects }) => effect && !effects?.length);
 
-/** The sides of an agent's proposal, all as the editor saves them if what lies on the disk is so. */
-export function inOneForm(sides: MergedSides): MergedSides {
-  const { base, disk, proposal } = sides;
+/** The sides of an agent's proposal, all as the editor saves them if what lies on the disk is so, or was before. */
+export function inOneForm({ base, disk: written, proposal }: MergedSides): MergedSides {
   const isBaseSaved = isSaved(base);
-  const saved = isBaseSaved ? joined(base, disk) : disk;
+  const saved = !isBaseSaved ? written : isSaved(written) ? joined(base, written) : base;
   const files = knownFiles(saved);
   // Sounds lie, pause and are hidden in their own way.
-  for (const side of [base, disk, proposal]) registerStoredMedia(side);
+  for (const side of [base, written, proposal]) registerStoredMedia(side);
+  const disk = isBaseSaved && !isSaved(written) ? writtenAnew(written, saved, files) : written;
+  const sides = { base, disk, proposal };
   if (!isSaved(disk)) return withWholeEffects(sides);
   if (isBaseSaved && isSaved(proposal)) {
     if (projectEqual(base, disk)) return sides;
     if (isWhole(base) || !isWhole(disk)) return withWholeEffects(sides);
   }
   if (isBaseSaved && !isSaved(proposal)) {
-    const { assets } = proposal;
-    return { base, disk, proposal: { ...savedForm(proposal, saved, files), assets } };
+    return { base, disk, proposal: writtenAnew(proposal, saved, files) };
   }
   const [before, after] = [withListedTracks(base, proposal), proposal].map((document) =>
     withSavedNames(savedForm(document, saved, files), disk),
@@ -138,6 +138,13 @@ function knownFiles({ layers = [], assets = [] }: StoredProject): Map<string, Im
   }
   return files;
 }
+
+/** The short document that somebody has written in the place of a saved one, without the files that this no longer lists. */
+const writtenAnew = (
+  document: StoredProject,
+  saved: StoredProject,
+  files: ReadonlyMap<string, ImportedSource>,
+): StoredProject => ({ ...savedForm(document, saved, files), assets: document.assets });
 
 function savedForm(
   document: StoredProject,

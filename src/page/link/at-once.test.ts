@@ -66,7 +66,11 @@ function sidesOf(seed: number, areBothPeople: boolean): Sides {
   // What is drawn from here on leaves both sides' edits as they are with this seed.
   const forms: Form[] = isSaved
     ? ['saved', 'live']
-    : ['applied', 'opened', ...(base.tracks ? [] : ['rewritten' as const])];
+    : [
+        'applied',
+        'opened',
+        ...(base.tracks ? [] : [byPerson ? ('rewritten' as const) : ('replaced' as const)]),
+      ];
   const form = random.pick(forms);
   const [mine, theirs] = random.chance(0.7) ? [local, remote] : [meeting(local, remote), remote];
   return {

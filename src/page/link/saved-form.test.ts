@@ -27,6 +27,7 @@ test('an agent’s short document is written out just as the editor saves it', (
     for (const proposal of [short, { ...disk, version: undefined }]) {
       const assets = (proposal as StoredProject).assets;
       expect(inOneForm({ base: disk, disk, proposal }).proposal).toEqual({ ...disk, assets });
+      expect(inOneForm({ base: disk, disk: proposal, proposal: disk }).disk).toEqual({ ...disk, assets });
       const emptied = { ...disk, layers: [], tracks: [], assets: [] };
       expect(inOneForm({ base: disk, disk: emptied, proposal }).proposal).toEqual({ ...disk, assets });
     }

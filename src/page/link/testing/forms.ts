@@ -22,6 +22,8 @@ const FORMS = {
   opened: [short, whole, short],
   /** An agent goes on with a short document of its own after the editor has saved it. */
   rewritten: [whole, whole, rewritten],
+  /** One agent has put such a document onto the disk, and another one goes on with what the editor had saved. */
+  replaced: [whole, rewritten, whole],
   /** The editor saves and has completed the others' document, or two editors have saved. */
   saved: [whole, whole, whole],
   /** The editor brings what lies on the disk into its live document. */

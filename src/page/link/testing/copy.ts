@@ -63,6 +63,26 @@ export class Copy {
     }
   }
 
+  /** Another one, in which something else can be done next. */
+  fork(): Copy {
+    const copy: Copy = Object.assign(Object.create(Copy.prototype), this);
+    const records = <T extends object>(map: ReadonlyMap<string, T>) =>
+      new Map([...map].map(([id, record]): [string, T] => [id, { ...record }]));
+    return Object.assign(copy, {
+      cuts: records(this.cuts),
+      clocks: records(this.clocks),
+      names: new Map(this.names),
+      holds: new Map(this.holds),
+      looks: new Map(this.looks),
+    });
+  }
+
+  /** All that decides what comes of further work. */
+  state(): unknown {
+    const { document, film, madeRoom, cuts, names, holds, clocks, looks } = this;
+    return [document, film, madeRoom, ...[cuts, names, holds, clocks, looks].map((map) => [...map].sort())];
+  }
+
   /** What the person does in the editor, where effects may follow their clips by themselves. */
   edit(work: (project: Project) => void, { letsFollow = false } = {}): void {
     const edited = clone(this.film);

@@ -25,6 +25,44 @@ export function play(base: StoredProject, works: readonly Work[]): Played {
   return { copy, works, refused };
 }
 
+/**
+ * Whether a film comes of both sides' work that `isWanted`. Each side's can be done in any of several ways, but nothing may be impossible,
+ * unless `isNeedless`.
+ */
+export function leadsTo(
+  base: StoredProject,
+  ways: readonly [readonly Work[][], readonly Work[][]],
+  isWanted: (copy: Copy) => boolean,
+  isNeedless: (work: Work) => boolean,
+): boolean {
+  /** Most orders lead through the same films. The editor gives new ids each time. */
+  const seen = new Set<string>();
+  const isSeen = (copy: Copy, left: readonly (readonly Work[][])[]) => {
+    const key = JSON.stringify([copy.state(), left]).replaceAll(/[0-9a-f]{8}-[0-9a-f-]{27}/g, '');
+    return seen.has(key) || !seen.add(key);
+  };
+  const visit = (copy: Copy, [mine, theirs]: readonly [readonly Work[][], readonly Work[][]]): boolean => {
+    if (isSeen(copy, [mine, theirs])) return false;
+    const isDone = [mine, theirs].every((lists) => lists.some((works) => !works.length));
+    if (isDone && isWanted(copy)) return true;
+    const after = (lists: readonly Work[][], first: Work) =>
+      lists.filter(([work]) => work === first).map(([, ...others]) => others);
+    return [mine, theirs].some((lists) =>
+      [...new Set(lists.flatMap(([work]) => work ?? []))].some((work) => {
+        const next = copy.fork();
+        try {
+          run(next, work);
+        } catch {
+          if (work.kind !== 'cut' && !isNeedless(work)) return false;
+        }
+        const rest = after(lists, work);
+        return visit(next, lists === mine ? [rest, theirs] : [mine, rest]);
+      }),
+    );
+  };
+  return visit(new Copy(base), ways);
+}
+
 /** Every way to do both lists of work in their own order, those first that finish one list before the other. */
 export function interleaved(local: readonly Work[], remote: readonly Work[]): Work[][] {
   const all = (a: readonly Work[], b: readonly Work[]): Work[][] =>

@@ -16,7 +16,7 @@ import type { Conflict, Layer, Project } from '#core/records/project.ts';
 import { Copy } from './copy.ts';
 import { opened } from './documents.ts';
 import { type Form, mergedIn } from './forms.ts';
-import { interleaved, permutations, play, withoutRepeats } from './orders.ts';
+import { interleaved, leadsTo, permutations, play, withoutRepeats } from './orders.ts';
 import { isNamed, type Work } from './work-parts.ts';
 
 export interface Sides {
@@ -341,6 +341,42 @@ function framesBeside(works: readonly Work[]): number {
   return Math.ceil(Math.max(0, ...[...beside.values()].map(({ frames }) => frames)));
 }
 
+/**
+ * One side's work, and what may lead to the same film: new and moved clips were put where they lie now, whatever else has moved them, room
+ * was made for all that began there, and what has changed nothing in the end wasn't done.
+ */
+function likeWorks(works: readonly Work[], before: Project, own: Project): Work[][] {
+  const startIn = (film: Project, id: string) => film.layers.find((clip) => clip.id === id)?.timing?.start;
+  const moveOf = (work: Work, id: string): Work[] => {
+    const [was, is] = [before, own].map((film) => startIn(film, id));
+    return was === undefined || is === undefined
+      ? []
+      : [{ ...work, kind: 'move', args: { clip: id, by: is - was } }];
+  };
+  const likeWork = (work: Work): Work[][] => {
+    const { clip, clips = [clip], id, start, end, before: next } = work.args;
+    const now = startIn(own, id);
+    if (/^move/.test(work.kind)) return [[work], clips.flatMap((one: string) => moveOf(work, one))];
+    if (work.kind === 'newClip' && now !== undefined && now !== start)
+      return [[work], [{ ...work, args: { ...work.args, start: now, end: end + now - start } }]];
+    if (work.kind !== 'insert') return [[work]];
+    const twins = before.layers.filter(
+      (clip) => !clip.groupId && clip.id !== next && clip.timing?.start === startIn(before, next),
+    );
+    const atStart = startIn(before, next) === 0 ? [[{ ...work, kind: 'intro' }]] : [];
+    return [
+      [work],
+      ...atStart,
+      ...twins.map((clip) => [{ ...work, args: { ...work.args, before: clip.id } }]),
+    ];
+  };
+  const all = works.reduce<Work[][]>(
+    (lists, work) => lists.flatMap((list) => [list, ...likeWork(work).map((some) => [...list, ...some])]),
+    [[]],
+  );
+  return all.flatMap((list) => (list.length > 4 ? [list] : permutations(list)));
+}
+
 /** What is wrong with the merge of both sides' work, if anything is. */
 export function mergeFault({ base, local, remote, form }: Sides): Fault | undefined {
   if (problemOf(base)) return undefined;
@@ -448,21 +484,19 @@ export function mergeFault({ base, local, remote, form }: Sides): Fault | undefi
     if (!found) return undefined;
     what = what ? `${what} | ${found}` : found;
   }
-  /** One side's work in all orders that leave its own film as it is. */
-  const asFree = (works: readonly Work[], { copy: { film: own } }: typeof mine) =>
-    permutations(works).filter((some) => {
+  /** All that one side may have done: no document tells in which order, nor what was done in vain. */
+  const waysTo = (works: readonly Work[], { copy: { film: own } }: typeof mine) =>
+    likeWorks(works, start.film, own).filter((some) => {
       const { copy, refused } = play(base, some);
       return !refused.length && !difference(copy, own);
     });
-  // No document tells in which order one side has worked. What can't be done to a film that was cut could have been done before.
-  const [mineFree, theirsFree] = [asFree(local, mine), asFree(remote, theirs)];
-  const isDone = mineFree.some((some) =>
-    theirsFree.some((others) =>
-      interleaved(some, others).some((works) => {
-        const { copy, refused } = play(base, works);
-        return refused.every(isFromDeleted) && !difference(copy, film);
-      }),
-    ),
+  // What can't be done to a film that was cut could have been done before.
+  const ways = [waysTo(local, mine), waysTo(remote, theirs)] as const;
+  const isDone = leadsTo(
+    base,
+    ways,
+    (copy) => !difference(copy, film),
+    (work) => isFromDeleted(work),
   );
   if (isDone) return undefined;
   if (!conflicts.length) {

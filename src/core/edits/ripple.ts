@@ -37,7 +37,7 @@ export function shiftClip(project: Project, clip: Layer, delta: number): void {
   shiftClips(project, [{ clip, delta }]);
 }
 
-function shiftClips(project: Project, shifts: readonly Shift[]): void {
+export function shiftClips(project: Project, shifts: readonly Shift[]): void {
   const deltas = new Map<string, number>();
   for (const { clip, delta } of shifts) {
     deltas.set(clip.id, delta);

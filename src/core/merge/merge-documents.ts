@@ -17,6 +17,7 @@ import { type HeldRange, holdRanges, keepRangeIds, laidRange, layRanges } from '
 import { shareDissolved } from './dissolved-groups.ts';
 import { exactly } from './given-times.ts';
 import { fittingGroups, groupEdges, growGroups, keepOrigins } from './group-lengths.ts';
+import { replayPlaces } from './replayed-places.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareContents } from './shared-contents.ts';
 import { shareCuts } from './shared-cuts.ts';
@@ -55,9 +56,10 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   keepRangeIds(sides);
   const named = holdWordNames(sides);
   const conflicts: Conflict[] = [];
+  shareOutput(sides, conflicts);
+  const replayed = replayPlaces(sides);
   const overlaps = overlapsIn(sides);
   const takeovers = sides.map((side, index) => takeoversSince(sides[0], side, sides[index === 1 ? 2 : 1]));
-  shareOutput(sides, conflicts);
   keepOrigins(sides);
   shareDissolved(sides);
   const cuts = shareCuts(sides, conflicts);
@@ -67,7 +69,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const made = [fittingGroups(sides[0], sides[1]), fittingGroups(sides[0], sides[2])];
   const edges = groupEdges(sides, cuts.own[0]!);
   const dropped = sides.map((side, index) => dropTakeovers(side, takeovers[index]!, cuts.own[index]!));
-  const before = shareTimes(sides, cuts, edges, conflicts);
+  const before = shareTimes(sides, { ...cuts, replayed }, edges, conflicts);
   shareDeletions(sides, cuts, conflicts);
   sharePlaces(sides, conflicts);
   const settled = settledClips(sides);

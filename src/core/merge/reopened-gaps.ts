@@ -56,6 +56,6 @@ export function reopenGaps([base, local, remote]: Sides, { pushesOf }: Ripples):
 }
 
 /** All of a clip but when it plays: who has only made room for others has not worked on it. */
-function unplaced({ timing: _, groupOrigin: __, effects = [], ...clip }: Layer): object {
+export function unplaced({ timing: _, groupOrigin: __, effects = [], ...clip }: Layer): object {
   return { ...clip, effects: effects.map(({ start: ___, end: ____, ...range }) => range) };
 }

@@ -26,7 +26,7 @@ import { createWantedTimes } from './wanted-times.ts';
  */
 export function shareTimes(
   sides: Sides,
-  { own, shared }: Pick<SharedCuts, 'own' | 'shared'>,
+  { own, shared, replayed }: Pick<SharedCuts, 'own' | 'shared'> & { replayed: 1 | 2 | undefined },
   edges: GroupEdges,
   conflicts: Conflict[],
 ): Layer[] {
@@ -62,6 +62,8 @@ export function shareTimes(
   for (const level of levels) shareLevel(level);
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
   const goAlong = (index: 1 | 2, isFirst: boolean) =>
+    // Otherwise all lies where it belongs.
+    !replayed &&
     moveNewcomers(sides, newcomers[index - 1]!, own, {
       isGoing: ({ id }) => isFirst || rooms.isRoom(id, index),
       introFor: (clip) => rooms.wayFor(clip, index),

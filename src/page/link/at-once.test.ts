@@ -328,6 +328,24 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     ],
   },
   {
+    name: 'a new clip goes along with the whole film or stays, though the agent has moved one clip further',
+    layers: [next],
+    local: [otherAgent('newClip', { id: 'new', track: 'new', start: 5.6, end: 6.6 })],
+    remote: [
+      agent('insert', { before: 'next', id: 'ad', length: 1.2 }),
+      agent('move', { clip: 'next', by: -0.4 }),
+    ],
+  },
+  {
+    name: 'a clip is put into the film before the same one though the person has moved all others since',
+    layers: [box, next, { id: 'talk', src: 'a.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    local: [
+      person('freeze', { clip: 'talk', at: 2.933333, duration: 1, id: 'hold' }),
+      person('moveSome', { clips: ['next', 'talk', 'hold-after', 'box'], by: 2.8 }),
+    ],
+    remote: [agent('insert', { before: 'next', id: 'ad', length: 2 })],
+  },
+  {
     name: 'what is kept of a film that the agent deletes with its gap lies where that began',
     layers: [film, next],
     local: [

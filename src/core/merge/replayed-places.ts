@@ -1,0 +1,422 @@
+/**
+ * Often all that one side has done to the places of clips is told by the documents: it has put clips into the film, or taken some out,
+ * closed gaps, and moved clips. Then that is done again in the other side's film, whatever has become of it there, and in the one that both
+ * have begun with. What is left to be merged is what the other side has done.
+ */
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { projectSeconds } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
+import { projectEqual } from '../document/project-merge.ts';
+import { shiftClips } from '../edits/ripple.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { wholeOf } from './cuts-since.ts';
+import { isSameWay, timesIn, wayOf } from './joined-times.ts';
+import { unplaced } from './reopened-gaps.ts';
+import { ripplesOf } from './ripples.ts';
+import { byId, type Sides } from './sides.ts';
+
+/** Where a clip lies that no group holds. */
+interface Place {
+  id: string;
+  /** The clip that it was cut from. */
+  whole: string;
+  track: string;
+  /** Seconds. */
+  start: number;
+  end: number;
+  /** How far it was moved. */
+  way: number;
+}
+
+/** What lies in a film. */
+type Film = Place[];
+
+/** The film that both have begun with, and another one in which the same is done. They are one while a plan is made. */
+type Films = readonly [Film, Film];
+
+/** Throws what can't be done. */
+type Edit = (films: Films) => void;
+
+interface Plan {
+  edits: readonly Edit[];
+  /** The new clips that have moved nothing. */
+  plain: readonly Place[];
+  /** How little of it depends on where other clips lie. */
+  doubt: number;
+}
+
+/** Tells which side's places all copies have then, but for what the other side has done. */
+export function replayPlaces(sides: Sides): 1 | 2 | undefined {
+  const [base] = sides;
+  const plans = ([2, 1] as const).flatMap((index) => {
+    const plan = planOf(base, sides[index], sides[3 - index]!);
+    return plan ? [{ index, ...plan }] : [];
+  });
+  plans.sort((a, b) => a.doubt - b.doubt);
+  for (const { index, edits, plain } of plans) {
+    const other = sides[3 - index]!;
+    // New clips go along with what is right before them, and with a film that others have moved.
+    const goAlong = plans.length < 2 && plain.length > 0;
+    if (
+      goAlong &&
+      (plain.some((place) => isBehind(place, filmOf(sides[index]))) || hasClearRooms(base, other))
+    )
+      continue;
+    const films = [filmOf(base), filmOf(other)] as const;
+    const taken = takenOver(other, films[1]);
+    if (!redo(films, edits) || !projectEqual(taken, takenOver(other, films[1]))) continue;
+    const [before, now] = films.map((film) => new Map(film.map((place) => [place.id, place])));
+    const old = byId(base.layers);
+    moveClips(base, ({ id }) => before!.get(id)?.way);
+    moveClips(other, ({ id }) => now!.get(id)?.way);
+    moveClips(sides[index], ({ id }) => (old.has(id) ? 0 : now!.get(id)!.start - before!.get(id)!.start));
+    return index;
+  }
+  return undefined;
+}
+
+const isBehind = ({ track, start }: Place, film: Film): boolean =>
+  film.some((place) => place.track === track && Math.abs(place.end - start) < SLACK);
+
+/** Whether new clips have moved the film in a way that can be told. */
+function hasClearRooms(base: Project, side: Project): boolean {
+  const [before, now] = [base, side].map(
+    ({ layers }) => new Map(layers.map((clip) => [clip.id, clipTrackId(clip)])),
+  );
+  const { rooms, unclear } = ripplesOf(base, side, now!, before!, new Set());
+  return rooms.length > 0 && !unclear;
+}
+
+/** For how long clips that take over from others lie over them. */
+function takenOver({ layers }: Project, film: Film): number[] {
+  const places = new Map(film.map((place) => [place.id, place]));
+  return layers.flatMap(({ id, transitionIn }) => {
+    const [from, to] = [transitionIn?.from, id].map((name) => places.get(name!));
+    const overlap = from && to ? Math.round((from.end - to.start) / SLACK) : 0;
+    return overlap > 0 ? [overlap] : [];
+  });
+}
+
+function moveClips(project: Project, wayOf: (clip: Layer) => number | undefined): void {
+  const shifts = project.layers.flatMap((clip) => {
+    const delta = clip.groupId ? 0 : wayOf(clip);
+    return delta ? [{ clip, delta }] : [];
+  });
+  shiftClips(project, shifts);
+}
+
+function filmOf(project: Project): Film {
+  const seconds = projectSeconds(project);
+  return project.layers.flatMap((clip): Place[] =>
+    clip.groupId
+      ? []
+      : [
+          {
+            id: clip.id,
+            whole: wholeOf(clip) ?? clip.id,
+            track: clipTrackId(clip),
+            start: clipStart(clip),
+            end: clipEnd(clip, seconds),
+            way: 0,
+          },
+        ],
+  );
+}
+
+/** What one side has done to the times of a clip, in seconds. */
+interface Change {
+  way: number;
+  /** How much later it begins and ends because it was trimmed. */
+  start: number;
+  end: number;
+}
+
+/** Of the clips outside of groups, if one side has only moved and trimmed them. What it has done inside of groups stays there. */
+function changesIn(base: Project, side: Project): Map<string, Change> | undefined {
+  const [before, now] = [base, side].map(({ layers }) => byId(layers)) as [
+    Map<string, Layer>,
+    Map<string, Layer>,
+  ];
+  const tracks = new Set(base.layers.map(clipTrackId));
+  const changes = new Map<string, Change>();
+  for (const clip of base.layers) {
+    const next = now.get(clip.id);
+    if (!next) continue;
+    if (next.groupId !== clip.groupId) return undefined;
+    if (clip.groupId) continue;
+    const [was, is] = [timesIn(clip, base), timesIn(next, side)];
+    const isWhole = isSameWay(was.from, is.from) && isSameWay(was.to, is.to);
+    const isKept =
+      // What finds no room gets a track of its own.
+      (next.trackId === clip.trackId || !tracks.has(clipTrackId(next))) &&
+      projectEqual(next.transitionIn, clip.transitionIn) &&
+      isSameWay(was.rate, is.rate) &&
+      (isWhole || !isGroup(clip));
+    if (!isKept) return undefined;
+    const way = wayOf(was, is);
+    const trimmed = (edge: 'start' | 'end') => {
+      const by = is.span[edge] - was.span[edge] - way;
+      return isSameWay(by, 0) ? 0 : by;
+    };
+    changes.set(clip.id, { way, start: trimmed('start'), end: trimmed('end') });
+  }
+  const isOther = (clip: Layer) =>
+    !before.has(clip.id) &&
+    (isGroup(clip) || wholeOf(clip) !== undefined || (clip.groupId && !before.has(clip.groupId)));
+  return side.layers.some(isOther) ? undefined : changes;
+}
+
+/** How one side has got its film, if that can be told: in as few edits as possible. */
+function planOf(base: Project, side: Project, other: Project): Plan | undefined {
+  const changes = changesIn(base, side);
+  if (!changes) return undefined;
+  const [old, now] = [base, side].map(filmOf) as [Film, Film];
+  const gone = old.filter(({ id }) => !changes.has(id));
+  if (gone.some(({ id }) => isWorkedOn(id, base, other))) return undefined;
+  const known = new Set(old.map(({ id }) => id));
+  const added = now.filter(({ id }) => !known.has(id)).sort((a, b) => a.start - b.start);
+  // The other side has met this one's save.
+  const theirs = byId(other.layers);
+  if (added.some(({ id }) => theirs.has(id))) return undefined;
+  const moved = [...changes].flatMap(([id, { way }]) => (isSameWay(way, 0) ? [] : [id]));
+  const trimmed = [...changes].flatMap(([id, { start, end }]) => (start || end ? [{ id, start, end }] : []));
+  if (!added.length && !moved.length && !trimmed.length) return undefined;
+  const plans = historiesOf(moved.length && added.length <= MOST_ROOMS ? added : [], gone, trimmed).flatMap(
+    (history): Plan[] => {
+      const { rooms, doesClose, trimsFirst, roomsFirst } = history;
+      const plain = added.filter((place) => !rooms.includes(place));
+      const trims = trimmed.map(trim);
+      const takes = gone.map(({ id }) => take(id, doesClose));
+      const untrimmed = trimsFirst ? now : copyOf(now);
+      if (!trimsFirst) for (const { id, start, end } of trimmed) stretch(untrimmed, id, -start, -end);
+      const { edits: makes, left } = undoRooms(untrimmed, rooms);
+      const earlier = [...(trimsFirst ? trims : []), ...takes, ...(roomsFirst ? makes : [])];
+      const film = copyOf(old);
+      if (!redo([film, film], earlier)) return [];
+      const settled = settle(film, roomsFirst ? untrimmed : left, new Set(moved), !added.length);
+      if (!settled) return [];
+      const later = [...(roomsFirst ? [] : makes), ...(trimsFirst ? [] : trims), ...plain.map(put)];
+      const edits = [...earlier, ...settled.edits, ...later];
+      const doubt = plain.length - rooms.length + settled.moves;
+      return leadsTo(old, now, edits) ? [{ edits, plain, doubt }] : [];
+    },
+  );
+  const best = plans.sort((a, b) => a.edits.length - b.edits.length)[0];
+  if (!best) return undefined;
+  // What was put right before another clip may have moved that, and so may what lay before a deleted one.
+  const followers = now.filter((place) => moved.includes(place.id) || best.plain.includes(place));
+  const isBefore = ({ end }: Place) => followers.some(({ start }) => Math.abs(start - end) < SLACK);
+  return best.plain.length && (gone.length || best.plain.some(isBefore)) ? undefined : best;
+}
+
+/** Who has worked on a deleted clip keeps it. */
+function isWorkedOn(id: string, base: Project, side: Project): boolean {
+  const [was, is] = [base, side].map(({ layers }) => layers.find((clip) => clip.id === id));
+  const [length, now] = [was, is].map((clip) => clip && clipEnd(clip) - clipStart(clip));
+  return !is || !isSameWay(length!, now!) || !projectEqual(unplaced(was!), unplaced(is));
+}
+
+/** Long films must be merged quickly, too. */
+const MOST_EDITS = 20;
+
+/** More new clips aren't asked whether each of them has made room. */
+const MOST_ROOMS = 4;
+
+/** What may have been done, and in which order. */
+interface History {
+  rooms: readonly Place[];
+  /** Whether what follows deleted clips was drawn to where they began. */
+  doesClose: boolean;
+  trimsFirst: boolean;
+  roomsFirst: boolean;
+}
+
+function historiesOf(added: readonly Place[], gone: Film, trimmed: readonly unknown[]): History[] {
+  const subsets = added.reduce<Place[][]>(
+    (all, place) => all.flatMap((some) => [some, [...some, place]]),
+    [[]],
+  );
+  const either = (isOpen: unknown) => (isOpen ? [false, true] : [false]);
+  return subsets.flatMap((rooms) =>
+    either(gone.length).flatMap((doesClose) =>
+      either(trimmed.length).flatMap((trimsFirst) =>
+        either(rooms.length).map((roomsFirst) => ({ rooms, doesClose, trimsFirst, roomsFirst })),
+      ),
+    ),
+  );
+}
+
+/** The film without some clips that have made room, and the edits that bring them back. */
+function undoRooms(film: Film, rooms: readonly Place[]): { edits: Edit[]; left: Film } {
+  const left = copyOf(film);
+  const edits = rooms.map(({ id }) => {
+    const at = left.findIndex((place) => place.id === id);
+    const [room] = left.splice(at, 1) as [Place];
+    for (const place of left) if (place.start > room.end - SLACK) shift(place, room.start - room.end);
+    return makeRoom(room);
+  });
+  // What was put in last lies first.
+  return { edits: edits.reverse(), left };
+}
+
+/** Sums have rounding errors. Seconds. */
+const SLACK = 1e-3;
+
+const copyOf = (film: Film): Film => film.map((place) => ({ ...place }));
+
+function shift(place: Place, way: number): void {
+  place.start += way;
+  place.end += way;
+  place.way += way;
+}
+
+function redo(films: Films, edits: readonly Edit[]): boolean {
+  try {
+    for (const edit of edits) edit(films);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function leadsTo(old: Film, now: Film, edits: readonly Edit[]): boolean {
+  const film = copyOf(old);
+  const places = new Map(now.map((place) => [place.id, place]));
+  return (
+    redo([film, film], edits) &&
+    film.length === now.length &&
+    film.every(({ id, start }) => isSameWay(start, places.get(id)!.start))
+  );
+}
+
+/** Once for each film: both may be the same one. */
+const eachOf = (films: Films): Film[] => [...new Set(films)];
+
+const put =
+  (place: Place): Edit =>
+  (films) => {
+    for (const film of eachOf(films)) film.push({ ...place });
+  };
+
+/** Puts a new clip before others, which move on with all that follows. */
+function makeRoom(room: Place): Edit {
+  const length = room.end - room.start;
+  return (films) => {
+    const isNext = ({ start }: Place) => Math.abs(start - room.start) < SLACK;
+    const next = new Set(films[0].filter(isNext).map(({ id }) => id));
+    const starts = films.map((film) => {
+      // What begins the film still does.
+      if (room.start < SLACK) return [0];
+      const found = film.filter(({ id }) => next.has(id)).map(({ start }) => start);
+      if (!found.length || found.some((start) => !isSameWay(start, found[0]!)))
+        throw new Error('They lie apart');
+      return found;
+    });
+    for (const film of eachOf(films)) {
+      const [start] = starts[films.indexOf(film)]!;
+      for (const place of film) if (place.start > start! - SLACK) shift(place, length);
+      film.push({ ...room, start: start!, end: start! + length });
+    }
+  };
+}
+
+/** Moves clips, or draws them to the one before them, until they lie as in another film. */
+function settle(
+  film: Film,
+  wanted: Film,
+  moved: ReadonlySet<string>,
+  mayMove: boolean,
+): { edits: Edit[]; moves: number } | undefined {
+  const edits: Edit[] = [];
+  let moves = 0;
+  const places = new Map(wanted.map((place) => [place.id, place]));
+  for (const place of [...film].sort((a, b) => a.start - b.start)) {
+    const way = (places.get(place.id)?.start ?? place.start) - place.start;
+    if (isSameWay(way, 0)) continue;
+    const isClosed = isSameWay(way, -gapBefore(film, place));
+    // Where many have moved without a reason, something has become of what moved them.
+    if (edits.length === MOST_EDITS || !moved.has(place.id) || (!isClosed && !mayMove)) return undefined;
+    const edit = isClosed ? closeGap(place.id) : move(place.id, way);
+    if (!redo([film, film], [edit])) return undefined;
+    edits.push(edit);
+    if (!isClosed) moves++;
+  }
+  return { edits, moves };
+}
+
+function gapBefore(film: Film, { track, start }: Place): number {
+  const earlier = film.filter((other) => other.track === track && other.start < start - SLACK);
+  return start - Math.max(0, ...earlier.map(({ end }) => end));
+}
+
+/** What a clip has become since it was cut, in the order of its content. */
+function piecesOf(film: Film, id: string): Place[] {
+  const pieces = film.filter((place) => place.whole === id);
+  if (!pieces.length) throw new Error('It is gone');
+  return pieces.sort((a, b) => Number(b.id === id) - Number(a.id === id) || a.start - b.start);
+}
+
+function closeGap(id: string): Edit {
+  return (films) => {
+    for (const film of eachOf(films)) {
+      const first = piecesOf(film, id)[0]!;
+      const [{ track, start }, gap] = [first, gapBefore(film, first)];
+      if (gap < SLACK) continue;
+      for (const place of film) if (place.track === track && place.start > start - SLACK) shift(place, -gap);
+    }
+  };
+}
+
+function move(id: string, way: number): Edit {
+  return (films) => {
+    const [[was], [is, ...others]] = films.map((film) => piecesOf(film, id)) as [
+      [Place],
+      [Place, ...Place[]],
+    ];
+    // Who moves a film away from its sound leaves that out of its pauses.
+    if (others.length) throw new Error('It was cut');
+    if (!isSameWay(was.start - was.way, is.start - is.way)) throw new Error('Both have moved it');
+    for (const piece of eachOf(films).flatMap((film) => piecesOf(film, id))) {
+      if (piece.start + way < -SLACK) throw new Error('Before the beginning');
+      shift(piece, way);
+    }
+  };
+}
+
+function trim({ id, start, end }: Pick<Change, 'start' | 'end'> & { id: string }): Edit {
+  return (films) => {
+    const lengths = films.map((film) => {
+      const [place, ...others] = piecesOf(film, id);
+      if (others.length) throw new Error('It was cut');
+      return place!.end - place!.start;
+    });
+    if (!isSameWay(lengths[0]!, lengths[1]!)) throw new Error('It has another length');
+    for (const film of eachOf(films)) stretch(film, id, start, end);
+  };
+}
+
+function stretch(film: Film, id: string, start: number, end: number): void {
+  const place = piecesOf(film, id)[0]!;
+  place.start += start;
+  place.end += end;
+}
+
+/** Takes a clip out of the film, and may draw what follows on its track to where it began. */
+function take(id: string, doesClose: boolean): Edit {
+  return (films) => {
+    const taken = films.map((film) => {
+      const [place, ...others] = piecesOf(film, id);
+      if (others.length) throw new Error('It was cut');
+      const later = film.filter(({ track, start }) => track === place!.track && start > place!.end - SLACK);
+      const next = later.sort((a, b) => a.start - b.start)[0];
+      return { film, place: place!, later, next, gap: (next?.start ?? 0) - place!.end };
+    });
+    const [before, now] = taken as [(typeof taken)[0], (typeof taken)[0]];
+    const isApart = before.next?.id !== now.next?.id || !isSameWay(before.gap, now.gap);
+    if (doesClose && isApart) throw new Error('Something else follows');
+    for (const { film, place, later } of films[0] === films[1] ? [before] : taken) {
+      film.splice(film.indexOf(place), 1);
+      if (doesClose) for (const other of later) shift(other, place.start - place.end);
+    }
+  };
+}

@@ -5,6 +5,7 @@
 import { clipStart } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
 import type { Layer } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { isSameWay, timeIn, timesIn, wayOf } from './joined-times.ts';
@@ -27,7 +28,9 @@ interface Faster {
 /** `ripples` are those of both sides. To be called before times are given; what it returns, for each group that may have got some. */
 export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Layer) => void {
   const clips = sides.map(({ layers }) => byId(layers));
-  const rates = clips.map((known) => new Map([...known].map(([id, clip]) => [id, contentRate(clip)])));
+  const rates = sides.map(
+    ({ layers }) => new Map(layers.filter(isGroup).map((group) => [group.id, contentRate(group)])),
+  );
   const own = ([1, 2] as const).map(ownIn);
   return (group) => {
     const [before, rate] = [rates[0]!.get(group.id), contentRate(group)];

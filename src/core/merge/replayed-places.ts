@@ -162,7 +162,10 @@ function changesIn(base: Project, side: Project): Map<string, Change> | undefine
   }
   const isOther = (clip: Layer) =>
     !before.has(clip.id) &&
-    (isGroup(clip) || wholeOf(clip) !== undefined || (clip.groupId && !before.has(clip.groupId)));
+    (isGroup(clip) ||
+      clip.transitionIn ||
+      wholeOf(clip) !== undefined ||
+      (clip.groupId && !before.has(clip.groupId)));
   return side.layers.some(isOther) ? undefined : changes;
 }
 
@@ -201,8 +204,13 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
       return leadsTo(old, now, edits) ? [{ edits, plain, doubt }] : [];
     },
   );
-  const best = plans.sort((a, b) => a.edits.length - b.edits.length)[0];
+  const [best, ...others] = plans.sort((a, b) => a.edits.length - b.edits.length);
   if (!best) return undefined;
+  // Which of them has moved the film is not told.
+  const isOther = ({ edits, plain }: Plan) =>
+    edits.length === best.edits.length &&
+    `${plain.map(({ id }) => id)}` !== `${best.plain.map(({ id }) => id)}`;
+  if (others.some(isOther)) return undefined;
   // What was put right before another clip may have moved that, and so may what lay before a deleted one.
   const followers = now.filter((place) => moved.includes(place.id) || best.plain.includes(place));
   const isBefore = ({ end }: Place) => followers.some(({ start }) => Math.abs(start - end) < SLACK);

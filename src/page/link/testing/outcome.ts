@@ -490,13 +490,18 @@ export function mergeFault({ base, local, remote, form }: Sides): Fault | undefi
       const { copy, refused } = play(base, some);
       return !refused.length && !difference(copy, own);
     });
+  /** What both have done alike can only be done once. */
+  const isRepeated = ({ kind, args, side }: Work) =>
+    (side === 'local' ? remote : local).some(
+      (other) => other.kind === kind && JSON.stringify(other.args) === JSON.stringify(args),
+    );
   // What can't be done to a film that was cut could have been done before.
   const ways = [waysTo(local, mine), waysTo(remote, theirs)] as const;
   const isDone = leadsTo(
     base,
     ways,
     (copy) => !difference(copy, film),
-    (work) => isFromDeleted(work),
+    (work) => isFromDeleted(work) || isRepeated(work),
   );
   if (isDone) return undefined;
   if (!conflicts.length) {

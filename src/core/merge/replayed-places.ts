@@ -191,7 +191,12 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
       const trims = trimmed.map(trim);
       const takes = gone.map(({ id }) => take(id, doesClose));
       const untrimmed = trimsFirst ? now : copyOf(now);
-      if (!trimsFirst) for (const { id, start, end } of trimmed) stretch(untrimmed, id, -start, -end);
+      for (const place of trimsFirst ? [] : untrimmed) {
+        // One that was cut off in an earlier film is a clip of its own there.
+        const change = trimmed.find(({ id }) => id === place.id);
+        place.start -= change?.start ?? 0;
+        place.end -= change?.end ?? 0;
+      }
       const { edits: makes, left } = undoRooms(untrimmed, rooms);
       const earlier = [...(trimsFirst ? trims : []), ...takes, ...(roomsFirst ? makes : [])];
       const film = copyOf(old);

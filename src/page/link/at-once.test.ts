@@ -252,6 +252,21 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     remote: [agent('groupSpeed', { clip: 'box', speed: 0.5 })],
   },
   {
+    name: 'what was cut off a film before can be trimmed while the person puts in a clip',
+    layers: [
+      { ...film, video: { start: 5, end: 7 } },
+      {
+        ...film,
+        id: 'rest',
+        partOf: { clip: 'film', from: 7 },
+        timing: { start: 2 },
+        video: { start: 7, end: 9 },
+      },
+    ],
+    local: [person('newClip', { id: 'new', track: 'new', start: 1.2, end: 3.7 })],
+    remote: [agent('trim', { clip: 'rest', edge: 'end', to: 8.266667 })],
+  },
+  {
     name: 'a group gets as fast as the person wants it though a film in it can’t',
     layers: [
       box,

@@ -70,6 +70,9 @@ export async function playInBrowser(
       await demandSense(page);
     }
     await page.keyboard.press('Escape');
+    // The last command may have been to save. A marker: only what isn't saved is restored.
+    await page.locator('#status', { hasText: 'Saving…' }).waitFor({ state: 'detached' });
+    await page.keyboard.press('m');
     const left = await kept(page);
     writeFileSync(file, await savedFile(page, left.name));
     await backedUp(page);

@@ -63,8 +63,7 @@ export function replayPlaces(sides: Sides): 1 | 2 | undefined {
     )
       continue;
     const films = [filmOf(base), filmOf(other)] as const;
-    const taken = takenOver(other, films[1]);
-    if (!redo(films, edits) || !projectEqual(taken, takenOver(other, films[1]))) continue;
+    if (!redo(films, edits)) continue;
     const [before, now] = films.map((film) => new Map(film.map((place) => [place.id, place])));
     const old = byId(base.layers);
     moveClips(base, ({ id }) => before!.get(id)?.way);
@@ -85,16 +84,6 @@ function hasClearRooms(base: Project, side: Project): boolean {
   );
   const { rooms, unclear } = ripplesOf(base, side, now!, before!, new Set());
   return rooms.length > 0 && !unclear;
-}
-
-/** For how long clips that take over from others lie over them. */
-function takenOver({ layers }: Project, film: Film): number[] {
-  const places = new Map(film.map((place) => [place.id, place]));
-  return layers.flatMap(({ id, transitionIn }) => {
-    const [from, to] = [transitionIn?.from, id].map((name) => places.get(name!));
-    const overlap = from && to ? Math.round((from.end - to.start) / SLACK) : 0;
-    return overlap > 0 ? [overlap] : [];
-  });
 }
 
 function moveClips(project: Project, wayOf: (clip: Layer) => number | undefined): void {

@@ -455,6 +455,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
       agent('move', { clip: 'talk-after-audio', by: 5.2 }),
     ],
   },
+  {
+    name: 'a clip lies where the agent puts it before another one though that now takes over from the person’s intro',
+    layers: [title],
+    local: [
+      person('intro', { id: 'intro', length: 2 }),
+      person('transition', { from: 'intro', to: 'title', type: 'dissolve', duration: 0.5 }),
+    ],
+    remote: [agent('insert', { before: 'title', id: 'insert', length: 1.2 })],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

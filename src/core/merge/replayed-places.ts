@@ -94,10 +94,11 @@ function moveClips(project: Project, wayOf: (clip: Layer) => number | undefined)
   shiftClips(project, shifts);
 }
 
-function filmOf(project: Project): Film {
+/** Clips in `joined` are there though a group holds them by now. */
+function filmOf(project: Project, joined: ReadonlySet<string> = new Set()): Film {
   const seconds = projectSeconds(project);
   return project.layers.flatMap((clip): Place[] =>
-    clip.groupId
+    clip.groupId && !joined.has(clip.id)
       ? []
       : [
           {
@@ -128,10 +129,16 @@ function changesIn(base: Project, side: Project): Map<string, Change> | undefine
   ];
   const tracks = new Set(base.layers.map(clipTrackId));
   const changes = new Map<string, Change>();
+  /** The groups into which it has put clips: that may have made them longer. */
+  const filled = new Set<string>();
+  for (const clip of base.layers) {
+    const groupId = now.get(clip.id)?.groupId;
+    if (groupId && groupId !== clip.groupId) filled.add(groupId);
+  }
   for (const clip of base.layers) {
     const next = now.get(clip.id);
     if (!next) continue;
-    if (next.groupId !== clip.groupId) return undefined;
+    if (next.groupId !== clip.groupId && (clip.groupId || !before.has(next.groupId!))) return undefined;
     if (clip.groupId) continue;
     const [was, is] = [timesIn(clip, base), timesIn(next, side)];
     const isWhole = isSameWay(was.from, is.from) && isSameWay(was.to, is.to);
@@ -140,7 +147,7 @@ function changesIn(base: Project, side: Project): Map<string, Change> | undefine
       (next.trackId === clip.trackId || !tracks.has(clipTrackId(next))) &&
       projectEqual(next.transitionIn, clip.transitionIn) &&
       isSameWay(was.rate, is.rate) &&
-      (isWhole || !isGroup(clip));
+      (isWhole || !isGroup(clip) || filled.has(clip.id));
     if (!isKept) return undefined;
     const way = wayOf(was, is);
     const trimmed = (edge: 'start' | 'end') => {
@@ -162,7 +169,8 @@ function changesIn(base: Project, side: Project): Map<string, Change> | undefine
 function planOf(base: Project, side: Project, other: Project): Plan | undefined {
   const changes = changesIn(base, side);
   if (!changes) return undefined;
-  const [old, now] = [base, side].map(filmOf) as [Film, Film];
+  const old = filmOf(base);
+  const now = filmOf(side, new Set(old.map(({ id }) => id)));
   const gone = old.filter(({ id }) => !changes.has(id));
   if (gone.some(({ id }) => isWorkedOn(id, base, other))) return undefined;
   const known = new Set(old.map(({ id }) => id));

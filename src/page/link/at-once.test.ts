@@ -464,6 +464,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     ],
     remote: [agent('insert', { before: 'title', id: 'insert', length: 1.2 })],
   },
+  {
+    name: 'what the person puts before a clip lies there though they have put the one from which that takes over into a group',
+    layers: [...held, next, title],
+    local: [
+      person('insert', { before: 'next', id: 'insert', length: 2 }),
+      person('join', { clip: 'title', group: 'box' }),
+    ],
+    remote: [agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

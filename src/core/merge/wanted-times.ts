@@ -3,7 +3,6 @@
  * side wanted.
  */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
-import { contentRate } from '../clips/content.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
@@ -101,14 +100,6 @@ export function createWantedTimes(
     return ways[winner - 1] || ways[2 - winner]!;
   }
 
-  /** Who never cut a clip has moved all of it: whether the other side has moved the rest so far, too. */
-  function haveMovedWhole({ id, partOf }: Layer, way: number): boolean {
-    const index = own[1]!.has(id) ? 1 : 2;
-    const [was, is] = [0, index].map((at) => partOf && clips[at]!.get(partOf.clip));
-    if (own[3 - index]!.has(id) || !was || !is) return true;
-    return isSameWay(wayOf(timesIn(was, base), timesIn(is, sides[index]!)), way);
-  }
-
   /** Whether a still was put where the other side has taken something out of the film, and closed the gap. */
   function isClosed(still: Push, index: 1 | 2, pushes: readonly Push[]): boolean {
     const familyIn = ({ id }: Push) => clips.flatMap((known) => known.get(id) ?? []).map(familyOf)[0];
@@ -126,16 +117,6 @@ export function createWantedTimes(
 
   function pushedBy(clip: Layer, index: 1 | 2, way: number): readonly Push[] | undefined {
     return ripples[index - 1]!.pushesOf(clip).find((pushes) => isSameWay(sumOf(pushes), way));
-  }
-
-  /** What one has trimmed while the other one gave it another speed pushes by what is left, at that speed. */
-  function joinedPush(mine: Push, theirs: Push | undefined): Push {
-    const [was, own, other] = clips
-      .map((known) => known.get(mine.id))
-      .map((clip) => clip && contentRate(clip));
-    if (!theirs || !was || !own || !other || (own === was) === (other === was)) return mine;
-    const [trim, speed, rate] = own === was ? [mine, theirs, other] : [theirs, mine, own];
-    return { ...speed, way: speed.way + (trim.way * was) / rate };
   }
 
   /** How far others have pushed a clip that both sides have moved, and how far each side wanted it to go itself. */
@@ -156,8 +137,7 @@ export function createWantedTimes(
     const found = ways.map(
       (way, index) => pushedBy(clip, (index + 1) as 1 | 2, way) ?? (way ? undefined : []),
     );
-    if (isSameWay(...ways) && !found[0] && !found[1] && haveMovedWhole(clip, ways[0]))
-      return { pushed: 0, wishes: ways };
+    if (isSameWay(...ways) && !found[0] && !found[1]) return { pushed: 0, wishes: ways };
     const all = found.map((pushes, index) => {
       if (pushes) return pushes;
       const [way, { isCarried, pushesOf }] = [ways[index]!, ripples[index]!];
@@ -175,9 +155,7 @@ export function createWantedTimes(
     const left = all.map((pushes, index) =>
       pushes.filter((push) => !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!)),
     );
-    const theirs = new Map(left[1]!.map((push) => [push.id, push]));
-    for (const push of left[0]!) theirs.set(push.id, joinedPush(push, theirs.get(push.id)));
-    const pushes = [...theirs.values()];
+    const pushes = [...new Map([...left[1]!, ...left[0]!].map((push) => [push.id, push])).values()];
     const pushed = sumOf(pushes);
     // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along.
     const start = was.span.start + pushed + (wishes[0] || wishes[1]!);

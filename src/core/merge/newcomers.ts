@@ -121,12 +121,9 @@ export function moveNewcomers(
       }),
     ]),
   );
-  const added = byId(clips);
   const wayFor = (clip: Layer): number => {
     const rest = rests.get(clip.id);
     if (rest) return wayOf(rest.was, timesIn(now.get(rest.id)!, side));
-    const group = added.get(clip.groupId ?? '');
-    if (group) return wayFor(group);
     const before = earlierThan(clip, pushes);
     const last = before.at(-1);
     if (last && pushed.has(last.id)) return wayOf(last.was, last.is);

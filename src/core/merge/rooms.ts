@@ -21,8 +21,6 @@ export interface Room extends Push {
   start: number;
   /** Where it begins in the film without any room, in seconds. */
   at: number;
-  /** Whether the clip has been moved away from there since. */
-  isLeft: boolean;
 }
 
 export const isRoom = (push: Push): push is Room => 'at' in push;
@@ -31,18 +29,10 @@ export interface Rooms {
   rooms: readonly Room[];
   /** How many clips have moved in a way which the new ones before them don't explain. */
   unclear: number;
-  /** Whether a clip has moved, or stayed, in a way which nothing explains. */
-  isLoose(clip: Layer): boolean;
 }
 
 /** A clip that may have made room for itself, where it begins now. */
 type Brought = Push & Pick<Room, 'start'>;
-
-/** One that has made room. */
-interface Made extends Brought {
-  /** Where the first clip lay that it has moved. */
-  first?: number;
-}
 
 type RestsOf = (move: Move) => readonly number[];
 
@@ -62,47 +52,28 @@ export function roomsOf(
     })
     .sort((a, b) => a.start - b.start);
   const { made, unclear } = brought.length ? madeBy(brought, moves, restsOf) : { made: [], unclear: 0 };
-  // Where a later clip has stayed, somebody has only moved the others.
-  const last = Math.max(-1, ...moves.filter(({ way }) => !way).map(({ clip }) => clipStart(clip)));
-  const rooms = made.map((one) => placed(one, made)).filter(({ at }) => at > last - 1e-3);
+  const rooms = made.map((one) => placed(one, made));
   const lengths = new Map(brought.map(({ id, way }) => [id, way]));
   const changed = rooms.filter(({ id, way }) => !isSameWay(way, lengths.get(id)!));
-  return { rooms, unclear: unclear + changed.length, isLoose };
-
-  function isLoose(clip: Layer): boolean {
-    const moveOf = (id: string | undefined) => moves.find((move) => move.clip.id === id);
-    // Of what was cut only elsewhere, the whole has moved.
-    const [own, whole] = [moveOf(clip.id), moveOf(clip.partOf?.clip)];
-    const isEarlier = ({ start, at }: Room) => (own ? start < own.start : at < clipStart(clip) + 1e-3);
-    const way = sumOf(rooms.filter((room) => isSure(room) && isEarlier(room)));
-    const move = own ?? whole;
-    return move !== undefined && !restsOf(move).some((rest) => isSameWay(rest, way));
-  }
+  return { rooms, unclear: unclear + changed.length };
 }
 
 function madeBy(
   brought: readonly Brought[],
   moves: readonly Move[],
   restsOf: RestsOf,
-): { made: Made[]; unclear: number } {
-  let [open, made, unclear]: [readonly Brought[], Made[], Move[]] = [brought, [], []];
+): { made: Brought[]; unclear: number } {
+  let [open, made, unclear]: [readonly Brought[], Brought[], Move[]] = [brought, [], []];
   /** The ways that no new clip explains, with the places of what has gone them: it may have got longer or shorter since. */
   const common = new Map<number, Set<number>>();
   for (const move of moves.toSorted((a, b) => a.start - b.start)) {
     const before = open.filter(({ start }) => start < move.start);
     const [known, rests] = [sumOf(made), restsOf(move)];
     const isLeft = (way: number) => rests.some((rest) => isSameWay(rest, way));
-    let found: readonly Brought[] = [];
     if (!isLeft(known)) {
-      const isWay = (one: Brought) => isLeft(known + one.way);
-      const one = before.find(isWay);
-      // One may have been moved away since.
-      const other = open.find(isWay);
-      if (isLeft(known + sumOf(before))) found = before;
-      else if (one) found = [one];
-      else if (other) found = [{ ...other, reading: TYPED }];
-      // What lies before a clip that has stayed has moved nothing.
-      else if (isLeft(0)) made = [];
+      const one = before.find(({ way }) => isLeft(known + way));
+      if (isLeft(known + sumOf(before))) made.push(...before);
+      else if (one) made.push(one);
       else {
         unclear.push(move);
         const way = move.way - known;
@@ -114,9 +85,7 @@ function madeBy(
         made.push(...lengthened(before, way));
       }
     }
-    made.push(...found.map((one) => ({ ...one, first: move.start - move.way })));
-    const done = new Set([...before, ...found].map(({ id }) => id));
-    if (done.size) open = open.filter(({ id }) => !done.has(id));
+    if (before.length) open = open.filter((one) => !before.includes(one));
   }
   if (!made.length && open.length) {
     made = guessed(open[0]!, moves);
@@ -125,11 +94,11 @@ function madeBy(
   return { made, unclear: unclear.length };
 }
 
-function placed({ start, first = Infinity, ...push }: Made, all: readonly Made[]): Room {
+function placed(room: Brought, all: readonly Brought[]): Room {
+  const { start } = room;
   const earlier = all.filter((other) => other.start < start);
   const at = earlier.reduce((time, other) => time - Math.min(other.way, start - other.start), start);
-  const isLeft = at > first + 1e-3;
-  return { ...push, start: isLeft ? first : start, at: Math.min(at, first), isLeft };
+  return { ...room, at };
 }
 
 /** What has got longer or shorter since it came has moved the film as far as to where this now begins. */

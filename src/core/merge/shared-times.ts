@@ -42,11 +42,7 @@ export function shareTimes(
     newcomersOf(sides, index, (id) => isOnlyPushed(id, (3 - index) as 1 | 2)),
   );
 
-  const rooms = shareRooms(
-    sides,
-    { own, ripples, closed },
-    newcomers.map((known) => known.clips.length),
-  );
+  const introFor = shareRooms({ own, ripples });
 
   reopenGaps(sides, ripples[1]!);
 
@@ -65,11 +61,11 @@ export function shareTimes(
     // Otherwise all lies where it belongs.
     !replayed &&
     moveNewcomers(sides, newcomers[index - 1]!, own, {
-      isGoing: ({ id }) => isFirst || rooms.isRoom(id, index),
-      introFor: (clip) => rooms.wayFor(clip, index),
+      isGoing: ({ id }) => isFirst || ripples[index - 1]!.rooms.some((room) => room.id === id),
+      introFor: (clip) => introFor(clip, index),
     });
   // What one side has put into the film itself moves also when the other one's clips were there first.
-  goAlong((3 - rooms.first) as 1 | 2, !goAlong(rooms.first, true));
+  goAlong(2, !goAlong(1, true));
   return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });
 
   /** Gives the clips of one level of groups their times in all copies. */

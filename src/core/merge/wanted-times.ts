@@ -129,11 +129,6 @@ export function createWantedTimes(
       number,
       number,
     ];
-    for (const [index, way] of ways.entries()) {
-      const gap = closed[index]!.get(clip.id);
-      // What the other side has cut off goes along when this one closes a gap before the whole.
-      if (gap && !own[index + 1]!.has(clip.id) && isSameWay(gap.way, way)) ways[index] = gap.others;
-    }
     const found = ways.map(
       (way, index) => pushedBy(clip, (index + 1) as 1 | 2, way) ?? (way ? undefined : []),
     );

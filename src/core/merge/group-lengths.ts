@@ -89,17 +89,6 @@ export function dropGrowth(
   return drifts;
 }
 
-/** Where the contents of each group begin, before any of them is cut where they began before. */
-export function keepOrigins([base, ...others]: Sides): void {
-  const before = byId(base.layers);
-  for (const side of others) {
-    for (const group of side.layers) {
-      const old = before.get(group.id);
-      if (isGroup(group) && old?.timing && group.timing) keepOrigin([base, side], [old, group], false);
-    }
-  }
-}
-
 /**
  * Who draws out a group at its start, or trims it, may leave out when its content begins: it still does so where it did. An agent has
  * that move with all that a group holds, also when the group only gets longer.

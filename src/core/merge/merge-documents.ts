@@ -16,7 +16,7 @@ import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 import { type HeldRange, holdRanges, keepRangeIds, laidRange, layRanges } from './clip-ranges.ts';
 import { shareDissolved } from './dissolved-groups.ts';
 import { exactly } from './given-times.ts';
-import { fittingGroups, groupEdges, growGroups, keepOrigins } from './group-lengths.ts';
+import { fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
 import { replayPlaces } from './replayed-places.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareContents } from './shared-contents.ts';
@@ -60,7 +60,6 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const replayed = replayPlaces(sides);
   const overlaps = overlapsIn(sides);
   const takeovers = sides.map((side, index) => takeoversSince(sides[0], side, sides[index === 1 ? 2 : 1]));
-  keepOrigins(sides);
   shareDissolved(sides);
   const cuts = shareCuts(sides, conflicts);
   holdRanges(sides);

@@ -8,7 +8,7 @@ import { partName } from '../edits/part-names.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { fits, fitToContent } from './group-lengths.ts';
-import { isSameWay, timeIn, timesIn, wayOf } from './joined-times.ts';
+import { timeIn, timesIn } from './joined-times.ts';
 import { byId } from './sides.ts';
 
 export interface NewGroup {
@@ -50,26 +50,16 @@ function cutBefore(group: Layer, side: Project): string[] {
   return parts.filter((part) => !isIn(part)).map(({ id }) => id);
 }
 
-/** What a new group holds begins at one time in all copies, unless all of it has moved. */
-function alignOrigins(id: string, members: readonly string[], others: readonly Project[]): void {
-  const [other, base] = others.map(({ layers }) => byId(layers)) as [Map<string, Layer>, Map<string, Layer>];
-  const [group, like] = [other.get(id)!, base.get(id)!];
-  const [around, before] = [group, like].map((clip, index) => {
-    const outer = [other, base][index]!.get(clip.groupId!);
-    return outer && timesIn(outer, others[index]!);
+/** Where the group around it has got faster in one copy, a new group has done so with all that it held. */
+function alignSpeeds(id: string, copies: readonly Project[]): void {
+  const [group, like] = copies.map(({ layers }) => layers.find((clip) => clip.id === id)!) as [Layer, Layer];
+  const [around, before] = copies.map((project) => {
+    const outer = project.layers.find((clip) => clip.id === like.groupId);
+    return outer && timesIn(outer, project);
   });
-  if (around && before && around.rate !== before.rate) {
-    // The one around them got faster with all that it held.
-    group.groupSpeed = around.rate / before.rate;
-    group.groupOrigin = timeIn(around, before.from + (like.groupOrigin! - before.span.start) * before.rate);
-    return;
-  }
-  const ways = members.map((member) => {
-    const [is, was] = [other, base].map((clips, index) => timesIn(clips.get(member)!, others[index]!));
-    return wayOf(was!, is!);
-  });
-  const isMoved = ways.every((way) => isSameWay(way, ways[0]!));
-  group.groupOrigin = like.groupOrigin! + (isMoved ? ways[0]! : 0);
+  if (!around || !before || around.rate === before.rate) return;
+  group.groupSpeed = around.rate / before.rate;
+  group.groupOrigin = timeIn(around, before.from + (like.groupOrigin! - before.span.start) * before.rate);
 }
 
 /** Clips that shared a track with others get one of their own, which has the name that it has on the `maker`'s side. */
@@ -121,7 +111,7 @@ export function shareGroup({ side, id, source, members, known }: NewGroup, all: 
       else made.src = source;
       nameTracksAlike(project, id, side);
     }
-    if (others.length > 1) alignOrigins(id, members, others);
+    if (others.length > 1) alignSpeeds(id, others);
     return true;
   } catch {
     for (const [index, project] of others.entries()) Object.assign(project, before[index]);

@@ -4,7 +4,6 @@ import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer } from '../records/project.ts';
-import { speedOf } from './joined-times.ts';
 
 export type Speeds = readonly [base: number, local: number, remote: number];
 
@@ -22,20 +21,13 @@ export interface Copies {
  * takes effects along when it changes a speed.
  */
 export function settleRanges(copies: Copies, frame: number): void {
-  const [base, ...others] = copies.clips;
+  const [base] = copies.clips;
   const rangesOf = ({ id }: EffectSegment) =>
     copies.clips.map((clip) => clip?.effects?.find((range) => range.id === id));
   const isStill = base?.video?.freeze !== undefined;
   for (const range of base?.effects ?? []) {
     if (isStill) settleInStill(rangesOf(range), copies, frame);
     else settleInFilm(rangesOf(range), copies.speeds, frame);
-  }
-  if (!isStill) return;
-  for (const [index, clip] of others.entries()) {
-    // Who has put an effect onto the film knows nothing of the still, nor of another speed.
-    const added = copies.isOwn[index + 1] ? [] : (clip?.effects ?? []).filter((range) => !rangesOf(range)[0]);
-    const factor = clip ? copies.speeds[index + 1]! / speedOf(clip) : 1;
-    for (const range of added) takeTime(range, stretched(range, factor, frame));
   }
 }
 

@@ -7,31 +7,22 @@ import type { Layer } from '../records/project.ts';
 
 export type Speeds = readonly [base: number, local: number, remote: number];
 
-/** One clip in the base and on both sides. */
-export interface Copies {
-  clips: readonly (Layer | undefined)[];
-  /** Those that it had there before they were joined. */
-  speeds: Speeds;
-  /** The copies that had it before cuts were shared. */
-  isOwn: readonly boolean[];
-}
-
 /**
  * Only who has changed an effect's time apart from that of its clip has changed it: sums have rounding errors, and not every program
  * takes effects along when it changes a speed.
  */
-export function settleRanges(copies: Copies, frame: number): void {
-  const [base] = copies.clips;
-  const rangesOf = ({ id }: EffectSegment) =>
-    copies.clips.map((clip) => clip?.effects?.find((range) => range.id === id));
-  const isStill = base?.video?.freeze !== undefined;
+export function settleRanges(
+  [base, ...others]: readonly (Layer | undefined)[],
+  speeds: Speeds,
+  frame: number,
+): void {
   for (const range of base?.effects ?? []) {
-    if (isStill) settleInStill(rangesOf(range), copies, frame);
-    else settleInFilm(rangesOf(range), copies.speeds, frame);
+    const own = others.map((clip) => clip?.effects?.find(({ id }) => id === range.id));
+    settleRange([range, ...own], speeds, frame);
   }
 }
 
-function settleInFilm(
+function settleRange(
   [range, l, r]: readonly (EffectSegment | undefined)[],
   speeds: Speeds,
   frame: number,
@@ -44,35 +35,6 @@ function settleInFilm(
   if (isMine === isTheirs || !own) return;
   if (other && isSameTime(range!, other)) takeTime(other, own);
   takeTime(range!, own);
-}
-
-/** In a still an effect stands as it did in the film of who has made that, which may be faster elsewhere. */
-function settleInStill(
-  ranges: readonly (EffectSegment | undefined)[],
-  { speeds, isOwn }: Copies,
-  frame: number,
-): void {
-  const order = [0, 1, 2].sort((a, b) => Number(isOwn[b]) - Number(isOwn[a]));
-  for (const [place, at] of order.entries()) {
-    for (const other of order.slice(place + 1)) {
-      const [range, same] = [ranges[at], ranges[other]];
-      const factor = speeds[at]! / speeds[other]!;
-      // It may stand up to a frame beside there.
-      const slack = factor === 1 ? 0 : frame * Math.max(1, factor);
-      if (range && same && isSameTime(stretched(range, factor, frame), same, slack)) takeTime(same, range);
-    }
-  }
-}
-
-/** An effect in a still as it stands in that of a film whose effects last longer by a factor. */
-function stretched(range: EffectSegment, factor: number, frame: number): EffectSegment {
-  if (!range.motion || factor === 1) return range;
-  const { before, after, until = 0 } = range.motion;
-  const motion =
-    until > 0
-      ? { before: before * factor, after: Math.max(0, (after + frame) * factor - frame), until }
-      : { before: before * factor, after, until: until * factor };
-  return { ...range, motion };
 }
 
 function isSameTime(a: EffectSegment, b: EffectSegment, slack = 0): boolean {

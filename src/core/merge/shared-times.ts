@@ -14,7 +14,7 @@ import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { ownTimes } from './own-times.ts';
 import { reopenGaps } from './reopened-gaps.ts';
 import { ripplesOf } from './ripples.ts';
-import { type Copies, playsAsBefore, settleRanges, takeTimes } from './settled-ranges.ts';
+import { playsAsBefore, type Speeds, settleRanges, takeTimes } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { shareRooms } from './shared-rooms.ts';
 import { byId, type Sides } from './sides.ts';
@@ -85,21 +85,14 @@ export function shareTimes(
       given.set(clip.id, like);
     }
     // Cuts that were shared have rounding errors of their own.
-    const unsettled = level.filter(({ id }) => given.has(id) || !own[0]!.has(id)).map(copiesOf);
+    const unsettled = level
+      .filter(({ id }) => given.has(id) || !own[0]!.has(id))
+      .map(({ id }) => clips.map((known) => known.get(id)));
+    const speeds = unsettled.map(speedsOf);
     if (given.size) for (const side of [remote, local, base]) giveTimes(side, given);
     for (const { like, copies } of taken) for (const clip of copies) takeTimes(clip, like);
     for (const group of level.filter(isGroup)) keepOwnTimes(group);
-    for (const copies of unsettled) settleRanges(copies, 1 / base.fps);
-  }
-
-  function copiesOf({ id }: Layer): Copies {
-    const copies = clips.map((known) => known.get(id));
-    const isInAll = copies.every((clip) => clip !== undefined);
-    return {
-      clips: copies,
-      speeds: isInAll ? (copies.map((clip) => speedOf(clip!)) as [number, number, number]) : [1, 1, 1],
-      isOwn: own.map((known) => known.has(id)),
-    };
+    for (const [index, copies] of unsettled.entries()) settleRanges(copies, speeds[index]!, 1 / base.fps);
   }
 
   /** What plays no film has no speed. So where one has become longer or shorter with a group that it came into, it does in all copies. */
@@ -116,6 +109,10 @@ export function shareTimes(
     for (const other of copies) if (other !== clip) stretch(other, rate, { from, project: base });
   }
 }
+
+/** The speeds of a clip in the base and on both sides, if all have it. */
+const speedsOf = (copies: readonly (Layer | undefined)[]): Speeds =>
+  copies.includes(undefined) ? [1, 1, 1] : (copies.map((clip) => speedOf(clip!)) as [number, number, number]);
 
 /** Gives a clip, which began `from` a second of its content, the time that it has in a group which gets faster. */
 function stretch(clip: Layer, rate: number, { from, project }: { from: number; project: Project }): void {

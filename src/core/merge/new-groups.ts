@@ -50,14 +50,17 @@ function cutBefore(group: Layer, side: Project): string[] {
   return parts.filter((part) => !isIn(part)).map(({ id }) => id);
 }
 
-/** Where the group around it has got faster in one copy, a new group has done so with all that it held. */
-function alignSpeeds(id: string, copies: readonly Project[]): void {
+/** What a new group holds begins at one time in all copies. Where one around it has got faster, it has done so, too. */
+function alignOrigins(id: string, copies: readonly Project[]): void {
   const [group, like] = copies.map(({ layers }) => layers.find((clip) => clip.id === id)!) as [Layer, Layer];
   const [around, before] = copies.map((project) => {
     const outer = project.layers.find((clip) => clip.id === like.groupId);
     return outer && timesIn(outer, project);
   });
-  if (!around || !before || around.rate === before.rate) return;
+  if (!around || !before || around.rate === before.rate) {
+    group.groupOrigin = like.groupOrigin!;
+    return;
+  }
   group.groupSpeed = around.rate / before.rate;
   group.groupOrigin = timeIn(around, before.from + (like.groupOrigin! - before.span.start) * before.rate);
 }
@@ -111,7 +114,7 @@ export function shareGroup({ side, id, source, members, known }: NewGroup, all: 
       else made.src = source;
       nameTracksAlike(project, id, side);
     }
-    if (others.length > 1) alignSpeeds(id, others);
+    if (others.length > 1) alignOrigins(id, others);
     return true;
   } catch {
     for (const [index, project] of others.entries()) Object.assign(project, before[index]);

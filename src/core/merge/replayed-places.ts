@@ -1,7 +1,7 @@
 /**
  * Often all that one side has done to the places of clips is told by the documents: it has put clips into the film, or taken some out,
- * closed gaps, and moved clips. Then that is done again in the other side's film, whatever has become of it there, and in the one that both
- * have begun with. What is left to be merged is what the other side has done.
+ * closed gaps, and moved or grouped clips. Then that is done again in the other side's film, whatever has become of it there, and in
+ * the one that both have begun with. What is left to be merged is what the other side has done.
  */
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { projectSeconds } from '../clips/time-span.ts';
@@ -68,7 +68,10 @@ export function replayPlaces(sides: Sides): 1 | 2 | undefined {
     const old = byId(base.layers);
     moveClips(base, ({ id }) => before!.get(id)?.way);
     moveClips(other, ({ id }) => now!.get(id)?.way);
-    moveClips(sides[index], ({ id }) => (old.has(id) ? 0 : now!.get(id)!.start - before!.get(id)!.start));
+    moveClips(sides[index], ({ id }) => {
+      const place = old.has(id) ? undefined : now!.get(id);
+      return place && place.start - before!.get(id)!.start;
+    });
     return index;
   }
   return undefined;
@@ -121,7 +124,7 @@ interface Change {
   end: number;
 }
 
-/** Of the clips outside of groups, if one side has only moved and trimmed them. What it has done inside of groups stays there. */
+/** Of the clips outside of groups, if one side has only moved, trimmed and grouped them. What it has done inside of groups stays there. */
 function changesIn(base: Project, side: Project): Map<string, Change> | undefined {
   const [before, now] = [base, side].map(({ layers }) => byId(layers)) as [
     Map<string, Layer>,
@@ -138,7 +141,7 @@ function changesIn(base: Project, side: Project): Map<string, Change> | undefine
   for (const clip of base.layers) {
     const next = now.get(clip.id);
     if (!next) continue;
-    if (next.groupId !== clip.groupId && (clip.groupId || !before.has(next.groupId!))) return undefined;
+    if (next.groupId !== clip.groupId && (clip.groupId || !next.groupId)) return undefined;
     if (clip.groupId) continue;
     const [was, is] = [timesIn(clip, base), timesIn(next, side)];
     const isWhole = isSameWay(was.from, is.from) && isSameWay(was.to, is.to);
@@ -158,11 +161,22 @@ function changesIn(base: Project, side: Project): Map<string, Change> | undefine
   }
   const isOther = (clip: Layer) =>
     !before.has(clip.id) &&
-    (isGroup(clip) ||
+    ((isGroup(clip) && !filled.has(clip.id)) ||
       clip.transitionIn ||
       wholeOf(clip) !== undefined ||
       (clip.groupId && !before.has(clip.groupId)));
   return side.layers.some(isOther) ? undefined : changes;
+}
+
+/** The groups that one side has put around clips of a film, with those. */
+function groupsAround(film: Film, base: Project, side: Project): Map<string, string[]> {
+  const [before, now] = [base, side].map(({ layers }) => byId(layers));
+  const groups = new Map<string, string[]>();
+  for (const { id } of film) {
+    const group = now!.get(id)?.groupId;
+    if (group && !before!.has(group)) groups.set(group, [...(groups.get(group) ?? []), id]);
+  }
+  return groups;
 }
 
 /** How one side has got its film, if that can be told: in as few edits as possible. */
@@ -170,15 +184,18 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
   const changes = changesIn(base, side);
   if (!changes) return undefined;
   const old = filmOf(base);
-  const now = filmOf(side, new Set(old.map(({ id }) => id)));
+  const known = new Set(old.map(({ id }) => id));
+  const groups = groupsAround(old, base, side);
+  const now = filmOf(side, known).filter(({ id }) => !groups.has(id));
   const gone = old.filter(({ id }) => !changes.has(id));
   if (gone.some(({ id }) => isWorkedOn(id, base, other))) return undefined;
-  const known = new Set(old.map(({ id }) => id));
   const added = now.filter(({ id }) => !known.has(id)).sort((a, b) => a.start - b.start);
   // The other side has met this one's save.
   const theirs = byId(other.layers);
   if (added.some(({ id }) => theirs.has(id))) return undefined;
   const moved = [...changes].flatMap(([id, { way }]) => (isSameWay(way, 0) ? [] : [id]));
+  // Nothing tells whether somebody has moved a new group or, before that, what it holds.
+  const mayHaveMoved = [...groups.values()].some((ids) => ids.every((id) => moved.includes(id)));
   const trimmed = [...changes].flatMap(([id, { start, end }]) => (start || end ? [{ id, start, end }] : []));
   if (!added.length && !moved.length && !trimmed.length) return undefined;
   const plans = historiesOf(moved.length && added.length <= MOST_ROOMS ? added : [], gone, trimmed).flatMap(
@@ -198,8 +215,13 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
       const earlier = [...(trimsFirst ? trims : []), ...takes, ...(roomsFirst ? makes : [])];
       const film = copyOf(old);
       if (!redo([film, film], earlier)) return [];
-      const settled = settle(film, roomsFirst ? untrimmed : left, new Set(moved), !added.length);
-      if (!settled) return [];
+      const settled = settle(
+        film,
+        roomsFirst ? untrimmed : left,
+        new Set(moved),
+        !added.length && !groups.size,
+      );
+      if (!settled || (settled.edits.length && mayHaveMoved)) return [];
       const later = [...(roomsFirst ? [] : makes), ...(trimsFirst ? [] : trims), ...plain.map(put)];
       const edits = [...earlier, ...settled.edits, ...later];
       const doubt = plain.length - rooms.length + settled.moves;

@@ -473,6 +473,12 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     ],
     remote: [agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
   },
+  {
+    name: 'a clip that the person draws to the beginning and puts into a new group moves on with what the agent puts into the film',
+    layers: [next, title],
+    local: [person('closeGap', { clip: 'next' }), person('group', { clips: ['title', 'next'], id: 'pair' })],
+    remote: [agent('insert', { before: 'title', id: 'insert', length: 2 })],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

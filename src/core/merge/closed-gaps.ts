@@ -10,7 +10,7 @@ import type { Room } from './rooms.ts';
 
 /** How far what follows has moved, and how far it would have in the other side's film. Seconds. */
 export interface Closed {
-  way: number;
+  delta: number;
   others: number;
 }
 
@@ -23,12 +23,12 @@ export function closedGaps(
   const [before, now, theirs] = [gapsIn(base), gapsIn(side, rooms), gapsIn(other)];
   const closed = new Map<string, Closed>();
   for (const clips of tracksOf(base)) {
-    let sum: Closed = { way: 0, others: 0 };
+    let sum: Closed = { delta: 0, others: 0 };
     for (const clip of clips) {
       const [was, is] = [before.get(clip.id)!, now.get(clip.id)];
       if (is !== undefined && Math.abs(is) < SAME_TIME && was > SAME_TIME)
-        sum = { way: sum.way - was, others: sum.others - (theirs.get(clip.id) ?? was) };
-      if (sum.way) closed.set(clip.id, sum);
+        sum = { delta: sum.delta - was, others: sum.others - (theirs.get(clip.id) ?? was) };
+      if (sum.delta) closed.set(clip.id, sum);
     }
   }
   return closed;

@@ -6,7 +6,7 @@ import { groupAncestors, isGroup } from '../document/group-model.ts';
 import { partName } from '../edits/part-names.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
-import { isSameWay, speedOf, timeIn, timesIn, wayOf } from './joined-times.ts';
+import { deltaOf, isSameDelta, speedOf, timeIn, timesIn } from './joined-times.ts';
 import { byId } from './sides.ts';
 
 export interface Cut {
@@ -62,7 +62,7 @@ export function cutsSince(base: Project, side: Project): Cut[] {
   const stays = new Set(
     side.layers.flatMap((clip) => {
       const old = wholeOf(clip) === undefined ? undefined : before.get(clip.id);
-      return old && !wayOf(timesIn(old, base), timesIn(clip, side)) ? [clip.id] : [];
+      return old && !deltaOf(timesIn(old, base), timesIn(clip, side)) ? [clip.id] : [];
     }),
   );
   return parts.flatMap((clip) => {
@@ -130,7 +130,7 @@ export function noteOther(cuts: readonly Cut[], others: readonly Cut[], base: Pr
     const begin = old ? contentStart(old) : 0;
     const times = film && !one.isChanged ? timesOf(other, film.id, begin) : [];
     const kept = old ? [...timesOf(base, old.id, begin), ...timesOf(other, one.whole, begin)] : [];
-    const isBehind = times.length && !times.some((time) => kept.some((same) => isSameWay(time, same)));
+    const isBehind = times.length && !times.some((time) => kept.some((same) => isSameDelta(time, same)));
     /** It has paused there already, and what had played before that was cut off. */
     const hasPaused = others.some(
       ({ whole, from, still }) => still && whole === one.film && Math.abs(from - one.from) < SAME_TIME,
@@ -185,7 +185,7 @@ function pauseBefore(
     ...partsIn(side).map(contentStart),
     ...partsIn(base).map((old) => timesIn(old, base).to),
   ].some((end) => Math.abs(end - to) < SAME_TIME);
-  const isChanged = !isWhole || !gaps.some((gap) => isSameWay(gap, pause));
+  const isChanged = !isWhole || !gaps.some((gap) => isSameDelta(gap, pause));
   return { pause, film: still.partOf!.clip, isChanged };
 }
 

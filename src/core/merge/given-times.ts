@@ -98,14 +98,14 @@ function groupedCopy(clip: Layer): Layer {
 
 function moveContents({ clip, now, next }: Change, fps: number): void {
   const isFaster = Math.abs(now.rate - next.rate) > SAME_TIME;
-  const way = timeIn(next, now.from) - now.span.start;
+  const delta = timeIn(next, now.from) - now.span.start;
   const factor = now.rate / next.rate;
-  const moved = (time: number) => now.span.start + way + (time - now.span.start) * factor;
+  const moved = (time: number) => now.span.start + delta + (time - now.span.start) * factor;
   for (const range of clip.effects ?? []) {
     const { preset } = range.effect;
     const isEdge = preset === 'enter' || preset === 'exit';
     if (!isFaster || isEdge) {
-      if (way) shiftSpan(range, way, exactly);
+      if (delta) shiftSpan(range, delta, exactly);
     } else if (range.end !== null) {
       const [from, to] = [moved(range.start), moved(range.end)];
       const [start, end, first, last] = [from, to, timeIn(next, now.from), timeIn(next, now.to)].map((time) =>
@@ -126,9 +126,9 @@ function moveContents({ clip, now, next }: Change, fps: number): void {
 /** A copy of a clip that begins at another time, to be given. */
 export function movedTo(clip: Layer, start: number): Layer {
   const next = timedCopy(clip);
-  const way = start - clip.timing!.start;
+  const delta = start - clip.timing!.start;
   const { end } = clip.timing!;
-  next.timing = timeRange(start, end === null ? null : end + way);
-  if (next.groupOrigin !== undefined) next.groupOrigin += way;
+  next.timing = timeRange(start, end === null ? null : end + delta);
+  if (next.groupOrigin !== undefined) next.groupOrigin += delta;
   return next;
 }

@@ -7,7 +7,7 @@ import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
+import { deltaOf, type Times, timeIn, timesIn } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
 
 const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / fps;
@@ -83,8 +83,8 @@ export function dropGrowth(
     const to = fits[1] || (isLonger[1] && reaches(now.to) && !isUsed[1]) ? was.to : now.to;
     if (to <= from) continue;
     group.timing = timeRange(timeIn(now, from), timeIn(now, to));
-    const way = wayOf(was, timesIn(group, side)) - wayOf(was, now);
-    if (way) drifts.set(group.id, way);
+    const delta = deltaOf(was, timesIn(group, side)) - deltaOf(was, now);
+    if (delta) drifts.set(group.id, delta);
   }
   return drifts;
 }
@@ -101,16 +101,17 @@ function keepOrigin(
   const [was, now] = [old, group].map(({ groupOrigin, timing }) => groupOrigin ?? timing?.start ?? 0);
   if (was === now || old.groupSpeed !== group.groupSpeed) return;
   const before = byId(base.layers);
-  const ways = side.layers.flatMap((clip) => {
+  const deltas = side.layers.flatMap((clip) => {
     const own = clip.groupId === group.id ? before.get(clip.id) : undefined;
-    return own?.groupId === group.id ? [wayOf(timesIn(own, base), timesIn(clip, side))] : [];
+    return own?.groupId === group.id ? [deltaOf(timesIn(own, base), timesIn(clip, side))] : [];
   });
-  const isOrigins = (way: number) => Math.abs(now! - was! - way) < SAME_TIME;
+  const isOrigins = (delta: number) => Math.abs(now! - was! - delta) < SAME_TIME;
   const edges = (['start', 'end'] as const).map((edge) => group.timing![edge]! - old.timing![edge]!);
   // Clips that already lay elsewhere have not moved with a new group. Any other has only got longer unless both its ends have moved.
-  const isLeft = ways.includes(0) && (isNew || ways.every((way) => way === 0) || !edges.every(isOrigins));
+  const isLeft =
+    deltas.includes(0) && (isNew || deltas.every((delta) => delta === 0) || !edges.every(isOrigins));
   if (isLeft) group.groupOrigin = was!;
-  else if (ways.length === 1 && isOrigins(ways[0]!) && !edges.some(isOrigins) && !group.groupTrimmed)
+  else if (deltas.length === 1 && isOrigins(deltas[0]!) && !edges.some(isOrigins) && !group.groupTrimmed)
     group.groupOrigin = was! + edges.reduce((a, b) => (Math.abs(a) < Math.abs(b) ? a : b));
 }
 

@@ -38,15 +38,15 @@ const ROUNDING = 1e-4;
 const near = (a: number, b: number, slack = ROUNDING) => Math.abs(a - b) < slack;
 
 /** How far a clip has moved, apart from what trims and other speeds do to its start. */
-export function wayOf(base: Times, side: Times): number {
+export function deltaOf(base: Times, side: Times): number {
   const cut = side.from - base.from;
-  const ways = [base.rate, side.rate].map((rate) => side.span.start - base.span.start - cut / rate);
-  const way = Math.abs(ways[0]!) <= Math.abs(ways[1]!) ? ways[0]! : ways[1]!;
-  return near(way, 0) ? 0 : way;
+  const deltas = [base.rate, side.rate].map((rate) => side.span.start - base.span.start - cut / rate);
+  const delta = Math.abs(deltas[0]!) <= Math.abs(deltas[1]!) ? deltas[0]! : deltas[1]!;
+  return near(delta, 0) ? 0 : delta;
 }
 
 /** Less than a frame, and more than what rounding adds up to. */
-export const isSameWay = (a: number, b: number) => Math.abs(a - b) < 1e-3;
+export const isSameDelta = (a: number, b: number) => Math.abs(a - b) < 1e-3;
 
 export function isOnlyMoved(base: Times, side: Times): boolean {
   return near(base.from, side.from) && near(base.to, side.to) && near(base.rate, side.rate);
@@ -56,14 +56,14 @@ export interface Joining {
   /** Whose value counts where both have changed one. */
   winner: 1 | 2;
   /** How far both have moved the clip. */
-  way: number;
+  delta: number;
   /** Seconds. */
   frame: number;
 }
 
 export function joinTimes(
   times: readonly [base: Times, local: Times, remote: Times],
-  { winner, way, frame }: Joining,
+  { winner, delta, frame }: Joining,
 ): { clip: Layer; isDisputed: boolean } {
   const [base, local, remote] = times;
   let isDisputed = false;
@@ -97,8 +97,8 @@ export function joinTimes(
   const placed = whole ?? (from === rate ? from : undefined);
   // What follows a film has moved up to its end at the other speed. Behind a group only its own other half does so.
   const pace = isGroup(base.clip) && !base.clip.partOf ? base.rate : rate.rate;
-  const startAt = (speed: number) => base.span.start + (from.from - base.from) / speed + way;
-  const joined = placed ? placed.span.start - wayOf(base, placed) + way : startAt(pace);
+  const startAt = (speed: number) => base.span.start + (from.from - base.from) / speed + delta;
+  const joined = placed ? placed.span.start - deltaOf(base, placed) + delta : startAt(pace);
   // Only what lies in a group can begin before the film: another clip was trimmed and moved before it got faster. Groups are fitted later.
   const mayBeBefore = base.clip.groupId || isGroup(base.clip);
   const start = joined >= 0 || mayBeBefore ? joined : Math.max(0, startAt(base.rate));
@@ -110,7 +110,7 @@ export function joinTimes(
     const speed = own === was ? other : own;
     if (speed) clip.video.speed = speed;
   }
-  // Who has put a transition beside the clip, and cut it, knows of its way what the other side may have cut off since.
+  // Who has put a transition beside the clip, and cut it, knows of it what the other side may have cut off since.
   const known = [local, remote].find((side) => side.clip.motion);
   const leftOut = (edge: 'before' | 'after', side: Times) => {
     const cut = side.clip.motion ? side : known;

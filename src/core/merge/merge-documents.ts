@@ -233,10 +233,10 @@ const isGone = ({ local, remote }: Conflict) => local === undefined || remote ==
 function heldRange({ layers }: Project, clip: Layer, id: string): HeldRange | undefined {
   const own = layers.find((other) => other.id === clip.id);
   const range = own?.effects?.find((effect) => effect.id === id);
-  const way = own ? clipStart(clip) - clipStart(own) : 0;
-  if (!range || !way) return range;
+  const delta = own ? clipStart(clip) - clipStart(own) : 0;
+  if (!range || !delta) return range;
   const moved = { ...range };
-  shiftSpan(moved, way, exactly);
+  shiftSpan(moved, delta, exactly);
   return moved;
 }
 

@@ -8,7 +8,7 @@ import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer } from '../records/project.ts';
 import { isHeld } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { isSameWay, type Times, timeIn, timesIn, wayOf } from './joined-times.ts';
+import { deltaOf, isSameDelta, type Times, timeIn, timesIn } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
 
 /** A clip that was there before, as it plays on the side that has added others. */
@@ -110,37 +110,37 @@ export function moveNewcomers(
     if (is.rate === was.rate || was.clip.video?.loop) return 0;
     // Who trims a clip moves nothing.
     const end = timeIn(is, was.to);
-    return end - was.span.end - wayOf(was, is);
+    return end - was.span.end - deltaOf(was, is);
   };
   const pushes = new Map(
     [...earlier].map(([track, list]) => [
       track,
       list.map((clip) => {
         const is = timesIn(now.get(clip.id)!, side);
-        return { ...clip, is, way: growthOf(clip, is) };
+        return { ...clip, is, delta: growthOf(clip, is) };
       }),
     ]),
   );
-  const wayFor = (clip: Layer): number => {
+  const deltaFor = (clip: Layer): number => {
     const rest = rests.get(clip.id);
-    if (rest) return wayOf(rest.was, timesIn(now.get(rest.id)!, side));
+    if (rest) return deltaOf(rest.was, timesIn(now.get(rest.id)!, side));
     const before = earlierThan(clip, pushes);
     const last = before.at(-1);
-    if (last && pushed.has(last.id)) return wayOf(last.was, last.is);
+    if (last && pushed.has(last.id)) return deltaOf(last.was, last.is);
     // What was moved past it pushes only what follows there.
     return before.reduce(
-      (sum, { is, way }) => (is.span.start - sum < clipStart(clip) ? sum + way : sum),
+      (sum, { is, delta }) => (is.span.start - sum < clipStart(clip) ? sum + delta : sum),
       introFor(clip),
     );
   };
   const going = clips.filter((clip) => rests.has(clip.id) || isGoing(clip));
   const moved = going.flatMap((clip): [string, Layer][] => {
-    const way = wayFor(clip);
+    const delta = deltaFor(clip);
     const start = clipStart(clip);
     // Where the other side has it too, it met this one's save, and has moved it already.
     const twin = other.get(clip.id);
-    if (isSameWay(way, 0) || (twin && !isSameWay(clipStart(twin) - start, way))) return [];
-    return [[clip.id, movedTo(clip, start + way)]];
+    if (isSameDelta(delta, 0) || (twin && !isSameDelta(clipStart(twin) - start, delta))) return [];
+    return [[clip.id, movedTo(clip, start + delta)]];
   });
   giveTimes(side, new Map(moved));
   return moved.some(([id]) => !rests.has(id));

@@ -8,14 +8,14 @@ import { timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { isSameWay, timeIn, timesIn, wayOf } from './joined-times.ts';
+import { deltaOf, isSameDelta, timeIn, timesIn } from './joined-times.ts';
 import { sumOf } from './pushes.ts';
 import type { Ripples } from './ripples.ts';
 import { byId, type Sides } from './sides.ts';
 
 /** What one side has done to a clip in a group, in seconds that don't get longer or shorter with that. */
 interface Own {
-  way: number;
+  delta: number;
   /** The speed that it has given the clip, and how long that lasts since. */
   faster: Faster | undefined;
 }
@@ -59,32 +59,34 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
     );
     return new Map(
       held.flatMap((clip): [string, Own][] => {
-        const one = { way: wayIn(clip, index, faster), faster: faster.get(clip.id) };
-        return one.way || one.faster ? [[clip.id, one]] : [];
+        const one = { delta: deltaIn(clip, index, faster), faster: faster.get(clip.id) };
+        return one.delta || one.faster ? [[clip.id, one]] : [];
       }),
     );
   }
 
   /** How far one side has moved a clip in its group, by itself or with what it has given another speed. */
-  function wayIn(clip: Layer, index: 1 | 2, faster: ReadonlyMap<string, Faster>): number {
+  function deltaIn(clip: Layer, index: 1 | 2, faster: ReadonlyMap<string, Faster>): number {
     const old = clips[0]!.get(clip.id)!;
     const [group, home] = [0, index].map((at) => clips[at]!.get(clip.groupId!));
     if (!group || !home) return 0;
     const [outer, now] = [timesIn(group, sides[0]), timesIn(home, sides[index])];
     const [was, is] = [timesIn(old, sides[0]), timesIn(clip, sides[index])];
     const start = timeIn(now, outer.from + (was.span.start - outer.span.start) * outer.rate);
-    const way = wayOf({ ...was, span: { ...was.span, start } }, is);
+    const delta = deltaOf({ ...was, span: { ...was.span, start } }, is);
     const cut = (is.from - was.from) / is.rate;
-    const isCutLast = faster.has(clip.id) && isSameWay(is.span.start - start - way, cut);
-    const pushes = way ? ripples[index - 1]!.pushesOf(old).find((some) => isSameWay(sumOf(some), way)) : [];
-    const moved = pushes ? pushes.reduce((sum, { id }) => sum + (faster.get(id)?.length ?? 0), 0) : way;
+    const isCutLast = faster.has(clip.id) && isSameDelta(is.span.start - start - delta, cut);
+    const pushes = delta
+      ? ripples[index - 1]!.pushesOf(old).find((some) => isSameDelta(sumOf(some), delta))
+      : [];
+    const moved = pushes ? pushes.reduce((sum, { id }) => sum + (faster.get(id)?.length ?? 0), 0) : delta;
     return moved + (isCutLast ? cut : 0);
   }
 }
 
 /** `part` says how much of a second in the group gets lost with its speed. */
-function withOwn(clip: Layer, { way, faster }: Own, part: number): Layer {
-  const next = movedTo(clip, clipStart(clip) + way * part);
+function withOwn(clip: Layer, { delta, faster }: Own, part: number): Layer {
+  const next = movedTo(clip, clipStart(clip) + delta * part);
   if (!faster) return next;
   next.timing = timeRange(next.timing!.start, next.timing!.start + faster.length);
   next.video!.speed = faster.speed;

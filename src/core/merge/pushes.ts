@@ -1,13 +1,13 @@
 /** What a clip that is new, gone, longer or shorter does to those behind it. */
 import { isGroup } from '../document/group-model.ts';
-import { type Times, timeIn, wayOf } from './joined-times.ts';
+import { deltaOf, type Times, timeIn } from './joined-times.ts';
 
 /** What has moved later clips. */
 export interface Push {
   /** The clip that is new, gone, longer or shorter. */
   id: string;
   /** Seconds. */
-  way: number;
+  delta: number;
   reading: Reading;
 }
 
@@ -19,14 +19,14 @@ export const READINGS = [0, 1, 2] as const;
 export type Reading = (typeof READINGS)[number];
 export const TYPED: Reading = 2;
 
-export const sumOf = (pushes: readonly Push[]) => pushes.reduce((sum, { way }) => sum + way, 0);
+export const sumOf = (pushes: readonly Push[]) => pushes.reduce((sum, { delta }) => sum + delta, 0);
 
 /** Seconds, in each reading. */
-export type Ways = readonly [number, number, number];
+export type Deltas = readonly [number, number, number];
 
 /** How far a clip that has changed has pushed what follows it, in each reading: its end lies later, but not because it has moved. */
-export function pushesBy(was: Times, is: Times): Ways {
-  const end = was.span.end + wayOf(was, is);
+export function pushesBy(was: Times, is: Times): Deltas {
+  const end = was.span.end + deltaOf(was, is);
   const whole = is.span.end - end;
   if (isGroup(was.clip)) return [whole, whole, whole];
   return [timeIn(is, was.to) - end, (is.to - is.from) * (1 / is.rate - 1 / was.rate), whole];
@@ -35,5 +35,5 @@ export function pushesBy(was: Times, is: Times): Ways {
 /** Whether a clip that was pushed so has surely been. */
 export const isSure = ({ reading }: Push) => reading !== TYPED;
 
-/** One number for all ways that are the same but for rounding. */
-export const wayKey = (way: number) => Math.round(way * 1000);
+/** One number for all deltas that are the same but for rounding. */
+export const deltaKey = (delta: number) => Math.round(delta * 1000);

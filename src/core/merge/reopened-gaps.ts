@@ -6,7 +6,7 @@ import { clipStart } from '../clips/clips.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Layer } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { isSameWay, timesIn, wayOf } from './joined-times.ts';
+import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { sumOf } from './pushes.ts';
 import type { Ripples } from './ripples.ts';
 import { byId, type Sides } from './sides.ts';
@@ -23,8 +23,8 @@ export function reopenGaps([base, local, remote]: Sides, { pushesOf }: Ripples):
   const moved = new Map<string, Layer>();
   for (const clip of base.layers) {
     const next = clip.groupId ? undefined : theirs.get(clip.id);
-    const way = next ? wayOf(timesIn(clip, base), timesIn(next, remote)) : 0;
-    const pushes = way ? pushesOf(clip).find((some) => isSameWay(sumOf(some), way)) : undefined;
+    const delta = next ? deltaOf(timesIn(clip, base), timesIn(next, remote)) : 0;
+    const pushes = delta ? pushesOf(clip).find((some) => isSameDelta(sumOf(some), delta)) : undefined;
     const back = sumOf(pushes?.filter(({ id }) => kept.has(id)) ?? []);
     if (!next || !back) continue;
     moved.set(clip.id, movedTo(next, clipStart(next) - back));

@@ -10,7 +10,7 @@ import { projectEqual } from '../document/project-merge.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { wholeOf } from './cuts-since.ts';
-import { isSameWay, timesIn, wayOf } from './joined-times.ts';
+import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { unplaced } from './reopened-gaps.ts';
 import { ripplesOf } from './ripples.ts';
 import { byId, type Sides } from './sides.ts';
@@ -25,7 +25,7 @@ interface Place {
   start: number;
   end: number;
   /** How far it was moved. */
-  way: number;
+  delta: number;
 }
 
 /** What lies in a film. */
@@ -66,8 +66,8 @@ export function replayPlaces(sides: Sides): 1 | 2 | undefined {
     if (!redo(films, edits)) continue;
     const [before, now] = films.map((film) => new Map(film.map((place) => [place.id, place])));
     const old = byId(base.layers);
-    moveClips(base, ({ id }) => before!.get(id)?.way);
-    moveClips(other, ({ id }) => now!.get(id)?.way);
+    moveClips(base, ({ id }) => before!.get(id)?.delta);
+    moveClips(other, ({ id }) => now!.get(id)?.delta);
     moveClips(sides[index], ({ id }) => {
       const place = old.has(id) ? undefined : now!.get(id);
       return place && place.start - before!.get(id)!.start;
@@ -89,9 +89,9 @@ function hasClearRooms(base: Project, side: Project): boolean {
   return rooms.length > 0 && !unclear;
 }
 
-function moveClips(project: Project, wayOf: (clip: Layer) => number | undefined): void {
+function moveClips(project: Project, deltaOf: (clip: Layer) => number | undefined): void {
   const shifts = project.layers.flatMap((clip) => {
-    const delta = clip.groupId ? 0 : wayOf(clip);
+    const delta = clip.groupId ? 0 : deltaOf(clip);
     return delta ? [{ clip, delta }] : [];
   });
   shiftClips(project, shifts);
@@ -110,7 +110,7 @@ function filmOf(project: Project, joined: ReadonlySet<string> = new Set()): Film
             track: clipTrackId(clip),
             start: clipStart(clip),
             end: clipEnd(clip, seconds),
-            way: 0,
+            delta: 0,
           },
         ],
   );
@@ -118,7 +118,7 @@ function filmOf(project: Project, joined: ReadonlySet<string> = new Set()): Film
 
 /** What one side has done to the times of a clip, in seconds. */
 interface Change {
-  way: number;
+  delta: number;
   /** How much later it begins and ends because it was trimmed. */
   start: number;
   end: number;
@@ -144,20 +144,20 @@ function changesIn(base: Project, side: Project): Map<string, Change> | undefine
     if (next.groupId !== clip.groupId && (clip.groupId || !next.groupId)) return undefined;
     if (clip.groupId) continue;
     const [was, is] = [timesIn(clip, base), timesIn(next, side)];
-    const isWhole = isSameWay(was.from, is.from) && isSameWay(was.to, is.to);
+    const isWhole = isSameDelta(was.from, is.from) && isSameDelta(was.to, is.to);
     const isKept =
       // What finds no room gets a track of its own.
       (next.trackId === clip.trackId || !tracks.has(clipTrackId(next))) &&
       projectEqual(next.transitionIn, clip.transitionIn) &&
-      isSameWay(was.rate, is.rate) &&
+      isSameDelta(was.rate, is.rate) &&
       (isWhole || !isGroup(clip) || filled.has(clip.id));
     if (!isKept) return undefined;
-    const way = wayOf(was, is);
+    const delta = deltaOf(was, is);
     const trimmed = (edge: 'start' | 'end') => {
-      const by = is.span[edge] - was.span[edge] - way;
-      return isSameWay(by, 0) ? 0 : by;
+      const by = is.span[edge] - was.span[edge] - delta;
+      return isSameDelta(by, 0) ? 0 : by;
     };
-    changes.set(clip.id, { way, start: trimmed('start'), end: trimmed('end') });
+    changes.set(clip.id, { delta, start: trimmed('start'), end: trimmed('end') });
   }
   const isOther = (clip: Layer) =>
     !before.has(clip.id) &&
@@ -193,7 +193,7 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
   // The other side has met this one's save.
   const theirs = byId(other.layers);
   if (added.some(({ id }) => theirs.has(id))) return undefined;
-  const moved = [...changes].flatMap(([id, { way }]) => (isSameWay(way, 0) ? [] : [id]));
+  const moved = [...changes].flatMap(([id, { delta }]) => (isSameDelta(delta, 0) ? [] : [id]));
   // Nothing tells whether somebody has moved a new group or, before that, what it holds.
   const mayHaveMoved = [...groups.values()].some((ids) => ids.every((id) => moved.includes(id)));
   const trimmed = [...changes].flatMap(([id, { start, end }]) => (start || end ? [{ id, start, end }] : []));
@@ -245,7 +245,7 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
 function isWorkedOn(id: string, base: Project, side: Project): boolean {
   const [was, is] = [base, side].map(({ layers }) => layers.find((clip) => clip.id === id));
   const [length, now] = [was, is].map((clip) => clip && clipEnd(clip) - clipStart(clip));
-  return !is || !isSameWay(length!, now!) || !projectEqual(unplaced(was!), unplaced(is));
+  return !is || !isSameDelta(length!, now!) || !projectEqual(unplaced(was!), unplaced(is));
 }
 
 /** Long films must be merged quickly, too. */
@@ -296,10 +296,10 @@ const SLACK = 1e-3;
 
 const copyOf = (film: Film): Film => film.map((place) => ({ ...place }));
 
-function shift(place: Place, way: number): void {
-  place.start += way;
-  place.end += way;
-  place.way += way;
+function shift(place: Place, delta: number): void {
+  place.start += delta;
+  place.end += delta;
+  place.delta += delta;
 }
 
 function redo(films: Films, edits: readonly Edit[]): boolean {
@@ -317,7 +317,7 @@ function leadsTo(old: Film, now: Film, edits: readonly Edit[]): boolean {
   return (
     redo([film, film], edits) &&
     film.length === now.length &&
-    film.every(({ id, start }) => isSameWay(start, places.get(id)!.start))
+    film.every(({ id, start }) => isSameDelta(start, places.get(id)!.start))
   );
 }
 
@@ -340,7 +340,7 @@ function makeRoom(room: Place): Edit {
       // What begins the film still does.
       if (room.start < SLACK) return [0];
       const found = film.filter(({ id }) => next.has(id)).map(({ start }) => start);
-      if (!found.length || found.some((start) => !isSameWay(start, found[0]!)))
+      if (!found.length || found.some((start) => !isSameDelta(start, found[0]!)))
         throw new Error('They lie apart');
       return found;
     });
@@ -363,12 +363,12 @@ function settle(
   let moves = 0;
   const places = new Map(wanted.map((place) => [place.id, place]));
   for (const place of [...film].sort((a, b) => a.start - b.start)) {
-    const way = (places.get(place.id)?.start ?? place.start) - place.start;
-    if (isSameWay(way, 0)) continue;
-    const isClosed = isSameWay(way, -gapBefore(film, place));
+    const delta = (places.get(place.id)?.start ?? place.start) - place.start;
+    if (isSameDelta(delta, 0)) continue;
+    const isClosed = isSameDelta(delta, -gapBefore(film, place));
     // Where many have moved without a reason, something has become of what moved them.
     if (edits.length === MOST_EDITS || !moved.has(place.id) || (!isClosed && !mayMove)) return undefined;
-    const edit = isClosed ? closeGap(place.id) : move(place.id, way);
+    const edit = isClosed ? closeGap(place.id) : move(place.id, delta);
     if (!redo([film, film], [edit])) return undefined;
     edits.push(edit);
     if (!isClosed) moves++;
@@ -399,7 +399,7 @@ function closeGap(id: string): Edit {
   };
 }
 
-function move(id: string, way: number): Edit {
+function move(id: string, delta: number): Edit {
   return (films) => {
     const [[was], [is, ...others]] = films.map((film) => piecesOf(film, id)) as [
       [Place],
@@ -407,10 +407,10 @@ function move(id: string, way: number): Edit {
     ];
     // Who moves a film away from its sound leaves that out of its pauses.
     if (others.length) throw new Error('It was cut');
-    if (!isSameWay(was.start - was.way, is.start - is.way)) throw new Error('Both have moved it');
+    if (!isSameDelta(was.start - was.delta, is.start - is.delta)) throw new Error('Both have moved it');
     for (const piece of eachOf(films).flatMap((film) => piecesOf(film, id))) {
-      if (piece.start + way < -SLACK) throw new Error('Before the beginning');
-      shift(piece, way);
+      if (piece.start + delta < -SLACK) throw new Error('Before the beginning');
+      shift(piece, delta);
     }
   };
 }
@@ -422,7 +422,7 @@ function trim({ id, start, end }: Pick<Change, 'start' | 'end'> & { id: string }
       if (others.length) throw new Error('It was cut');
       return place!.end - place!.start;
     });
-    if (!isSameWay(lengths[0]!, lengths[1]!)) throw new Error('It has another length');
+    if (!isSameDelta(lengths[0]!, lengths[1]!)) throw new Error('It has another length');
     for (const film of eachOf(films)) stretch(film, id, start, end);
   };
 }
@@ -444,7 +444,7 @@ function take(id: string, doesClose: boolean): Edit {
       return { film, place: place!, later, next, gap: (next?.start ?? 0) - place!.end };
     });
     const [before, now] = taken as [(typeof taken)[0], (typeof taken)[0]];
-    const isApart = before.next?.id !== now.next?.id || !isSameWay(before.gap, now.gap);
+    const isApart = before.next?.id !== now.next?.id || !isSameDelta(before.gap, now.gap);
     if (doesClose && isApart) throw new Error('Something else follows');
     for (const { film, place, later } of films[0] === films[1] ? [before] : taken) {
       film.splice(film.indexOf(place), 1);

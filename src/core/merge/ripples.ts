@@ -1,6 +1,6 @@
 /**
  * Clips move because others need room, or leave a gap: nobody wanted them to lie just there. So where both sides have moved a clip, what
- * has pushed it adds up, and only the rest of its way is somebody's wish.
+ * has pushed it adds up, and only the rest of its delta is somebody's wish.
  */
 import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
@@ -8,8 +8,8 @@ import { clipSpan, projectSeconds } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld, wholeOf } from './cuts-since.ts';
-import { isSameWay, timesIn, wayOf } from './joined-times.ts';
-import { type Push, pushesBy, READINGS, type Reading, sumOf, type Ways, wayKey } from './pushes.ts';
+import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
+import { type Deltas, deltaKey, type Push, pushesBy, READINGS, type Reading, sumOf } from './pushes.ts';
 import { type Move, type Rooms, roomsOf } from './rooms.ts';
 import { byId } from './sides.ts';
 
@@ -17,7 +17,7 @@ export interface Ripples extends Rooms {
   /** What may have pushed a clip of the base, the likeliest first. */
   pushesOf(clip: Layer): (readonly Push[])[];
   /** Whether it has only gone along with others in a way that nothing explains. */
-  isCarried(clip: Layer, way: number): boolean;
+  isCarried(clip: Layer, delta: number): boolean;
 }
 
 /**
@@ -39,10 +39,10 @@ export function ripplesOf(
     const { start, end } = clip ? clipSpan(clip, projectSeconds(project)) : { start: 0, end: 0 };
     return end - start;
   };
-  const isPush = ({ way }: Push) => !isSameWay(way, 0);
+  const isPush = ({ delta }: Push) => !isSameDelta(delta, 0);
   const asPush = (clip: Layer): Push => {
-    const way = own.has(clip.id) ? lengthIn(side, clip) : -lengthIn(base, clip);
-    return { id: clip.id, way, reading: 0 };
+    const delta = own.has(clip.id) ? lengthIn(side, clip) : -lengthIn(base, clip);
+    return { id: clip.id, delta, reading: 0 };
   };
 
   const isAdded = ({ id }: Layer) => own.has(id) && !before.has(id);
@@ -63,25 +63,25 @@ export function ripplesOf(
   );
 
   /** What a part has done that the other side has cut off, and this one's trim of the whole has left nothing of. */
-  const trimmedWays = (clip: Layer): Ways | undefined => {
+  const trimmedDeltas = (clip: Layer): Deltas | undefined => {
     if (before.has(clip.id) || isHeld(clip)) return undefined;
     const rest = side.layers.find((other) => familyOf(other) === familyOf(clip) && !isHeld(other));
     const length = lengthIn(base, clip);
     return rest && [length * (contentRate(clip) / contentRate(rest) - 1), 0, -length];
   };
   /** Most clips of a long film have pushed nothing, and needn't be looked at for each that was moved. */
-  const ways = new Map<string, Ways>();
+  const deltas = new Map<string, Deltas>();
   const newcomers = side.layers.filter(({ id }) => !old.has(id));
   const pushers = [...base.layers, ...newcomers].filter((clip) => {
     const change = changes.get(clip.id);
     // The other side's stills have pushed nothing in the base.
     const was = isStill(clip) && !before.has(clip.id) ? undefined : old.get(clip.id);
     const length = lengthIn(side, now.get(clip.id)) - lengthIn(base, was);
-    const all: Ways = change
+    const all: Deltas = change
       ? pushesBy(change.was, change.is)
-      : (trimmedWays(clip) ?? [length, length, length]);
-    if (!isAdded(clip) && all.every((way) => isSameWay(way, 0))) return false;
-    ways.set(clip.id, all);
+      : (trimmedDeltas(clip) ?? [length, length, length]);
+    if (!isAdded(clip) && all.every((delta) => isSameDelta(delta, 0))) return false;
+    deltas.set(clip.id, all);
     return true;
   });
   /** Where a clip lay before anybody put a group around it. */
@@ -99,7 +99,7 @@ export function ripplesOf(
       .filter((other) => beginFor(clip, other) < (old.has(other.id) ? clipStart(clip) : start))
       .map((other) => ({
         id: other.id,
-        way: isNewTo(clip, other) ? lengthIn(side, now.get(other.id)) : ways.get(other.id)![reading],
+        delta: isNewTo(clip, other) ? lengthIn(side, now.get(other.id)) : deltas.get(other.id)![reading],
         reading,
       }))
       .filter(isPush);
@@ -122,19 +122,19 @@ export function ripplesOf(
     if (!projectEqual(clip.transitionIn, moved.transitionIn)) return [];
     const { was, is } = changes.get(clip.id)!;
     const whole = clipStart(old.get(wholeOf(clip) ?? '') ?? clip);
-    return [{ clip, start: is.span.start, whole, way: wayOf(was, is) }];
+    return [{ clip, start: is.span.start, whole, delta: deltaOf(was, is) }];
   });
   const starts = new Map<number, Set<number>>();
-  for (const { whole, way } of moves) {
-    starts.set(wayKey(way), (starts.get(wayKey(way)) ?? new Set()).add(whole));
+  for (const { whole, delta } of moves) {
+    starts.set(deltaKey(delta), (starts.get(deltaKey(delta)) ?? new Set()).add(whole));
   }
   const brought = new Set(added.flatMap((clip) => (wholeOf(clip) === undefined ? [clip.id] : [])));
   const made = roomsOf(added, moves, {
     asPush,
-    restsOf: ({ clip, start, way }) => [
-      way,
+    restsOf: ({ clip, start, delta }) => [
+      delta,
       ...READINGS.map(
-        (reading) => way - sumOf(onTrack(clip, start, reading).filter(({ id }) => !brought.has(id))),
+        (reading) => delta - sumOf(onTrack(clip, start, reading).filter(({ id }) => !brought.has(id))),
       ),
     ],
   });
@@ -142,7 +142,7 @@ export function ripplesOf(
   return {
     pushesOf,
     // Who never cut a clip has moved no part of it.
-    isCarried: ({ id }, moved) => !own.has(id) || (starts.get(wayKey(moved))?.size ?? 0) > 1,
+    isCarried: ({ id }, moved) => !own.has(id) || (starts.get(deltaKey(moved))?.size ?? 0) > 1,
     ...made,
   };
 }

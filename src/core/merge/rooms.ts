@@ -2,20 +2,20 @@
 import { clipStart } from '../clips/clips.ts';
 import type { Layer } from '../records/project.ts';
 import { wholeOf } from './cuts-since.ts';
-import { isSameWay } from './joined-times.ts';
-import { isSure, type Push, sumOf, TYPED, wayKey } from './pushes.ts';
+import { isSameDelta } from './joined-times.ts';
+import { deltaKey, isSure, type Push, sumOf, TYPED } from './pushes.ts';
 
 /** Where a clip of the base lies now. */
 export interface Move {
   clip: Layer;
   /** Seconds. */
   start: number;
-  way: number;
+  delta: number;
   /** Where the whole began from which it was cut: a film moves with its sound, and with its other parts. */
   whole: number;
 }
 
-/** A new clip with the way that it has moved the film. */
+/** A new clip, with how far it has moved the film. */
 export interface Room extends Push {
   /** Where it begins. */
   start: number;
@@ -36,7 +36,7 @@ type Brought = Push & Pick<Room, 'start'>;
 
 type RestsOf = (move: Move) => readonly number[];
 
-/** `restsOf` tells what others on its track may have left of a clip's way, `asPush` how long a new clip is. */
+/** `restsOf` tells what others on its track may have left of a clip's delta, `asPush` how long a new clip is. */
 export function roomsOf(
   added: readonly Layer[],
   moves: readonly Move[],
@@ -48,13 +48,13 @@ export function roomsOf(
       const push = asPush(clip);
       // A picture tells how much was cut off its start since.
       const cut = clip.partOf?.from ?? 0;
-      return { ...push, way: push.way + cut, start: clipStart(clip) - cut };
+      return { ...push, delta: push.delta + cut, start: clipStart(clip) - cut };
     })
     .sort((a, b) => a.start - b.start);
   const { made, unclear } = brought.length ? madeBy(brought, moves, restsOf) : { made: [], unclear: 0 };
   const rooms = made.map((one) => placed(one, made));
-  const lengths = new Map(brought.map(({ id, way }) => [id, way]));
-  const changed = rooms.filter(({ id, way }) => !isSameWay(way, lengths.get(id)!));
+  const lengths = new Map(brought.map(({ id, delta }) => [id, delta]));
+  const changed = rooms.filter(({ id, delta }) => !isSameDelta(delta, lengths.get(id)!));
   return { rooms, unclear: unclear + changed.length };
 }
 
@@ -64,32 +64,32 @@ function madeBy(
   restsOf: RestsOf,
 ): { made: Brought[]; unclear: number } {
   let [open, made, unclear]: [readonly Brought[], Brought[], Move[]] = [brought, [], []];
-  /** The ways that no new clip explains, with the places of what has gone them: it may have got longer or shorter since. */
+  /** The deltas that no new clip explains, with the places of what has moved so: it may have got longer or shorter since. */
   const common = new Map<number, Set<number>>();
   for (const move of moves.toSorted((a, b) => a.start - b.start)) {
     const before = open.filter(({ start }) => start < move.start);
     const [known, rests] = [sumOf(made), restsOf(move)];
-    const isLeft = (way: number) => rests.some((rest) => isSameWay(rest, way));
+    const isLeft = (delta: number) => rests.some((rest) => isSameDelta(rest, delta));
     if (!isLeft(known)) {
-      const one = before.find(({ way }) => isLeft(known + way));
+      const one = before.find(({ delta }) => isLeft(known + delta));
       if (isLeft(known + sumOf(before))) made.push(...before);
       else if (one) made.push(one);
       else {
         unclear.push(move);
-        const way = move.way - known;
-        const places = (common.get(wayKey(way)) ?? new Set()).add(move.whole);
-        common.set(wayKey(way), places);
+        const delta = move.delta - known;
+        const places = (common.get(deltaKey(delta)) ?? new Set()).add(move.whole);
+        common.set(deltaKey(delta), places);
         // It lay where they began, at the latest.
         const first = before[0] ? before[0].start - known : Infinity;
-        if (places.size < 2 || way < 0 || first > Math.min(...places) + 1e-3) continue;
-        made.push(...lengthened(before, way));
+        if (places.size < 2 || delta < 0 || first > Math.min(...places) + 1e-3) continue;
+        made.push(...lengthened(before, delta));
       }
     }
     if (before.length) open = open.filter((one) => !before.includes(one));
   }
   if (!made.length && open.length) {
     made = guessed(open[0]!, moves);
-    if (made.every(isSure)) unclear = unclear.filter(({ way }) => !isSameWay(way, sumOf(made)));
+    if (made.every(isSure)) unclear = unclear.filter(({ delta }) => !isSameDelta(delta, sumOf(made)));
   }
   return { made, unclear: unclear.length };
 }
@@ -97,15 +97,15 @@ function madeBy(
 function placed(room: Brought, all: readonly Brought[]): Room {
   const { start } = room;
   const earlier = all.filter((other) => other.start < start);
-  const at = earlier.reduce((time, other) => time - Math.min(other.way, start - other.start), start);
+  const at = earlier.reduce((time, other) => time - Math.min(other.delta, start - other.start), start);
   return { ...room, at };
 }
 
 /** What has got longer or shorter since it came has moved the film as far as to where this now begins. */
-function lengthened(clips: readonly Brought[], way: number): Brought[] {
-  const last = clips[0]!.start + way;
+function lengthened(clips: readonly Brought[], delta: number): Brought[] {
+  const last = clips[0]!.start + delta;
   const first = clips.filter(({ start }) => start < last);
-  return first.map((clip, place) => ({ ...clip, way: (first[place + 1]?.start ?? last) - clip.start }));
+  return first.map((clip, place) => ({ ...clip, delta: (first[place + 1]?.start ?? last) - clip.start }));
 }
 
 /**
@@ -114,9 +114,9 @@ function lengthened(clips: readonly Brought[], way: number): Brought[] {
  */
 function guessed(brought: Brought, moves: readonly Move[]): Brought[] {
   const { start } = brought;
-  const end = start + brought.way;
+  const end = start + brought.delta;
   const later = moves.filter(({ clip }) => clipStart(clip) >= start && clipStart(clip) < end);
   if (start && !later.some(({ clip }) => clipStart(clip) === start)) return [];
-  const way = Math.min(brought.way, ...later.map((move) => move.way));
-  return later.length && way > 0 ? [{ ...brought, way, reading: start ? 0 : TYPED }] : [];
+  const delta = Math.min(brought.delta, ...later.map((move) => move.delta));
+  return later.length && delta > 0 ? [{ ...brought, delta, reading: start ? 0 : TYPED }] : [];
 }

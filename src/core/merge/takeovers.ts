@@ -7,7 +7,7 @@ import { joinedSpan } from '../effects/transition.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { timesIn, wayOf } from './joined-times.ts';
+import { deltaOf, timesIn } from './joined-times.ts';
 import { byId, wholeCopy } from './sides.ts';
 
 interface Takeover {
@@ -19,7 +19,7 @@ interface Takeover {
   /** How long the two clips overlap, in seconds. */
   overlap: number;
   /** How far the clip has moved for this, with what the other side has cut off it since. */
-  way: number;
+  delta: number;
   /** Whether the clip lies in front of the earlier one. */
   isInFront: boolean;
   parts: ReadonlySet<string>;
@@ -46,18 +46,18 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
       const isShown = start > shown.start - SAME_TIME && start < shown.end - SAME_TIME;
       return part.id === from.id || (part.id !== id && familyOf(part) === whole && isShown);
     };
-    const wayIn = (project: Project, moved = id) => {
+    const deltaIn = (project: Project, moved = id) => {
       const [was, now] = [before.get(moved), project.layers.find((layer) => layer.id === moved)];
-      return was && now ? wayOf(timesIn(was, base), timesIn(now, project)) : 0;
+      return was && now ? deltaOf(timesIn(was, base), timesIn(now, project)) : 0;
     };
-    if (before.has(whole) && !partsOf(other, isEarlier).length && !wayIn(other)) return [];
-    const way = wayIn(side) - wayIn(side, whole);
+    if (before.has(whole) && !partsOf(other, isEarlier).length && !deltaIn(other)) return [];
+    const delta = deltaIn(side) - deltaIn(side, whole);
     const overlap = joinedSpan(side, from, isEarlier).end - clipStart(clip);
     // Where it has been moved on since, it has left that. A save that comes again has met the other side's.
     const isTwin = other.layers.some((twin) => twin.id === id && twin.transitionIn?.from === from.id);
     if (overlap < -SAME_TIME && !isTwin) return [];
     const isInFront = placeOf(side, clip) > placeOf(side, from);
-    return [{ id, whole, isEarlier, overlap, way, isInFront, parts: new Set<string>() }];
+    return [{ id, whole, isEarlier, overlap, delta, isInFront, parts: new Set<string>() }];
   });
 }
 
@@ -71,7 +71,7 @@ export function dropTakeovers(
     const isPart = ({ id, partOf }: Layer) =>
       id === takeover.id || (partOf?.clip === takeover.id && !own.has(id));
     const parts = new Set(side.layers.filter(isPart).map(({ id }) => id));
-    move(side, parts, -takeover.way);
+    move(side, parts, -takeover.delta);
     return { ...takeover, parts };
   });
 }
@@ -79,7 +79,7 @@ export function dropTakeovers(
 /** Changes the merged project, in which clips hold their effects. Of two for the same clip the later one counts. */
 export function keepTakeovers(project: Project, takeovers: readonly Takeover[]): void {
   const clips = byId(project.layers);
-  for (const { id, isEarlier, overlap, way, isInFront, parts } of inTurn(byId(takeovers))) {
+  for (const { id, isEarlier, overlap, delta, isInFront, parts } of inTurn(byId(takeovers))) {
     const clip = clips.get(id);
     const last = clip && (clips.get(clip.transitionIn?.from ?? '') ?? partsOf(project, isEarlier).at(-1));
     if (!last) continue;
@@ -93,7 +93,7 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
     }
     const isPossible = from.groupId === clip.groupId && next > clipStart(from) + SAME_TIME;
     // Otherwise it stays where it was put. Only in a group it may begin before everything else.
-    const back = clip.groupId ? way : Math.max(way, -start);
+    const back = clip.groupId ? delta : Math.max(delta, -start);
     move(project, parts, isPossible ? next - start : back);
   }
 }
@@ -105,7 +105,7 @@ export function withTakeover(conflict: Conflict, side: Project, takeovers: reado
   const takeover = takeovers.find((one) => one.id === id);
   if (!takeover || !remote || list !== 'layers' || path.length > 2) return conflict;
   const copy = { ...wholeCopy(side), layers: [clone(remote) as Layer], tracks: [] };
-  move(copy, takeover.parts, takeover.way);
+  move(copy, takeover.parts, takeover.delta);
   return { ...conflict, remote: copy.layers[0] };
 }
 
@@ -137,10 +137,10 @@ function partsOf({ layers }: Project, isPart: (clip: Layer) => boolean): Layer[]
   return layers.filter(isPart).sort((a, b) => clipStart(a) - clipStart(b));
 }
 
-function move(project: Project, ids: ReadonlySet<string>, way: number): void {
-  if (Math.abs(way) <= SAME_TIME) return;
+function move(project: Project, ids: ReadonlySet<string>, delta: number): void {
+  if (Math.abs(delta) <= SAME_TIME) return;
   const moved = project.layers.flatMap((clip): [string, Layer][] => {
-    return ids.has(clip.id) && clip.timing ? [[clip.id, movedTo(clip, clipStart(clip) + way)]] : [];
+    return ids.has(clip.id) && clip.timing ? [[clip.id, movedTo(clip, clipStart(clip) + delta)]] : [];
   });
   giveTimes(project, new Map(moved));
 }

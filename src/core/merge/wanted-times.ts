@@ -8,7 +8,7 @@ import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import type { Closed } from './closed-gaps.ts';
 import { familyOf } from './cuts-since.ts';
-import { isOnlyMoved, isSameWay, joinTimes, type Times, timesIn, wayOf } from './joined-times.ts';
+import { deltaOf, isOnlyMoved, isSameDelta, joinTimes, type Times, timesIn } from './joined-times.ts';
 import { isSure, type Push, sumOf } from './pushes.ts';
 import type { Ripples } from './ripples.ts';
 import { isRoom } from './rooms.ts';
@@ -55,8 +55,8 @@ export function createWantedTimes(
   function movedAlong(clip: Layer, index: 1 | 2): Layer | null {
     const side = clips[index]!.get(clip.id)!;
     const [was, is] = [timesIn(clip, base), timesIn(side, sides[index])];
-    const way = wayOf(was, is);
-    const hasGoneAlong = !way || pushedBy(clip, index, way) || ripples[index - 1]!.isCarried(clip, way);
+    const delta = deltaOf(was, is);
+    const hasGoneAlong = !delta || pushedBy(clip, index, delta) || ripples[index - 1]!.isCarried(clip, delta);
     return (isOnlyMoved(was, is) && hasGoneAlong) || isWithFilm(clip, index) ? timedCopy(side) : null;
   }
 
@@ -66,7 +66,7 @@ export function createWantedTimes(
       const own = clips[at]!.get(sound.id);
       if (!film || !own) return false;
       const [some, others] = [timesIn(film, sides[at]), timesIn(own, sides[at])];
-      return isOnlyMoved(some, others) && isSameWay(some.span.start, others.span.start);
+      return isOnlyMoved(some, others) && isSameDelta(some.span.start, others.span.start);
     };
     const films = isAudioSource(sound.src) ? base.layers.filter(({ src }) => !isAudioSource(src)) : [];
     return films.some((film) => isAlong(film, 0) && isAlong(clips[index]!.get(film.id), index));
@@ -78,12 +78,12 @@ export function createWantedTimes(
       Times,
       Times,
     ];
-    const { pushed, wishes } = waysOf(times);
+    const { pushed, wishes } = deltasOf(times);
     const [mine, theirs] = wishes;
-    const isWished = Boolean(mine && theirs) && !isSameWay(mine, theirs);
+    const isWished = Boolean(mine && theirs) && !isSameDelta(mine, theirs);
     const join = (winner: 1 | 2) => {
-      const way = pushed + driftOf(times, winner) + (isWished ? wishes[winner - 1]! : mine || theirs);
-      return joinTimes(times, { winner, way, frame: 1 / base.fps });
+      const delta = pushed + driftOf(times, winner) + (isWished ? wishes[winner - 1]! : mine || theirs);
+      return joinTimes(times, { winner, delta, frame: 1 / base.fps });
     };
     const joined = join(1);
     if (joined.isDisputed || isWished) {
@@ -96,57 +96,59 @@ export function createWantedTimes(
   /** How far a group has moved because it has kept its start with the speed that it gets. */
   function driftOf([was, ...times]: readonly [Times, Times, Times], winner: 1 | 2): number {
     const { rate } = times[winner - 1]!.rate === was.rate ? times[2 - winner]! : times[winner - 1]!;
-    const ways = drifts.map((known, index) => (times[index]!.rate === rate && known.get(was.clip.id)) || 0);
-    return ways[winner - 1] || ways[2 - winner]!;
+    const deltas = drifts.map((known, index) => (times[index]!.rate === rate && known.get(was.clip.id)) || 0);
+    return deltas[winner - 1] || deltas[2 - winner]!;
   }
 
   /** Whether a still was put where the other side has taken something out of the film, and closed the gap. */
   function isClosed(still: Push, index: 1 | 2, pushes: readonly Push[]): boolean {
     const familyIn = ({ id }: Push) => clips.flatMap((known) => known.get(id) ?? []).map(familyOf)[0];
-    const family = still.way > 0 && !clips[index]!.has(still.id) ? familyIn(still) : undefined;
-    return family !== undefined && pushes.some((push) => push.way < 0 && familyIn(push) === family);
+    const family = still.delta > 0 && !clips[index]!.has(still.id) ? familyIn(still) : undefined;
+    return family !== undefined && pushes.some((push) => push.delta < 0 && familyIn(push) === family);
   }
 
   function isOnlyPushed(id: string, index: 1 | 2): boolean {
     const [clip, now] = [clips[0]!.get(id), clips[index]!.get(id)];
     if (!clip || !now || !own[0]!.has(id)) return false;
     const [was, is] = [timesIn(clip, base), timesIn(now, sides[index])];
-    const way = wayOf(was, is);
-    return way !== 0 && isOnlyMoved(was, is) && pushedBy(clip, index, way) !== undefined;
+    const delta = deltaOf(was, is);
+    return delta !== 0 && isOnlyMoved(was, is) && pushedBy(clip, index, delta) !== undefined;
   }
 
-  function pushedBy(clip: Layer, index: 1 | 2, way: number): readonly Push[] | undefined {
-    return ripples[index - 1]!.pushesOf(clip).find((pushes) => isSameWay(sumOf(pushes), way));
+  function pushedBy(clip: Layer, index: 1 | 2, delta: number): readonly Push[] | undefined {
+    return ripples[index - 1]!.pushesOf(clip).find((pushes) => isSameDelta(sumOf(pushes), delta));
   }
 
   /** How far others have pushed a clip that both sides have moved, and how far each side wanted it to go itself. */
-  function waysOf([was, ...times]: readonly [Times, Times, Times]): {
+  function deltasOf([was, ...times]: readonly [Times, Times, Times]): {
     pushed: number;
     wishes: [number, number];
   } {
     const { clip } = was;
-    const ways = times.map((side, index) => wayOf(was, side) - (drifts[index]!.get(clip.id) ?? 0)) as [
+    const deltas = times.map((side, index) => deltaOf(was, side) - (drifts[index]!.get(clip.id) ?? 0)) as [
       number,
       number,
     ];
-    const found = ways.map(
-      (way, index) => pushedBy(clip, (index + 1) as 1 | 2, way) ?? (way ? undefined : []),
+    const found = deltas.map(
+      (delta, index) => pushedBy(clip, (index + 1) as 1 | 2, delta) ?? (delta ? undefined : []),
     );
-    if (isSameWay(...ways) && !found[0] && !found[1]) return { pushed: 0, wishes: ways };
+    if (isSameDelta(...deltas) && !found[0] && !found[1]) return { pushed: 0, wishes: deltas };
     const all = found.map((pushes, index) => {
       if (pushes) return pushes;
-      const [way, { isCarried, pushesOf }] = [ways[index]!, ripples[index]!];
+      const [delta, { isCarried, pushesOf }] = [deltas[index]!, ripples[index]!];
       // Moved by itself too, it has still met what also pushed it on the other side, or what that side did to it.
-      const met = mostAlike(pushesOf(clip), found[1 - index] ?? [], way - ways[1 - index]!);
-      return isCarried(clip, way) ? [...met, { id: `${index}`, way: way - sumOf(met), reading: 0 }] : met;
+      const met = mostAlike(pushesOf(clip), found[1 - index] ?? [], delta - deltas[1 - index]!);
+      return isCarried(clip, delta)
+        ? [...met, { id: `${index}`, delta: delta - sumOf(met), reading: 0 }]
+        : met;
     }) as [readonly Push[], readonly Push[]];
     const wishes = all.map((pushes, index) => {
-      const rest = ways[index]! - sumOf(pushes);
-      return isSameWay(rest, 0) ? 0 : rest;
+      const rest = deltas[index]! - sumOf(pushes);
+      return isSameDelta(rest, 0) ? 0 : rest;
     });
     const closing = wishes.findIndex(Boolean);
     const gap = wishes[1 - closing] ? undefined : closed[closing]?.get(clip.id);
-    if (gap && isSameWay(gap.way, wishes[closing]!)) wishes[closing] = gap.others;
+    if (gap && isSameDelta(gap.delta, wishes[closing]!)) wishes[closing] = gap.others;
     const left = all.map((pushes, index) =>
       pushes.filter((push) => !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!)),
     );
@@ -154,9 +156,9 @@ export function createWantedTimes(
     const pushed = sumOf(pushes);
     // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along.
     const start = was.span.start + pushed + (wishes[0] || wishes[1]!);
-    const isMovedFirst = start < 0 && !isSameWay(start, 0);
+    const isMovedFirst = start < 0 && !isSameDelta(start, 0);
     return {
-      pushed: isMovedFirst ? sumOf(pushes.filter(({ way }) => way > 0)) : pushed,
+      pushed: isMovedFirst ? sumOf(pushes.filter(({ delta }) => delta > 0)) : pushed,
       wishes: wishes as [number, number],
     };
   }
@@ -176,5 +178,5 @@ function mostAlike(
   const most = Math.max(0, ...known.map(likenessOf));
   const isLikely = (some: readonly Push[]) =>
     most ? likenessOf(some) === most : some.some((push) => isSure(push) && isRoom(push));
-  return known.find(isLikely) ?? known.find((some) => isSameWay(sumOf(some), further)) ?? [];
+  return known.find(isLikely) ?? known.find((some) => isSameDelta(sumOf(some), further)) ?? [];
 }

@@ -53,10 +53,12 @@ test('a saved project opens as it was, to the byte, and is saved to the same fil
     // An opened file may be written once the person agrees, whom browsers ask only soon after a press.
     const handles = FileSystemFileHandle.prototype;
     const { createWritable } = handles;
+    const answers = ['prompt', 'granted'];
     let mayWrite = false;
     Object.assign(handles, {
       async requestPermission() {
         mayWrite = navigator.userActivation.isActive;
+        return answers.shift();
       },
       createWritable(this: FileSystemFileHandle) {
         if (!mayWrite && this.name === '새 프로젝트.vbrv') throw new DOMException('', 'SecurityError');
@@ -64,6 +66,10 @@ test('a saved project opens as it was, to the byte, and is saved to the same fil
       },
     });
   });
+  // They say no once, which changes nothing.
+  await again.keyboard.press('Control+s');
+  await says(again, '저장을 취소했습니다.');
+  expect(await savedDocument(again, '새 프로젝트.vbrv')).toBe(saved);
   await again.keyboard.press('Control+s');
   await expect.poll(() => savedDocument(again, '새 프로젝트.vbrv'), PATIENT).not.toBe(saved);
   const newest = await savedDocument(again, '새 프로젝트.vbrv');
@@ -332,9 +338,9 @@ test.each(['written out', 'short'])(
       });
     await says(page, 'project.vimbrel에 저장했습니다.');
 
-    // The person has taken back that the page may write there.
+    // The person has taken back that the page may write there, and says no when they are asked.
     await page.evaluate(() =>
-      Object.assign(FileSystemHandle.prototype, { requestPermission: async () => 'denied' }),
+      Object.assign(FileSystemHandle.prototype, { requestPermission: async () => 'prompt' }),
     );
     await page.keyboard.press('Control+s');
     await answer(page, '다른 이름으로 저장…');

@@ -12,12 +12,12 @@ interface Permission {
 }
 
 /**
- * False once the person, or a rule of theirs, has refused it. To be called soon after their press, or the browser refuses without a
- * question.
+ * Lets the browser ask the person, where it has to: 'prompt' says that they have just answered no, and 'denied' that a rule of
+ * theirs has. To be called soon after their press, or the browser refuses without a question.
  */
-export async function mayWrite(place: Place & Permission): Promise<boolean> {
+export async function askToWrite(place: Place & Permission): Promise<PermissionState> {
   const state = await place.requestPermission?.({ mode: 'readwrite' }).catch(() => null);
-  return state !== 'denied';
+  return state ?? 'granted';
 }
 
 /** Whether the person has moved, renamed or deleted it. */

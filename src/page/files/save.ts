@@ -20,7 +20,7 @@ import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { lostNote, replaceLostFiles, savedWithoutLostFiles, unreadableFiles } from './lost-media.ts';
-import { isPlaceGone, mayOverwrite, mayWrite, rememberFile } from './outside-writes.ts';
+import { askToWrite, isPlaceGone, mayOverwrite, rememberFile } from './outside-writes.ts';
 import { writeVbrv } from './pack-project.ts';
 import { chooseFolder } from './project-open.ts';
 import { followFolder, linkPath } from './project-place.ts';
@@ -102,13 +102,14 @@ export function offerCopy(reason: string): Promise<void> {
 async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
   const place = mode === 'save' ? (session.projectDir ?? session.fileHandle) : null;
   if (place) {
-    const isAllowed = await mayWrite(place);
+    const permission = await askToWrite(place);
     const isGone = await isPlaceGone(place);
-    // Beside a file that can't be written a new one is downloaded.
-    if (isGone || (!isAllowed && place.kind === 'directory')) {
+    if (isGone || (permission !== 'granted' && place.kind === 'directory')) {
       const next = await askForPlace(place, isGone);
       return next ? saveToPlace(next, usedOnly) : undefined;
     }
+    // Beside a file that can't be written a new one is downloaded, but not against the person's own answer.
+    if (permission === 'prompt') return status(t('저장을 취소했습니다.'));
     if (!(await mayOverwrite(place))) return;
   }
   // A picker opens only soon after a press, and empties the file that is chosen: there is no time to look for more first.

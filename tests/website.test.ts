@@ -220,34 +220,41 @@ test('the home page offers to go on with work, and opens projects that its addre
   await page.waitForURL(`${server.address}/edit/**`);
 });
 
-test('the home page offers work that is open in an editor only once that is closed', async () => {
-  const editor = await context.newPage();
-  await editor.goto(`${server.address}/edit/?new`);
-  await editor.locator('#status', { hasText: started[0]! }).waitFor();
-  await editor.evaluate(() => document.getElementById('addText')!.click());
-  await editor.keyboard.type('Trip');
-  await editor.keyboard.press('Escape');
+test('the home page offers the work of each editor once that is closed', async () => {
   const home = await context.newPage();
-  const isStored = () =>
+  await home.goto(`${server.address}/guide/`);
+  const backups = () =>
     home.evaluate(
       () =>
-        new Promise((done) => {
-          const opening = indexedDB.open('vimbrel-editor', 2);
+        new Promise<string>((done) => {
+          const opening = indexedDB.open('vimbrel-editor');
           opening.onsuccess = () => {
-            const asked = opening.result.transaction('backup').objectStore('backup').count();
-            asked.onsuccess = () => done(asked.result > 0);
+            const asked = opening.result.transaction('backup').objectStore('backup').getAll();
+            asked.onsuccess = () => {
+              opening.result.close();
+              done(JSON.stringify(asked.result));
+            };
           };
         }),
     );
-  await home.goto(`${server.address}/guide/`);
-  await expect.poll(isStored, { timeout: 60_000 }).toBe(true);
+  const editors: Page[] = [];
+  for (const title of ['Trip', 'Zoo']) {
+    const editor = await context.newPage();
+    await editor.goto(`${server.address}/edit/?new`);
+    await editor.locator('#status', { hasText: started[0]! }).waitFor();
+    await editor.evaluate(() => document.getElementById('addText')!.click());
+    await editor.locator('.inline-text-edit:focus').waitFor();
+    await editor.keyboard.type(title);
+    await editor.keyboard.press('Escape');
+    editors.push(editor);
+    await expect.poll(backups, { timeout: 60_000 }).toContain(title);
+  }
   await home.goto(server.address, { waitUntil: 'networkidle' });
   expect(await home.locator('#resume').isVisible()).toBe(false);
-  await editor.close();
-  await home.locator('#resume').waitFor();
+  await editors[1]!.close();
   await home.locator('#resume a').click();
   await home.locator('#status', { hasText: '브라우저 백업에서 복구했습니다.' }).waitFor();
-  expect(await home.title()).toContain('새 프로젝트');
+  await home.locator('.timeline-bar', { hasText: 'Zoo' }).waitFor();
 });
 
 test('the browser finds nothing that keeps an editor from being installed', async () => {

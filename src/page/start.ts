@@ -76,7 +76,7 @@ export async function finishStart(): Promise<void> {
     session.backupReady = true;
     markSaved();
   } else {
-    await panels.files?.offerRestore({ resume: startParams.has('resume') });
+    await panels.files?.offerRestore({ resume: startParams.get('resume') });
   }
 }
 

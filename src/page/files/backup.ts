@@ -117,13 +117,16 @@ export async function writeBackup(
 }
 
 /**
- * What a page that is gone has left, if it is `wanted`. It stays there until `takeFound` or `dropFound`, while this page's
+ * What a page that is gone has left, if it is `wanted`; the one of the key `first` before all others. It stays there until `takeFound` or `dropFound`, while this page's
  * work goes into a record of its own. Null says that there is nothing; every failure rejects, so that it is never taken
  * for that.
  */
-export function readBackup(wanted: Wanted = () => true): Promise<FoundBackup | null> {
+export function readBackup(
+  wanted: Wanted = () => true,
+  first: string | null = null,
+): Promise<FoundBackup | null> {
   return queue.run(async () => {
-    const place = await choosePlace(wanted);
+    const place = await choosePlace(wanted, first);
     const record = await readRecord(place.key);
     if (!record || !wanted(record)) {
       use(place, record);
@@ -209,10 +212,12 @@ const usedKeys = async () =>
  * The place of the first record that is wanted and whose page is gone; without one, the first that is free. What is not
  * wanted and not replaced soon is removed: its files can be large.
  */
-async function choosePlace(wanted: Wanted): Promise<Place> {
+async function choosePlace(wanted: Wanted, first: string | null = null): Promise<Place> {
   const before = keyOfTab();
+  const used = await usedKeys();
+  const asked = used.filter((key) => key === first);
   let chosen: Place | null = null;
-  for (const key of new Set([...(before ? [before] : []), FIRST, ...(await usedKeys())])) {
+  for (const key of new Set([...asked, ...(before ? [before] : []), FIRST, ...used])) {
     // A page that is reloaded follows close upon itself.
     const tries = key === before ? TRIES_AFTER_RELOAD : key === FIRST ? TRIES : 1;
     const place = await takePlace(key, tries);

@@ -33,13 +33,17 @@ import { findUncopied } from './uncopied-files.ts';
 /** In the session's storage: the token of the backup that the page of another language has just made. */
 export const TRANSFER_KEY = 'vimbrel.languageTransfer';
 
-/** `resume` asks for the work of the last visit also where all of it was saved, and for no question. */
-export async function offerRestore({ resume = false } = {}): Promise<void> {
+/**
+ * `resume` asks for the work of the last visit also where all of it was saved, and for no question. The website names the
+ * backup that it has offered.
+ */
+export async function offerRestore({ resume }: { resume: string | null }): Promise<void> {
+  const isResumed = resume !== null;
   const token = transferToken();
   const isTransfer = (record: Readonly<BackupFields>) => token !== null && record.transfer?.token === token;
   let record: FoundBackup | null;
   try {
-    record = await readBackup((found) => isTransfer(found) || isWorthwhile(found, resume));
+    record = await readBackup((found) => isTransfer(found) || isWorthwhile(found, isResumed), resume);
   } catch (error) {
     const reason = t(
       '브라우저 백업을 읽지 못해 자동 백업을 멈췄습니다. 기존 백업은 건드리지 않았습니다. 페이지를 새로 고쳐 다시 시도하세요: ',
@@ -61,7 +65,7 @@ export async function offerRestore({ resume = false } = {}): Promise<void> {
       status(t('복구하지 못했습니다: ') + messageForPeople(error));
     }
   }
-  if (!record || !isWorthwhile(record, resume)) {
+  if (!record || !isWorthwhile(record, isResumed)) {
     // Whatever was done since the page opened is still to be saved.
     markSaved(session.savedEntry);
     return;
@@ -70,14 +74,14 @@ export async function offerRestore({ resume = false } = {}): Promise<void> {
   // Whatever was done since the page opened has a backup of its own.
   markSaved(session.savedEntry);
   // To read what has no copy, the browser may want a press of the person's own.
-  if (resume && !record.missing.size) control('restoreYes').click();
+  if (isResumed && !record.missing.size) control('restoreYes').click();
 }
 
-function isWorthwhile({ project, dirty }: Readonly<BackupFields>, resume: boolean): boolean {
+function isWorthwhile({ project, dirty }: Readonly<BackupFields>, isResumed: boolean): boolean {
   if (!project || dirty) return !!project;
   // The samples that the editor begins with are nobody's work, as long as nobody has changed them.
   const items = [...project.layers, ...(project.assets ?? [])];
-  return resume && !items.every(({ id }) => isDemo(id.replace(/^asset-/, '')));
+  return isResumed && !items.every(({ id }) => isDemo(id.replace(/^asset-/, '')));
 }
 
 function armBackups(): void {

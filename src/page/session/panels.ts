@@ -245,8 +245,11 @@ export interface FilesHandle {
   playbackStopped(): void;
   /** From now on backups may be written. */
   allowBackup(): void;
-  /** Offers back what a crashed or closed page left; with `resume` it is restored unasked. Waits for no answer. */
-  offerRestore(options: { resume: boolean }): Promise<void>;
+  /**
+   * Offers back what a crashed or closed page left. With `resume` it is restored unasked, first of all the backup of that key.
+   * Waits for no answer.
+   */
+  offerRestore(options: { resume: string | null }): Promise<void>;
   /** Lets the person choose a project file. */
   openProjectDialog(): void;
   /** Copies the project in the short form that chats with an AI understand. */

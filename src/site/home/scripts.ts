@@ -106,7 +106,7 @@ export function filterTemplates(): void {
   }
 }
 
-/** Offers to go on with the work that the editor has kept in this browser. */
+/** Offers to go on with the work that the editor has kept in this browser. Each of its tabs has a record there. */
 export async function offerResume(says: { saved: string; unsaved: string }): Promise<void> {
   interface Backup {
     project?: { layers?: { id: string }[]; assets?: { id: string }[] };
@@ -116,10 +116,14 @@ export async function offerResume(says: { saved: string; unsaved: string }): Pro
   }
   const strip = document.getElementById('resume');
   const info = document.getElementById('resumeInfo');
-  const show = ({ project, savedAt, fileName, dirty }: Backup) => {
+  const link = strip?.querySelector('a');
+  let newest = -1;
+  const show = (key: string, { project, savedAt, fileName, dirty }: Backup) => {
     // The samples that the editor begins with are nobody's work, as long as nobody has changed them.
     const items = [...(project?.layers ?? []), ...(project?.assets ?? [])];
-    if (!strip || !info || !(dirty || items.some(({ id }) => !/^(?:asset-)?demo-/.test(id)))) return;
+    if (!strip || !info || !link || savedAt < newest) return;
+    if (!(dirty || items.some(({ id }) => !/^(?:asset-)?demo-/.test(id)))) return;
+    newest = savedAt;
     const time = new Date(savedAt).toLocaleString(document.documentElement.lang, {
       month: 'short',
       day: 'numeric',
@@ -127,11 +131,15 @@ export async function offerResume(says: { saved: string; unsaved: string }): Pro
       minute: '2-digit',
     });
     info.textContent = `${fileName ?? ''} · ${says.saved} ${time}${dirty ? ` · ${says.unsaved}` : ''}`;
+    link.search = `?resume=${key}`;
     strip.hidden = false;
   };
+  const done = <T>(request: IDBRequest<T>) =>
+    new Promise<T>((resolve, reject) => {
+      request.onsuccess = () => resolve(request.result);
+      request.onerror = () => reject(request.error);
+    });
   try {
-    // An editor that is open holds this lock, and goes on with the work itself.
-    await navigator.locks?.request('vimbrel-editor/current', { mode: 'shared' }, () => {});
     const opening = indexedDB.open('vimbrel-editor', 2);
     // This may be the visitor's first page: the editor finds the stores that it would have made.
     opening.onupgradeneeded = () => {
@@ -139,16 +147,18 @@ export async function offerResume(says: { saved: string; unsaved: string }): Pro
         if (!opening.result.objectStoreNames.contains(name)) opening.result.createObjectStore(name);
       }
     };
-    opening.onsuccess = () => {
-      const database = opening.result;
-      // A later version of the editor must not wait for this page.
-      database.onversionchange = () => database.close();
-      try {
-        const asked = database.transaction('backup').objectStore('backup').get('current');
-        asked.onsuccess = () => {
-          if (asked.result) show(asked.result as Backup);
-        };
-      } catch {}
+    const database = await done(opening);
+    // A later version of the editor must not wait for this page.
+    database.onversionchange = () => database.close();
+    const records = () => database.transaction('backup').objectStore('backup');
+    const offer = async (key: string) => {
+      // An editor that is open holds this lock, and goes on with the work itself.
+      await navigator.locks?.request(`vimbrel-editor/${key}`, { mode: 'shared' }, () => {});
+      const backup: Backup | undefined = await done(records().get(key));
+      if (backup) show(key, backup);
     };
+    const keys = (await done(records().getAllKeys())).filter((key) => typeof key === 'string');
+    // The first tab's may have no record yet.
+    await Promise.allSettled([...new Set(['current', ...keys])].map(offer));
   } catch {}
 }

@@ -73,6 +73,18 @@ test('files and folders are dropped where they belong', async () => {
   await expect.poll(() => bars(page).count()).toBe(2);
 });
 
+test('files that are dropped together follow each other on one track', async () => {
+  const page = await editor.open({ address: '?new' });
+  const names = ['photo.png', 'film.mp4', 'song.mp3', 'Trip/day 1/sea.png'];
+  await dropFiles(page, '#effectTimeline', names.map(files.path));
+  await expect.poll(() => bars(page).count(), { timeout: 40_000 }).toBe(4);
+  const track = page.locator('.timeline-track[data-track-id]', { has: page.locator('.layer-range') });
+  const rows = (await track.all()).map((row) => row.locator('.layer-range').evaluateAll(namesOf));
+  expect(await Promise.all(rows)).toEqual([['sea.png', 'film.mp4', 'photo.png'], ['song.mp3']]);
+});
+
+const namesOf = (found: Element[]) => found.map((bar) => bar.getAttribute('data-range-name'));
+
 test('of a folder of 500 files all good ones come in, and one message tells of the rest', async () => {
   mkdirSync(files.path('many'));
   files.ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=16x16:r=30:d=16', '-frames:v', '480', 'many/%03d.png');

@@ -173,20 +173,32 @@ export function planAssetPlacement(
 
 /** The track for an asset that comes without one: the frontmost shown one with room, else null for a new one. */
 export function autoTrackFor(project: Project, asset: Asset, time: number): string | null {
-  const landing = createAssetPlacementPreview(project);
   const grouped = new Set(
     project.layers.filter((clip) => isGroup(clip) || clip.groupId).map((clip) => clipTrackId(clip)),
   );
-  for (const track of (project.tracks ?? []).toReversed()) {
-    if (grouped.has(track.id) || track.groupId || track.visible === false) continue;
+  const offered = (project.tracks ?? []).filter(
+    (track) => !grouped.has(track.id) && !track.groupId && track.visible !== false,
+  );
+  return trackWithRoom(project, asset, time, offered.map((track) => track.id).reverse());
+}
+
+/** The first of the given tracks that takes an asset at a time, else null. */
+export function trackWithRoom(
+  project: Project,
+  asset: Asset,
+  time: number,
+  trackIds: readonly string[],
+): string | null {
+  const landing = createAssetPlacementPreview(project);
+  const hasRoom = (trackId: string) => {
     try {
-      const { start, end } = landing(asset, time, track.id);
-      if (asset.video || (end ?? MAX_SECONDS) - start >= STILL_ROOM - SAME_TIME) return track.id;
+      const { start, end } = landing(asset, time, trackId);
+      return Boolean(asset.video) || (end ?? MAX_SECONDS) - start >= STILL_ROOM - SAME_TIME;
     } catch {
-      // Another track may have room.
+      return false;
     }
-  }
-  return null;
+  };
+  return trackIds.find(hasRoom) ?? null;
 }
 
 /** Makes the timeline long enough for new clips. What is exported stays what it was. */

@@ -2,8 +2,10 @@
  * Takes files into the library. They are read one after another, and only then does the document get all of them, in one
  * undo step: whatever the person did meanwhile stays.
  */
+import { clipTrackId } from '#core/clips/clips.ts';
 import { assetFolders } from '#core/document/library.ts';
 import { normalizeProject } from '#core/document/project.ts';
+import { trackWithRoom } from '#core/edits/asset-placement.ts';
 import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
 import { isVimbrelFile } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
@@ -187,12 +189,27 @@ function turnTo({ id }: Asset): void {
     ?.focus();
 }
 
-/** One after another, until one can't be placed. Tells whether all were. */
+/**
+ * One after another, until one can't be placed. Tells whether all were. Where nobody chose a track, each follows the one
+ * before on its track: pictures that come in together are cut together.
+ */
 function placeInTurn(assets: readonly Asset[], placement: TimelinePlace): boolean {
   let { at } = placement;
+  /** Those that took the last ones, the newest first. Sounds have a track of their own. */
+  let tracks: string[] = [];
   return assets.every((asset) => {
-    const clips = placeAsset(asset.id, { ...placement, at });
-    at = isSceneAsset(asset) ? (session.state.scenes.at(-1)?.end ?? at) : (clips[0]?.timing?.end ?? at);
-    return clips.length > 0;
+    if (isSceneAsset(asset)) {
+      const isPlaced = placeAsset(asset.id, { at }).length > 0;
+      at = session.state.scenes.at(-1)?.end ?? at;
+      return isPlaced;
+    }
+    const trackId = placement.trackId ?? trackWithRoom(session.state, asset, at, tracks) ?? undefined;
+    const clips = placeAsset(asset.id, { ...placement, at, trackId });
+    if (!clips.length) return false;
+    // Of a film with its sound the group is the last.
+    const track = clipTrackId(clips.at(-1)!);
+    tracks = [track, ...tracks.filter((id) => id !== track)];
+    at = clips[0]!.timing?.end ?? at;
+    return true;
   });
 }

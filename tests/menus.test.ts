@@ -175,6 +175,26 @@ test('Space and a drag move the view, and nothing else', async () => {
   expect(await page.locator('#undo').isDisabled()).toBe(true);
 });
 
+test('Space plays after a click on a button, and presses one that was gone to by keys', async () => {
+  const page = await editor.open();
+  await bars(page).first().click();
+  await page.click('[data-asset-tab="effects"]');
+  const card = page.getByRole('button', { name: '페이드 인', exact: true });
+  await card.click();
+  const effects = page.locator('.timeline-bar:not([data-range-id="display"])');
+  const count = await effects.count();
+  await page.keyboard.press('Space');
+  await expect.poll(() => page.locator('#play').textContent()).toBe('일시정지');
+  await page.keyboard.press('Space');
+  expect(await effects.count()).toBe(count);
+
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Shift+Tab');
+  await page.keyboard.press('Space');
+  await expect.poll(() => effects.count()).toBe(count + 1);
+  expect(await page.locator('#play').textContent()).toBe('재생');
+});
+
 test('F10 opens the first menu on the desktop, also while typing', async () => {
   const bridge = 'window.vimbrelDesktop = { showSettings() { window.asked = true; } };';
   const page = await editor.open({ before: bridge });

@@ -1,9 +1,10 @@
 /**
  * Space is a hand: while it is held, dragging moves the stage's view or scrolls what lies under the pointer. A tap plays
- * and pauses, presses the focused button, or shows the asset that has the focus.
+ * and pauses, presses the button that the person has gone to by keys, or shows the asset that has the focus.
  */
 import { startDrag } from '../../kit/drag.ts';
 import { activeElement, control, forEachDocument, isElement, listen, styleOf } from '../../kit/elements.ts';
+import { goesByKeys } from '../../kit/keep-focus.ts';
 import { isTyping } from '../../kit/typing.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { panels } from '../../session/panels.ts';
@@ -14,6 +15,9 @@ import { applyView } from '../view.ts';
 const PRIMARY = 0;
 const MIDDLE = 1;
 
+/** Their keys are their own, and they give the focus back to what opened them. */
+const OVER_THE_EDITOR = 'dialog, #editorContextMenu, #assetPreview';
+
 /** `dx` and `dy`: how far the pointer has gone since the press. */
 type Follow = (dx: number, dy: number) => void;
 
@@ -23,11 +27,14 @@ let hasPanned = false;
 let isDragging = false;
 /** The release of a drag, and the click as which the browser is about to report it, are on their way. */
 let isEnding = false;
+/** What the pointer has pressed last. It keeps the focus, though the person is done with it. */
+let clicked: Element | null = null;
 
 export function installHandTool(): void {
   listen(document, 'keydown', pressSpace, true);
   listen(document, 'keyup', releaseSpace, true);
   listen(document, 'pointerdown', press, true);
+  listen(document, 'pointerdown', noteClicked, true);
   // Whatever the hand does means nothing to what lies under it.
   for (const type of ['pointermove', 'pointerup', 'pointercancel', 'click'] as const) {
     listen(
@@ -68,7 +75,7 @@ function pressSpace(event: KeyboardEvent): void {
     if (!repeat) panels.library?.previewSelected();
     return;
   }
-  if (target.closest('dialog, #editorContextMenu, #assetPreview')) return;
+  if (target.closest(OVER_THE_EDITOR)) return;
   consume(event);
   if (repeat) return;
   isHeld = true;
@@ -84,10 +91,17 @@ function releaseSpace(event: KeyboardEvent): void {
   if (!isDragging && !hasPanned) tap();
 }
 
+function noteClicked({ target }: PointerEvent): void {
+  if (!isElement(target) || target.closest(OVER_THE_EDITOR)) return;
+  const pressed = target.closest<HTMLElement>('button, summary, input, label');
+  clicked = pressed && 'control' in pressed ? (pressed as HTMLLabelElement).control : pressed;
+}
+
 function tap(): void {
   const focused = activeElement();
   const isPressed =
     isElement(focused) &&
+    (focused !== clicked || goesByKeys()) &&
     focused.matches(
       'button:not(.timeline-bar), summary, input:is([type="checkbox"], [type="radio"], [type="color"])',
     );

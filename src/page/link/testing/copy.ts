@@ -50,6 +50,8 @@ export class Copy {
   /** What a part is called here, by the side that has cut it off and the name that it gave it. */
   private readonly names = new Map<string, string>();
   private readonly holds = new Map<string, number>();
+  /** What the groups held that one side has dissolved. */
+  private readonly dissolved = new Map<string, string[]>();
   private readonly clocks = new Map<string, Clock>();
   /** What the look of an effect was before it was changed. */
   private readonly looks = new Map<string, string>();
@@ -74,13 +76,15 @@ export class Copy {
       names: new Map(this.names),
       holds: new Map(this.holds),
       looks: new Map(this.looks),
+      dissolved: new Map(this.dissolved),
     });
   }
 
   /** All that decides what comes of further work. */
   state(): unknown {
-    const { document, film, madeRoom, cuts, names, holds, clocks, looks } = this;
-    return [document, film, madeRoom, ...[cuts, names, holds, clocks, looks].map((map) => [...map].sort())];
+    const { document, film, madeRoom, cuts, names, holds, clocks, looks, dissolved } = this;
+    const known = [cuts, names, holds, clocks, looks, dissolved];
+    return [document, film, madeRoom, ...known.map((map) => [...map].sort())];
   }
 
   /** What the person does in the editor, where effects may follow their clips by themselves. */
@@ -190,6 +194,18 @@ export class Copy {
     };
     const pieces = this.film.layers.filter((clip) => isPiece(clip.id));
     return pieces.sort((a, b) => this.content(a).start - this.content(b).start);
+  }
+
+  noteDissolved(id: string): void {
+    const members = this.film.layers.filter(({ groupId }) => groupId === id).map((clip) => clip.id);
+    this.dissolved.set(id, members);
+  }
+
+  /** What moves with a clip: all that a group held which the other side has dissolved. */
+  moving(id: string, side: Side): Layer[] {
+    const members = this.dissolved.get(id) ?? [id];
+    const pieces = members.flatMap((member) => this.piecesLeft(member, side));
+    return pieces.length ? pieces : this.pieces(id, side);
   }
 
   /** The only piece, for what can't be done to several. */

@@ -33,6 +33,7 @@ export const structure: Record<string, Kind> = {
     plan: (copy, random) => ({ clip: anyClip(copy, random, isGroup).id }),
     person(copy, { clip }, side) {
       const ids = copy.pieces(clip, side).map(({ id }) => id);
+      for (const id of ids) copy.noteDissolved(id);
       copy.edit((project) => {
         for (const id of ids) dissolveGroup(project, id);
       });

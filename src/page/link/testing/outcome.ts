@@ -16,7 +16,8 @@ import type { Conflict, Layer, Project } from '#core/records/project.ts';
 import { Copy } from './copy.ts';
 import { opened } from './documents.ts';
 import { type Form, mergedIn } from './forms.ts';
-import { interleaved, leadsTo, permutations, play, withoutRepeats } from './orders.ts';
+import { likeWorks } from './like-works.ts';
+import { interleaved, leadsTo, play, withoutRepeats } from './orders.ts';
 import { isNamed, type Work } from './work-parts.ts';
 
 export interface Sides {
@@ -199,8 +200,8 @@ function meetings(project: Project): string[] {
 }
 
 /**
- * Another speed and a trim, a cut or a still lead to other times in each order. So every clip may be as it is in another one, as long
- * as none is missing and none meets a clip that it never meets.
+ * Edits of one clip may have met in another order than those of the next one. So every clip may be as it is in any order, as long as none
+ * is missing and none meets a clip that it never meets.
  */
 function isMixed(film: Project, orders: readonly Project[], frames: number): boolean {
   const clips = namedClips(film);
@@ -316,7 +317,8 @@ function isUntold(works: readonly Work[], others: readonly Work[]): boolean {
         .slice(0, index)
         .some(
           ({ kind, args }) =>
-            [args.clip, args.track].includes(clip) && /move|groupSpeed|hideTrack|place|look/.test(kind),
+            [args.clip, args.track, ...(args.clips ?? [])].includes(clip) &&
+            /move|closeGap|groupSpeed|hideTrack|place|look/.test(kind),
         ) &&
       others.some(({ args }) => args.group === clip),
   );
@@ -339,42 +341,6 @@ function framesBeside(works: readonly Work[]): number {
     beside.set(clip, { speed, frames: 0.5 + (last.frames * last.speed) / speed });
   }
   return Math.ceil(Math.max(0, ...[...beside.values()].map(({ frames }) => frames)));
-}
-
-/**
- * One side's work, and what may lead to the same film: new and moved clips were put where they lie now, whatever else has moved them, room
- * was made for all that began there, and what has changed nothing in the end wasn't done.
- */
-function likeWorks(works: readonly Work[], before: Project, own: Project): Work[][] {
-  const startIn = (film: Project, id: string) => film.layers.find((clip) => clip.id === id)?.timing?.start;
-  const moveOf = (work: Work, id: string): Work[] => {
-    const [was, is] = [before, own].map((film) => startIn(film, id));
-    return was === undefined || is === undefined
-      ? []
-      : [{ ...work, kind: 'move', args: { clip: id, by: is - was } }];
-  };
-  const likeWork = (work: Work): Work[][] => {
-    const { clip, clips = [clip], id, start, end, before: next } = work.args;
-    const now = startIn(own, id);
-    if (/^move/.test(work.kind)) return [[work], clips.flatMap((one: string) => moveOf(work, one))];
-    if (work.kind === 'newClip' && now !== undefined && now !== start)
-      return [[work], [{ ...work, args: { ...work.args, start: now, end: end + now - start } }]];
-    if (work.kind !== 'insert') return [[work]];
-    const twins = before.layers.filter(
-      (clip) => !clip.groupId && clip.id !== next && clip.timing?.start === startIn(before, next),
-    );
-    const atStart = startIn(before, next) === 0 ? [[{ ...work, kind: 'intro' }]] : [];
-    return [
-      [work],
-      ...atStart,
-      ...twins.map((clip) => [{ ...work, args: { ...work.args, before: clip.id } }]),
-    ];
-  };
-  const all = works.reduce<Work[][]>(
-    (lists, work) => lists.flatMap((list) => [list, ...likeWork(work).map((some) => [...list, ...some])]),
-    [[]],
-  );
-  return all.flatMap((list) => (list.length > 4 ? [list] : permutations(list)));
 }
 
 /** What is wrong with the merge of both sides' work, if anything is. */
@@ -464,18 +430,27 @@ export function mergeFault({ base, local, remote, form }: Sides): Fault | undefi
     const rest = fewest.works.filter((work) => !refused.includes(work));
     return !difference(fewest.copy, play(base, rest).copy.film);
   };
-  const possible = [
-    ...orders.filter(({ refused }) => refused.length === fewest.refused.length || isInVain(refused)),
-    ...withoutRepeats(local, remote).map((works) => play(base, works)),
-  ];
+  const possible = orders.filter(
+    ({ refused }) => refused.length === fewest.refused.length || isInVain(refused),
+  );
+  /** All that one side may have done: no document tells in which order, nor what was done in vain. */
+  const waysTo = (works: readonly Work[], { copy: { film: own } }: typeof mine) =>
+    likeWorks(works, start.film, own).filter((some) => {
+      const { copy, refused } = play(base, some);
+      return !refused.length && !difference(copy, own);
+    });
   if (conflicts.length) {
     const parts = [mine, theirs].flatMap((side) => side.copy.film.layers);
+    const areApart = (works: readonly Work[], others: readonly Work[]) =>
+      !works.some((work) => others.some((other) => isSameMatter(start, parts, work, other)));
     const [first, ...rest] = orders;
     const isFree =
       orders.every(({ refused }) => !refused.length) &&
       rest.every(({ copy }) => !difference(first!.copy, copy.film)) &&
       !conflicts.some(({ path: [, id] }) => isDeletedWork(id, start, [mine.copy, theirs.copy])) &&
-      !remote.some((work) => local.some((other) => isSameMatter(start, parts, work, other)));
+      [local, ...waysTo(local, mine)].every((some) =>
+        [remote, ...waysTo(remote, theirs)].every((others) => areApart(some, others)),
+      );
     if (isFree) return { kind: 'needless conflict', what: conflicts.map(({ key }) => key).join(' ') };
   }
   let what: string | undefined;
@@ -484,12 +459,6 @@ export function mergeFault({ base, local, remote, form }: Sides): Fault | undefi
     if (!found) return undefined;
     what = what ? `${what} | ${found}` : found;
   }
-  /** All that one side may have done: no document tells in which order, nor what was done in vain. */
-  const waysTo = (works: readonly Work[], { copy: { film: own } }: typeof mine) =>
-    likeWorks(works, start.film, own).filter((some) => {
-      const { copy, refused } = play(base, some);
-      return !refused.length && !difference(copy, own);
-    });
   /** What both have done alike can only be done once. */
   const isRepeated = ({ kind, args, side }: Work) =>
     (side === 'local' ? remote : local).some(
@@ -497,16 +466,17 @@ export function mergeFault({ base, local, remote, form }: Sides): Fault | undefi
     );
   // What can't be done to a film that was cut could have been done before.
   const ways = [waysTo(local, mine), waysTo(remote, theirs)] as const;
-  const isDone = leadsTo(
-    base,
-    ways,
-    (copy) => !difference(copy, film),
-    (work) => isFromDeleted(work) || isRepeated(work),
-  );
-  if (isDone) return undefined;
+  const isWanted = (copy: Copy) => !difference(copy, film);
+  if (leadsTo(base, ways, isWanted, (work) => isFromDeleted(work) || isRepeated(work))) return undefined;
+  const [myWays, theirWays] = [
+    [local, ...ways[0]],
+    [remote, ...ways[1]],
+  ];
+  const onlyOnce = myWays.flatMap((mine) => theirWays.flatMap((theirs) => withoutRepeats(mine, theirs)));
+  if (onlyOnce.some((works) => isWanted(play(base, works).copy))) return undefined;
   if (!conflicts.length) {
-    const films = orders.map(({ copy }) => copy.film);
-    return frames && isMixed(film, films, frames) ? undefined : { kind: 'lost', what: what! };
+    const films = orders.flatMap(({ copy, refused }) => (refused.length ? [] : [copy.film]));
+    return isMixed(film, films, frames) ? undefined : { kind: 'lost', what: what! };
   }
   // Of what conflicts, the other side's may be missing; whatever else there is, somebody has made so.
   const subsets = ([work, ...others]: readonly Work[]): Work[][] =>

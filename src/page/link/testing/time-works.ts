@@ -57,7 +57,7 @@ export const times: Record<string, Kind> = {
       by: random.pick([-1.2, -0.4, 0.4, 1.2, 2.4, 5.2]),
     }),
     person(copy, { clip, by }, side) {
-      const pieces = copy.pieces(clip, side);
+      const pieces = copy.moving(clip, side);
       if (clipStart(pieces[0]!) + by < 0) throw new Error('Before the beginning');
       copy.edit((project) => {
         growProject(project, projectSeconds(project) + by);
@@ -66,7 +66,7 @@ export const times: Record<string, Kind> = {
       });
     },
     agent(copy, { clip, by }, side) {
-      const pieces = copy.pieces(clip, side);
+      const pieces = copy.moving(clip, side);
       if (clipStart(pieces[0]!) + by < 0) throw new Error('Before the beginning');
       const [, ...sounds] = copy.withSound(clip, side);
       const heard = sounds.flatMap((id) => copy.pieces(id, side));

@@ -1,0 +1,71 @@
+/** For tests: no document tells how it came about, so one side may have worked otherwise than it has. */
+import type { Project } from '#core/records/project.ts';
+import { permutations } from './orders.ts';
+import type { Work } from './work-parts.ts';
+
+/**
+ * One side's work, and what may lead to the same film: new and moved clips were put where they lie now, whatever else has moved them, room
+ * was made for all that began there, and what has changed nothing in the end wasn't done.
+ */
+export function likeWorks(works: readonly Work[], before: Project, own: Project): Work[][] {
+  const all = works.reduce<Work[][]>(
+    (lists, work) =>
+      lists.flatMap((list) => [list, ...likeWork(work, before, own).map((some) => [...list, ...some])]),
+    [[]],
+  );
+  return all.flatMap((list) => (list.length > 4 ? [list] : permutations(list)));
+}
+
+const timingIn = (film: Project, id: string) => film.layers.find((clip) => clip.id === id)?.timing;
+const startIn = (film: Project, id: string) => timingIn(film, id)?.start;
+
+function likeWork(work: Work, before: Project, own: Project): Work[][] {
+  const { clip, clips = [clip], id, start, end } = work.args;
+  const now = startIn(own, id);
+  if (/^move/.test(work.kind))
+    return [[work], clips.flatMap((one: string) => likeMove({ ...work, args: { clip: one } }, before, own))];
+  if (work.kind === 'newClip' && now !== undefined && now !== start)
+    return [[work], [{ ...work, args: { ...work.args, start: now, end: end + now - start } }]];
+  return /^(intro|insert)$/.test(work.kind) ? likeRoom(work, before, own) : [[work]];
+}
+
+function likeMove(work: Work, before: Project, own: Project): Work[] {
+  const { clip } = work.args;
+  const [was, is] = [before, own].map((film) => startIn(film, clip));
+  return was === undefined || is === undefined
+    ? []
+    : [{ ...work, kind: 'move', args: { clip, by: is - was } }];
+}
+
+/** A new clip for which others have moved. */
+function likeRoom(work: Work, before: Project, own: Project): Work[][] {
+  const { id, length, before: next } = work.args;
+  const outside = before.layers.filter((clip) => !clip.groupId);
+  const at = next ? startIn(before, next)! : 0;
+  const follows = outside.filter((clip) => clip.timing!.start >= at).map((clip) => clip.id);
+  const twins = follows.filter((clip) => next && clip !== next && startIn(before, clip) === at);
+  const room = (others: object) => ({ ...work, args: { ...work.args, ...others } });
+  const byHand = (kind: string, args: object) => ({ ...work, kind, byAgent: false, args });
+  const now = timingIn(own, id);
+  const left = now ? now.end! - now.start : 0;
+  const moved = new Set(follows.map((clip) => (startIn(own, clip) ?? 0) - startIn(before, clip)!));
+  /** Others may have moved for a longer one that was trimmed, or by themselves if it has another place or length now. */
+  const longer = now ? [...moved].filter((delta) => delta > length) : [];
+  const isApart = now && !(now.start === at && isSame(left, length));
+  return [
+    [work],
+    ...(next ? [[{ ...work, kind: 'intro' }]] : []),
+    ...twins.map((clip) => [room({ before: clip })]),
+    ...longer.map((delta) => [room({ length: delta }), byHand('lengthen', { clip: id, by: left - delta })]),
+    ...(isApart
+      ? [
+          [
+            byHand('moveSome', { clips: follows, by: length }),
+            byHand('newClip', { id, track: id, start: now.start, end: now.end }),
+          ],
+        ]
+      : []),
+  ];
+}
+
+const isSame = (a: number, b: number) => Math.abs(a - b) < 1e-3;

@@ -26,6 +26,8 @@ interface Place {
   end: number;
   /** How far it was moved. */
   delta: number;
+  /** The group that it was put into, and moves with. */
+  home?: string | undefined;
 }
 
 /** What lies in a film. */
@@ -124,20 +126,32 @@ interface Change {
   end: number;
 }
 
-/** Of the clips outside of groups, if one side has only moved, trimmed and grouped them. What it has done inside of groups stays there. */
-function changesIn(base: Project, side: Project): Map<string, Change> | undefined {
+/** The groups into which one side has put clips that no group held, with those. */
+function filledGroups(base: Project, side: Project): Map<string, string[]> {
+  const now = byId(side.layers);
+  const filled = new Map<string, string[]>();
+  for (const { id, groupId } of base.layers) {
+    const home = groupId ? undefined : now.get(id)?.groupId;
+    if (home) filled.set(home, [...(filled.get(home) ?? []), id]);
+  }
+  return filled;
+}
+
+/**
+ * Of the clips outside of groups, if one side has only moved, trimmed and grouped them. What it has done inside of groups stays there.
+ * Those that it has `filled` may have got longer.
+ */
+function changesIn(
+  base: Project,
+  side: Project,
+  filled: ReadonlyMap<string, unknown>,
+): Map<string, Change> | undefined {
   const [before, now] = [base, side].map(({ layers }) => byId(layers)) as [
     Map<string, Layer>,
     Map<string, Layer>,
   ];
   const tracks = new Set(base.layers.map(clipTrackId));
   const changes = new Map<string, Change>();
-  /** The groups into which it has put clips: that may have made them longer. */
-  const filled = new Set<string>();
-  for (const clip of base.layers) {
-    const groupId = now.get(clip.id)?.groupId;
-    if (groupId && groupId !== clip.groupId) filled.add(groupId);
-  }
   for (const clip of base.layers) {
     const next = now.get(clip.id);
     if (!next) continue;
@@ -168,25 +182,18 @@ function changesIn(base: Project, side: Project): Map<string, Change> | undefine
   return side.layers.some(isOther) ? undefined : changes;
 }
 
-/** The groups that one side has put around clips of a film, with those. */
-function groupsAround(film: Film, base: Project, side: Project): Map<string, string[]> {
-  const [before, now] = [base, side].map(({ layers }) => byId(layers));
-  const groups = new Map<string, string[]>();
-  for (const { id } of film) {
-    const group = now!.get(id)?.groupId;
-    if (group && !before!.has(group)) groups.set(group, [...(groups.get(group) ?? []), id]);
-  }
-  return groups;
-}
-
 /** How one side has got its film, if that can be told: in as few edits as possible. */
 function planOf(base: Project, side: Project, other: Project): Plan | undefined {
-  const changes = changesIn(base, side);
+  const filled = filledGroups(base, side);
+  const changes = changesIn(base, side, filled);
   if (!changes) return undefined;
   const old = filmOf(base);
   const known = new Set(old.map(({ id }) => id));
-  const groups = groupsAround(old, base, side);
-  const now = filmOf(side, known).filter(({ id }) => !groups.has(id));
+  const made = [...filled].filter(([group]) => !known.has(group));
+  const homes = new Map(
+    [...filled].flatMap(([group, ids]) => (known.has(group) ? ids.map((id) => [id, group] as const) : [])),
+  );
+  const now = filmOf(side, known).filter(({ id }) => known.has(id) || !filled.has(id));
   const gone = old.filter(({ id }) => !changes.has(id));
   if (gone.some(({ id }) => isWorkedOn(id, base, other))) return undefined;
   const added = now.filter(({ id }) => !known.has(id)).sort((a, b) => a.start - b.start);
@@ -195,21 +202,26 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
   if (added.some(({ id }) => theirs.has(id))) return undefined;
   const moved = [...changes].flatMap(([id, { delta }]) => (isSameDelta(delta, 0) ? [] : [id]));
   // Nothing tells whether somebody has moved a new group or, before that, what it holds.
-  const mayHaveMoved = [...groups.values()].some((ids) => ids.every((id) => moved.includes(id)));
-  const trimmed = [...changes].flatMap(([id, { start, end }]) => (start || end ? [{ id, start, end }] : []));
-  if (!added.length && !moved.length && !trimmed.length) return undefined;
-  const plans = historiesOf(moved.length && added.length <= MOST_ROOMS ? added : [], gone, trimmed).flatMap(
+  const mayHaveMoved = made.some(([, ids]) => ids.every((id) => moved.includes(id)));
+  const trims = [
+    ...[...changes].flatMap(([id, { start, end }]) =>
+      (start || end) && !filled.has(id) ? [trim({ id, start, end })] : [],
+    ),
+    ...[...homes].map(join),
+  ];
+  if (!added.length && !moved.length && !trims.length) return undefined;
+  const plans = historiesOf(moved.length && added.length <= MOST_ROOMS ? added : [], gone, trims).flatMap(
     (history): Plan[] => {
       const { rooms, doesClose, trimsFirst, roomsFirst } = history;
       const plain = added.filter((place) => !rooms.includes(place));
-      const trims = trimmed.map(trim);
       const takes = gone.map(({ id }) => take(id, doesClose));
-      const untrimmed = trimsFirst ? now : copyOf(now);
-      for (const place of trimsFirst ? [] : untrimmed) {
+      const untrimmed = copyOf(now);
+      for (const place of untrimmed) {
         // One that was cut off in an earlier film is a clip of its own there.
-        const change = trimmed.find(({ id }) => id === place.id);
+        const change = trimsFirst ? undefined : changes.get(place.id);
         place.start -= change?.start ?? 0;
         place.end -= change?.end ?? 0;
+        if (trimsFirst) place.home = homes.get(place.id);
       }
       const { edits: makes, left } = undoRooms(untrimmed, rooms);
       const earlier = [...(trimsFirst ? trims : []), ...takes, ...(roomsFirst ? makes : [])];
@@ -219,7 +231,7 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
         film,
         roomsFirst ? untrimmed : left,
         new Set(moved),
-        !added.length && !groups.size,
+        !added.length && !made.length,
       );
       if (!settled || (settled.edits.length && mayHaveMoved)) return [];
       const later = [...(roomsFirst ? [] : makes), ...(trimsFirst ? [] : trims), ...plain.map(put)];
@@ -284,7 +296,7 @@ function undoRooms(film: Film, rooms: readonly Place[]): { edits: Edit[]; left: 
   const edits = rooms.map(({ id }) => {
     const at = left.findIndex((place) => place.id === id);
     const [room] = left.splice(at, 1) as [Place];
-    for (const place of left) if (place.start > room.end - SLACK) shift(place, room.start - room.end);
+    shift(left, room.start - room.end, ({ start }) => start > room.end - SLACK);
     return makeRoom(room);
   });
   // What was put in last lies first.
@@ -296,11 +308,18 @@ const SLACK = 1e-3;
 
 const copyOf = (film: Film): Film => film.map((place) => ({ ...place }));
 
-function shift(place: Place, delta: number): void {
-  place.start += delta;
-  place.end += delta;
-  place.delta += delta;
+/** Moves clips outside of groups, and what was put into those. */
+function shift(film: Film, delta: number, isMoving: (place: Place) => boolean): void {
+  const moving = new Set(outside(film).flatMap((place) => (isMoving(place) ? [place.id] : [])));
+  for (const place of film) {
+    if (!moving.has(place.home ?? place.id)) continue;
+    place.start += delta;
+    place.end += delta;
+    place.delta += delta;
+  }
 }
+
+const outside = (film: Film): Film => film.filter(({ home }) => !home);
 
 function redo(films: Films, edits: readonly Edit[]): boolean {
   try {
@@ -317,7 +336,10 @@ function leadsTo(old: Film, now: Film, edits: readonly Edit[]): boolean {
   return (
     redo([film, film], edits) &&
     film.length === now.length &&
-    film.every(({ id, start }) => isSameDelta(start, places.get(id)!.start))
+    film.every(({ id, start, end }) => {
+      const place = places.get(id)!;
+      return isSameDelta(start, place.start) && isSameDelta(end, place.end);
+    })
   );
 }
 
@@ -335,7 +357,7 @@ function makeRoom(room: Place): Edit {
   const length = room.end - room.start;
   return (films) => {
     const isNext = ({ start }: Place) => Math.abs(start - room.start) < SLACK;
-    const next = new Set(films[0].filter(isNext).map(({ id }) => id));
+    const next = new Set(outside(films[0]).flatMap((place) => (isNext(place) ? place.id : [])));
     const starts = films.map((film) => {
       // What begins the film still does.
       if (room.start < SLACK) return [0];
@@ -346,7 +368,7 @@ function makeRoom(room: Place): Edit {
     });
     for (const film of eachOf(films)) {
       const [start] = starts[films.indexOf(film)]!;
-      for (const place of film) if (place.start > start! - SLACK) shift(place, length);
+      shift(film, length, (place) => place.start > start! - SLACK);
       film.push({ ...room, start: start!, end: start! + length });
     }
   };
@@ -362,7 +384,7 @@ function settle(
   const edits: Edit[] = [];
   let moves = 0;
   const places = new Map(wanted.map((place) => [place.id, place]));
-  for (const place of [...film].sort((a, b) => a.start - b.start)) {
+  for (const place of outside(film).sort((a, b) => a.start - b.start)) {
     const delta = (places.get(place.id)?.start ?? place.start) - place.start;
     if (isSameDelta(delta, 0)) continue;
     const isClosed = isSameDelta(delta, -gapBefore(film, place));
@@ -377,7 +399,7 @@ function settle(
 }
 
 function gapBefore(film: Film, { track, start }: Place): number {
-  const earlier = film.filter((other) => other.track === track && other.start < start - SLACK);
+  const earlier = outside(film).filter((other) => other.track === track && other.start < start - SLACK);
   return start - Math.max(0, ...earlier.map(({ end }) => end));
 }
 
@@ -394,7 +416,7 @@ function closeGap(id: string): Edit {
       const first = piecesOf(film, id)[0]!;
       const [{ track, start }, gap] = [first, gapBefore(film, first)];
       if (gap < SLACK) continue;
-      for (const place of film) if (place.track === track && place.start > start - SLACK) shift(place, -gap);
+      shift(film, -gap, (place) => place.track === track && place.start > start - SLACK);
     }
   };
 }
@@ -408,9 +430,24 @@ function move(id: string, delta: number): Edit {
     // Who moves a film away from its sound leaves that out of its pauses.
     if (others.length) throw new Error('It was cut');
     if (!isSameDelta(was.start - was.delta, is.start - is.delta)) throw new Error('Both have moved it');
-    for (const piece of eachOf(films).flatMap((film) => piecesOf(film, id))) {
-      if (piece.start + delta < -SLACK) throw new Error('Before the beginning');
-      shift(piece, delta);
+    for (const film of eachOf(films)) {
+      const pieces = piecesOf(film, id);
+      if (pieces.some(({ start }) => start + delta < -SLACK)) throw new Error('Before the beginning');
+      shift(film, delta, (place) => pieces.includes(place));
+    }
+  };
+}
+
+/** Puts a clip into a group, which grows over it, unless the other side has taken one of them away. */
+function join([id, groupId]: readonly [string, string]): Edit {
+  return (films) => {
+    for (const film of eachOf(films)) {
+      const group = film.find((place) => place.id === groupId);
+      for (const piece of group ? film.filter((place) => place.id === id || place.whole === id) : []) {
+        piece.home = groupId;
+        group!.start = Math.min(group!.start, piece.start);
+        group!.end = Math.max(group!.end, piece.end);
+      }
     }
   };
 }
@@ -439,7 +476,9 @@ function take(id: string, doesClose: boolean): Edit {
     const taken = films.map((film) => {
       const [place, ...others] = piecesOf(film, id);
       if (others.length) throw new Error('It was cut');
-      const later = film.filter(({ track, start }) => track === place!.track && start > place!.end - SLACK);
+      const later = outside(film).filter(
+        ({ track, start }) => track === place!.track && start > place!.end - SLACK,
+      );
       const next = later.sort((a, b) => a.start - b.start)[0];
       return { film, place: place!, later, next, gap: (next?.start ?? 0) - place!.end };
     });
@@ -448,7 +487,7 @@ function take(id: string, doesClose: boolean): Edit {
     if (doesClose && isApart) throw new Error('Something else follows');
     for (const { film, place, later } of films[0] === films[1] ? [before] : taken) {
       film.splice(film.indexOf(place), 1);
-      if (doesClose) for (const other of later) shift(other, place.start - place.end);
+      if (doesClose) shift(film, place.start - place.end, (other) => later.includes(other));
     }
   };
 }

@@ -479,6 +479,21 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     local: [person('closeGap', { clip: 'next' }), person('group', { clips: ['title', 'next'], id: 'pair' })],
     remote: [agent('insert', { before: 'title', id: 'insert', length: 2 })],
   },
+  {
+    name: 'the gap before a group closes up to the clip that the person has put there though the agent trims another one',
+    layers: [title, box, { ...inside, id: 'one' }],
+    local: [person('join', { clip: 'title', group: 'box' }), person('closeGap', { clip: 'box' })],
+    remote: [agent('trim', { clip: 'one', edge: 'start', to: 2.2 })],
+  },
+  {
+    name: 'a clip that the person draws to the beginning, and puts into a group, lies there though the agent makes that faster',
+    layers: [title, box, { ...inside, id: 'one' }],
+    local: [person('closeGap', { clip: 'title' }), person('join', { clip: 'title', group: 'box' })],
+    remote: [
+      agent('insert', { before: 'box', id: 'insert', length: 1.2 }),
+      agent('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

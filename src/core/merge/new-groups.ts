@@ -50,18 +50,18 @@ function cutBefore(group: Layer, side: Project): string[] {
   return parts.filter((part) => !isIn(part)).map(({ id }) => id);
 }
 
-/** What a new group holds begins at one time in all copies. Where one around it has got faster, it has done so, too. */
+/** What a new group holds begins at one time in all copies, or of what plays around it. Where that has got faster, it has done so, too. */
 function alignOrigins(id: string, copies: readonly Project[]): void {
   const [group, like] = copies.map(({ layers }) => layers.find((clip) => clip.id === id)!) as [Layer, Layer];
   const [around, before] = copies.map((project) => {
     const outer = project.layers.find((clip) => clip.id === like.groupId);
     return outer && timesIn(outer, project);
   });
-  if (!around || !before || around.rate === before.rate) {
+  if (!around || !before) {
     group.groupOrigin = like.groupOrigin!;
     return;
   }
-  group.groupSpeed = around.rate / before.rate;
+  if (around.rate !== before.rate) group.groupSpeed = around.rate / before.rate;
   group.groupOrigin = timeIn(around, before.from + (like.groupOrigin! - before.span.start) * before.rate);
 }
 

@@ -3,10 +3,11 @@
  * rest, as it would have if it had been there before.
  */
 import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
+import { contentStart } from '../clips/content.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer } from '../records/project.ts';
-import { isHeld } from './cuts-since.ts';
+import { familyOf, isHeld, wholeOf } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { deltaOf, isSameDelta, type Times, timeIn, timesIn } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
@@ -25,8 +26,8 @@ export interface Newcomers {
   earlier: ReadonlyMap<string, readonly Earlier[]>;
   /** Those right before them to which the other side has done nothing but to make or close a gap before them. */
   pushed: ReadonlySet<string>;
-  /** The parts of films before which they are stills, by the stills' ids. The other side has only cut these films there. */
-  rests: ReadonlyMap<string, Earlier>;
+  /** The parts with which others of the same clip go along: a still lies before one, and what a longer clip was cut into follows one. */
+  parts: ReadonlyMap<string, Earlier>;
 }
 
 /**
@@ -57,11 +58,11 @@ export function newcomersOf(sides: Sides, index: 1 | 2, isPushed: (id: string) =
     [...clipsByTrack(old)].map(([track, list]) => [track, list.map(timed).sort((a, b) => a.start - b.start)]),
   );
   const last = new Set(clips.flatMap((clip) => earlierThan(clip, earlier).at(-1)?.id ?? []));
-  const rests = clips.filter(isHeld).flatMap((still): [string, Earlier][] => {
-    const rest = restAfter(still, side.layers);
-    return rest && before!.has(rest.id) ? [[still.id, timed(rest)]] : [];
+  const parts = clips.flatMap((clip): [string, Earlier][] => {
+    const part = isHeld(clip) ? restAfter(clip, side.layers) : partBefore(clip, side.layers, before!);
+    return part && before!.has(part.id) ? [[clip.id, timed(part)]] : [];
   });
-  return { index, clips, earlier, pushed: new Set([...last].filter(isPushed)), rests: new Map(rests) };
+  return { index, clips, earlier, pushed: new Set([...last].filter(isPushed)), parts: new Map(parts) };
 }
 
 /** The part with which a film goes on after a still. A copy of one belongs to no film. */
@@ -73,6 +74,19 @@ const restAfter = ({ partOf: still }: Layer, layers: readonly Layer[]) =>
       clip.partOf.clip === still?.clip &&
       Math.abs(clip.partOf.from - still.from) < SAME_TIME,
   );
+
+/** The last of those before a part that were there already. */
+function partBefore(
+  clip: Layer,
+  layers: readonly Layer[],
+  known: ReadonlyMap<string, Layer>,
+): Layer | undefined {
+  const whole = wholeOf(clip);
+  const earlier = layers.filter(
+    (other) => familyOf(other) === whole && known.has(other.id) && contentStart(other) < clip.partOf!.from,
+  );
+  return earlier.sort((a, b) => contentStart(a) - contentStart(b)).at(-1);
+}
 
 /** What lies before a clip on its track. */
 function earlierThan<Item extends Earlier>(
@@ -95,7 +109,7 @@ interface Going {
  */
 export function moveNewcomers(
   sides: Sides,
-  { index, clips, earlier, pushed, rests }: Newcomers,
+  { index, clips, earlier, pushed, parts }: Newcomers,
   own: readonly ReadonlyMap<string, string>[],
   { isGoing, introFor }: Going,
 ): boolean {
@@ -122,8 +136,11 @@ export function moveNewcomers(
     ]),
   );
   const deltaFor = (clip: Layer): number => {
-    const rest = rests.get(clip.id);
-    if (rest) return deltaOf(rest.was, timesIn(now.get(rest.id)!, side));
+    const part = parts.get(clip.id);
+    if (part) {
+      const [was, is] = [part.was, timesIn(now.get(part.id)!, side)];
+      return timeIn(is, clip.partOf!.from) - timeIn(was, clip.partOf!.from);
+    }
     const before = earlierThan(clip, pushes);
     const last = before.at(-1);
     if (last && pushed.has(last.id)) return deltaOf(last.was, last.is);
@@ -133,7 +150,7 @@ export function moveNewcomers(
       introFor(clip),
     );
   };
-  const going = clips.filter((clip) => rests.has(clip.id) || isGoing(clip));
+  const going = clips.filter((clip) => parts.has(clip.id) || isGoing(clip));
   const moved = going.flatMap((clip): [string, Layer][] => {
     const delta = deltaFor(clip);
     const start = clipStart(clip);
@@ -143,5 +160,5 @@ export function moveNewcomers(
     return [[clip.id, movedTo(clip, start + delta)]];
   });
   giveTimes(side, new Map(moved));
-  return moved.some(([id]) => !rests.has(id));
+  return moved.some(([id]) => !parts.has(id));
 }

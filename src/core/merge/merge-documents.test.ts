@@ -109,6 +109,12 @@ const effect =
   (id: string, at: number, preset: PresetId = 'rotate'): Edit =>
   (project) =>
     void placeEffect(project, clipOf(project, id), { preset, rotateTo: 90 } as never, { at, id: preset });
+const shiftEffects =
+  (id: string, by: number): Edit =>
+  (project) => {
+    for (const { segment } of clipEffects(project, id))
+      Object.assign(segment, { start: segment.start + by, end: segment.end! + by });
+  };
 const place =
   (id: string, x: number): Edit =>
   (project) => {
@@ -949,14 +955,19 @@ test('an effect that falls between two frames of a film that got faster begins w
   expect(segment.start * base.fps).toBeCloseTo(254);
 });
 
+test('somebody has to choose where both have moved an effect, also when one of them has made its film faster', () => {
+  const base = film();
+  const local = edited(base, shiftEffects('film', -0.4));
+  const remote = edited(base, shiftEffects('film', 0.4), speed('film', 2));
+  for (const sides of [[local, remote] as const, [remote, local] as const]) {
+    const { conflicts } = mergeDocuments(base, ...sides);
+    expect(conflicts.map(({ path }) => path.at(-1))).toEqual(['effect-1']);
+  }
+});
+
 test('a part that another speed makes shorter than a frame keeps its effects within itself', () => {
   const base = edited(film(), effect('film', 1));
-  const later: Edit = (project) => {
-    for (const { segment } of clipEffects(project, 'film')) {
-      Object.assign(segment, { start: segment.start + 0.4, end: segment.end! + 0.4 });
-    }
-  };
-  const local = edited(base, later, freeze('film', 4 - 2 / 30));
+  const local = edited(base, shiftEffects('film', 0.4), freeze('film', 4 - 2 / 30));
   const remote = edited(base, speed('film', 4));
   const { project } = mergeDocuments(base, local, remote);
   expect(clipEffects(project, 'hold-rest')).not.toEqual([]);

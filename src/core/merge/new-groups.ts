@@ -95,7 +95,10 @@ function cutFrom(clip: Layer, layers: readonly Layer[], known: ReadonlySet<strin
 }
 
 /** Makes a group in those of the other copies that lack it, if they all have its clips, and have them in one place. */
-export function shareGroup({ side, id, source, members, known }: NewGroup, all: readonly Project[]): boolean {
+export function shareGroup(
+  { side, id, source, members, known, cutBefore }: NewGroup,
+  all: readonly Project[],
+): boolean {
   // A save that comes twice, as its answer was lost, meets its own groups.
   const others = all.filter(({ layers }) => layers.every((clip) => clip.id !== id));
   const before = others.map((project) => ({ ...project }));
@@ -108,10 +111,12 @@ export function shareGroup({ side, id, source, members, known }: NewGroup, all: 
   try {
     for (const [index, project] of others.entries()) {
       const ids = held[index]!.map((clip) => clip.id);
-      createGroup(project, ids, { id });
-      const made = project.layers.find((clip) => clip.id === id)!;
-      if (source === undefined) Reflect.deleteProperty(made, 'src');
-      else made.src = source;
+      for (const [group, held] of [[id, ids] as const, ...partsOfGroup(project, id, ids, cutBefore)]) {
+        createGroup(project, held, { id: group });
+        const made = project.layers.find((clip) => clip.id === group)!;
+        if (source === undefined) Reflect.deleteProperty(made, 'src');
+        else made.src = source;
+      }
       nameTracksAlike(project, id, side);
     }
     if (others.length > 1) alignOrigins(id, others);
@@ -120,6 +125,24 @@ export function shareGroup({ side, id, source, members, known }: NewGroup, all: 
     for (const [index, project] of others.entries()) Object.assign(project, before[index]);
     return false;
   }
+}
+
+/** What becomes of a new group in the parts that were cut off the one around it, with what each of them holds. */
+function partsOfGroup(
+  { layers }: Project,
+  id: string,
+  members: readonly string[],
+  cutBefore: readonly string[],
+): [string, string[]][] {
+  const around = layers.find((clip) => clip.id === members[0])!.groupId;
+  return layers
+    .filter((part) => around && part.partOf?.clip === around && isGroup(part) && !cutBefore.includes(part.id))
+    .map((part): [string, string[]] => {
+      const names = members.map((member) => partName(part.id, member));
+      const held = layers.filter((clip) => clip.groupId === part.id && names.includes(clip.id));
+      return [partName(part.id, id), held.map((clip) => clip.id)];
+    })
+    .filter(([, held]) => held.length === members.length);
 }
 
 /** They are as long as their clips are on each side, unless who made them wanted another length. */

@@ -1,5 +1,6 @@
 /** What becomes of an effect's time with that of its clip is nobody's wish. */
 import { setTimes, timesOf } from '../clips/clip-times.ts';
+import { clipStart } from '../clips/clips.ts';
 import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { EffectSegment } from '../records/effects.ts';
@@ -18,14 +19,15 @@ export function settleRanges(
 ): void {
   for (const range of base?.effects ?? []) {
     const own = others.map((clip) => clip?.effects?.find(({ id }) => id === range.id));
-    settleRange([range, ...own], speeds, frame);
+    settleRange([range, ...own], speeds, { frame, start: clipStart(base!) });
   }
 }
 
+/** `start` is when the clip begins. */
 function settleRange(
   [range, l, r]: readonly (EffectSegment | undefined)[],
   speeds: Speeds,
-  frame: number,
+  { frame, start }: { frame: number; start: number },
 ): void {
   const [isMine, isTheirs] = [1, 2].map((index) => speeds[index] !== speeds[0]);
   // Each speed rounds to frames, of which a slower one makes more.
@@ -33,8 +35,11 @@ function settleRange(
   for (const own of [l, r]) if (own && isSameTime(range!, own, slack)) takeTime(own, range!);
   const [own, other] = isMine ? [l, r] : [r, l];
   if (isMine === isTheirs || !own) return;
-  if (other && isSameTime(range!, other)) takeTime(other, own);
-  takeTime(range!, own);
+  const isKept = other !== undefined && isSameTime(range!, other);
+  const rate = speeds[isMine ? 1 : 2] / speeds[0];
+  const isLeft = Math.abs((range!.start - start) * rate - (own.start - start)) < 1e-4;
+  if (isKept) takeTime(other, own);
+  if (isKept || isLeft) takeTime(range!, own);
 }
 
 function isSameTime(a: EffectSegment, b: EffectSegment, slack = 0): boolean {

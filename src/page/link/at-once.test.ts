@@ -494,6 +494,33 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
       agent('groupSpeed', { clip: 'box', speed: 2 }),
     ],
   },
+  {
+    name: 'what the person cuts off a clip that they have made longer moves with the rest of it',
+    layers: [title],
+    local: [
+      person('lengthen', { clip: 'title', by: 1.2 }),
+      person('cut', { clip: 'title', at: 4.8, part: 'rest' }),
+    ],
+    remote: [agent('move', { clip: 'title', by: 2.4 })],
+  },
+  {
+    name: 'a group moves on for the agent’s clip though the person has made another one in it, and it faster',
+    layers: held,
+    local: [
+      person('group', { clips: ['inner', 'music'], id: 'pair' }),
+      person('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+    remote: [
+      agent('insert', { before: 'box', id: 'ad', length: 2 }),
+      agent('lengthen', { clip: 'ad', by: 0.4 }),
+    ],
+  },
+  {
+    name: 'both halves of a cut group hold the one that the other person makes in it',
+    layers: [box, { ...inside, id: 'one' }, { ...inside, id: 'two', placement: { scale: 0.5 } }],
+    local: [person('group', { clips: ['two', 'one'], id: 'pair' })],
+    remote: [otherPerson('cut', { clip: 'box', at: 2.4, part: 'rest' })],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

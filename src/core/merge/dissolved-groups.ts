@@ -2,6 +2,7 @@
  * Who dissolves a group leaves its clips where they are. So it is dissolved in all copies: then what the other side has put into it, or
  * moved with it, lies outside as the rest does.
  */
+import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { setTimes } from '../clips/clip-times.ts';
 import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
@@ -49,9 +50,25 @@ function unmoved(group: Layer): Layer {
 function dissolveIn(projects: readonly Project[], id: string): void {
   const before = projects.map((project) => ({ ...project }));
   try {
-    for (const project of projects) dissolveGroup(project, id);
+    for (const project of projects) {
+      const unseen = placeUnseen(project, id);
+      dissolveGroup(project, id);
+      for (const clip of project.layers) if (unseen.has(clip.id)) Reflect.deleteProperty(clip, 'dimensions');
+    }
   } catch {
     // A clip would lie too far outside, or be too small.
     for (const [index, project] of projects.entries()) Object.assign(project, before[index]);
   }
+}
+
+/** Gives clips of a group their usual place where an agent has just added their files: the editor will see only later how large those are. */
+function placeUnseen(project: Project, groupId: string): ReadonlySet<string> {
+  const { width = DEFAULT_CANVAS.width, height = DEFAULT_CANVAS.height } = project;
+  const unseen = new Set<string>();
+  project.layers = project.layers.map((clip) => {
+    if (clip.groupId !== groupId || clip.dimensions) return clip;
+    unseen.add(clip.id);
+    return { ...clip, placement: clip.placement ?? { x: 0, y: 0, scale: 1 }, dimensions: { width, height } };
+  });
+  return unseen;
 }

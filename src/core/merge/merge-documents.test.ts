@@ -424,6 +424,39 @@ test('what one puts into a hidden group is hidden when the other one dissolves t
   expect(changedFrame(edited(hidden, remove('group')), savable(project))).toBeUndefined();
 });
 
+test('a picture whose size nobody knows yet gets as small as the group in which it was', () => {
+  const base = edited(film(), (project) => {
+    clipOf(project, 'group').placement = { x: 40, y: 0, scale: 0.5 };
+  });
+  const dissolved = edited(base, (project) => dissolveGroup(project, 'group'));
+  const clip = { id: 'new', src: 'media/new.png', groupId: 'group', timing: timeRange(3, 5) } as Layer;
+  const { project } = mergeDocuments(base, dissolved, { ...base, layers: [...base.layers, clip] });
+  expect(clipOf(project, 'new')).toMatchObject({ placement: { x: 40, scale: 0.5 } });
+  expect(clipOf(project, 'new')).not.toHaveProperty('dimensions');
+});
+
+test.each<[string, Edit]>([
+  ['deletes the rest', remove('rest')],
+  ['deletes the beginning', remove('film')],
+  ['moves the rest', move('rest', 6)],
+  ['trims the beginning', trimEnd('film', 1)],
+])('a cut that one undoes is there again where the other one %s', (_, edit) => {
+  const whole = film();
+  const base = edited(whole, cut('film', 2, 'rest'));
+  const remote = edited(base, edit);
+  const { project, conflicts } = mergeDocuments(base, whole, remote);
+  expect(conflicts).toEqual([]);
+  expect(changedFrame(remote, savable(project))).toBeUndefined();
+});
+
+test('a cut that one undoes is gone where the other one has only moved the clip', () => {
+  const whole = film();
+  const base = edited(whole, cut('film', 2, 'rest'));
+  const { project } = mergeDocuments(base, whole, edited(base, intro));
+  expect(clipOf(project, 'film').timing).toEqual({ start: 2, end: 6 });
+  expect(clipOf(project, 'rest')).toBeUndefined();
+});
+
 test.each<[string, Edit, Edit]>([
   [
     'the beginning of a film',

@@ -27,6 +27,7 @@ import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
 import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
 import { dropTakeovers, keepTakeovers, takeoversSince, withTakeover } from './takeovers.ts';
+import { redoCuts } from './undone-cuts.ts';
 import { holdWordNames, nameByWords } from './word-names.ts';
 
 interface Merged<T> {
@@ -57,6 +58,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const named = holdWordNames(sides);
   const conflicts: Conflict[] = [];
   shareOutput(sides, conflicts);
+  redoCuts(sides);
   const replayed = replayPlaces(sides);
   const overlaps = overlapsIn(sides);
   const takeovers = sides.map((side, index) => takeoversSince(sides[0], side, sides[index === 1 ? 2 : 1]));

@@ -7,6 +7,7 @@ import { furnished, savedFilm, shortFilm } from './testing/films.ts';
 import type { Form } from './testing/forms.ts';
 import { play } from './testing/orders.ts';
 import { type Fault, mergeFault, type Sides } from './testing/outcome.ts';
+import { undoFault } from './testing/undoing.ts';
 import type { Work } from './testing/work-parts.ts';
 import { kinds, run } from './testing/works.ts';
 
@@ -20,13 +21,12 @@ const NAMES = KINDS?.split(',') ?? Object.keys(kinds);
 for (const name of NAMES) if (!kinds[name]) throw new Error(`There are no edits of the kind ${name}`);
 
 function anyWork(
-  base: StoredProject,
+  copy: Copy,
   side: Side,
   random: RandomSource,
   byAgent: boolean,
   most = Number(EDITS),
 ): Work[] {
-  const copy = new Copy(base);
   const works: Work[] = [];
   /** What changes nothing is in no document. */
   const inVain = new Set<Work>();
@@ -50,7 +50,7 @@ function anyWork(
 /** A film in which somebody has already worked. */
 function worked(film: StoredProject, random: RandomSource): StoredProject {
   if (!Number(BEFORE)) return film;
-  const works = anyWork(film, 'local', random, random.chance(0.5), Number(BEFORE));
+  const works = anyWork(new Copy(film), 'local', random, random.chance(0.5), Number(BEFORE));
   const { document } = play(film, works).copy;
   return document.layers?.length ? document : film;
 }
@@ -60,8 +60,8 @@ function sidesOf(seed: number, areBothPeople: boolean): Sides {
   const short = shortFilm(random);
   const base = worked(random.chance(0.5) ? short : savedFilm(short), random);
   const byPerson = random.chance(0.7) || areBothPeople;
-  const local = anyWork(base, 'local', random, !byPerson);
-  const remote = anyWork(base, 'remote', random, !areBothPeople);
+  const local = anyWork(new Copy(base), 'local', random, !byPerson);
+  const remote = anyWork(new Copy(base), 'remote', random, !areBothPeople);
   const isSaved = (byPerson && random.chance(0.5)) || areBothPeople;
   // What is drawn from here on leaves both sides' edits as they are with this seed.
   const forms: Form[] = isSaved
@@ -146,6 +146,29 @@ test.each([
     const seeds = Array.from({ length: Number(RUNS) }, (_, index) => Number(SEED) + index);
     const failures = seeds.flatMap((seed) => failureOf(seed, areBothPeople) ?? []);
     expect(failures.join('\n')).toBe('');
+  },
+  600_000 + Number(RUNS) * 10_000,
+);
+
+test(
+  'what an agent builds on an edit that the person undoes is there without that, or is named',
+  () => {
+    const failures = Array.from({ length: Number(RUNS) }, (_, index) => {
+      const seed = Number(SEED) + index;
+      const random = randomSource(seed);
+      const base = savedFilm(shortFilm(random));
+      const before = new Copy(base);
+      const saved = before.fork();
+      const undone = anyWork(saved, 'remote', random, false, 1);
+      const theirs = saved.fork();
+      const built = anyWork(theirs, 'remote', random, true, 1);
+      const form = random.pick<Form>(['saved', 'live']);
+      const fault = undoFault(base, { copies: [before, saved, theirs], undone, built, form });
+      return fault
+        ? `${fault.kind}: ${fault.what}\n  seed ${seed}, ${form}: undone ${undone.map(told)}; built ${built.map(told)}\n`
+        : '';
+    });
+    expect(failures.join('')).toBe('');
   },
   600_000 + Number(RUNS) * 10_000,
 );

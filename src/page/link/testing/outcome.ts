@@ -89,7 +89,7 @@ const isAlike = (a: Heard | undefined, b: Heard | undefined, slack: number) =>
   );
 
 /** What one film shows or sounds otherwise than the other. Where clips get faster, they may end on the frame beside. */
-function filmDifference(wanted: Project, found: Project, frames = 0): string | undefined {
+export function filmDifference(wanted: Project, found: Project, frames = 0): string | undefined {
   const change = exactDifference(wanted, found, frames);
   const isRounded =
     change &&
@@ -128,7 +128,7 @@ function exactDifference(wanted: Project, found: Project, frames: number): strin
 }
 
 /** The film with its clips in an order that says nothing. What two have cut in another order has other names. */
-const unstacked = (project: Project): Project => {
+export const unstacked = (project: Project): Project => {
   const nameOf = ({ id, partOf, video }: Layer) =>
     partOf ? `${partOf.clip} ${partOf.from.toFixed(3)} ${video?.freeze === undefined}` : id;
   return { ...project, layers: project.layers.toSorted((a, b) => (nameOf(a) < nameOf(b) ? -1 : 1)) };
@@ -216,7 +216,7 @@ function isMixed(film: Project, orders: readonly Project[], frames: number): boo
   );
 }
 
-function problemOf(document: StoredProject): string | undefined {
+export function problemOf(document: StoredProject): string | undefined {
   const { ok, errors } = validateProjectStructure(document);
   if (!ok) return `${errors[0]!.path}: ${errors[0]!.message}`;
   // The service takes only files of the project.
@@ -233,7 +233,7 @@ function problemOf(document: StoredProject): string | undefined {
 const effectsOf = (project: Project, id: string) => clipEffects(project, id).length;
 
 /** `theirs` is what the other side has: nothing else can be chosen. */
-function choiceProblem(
+export function choiceProblem(
   project: StoredProject,
   conflicts: readonly Conflict[],
   theirs: Project,
@@ -332,7 +332,7 @@ const isSpeedUntold = (works: readonly Work[], others: readonly Work[]) =>
   });
 
 /** By how many frames clips and effects may lie beside: each new speed rounds to frames, and a slower one then makes more of them. */
-function framesBeside(works: readonly Work[]): number {
+export function framesBeside(works: readonly Work[]): number {
   const beside = new Map<string, { speed: number; frames: number }>();
   for (const { args } of works) {
     const { clip, speed } = args;

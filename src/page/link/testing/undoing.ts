@@ -1,0 +1,52 @@
+/** For tests: what comes out when one side undoes its work after the other one has built on that. */
+import { clipStart } from '#core/clips/clips.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import type { Copy } from './copy.ts';
+import { opened } from './documents.ts';
+import { type Form, mergedIn } from './forms.ts';
+import { play } from './orders.ts';
+import { choiceProblem, type Fault, filmDifference, framesBeside, problemOf, unstacked } from './outcome.ts';
+import { clipOf, type Work } from './work-parts.ts';
+
+export interface Undoing {
+  /** Without the work that is undone, with it, and with what the other side has made of that. */
+  copies: readonly [before: Copy, saved: Copy, theirs: Copy];
+  undone: readonly Work[];
+  built: readonly Work[];
+  form: Form;
+}
+
+/** What is wrong with the merge, unless the other side's work could as well have been done to the film from before. */
+export function undoFault(base: StoredProject, { copies, undone, built, form }: Undoing): Fault | undefined {
+  const [before, saved, theirs] = copies;
+  const { project, conflicts } = mergedIn(form, [saved, before, theirs]);
+  // Then the editor saves first.
+  if (form === 'live' && conflicts.length) return undefined;
+  const closed = problemOf(project);
+  if (closed) return { kind: 'closed', what: closed };
+  const choice = choiceProblem(project, conflicts, theirs.film);
+  if (choice) return { kind: 'choice', what: choice };
+  if (conflicts.length) return undefined;
+  /** What was done to one part of a clip needs the cut. */
+  const cuts = undone.flatMap((work): Work[] => {
+    const { clip, at, id } = work.args;
+    if (work.kind === 'cut') return [work];
+    return work.kind === 'freeze' ? [{ ...work, kind: 'cut', args: { clip, at, part: `${id}-after` } }] : [];
+  });
+  const film = unstacked(opened(project));
+  const frames = framesBeside([...undone, ...built]);
+  /** A new clip goes along with the film, or stays. */
+  const placed = built.map((work) => {
+    const { id, start, end } = work.args;
+    const by = work.kind === 'newClip' ? clipStart(clipOf(film, id)) - start : 0;
+    return by ? { ...work, args: { ...work.args, start: start + by, end: end + by } } : work;
+  });
+  let what = '';
+  for (const first of [[], cuts]) {
+    const wanted = play(base, [...first, ...placed]);
+    const change = !wanted.refused.length && filmDifference(unstacked(wanted.copy.film), film, frames);
+    if (!change) return undefined;
+    what = what ? `${what} | ${change}` : change;
+  }
+  return { kind: 'lost', what };
+}

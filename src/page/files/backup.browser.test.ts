@@ -190,7 +190,7 @@ test('pages that are open together keep what each has, for those that follow', a
   const open = [await openPage(), await openPage(), await openPage()];
   for (const [index, { writeBackup }] of open.entries()) {
     sessionStorage.clear();
-    const fields = { fileName: `Film ${index}`, dirty: index > 0 };
+    const fields = { fileName: `Film ${index}`, dirty: index > 0, savedAt: index };
     await writeBackup(record({ [`file ${index}`]: file(String(index)) }, fields));
   }
   expect((await stored()).media).toEqual(['file 0', 'file 1', 'file 2']);
@@ -204,7 +204,8 @@ test('pages that are open together keep what each has, for those that follow', a
     sessionStorage.clear();
     found.push((await readBackup(isDirty))?.fileName);
   }
-  expect(found).toEqual(['Film 1', 'Film 2', undefined]);
+  expect(found, 'the newest first').toEqual(['Film 2', 'Film 1', undefined]);
+  await next[2]!.writeBackup(record({}));
   expect((await stored()).media).toEqual(['file 1', 'file 2']);
 });
 

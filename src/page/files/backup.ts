@@ -209,15 +209,20 @@ const usedKeys = async () =>
   (await read('backup', (store) => store.getAllKeys())).filter((key) => typeof key === 'string');
 
 /**
- * The place of the first record that is wanted and whose page is gone; without one, the first that is free. What is not
+ * The place of the newest record that is wanted and whose page is gone; without one, the first that is free. What is not
  * wanted and not replaced soon is removed: its files can be large.
  */
 async function choosePlace(wanted: Wanted, first: string | null = null): Promise<Place> {
   const before = keyOfTab();
   const used = await usedKeys();
+  const records = await Promise.all(used.map(async (key) => ({ key, record: await readRecord(key) })));
+  const newest = records
+    .flatMap(({ key, record }) => (record && wanted(record) ? { key, savedAt: record.savedAt } : []))
+    .sort((one, other) => other.savedAt - one.savedAt)
+    .map(({ key }) => key);
   const asked = used.filter((key) => key === first);
   let chosen: Place | null = null;
-  for (const key of new Set([...asked, ...(before ? [before] : []), FIRST, ...used])) {
+  for (const key of new Set([...asked, ...(before ? [before] : []), ...newest, FIRST, ...used])) {
     // A page that is reloaded follows close upon itself.
     const tries = key === before ? TRIES_AFTER_RELOAD : key === FIRST ? TRIES : 1;
     const place = await takePlace(key, tries);

@@ -205,7 +205,6 @@ test('pages that are open together keep what each has, for those that follow', a
     found.push((await readBackup(isDirty))?.fileName);
   }
   expect(found, 'the newest first').toEqual(['Film 2', 'Film 1', undefined]);
-  await next[2]!.writeBackup(record({}));
   expect((await stored()).media).toEqual(['file 1', 'file 2']);
 });
 

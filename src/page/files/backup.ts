@@ -222,6 +222,7 @@ async function choosePlace(wanted: Wanted, first: string | null = null): Promise
     .map(({ key }) => key);
   const asked = used.filter((key) => key === first);
   let chosen: Place | null = null;
+  let isFound = false;
   for (const key of new Set([...asked, ...(before ? [before] : []), ...newest, FIRST, ...used])) {
     // A page that is reloaded follows close upon itself.
     const tries = key === before ? TRIES_AFTER_RELOAD : key === FIRST ? TRIES : 1;
@@ -229,10 +230,14 @@ async function choosePlace(wanted: Wanted, first: string | null = null): Promise
     if (!place) continue;
     const record = await readRecord(key);
     if (record && wanted(record)) {
-      if (chosen) await leave(chosen);
-      return place;
-    }
-    if (chosen) await leave(place);
+      // Another page that starts is offered what is left.
+      if (isFound) place.giveBack();
+      else {
+        if (chosen) await leave(chosen);
+        chosen = place;
+        isFound = true;
+      }
+    } else if (chosen) await leave(place);
     else chosen = place;
   }
   return chosen ?? freePlace();

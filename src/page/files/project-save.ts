@@ -69,6 +69,8 @@ export interface SaveOptions<Entry> {
   askName?: (suggested: string) => Promise<string | null> | string | null;
   download?: typeof downloadSink;
   write?: typeof writeVbrv;
+  /** Runs what takes long, until the file is in its place. */
+  work?: <T>(run: (onProgress?: OnProgress) => Promise<T>) => Promise<T>;
 }
 
 export interface SavedFile<Entry> {
@@ -85,7 +87,8 @@ export interface SavedFile<Entry> {
 }
 
 export async function saveProjectDocument<Entry>(options: SaveOptions<Entry>): Promise<SavedFile<Entry>> {
-  const { mode = 'save', name, pickFile, askName, download = downloadSink, write = writeVbrv } = options;
+  const { mode = 'save', name, pickFile, askName } = options;
+  const { download = downloadSink, write = writeVbrv, work = (run) => run() } = options;
   if (!['save', 'save-as', 'copy'].includes(mode)) throw new Error(t('지원하지 않는 저장 방식입니다.'));
   const copy = mode === 'copy';
   let fileName = projectFileName(name, { copy });
@@ -114,8 +117,10 @@ export async function saveProjectDocument<Entry>(options: SaveOptions<Entry>): P
   if (refused) handle = null;
   const sink: Sink = stream ? fileSink(stream, fileName) : await download(fileName, VBRV_MIME);
   try {
-    await write(project, (bytes) => sink.write(bytes), { history });
-    const result = await sink.close();
+    const result = await work(async (onProgress) => {
+      await write(project, (bytes) => sink.write(bytes), { history, ...(onProgress && { onProgress }) });
+      return sink.close();
+    });
     return {
       ...{ handle, fileName, entry, copy, refused },
       name: fileName.replace(/\.(vbrv|vimbrel|vimbrel\.zip)$/i, ''),

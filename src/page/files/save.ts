@@ -21,7 +21,6 @@ import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { lostNote, replaceLostFiles, savedWithoutLostFiles, unreadableFiles } from './lost-media.ts';
 import { askToWrite, isPlaceGone, mayOverwrite, rememberFile } from './outside-writes.ts';
-import { writeVbrv } from './pack-project.ts';
 import { chooseFolder } from './project-open.ts';
 import { followFolder, linkPath } from './project-place.ts';
 import {
@@ -205,8 +204,7 @@ async function savePackage(mode: SaveMode, usedOnly: boolean): Promise<void> {
       note = taken.note;
       return taken.content;
     },
-    write: (project, write, options) =>
-      working((onProgress) => writeVbrv(project, write, { ...options, onProgress })),
+    work: working,
   });
   if (saved.url) download(saved.url, saved.fileName);
   if (saved.copy) {

@@ -112,15 +112,15 @@ test('a failed run and a full disk leave no file behind', async () => {
   expect([failed.code !== 0, failed.outputs]).toEqual([true, {}]);
 
   const { usage = 0 } = await navigator.storage.estimate();
-  await cdp().send('Storage.overrideQuotaForOrigin', {
-    origin: location.origin,
-    quotaSize: usage + 1_000_000,
-  });
+  const args = testFilm(2, '-c:v', 'rawvideo', '-f', 'nut');
   try {
-    const args = testFilm(2, '-c:v', 'rawvideo', '-f', 'nut');
-    await expect(runWithFiles({ args, outputs: ['out.mp4'], disk: true })).rejects.toThrow(
-      'Not enough browser storage.',
-    );
+    // One is full before the first byte.
+    for (const quotaSize of [usage + 1_000_000, 1]) {
+      await cdp().send('Storage.overrideQuotaForOrigin', { origin: location.origin, quotaSize });
+      await expect(runWithFiles({ args, outputs: ['out.mp4'], disk: true })).rejects.toThrow(
+        'Not enough browser storage.',
+      );
+    }
   } finally {
     await cdp().send('Storage.overrideQuotaForOrigin', { origin: location.origin });
   }

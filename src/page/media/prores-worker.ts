@@ -44,7 +44,8 @@ async function serve(message: EngineMessage): Promise<void> {
     const { transfer = [], ...reply } = await answer(message);
     self.postMessage({ id, ok: true, ...reply }, { transfer });
   } catch (error) {
-    const { message: text, stack } = error instanceof Error ? error : new Error(String(error));
+    const { name, message, stack } = error instanceof Error ? error : new Error(String(error));
+    const text = name === 'QuotaExceededError' ? texts.full : message;
     self.postMessage({ id, ok: false, error: text, stack, code: memoryFault(text), log });
   }
 }

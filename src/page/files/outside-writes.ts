@@ -1,6 +1,4 @@
 /** Whether a save may replace a file: the browser asks the person, and another tab or program may have written it. */
-import { t } from '#core/language/i18n.ts';
-import { askConsent } from '../kit/ask-choice.ts';
 import { session } from '../session/session.ts';
 
 /** The live project's package, or the folder with its document. */
@@ -59,14 +57,9 @@ export async function rememberFile(place: Place, file?: File): Promise<void> {
   else known.delete(place);
 }
 
-/** Whether a save may replace the place's file. The person is asked where that would undo somebody else's work. */
-export async function mayOverwrite(place: Place): Promise<boolean> {
+/** The name of the place's file, if a save would undo what somebody else has written there. */
+export async function fileOfOthers(place: Place): Promise<string | null> {
   const before = known.get(place);
   const file = before ? await fileAt(place) : null;
-  if (!file || stampOf(file) === before) return true;
-  const text = t(
-    '{0} 파일이 그사이 다른 곳에서 바뀌었습니다. 지금 내용으로 덮어쓸까요? 그쪽 변경은 사라집니다.',
-    file.name,
-  );
-  return askConsent({ text }, t('덮어쓰기'));
+  return file && stampOf(file) !== before ? file.name : null;
 }

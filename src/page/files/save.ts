@@ -20,7 +20,7 @@ import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { lostNote, replaceLostFiles, savedWithoutLostFiles, unreadableFiles } from './lost-media.ts';
-import { askToWrite, isPlaceGone, mayOverwrite, rememberFile } from './outside-writes.ts';
+import { askToWrite, fileOfOthers, isPlaceGone, rememberFile } from './outside-writes.ts';
 import { chooseFolder } from './project-open.ts';
 import { followFolder, linkPath } from './project-place.ts';
 import {
@@ -109,7 +109,9 @@ async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
     }
     // Beside a file that can't be written a new one is downloaded, but not against the person's own answer.
     if (permission === 'prompt') return status(t('저장을 취소했습니다.'));
-    if (!(await mayOverwrite(place))) return;
+    const changed = await fileOfOthers(place);
+    const answer = changed === null ? 'save' : await askToReplace(changed);
+    if (answer !== 'save') return answer ? saveToPlace(answer, usedOnly) : undefined;
   }
   // A picker opens only soon after a press, and empties the file that is chosen: there is no time to look for more first.
   const intoFolder = place?.kind === 'directory';
@@ -118,6 +120,20 @@ async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
     if (!(await mayLeaveOut(left))) return;
   }
   await (intoFolder ? saveFolder(place) : savePackage(mode, usedOnly));
+}
+
+/** Whether to save over what another tab or program has written, or beside it. Null when the person calls it off. */
+function askToReplace(fileName: string): Promise<SaveMode | null> {
+  return askChoice<SaveMode>({
+    text: t(
+      '{0} 파일이 그사이 다른 곳에서 바뀌었습니다. 지금 내용으로 덮어쓸까요? 그쪽 변경은 사라집니다.',
+      fileName,
+    ),
+    choices: [
+      { value: 'save', label: t('덮어쓰기') },
+      { value: 'save-as', label: t('다른 이름으로 저장…') },
+    ],
+  });
 }
 
 /** How to go on without the place that was there. Null when the person calls it off. */

@@ -4,12 +4,15 @@ import { join } from 'node:path';
 import type { Page, Route } from 'playwright';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { StoredProject } from '#core/files/package.ts';
+import { crc32 } from '#core/formats/crc32.ts';
+import { createZipWriter } from '#core/formats/zip.ts';
 import { readPackage } from '#desktop/service/packages/package-reader.ts';
 import { createWorkshop } from '#desktop/service/testing/served-project.ts';
 import { backedUp, before, contentOf, crash } from './support/browser-disk.ts';
 import { answer, importFiles, says, serveEditor } from './support/editor.ts';
 import { everyClip, everyClipPackage } from './support/every-clip.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
+import { inkOnStage } from './support/ink.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
 
 vi.setConfig({ testTimeout: 300_000 });
@@ -219,6 +222,31 @@ test("films that the browser can't show at a restore stay in the backup, and com
   await second.evaluate(() => void window.dispatchEvent(new Event('focus')));
   await says(second, '제자리로 돌아왔습니다: The film');
   expect((await contentOf(second)).content).toEqual(content);
+});
+
+test('a film that only other browsers show is converted to be seen, and saved as it is', async () => {
+  const code = ['-c:v', 'libx265', '-x265-params', 'log-level=none', '-tag:v', 'hvc1', '-pix_fmt', 'yuv420p'];
+  films.ffmpeg('-f', 'lavfi', '-i', 'color=red:s=160x90:r=30:d=1', ...code, 'apple.mp4');
+  const clip = {
+    ...{ id: 'apple', name: 'apple.mp4', src: 'media/apple.mp4', dimensions: { width: 160, height: 90 } },
+    ...{ placement: { x: 0, y: 0, scale: 1 }, timing: { start: 0, end: 1 } },
+    video: { duration: 1, fps: 30, start: 0, end: 1 },
+  };
+  const project = { version: 2, width: 1280, height: 720, fps: 30, durationInFrames: 60, layers: [clip] };
+  const parts: Uint8Array[] = [];
+  const zip = createZipWriter((part) => parts.push((part as Uint8Array).slice()));
+  await zip.add('project.vimbrel', new TextEncoder().encode(JSON.stringify(project)));
+  await zip.add('media/apple.mp4', films.read('apple.mp4'));
+  await zip.finish();
+  films.write('Apple.vbrv', parts);
+
+  const page = await editor.open({ before });
+  await page.setInputFiles('#load', films.path('Apple.vbrv'));
+  await says(page, '제자리로 돌아왔습니다: apple.mp4');
+  // Of colour bars the red one lies near the right edge.
+  await expect.poll(async () => Math.round((await inkOnStage(page)).center[0] / 100)).toBe(6);
+  const { layers } = (await contentOf(page)).content as StoredProject;
+  expect(layers!.map(({ src }) => src)).toEqual([String(crc32(films.read('apple.mp4')))]);
 });
 
 test('edits of the sample pictures alone are offered after a crash', async () => {

@@ -36,9 +36,10 @@ import { readableFonts, renderAgentText } from '../media/text-pictures.ts';
 import { historyState, markSaved } from '../session/history/history.ts';
 import { isLazy } from '../session/history/history-list.ts';
 import { panels } from '../session/panels.ts';
-import { rebuild } from '../session/refresh.ts';
+import { draw, rebuild, renderTimeline } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
+import { showCopy, showsCopy } from './converted-copies.ts';
 import { projectPlace } from './project-place.ts';
 import { makeStandIn } from './stand-ins.ts';
 import { findAtPlace } from './uncopied-files.ts';
@@ -82,10 +83,12 @@ function nameOf(source: string, { name, src, originalSrc }: MediaItem = {}): str
 
 const coveredIn = (documents: Documents) => [...backupMedia(documents as Project[]).keys()].filter(isCovered);
 
+const lostIn = (documents: Documents) => coveredIn(documents).filter((source) => !showsCopy(source));
+
 /** What people call the files of the live project that something else shows for, and that its own file may still hold. */
 export function lostFiles(): string[] {
   const documents = liveDocuments();
-  const sources = coveredIn(documents).filter((source) => !leftOut.has(source));
+  const sources = lostIn(documents).filter((source) => !leftOut.has(source));
   return sources.length ? namesOf(sources, ownersOf(documents)) : [];
 }
 
@@ -149,8 +152,7 @@ export async function replaceLostFiles(
   const names = lost.length ? await coverFiles(new Map(lost), documents) : [];
   if (hasChanged || lost.length || returned.length) {
     await leaveMovedFiles();
-    rebuild();
-    panels.files?.scheduleBackup();
+    showChanged();
   }
   return names;
 }
@@ -206,10 +208,17 @@ export async function coverGoneFiles(documents: Documents): Promise<void> {
   await coverFiles(new Map(files.filter(([, file]) => isGone(file))), documents);
 }
 
+/** Shows on the stage and on the bars what stands behind the sources now. */
+function showChanged(): void {
+  rebuild();
+  renderTimeline();
+  draw();
+  panels.files?.scheduleBackup();
+}
+
 function tellReturned(sources: readonly string[], owners: ReadonlyMap<string, MediaItem>): void {
   if (!sources.length) return;
-  rebuild();
-  panels.files?.scheduleBackup();
+  showChanged();
   const names = namesOf(sources, owners).join(', ');
   status(t('다시 읽을 수 있게 된 파일이 제자리로 돌아왔습니다: {0}', names));
 }
@@ -265,6 +274,14 @@ export async function lookForLostFiles(): Promise<void> {
   await replaceLostFiles([session.state]);
   const returned = before.filter((source) => !isCovered(source));
   tellReturned(returned, ownersOf([session.state]));
+}
+
+/** Converts those of the live project's damaged files that only this browser can't show, which takes its time. */
+export async function showConvertedFiles(): Promise<void> {
+  const owners = ownersOf([session.state]);
+  for (const source of lostIn([session.state])) {
+    if (await showCopy(source, owners.get(source))) tellReturned([source], owners);
+  }
 }
 
 /** What is told of a project that was opened. */

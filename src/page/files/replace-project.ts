@@ -29,7 +29,7 @@ import { session } from '../session/session.ts';
 import { ensureTracks } from '../session/track-upkeep.ts';
 import { firstPictureDrawn } from '../stage/playback/first-picture.ts';
 import { projectReplaced } from './backup-schedule.ts';
-import { replaceDamagedFiles } from './lost-media.ts';
+import { replaceDamagedFiles, showConvertedFiles } from './lost-media.ts';
 import { saveFinished } from './save.ts';
 
 /** Nobody has looked yet what the list holds. */
@@ -82,6 +82,7 @@ export async function openInstead(
   const before = knownMedia();
   try {
     replaceProject(project, steps);
+    void showConvertedFiles();
   } finally {
     void firstPictureDrawn().then(() => {
       release();

@@ -27,6 +27,7 @@ let generation = 0;
 /** What came out of the database, and which one that was. The browser never answers who reads from one that is gone. */
 const copies = new WeakMap<Blob, number>();
 const isUnreadable = (file: Blob) => isGone(file) || (copies.get(file) ?? generation) !== generation;
+const contentListeners = new Set<(source: string) => void>();
 /** Goes up whenever a source stands for another file, or a copy was lost, and there is something to be copied. */
 let revision = 0;
 const queue = createSerialQueue();
@@ -89,7 +90,7 @@ function putBehind(source: string, file: Blob): void {
 export function coverFile(source: string, standIn: Blob): void {
   covered.set(source, ownFile(source)!);
   replaceMedia(source, standIn);
-  playCopies(source);
+  showAnew(source);
 }
 
 /** The file can be read again. */
@@ -99,7 +100,7 @@ export function uncoverFile(source: string): void {
   revision++;
   covered.delete(source);
   replaceMedia(source, file);
-  playCopies(source);
+  showAnew(source);
 }
 
 export const fileRevision = () => revision;
@@ -114,14 +115,23 @@ export function giveFile(source: string, file: Blob): void {
   covered.delete(source);
   replaceMedia(source, file);
   removeWithMedia(file, [source]);
-  playCopies(source);
+  showAnew(source);
 }
+
+/** Tells that a source shows something else from now on: what was made of its pictures or sounds is out of date. */
+export const onNewContent = (listener: (source: string) => void) => contentListeners.add(listener);
+
+function showAnew(source: string): void {
+  playCopies(source);
+  for (const view of viewsOf(source)) for (const listener of contentListeners) listener(view);
+}
+
+/** The sound of a film has an address of its own. */
+const viewsOf = (source: string) => (isVideoSource(source) ? [source, soundOf(source)!] : [source]);
 
 /** Leads elements from the first file of a source, which they can't play any more, to what stands behind it now. */
 function playCopies(source: string): void {
-  // The sound of a film has an address of its own.
-  const views = isVideoSource(source) ? [source, soundOf(source)!] : [source];
-  for (const view of views) addresses.set(view, URL.createObjectURL(mediaBlob(view)!));
+  for (const view of viewsOf(source)) addresses.set(view, URL.createObjectURL(mediaBlob(view)!));
 }
 
 export async function isReadable(file: Blob): Promise<boolean> {

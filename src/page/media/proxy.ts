@@ -8,6 +8,7 @@ import { isRemote, sourceBlob, whenReleased } from '#core/media/media-store.ts';
 import { scrubArgs } from '#core/media/picture-filters.ts';
 import type { Layer } from '#core/records/project.ts';
 import { startDedicatedEngine } from './engine.ts';
+import { onNewContent } from './kept-files.ts';
 import { removeWithMedia } from './private-disk.ts';
 
 /** Smaller films seek fast enough. */
@@ -26,6 +27,7 @@ export interface ProxyOptions {
 
 /** A source stays here once it was asked for, so that each gets one attempt. */
 const proxies = new Map<string, Proxy>();
+onNewContent((source) => proxies.delete(source));
 const building = createSerialQueue();
 
 export function proxyUrl(source: string): string | null {

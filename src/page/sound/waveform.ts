@@ -4,6 +4,7 @@ import type { Peaks } from '#core/mix/ducking.ts';
 import { engineEnding } from '#core/sound/sound-files.ts';
 import { decimal, FIRST_SOUND, FROM_START, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { runWithFiles } from '../media/engine.ts';
+import { onNewContent } from '../media/kept-files.ts';
 
 /** Samples a second. A lower rate would filter out so much that voices look far softer than they are. */
 const WAVE_RATE = 8000;
@@ -12,6 +13,7 @@ const PIECE = 30;
 const BUCKETS = 2000;
 
 const measured = new Map<string, Promise<Peaks | null>>();
+onNewContent((source) => measured.delete(source));
 const listeners = new Set<() => void>();
 
 /** Calls back each time that a source has been measured, whoever asked for it. */

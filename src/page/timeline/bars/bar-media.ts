@@ -41,7 +41,8 @@ interface Bar {
 
 /** What an element was filled for. */
 interface Filled {
-  src: string;
+  /** Another one once the source shows something else. */
+  address: string;
   poster: string | undefined;
   /** The length, the scale, how the source is played, and whether its waveform can be drawn. */
   key: string;
@@ -72,11 +73,12 @@ export function fillBarMedia(anew = false): void {
     const seen = { from: box.viewLeft - left, to: box.viewRight - left };
     const bar = { clip, seconds: end - start, width: (end - start) * perSecond, seen };
     const before = filled.get(holder);
-    const { src, poster, video, dimensions } = clip;
+    const { poster, video, dimensions } = clip;
+    const address = mediaUrl(clip.src);
     const key = JSON.stringify([Math.round(bar.width), bar.seconds, video, dimensions, isWaveKnown(clip)]);
-    const isKept = before?.key === key && before.src === src && before.poster === poster;
+    const isKept = before?.key === key && before.address === address && before.poster === poster;
     if (!isKept || anew || !covers(before.drawn, seen, bar.width)) {
-      const now: Filled = { src, poster, key, drawn: { from: 0, to: bar.width } };
+      const now: Filled = { address, poster, key, drawn: { from: 0, to: bar.width } };
       filled.set(holder, now);
       now.drawn = holder.matches('canvas')
         ? addWaveform(holder as HTMLCanvasElement, bar)

@@ -1,6 +1,6 @@
 /**
- * Where one side gives a group another speed, what the other one has done in it comes after that: its clips have moved as far, and play as
- * fast, as that side wanted.
+ * Where a group gets another speed than one side has given it, what that side has done in it comes after that: its clips have moved as far,
+ * and play as fast, as it wanted.
  */
 import { clipStart } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
@@ -33,12 +33,13 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
   );
   const own = ([1, 2] as const).map(ownIn);
   return (group) => {
-    const [before, rate] = [rates[0]!.get(group.id), contentRate(group)];
+    const now = contentRate(group);
     for (const index of [1, 2] as const) {
-      if (!before || before === rate || rates[index]!.get(group.id) !== before) continue;
+      const rate = rates[index]!.get(group.id);
+      if (!rate || rate === now) continue;
       const kept = sides[index].layers.flatMap((clip): [string, Layer][] => {
         const one = clip.groupId === group.id ? own[index - 1]!.get(clip.id) : undefined;
-        return one ? [[clip.id, withOwn(clip, one, 1 - before / rate)]] : [];
+        return one ? [[clip.id, withOwn(clip, one, 1 - rate / now)]] : [];
       });
       giveTimes(sides[index], new Map(kept));
     }
@@ -52,9 +53,8 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
       held.flatMap((clip): [string, Faster][] => {
         const speed = clip.video?.speed;
         const { start, end } = timesIn(clip, sides[index]).span;
-        return speed && speed !== clips[0]!.get(clip.id)!.video?.speed
-          ? [[clip.id, { speed, length: end - start }]]
-          : [];
+        const [was, is] = [0, index].map((at) => speedInGroup(clip, at));
+        return speed && !isSameDelta(was!, is!) ? [[clip.id, { speed, length: end - start }]] : [];
       }),
     );
     return new Map(
@@ -65,6 +65,11 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
     );
   }
 
+  /** The speed of a clip apart from that of its group. */
+  function speedInGroup({ id, groupId }: Layer, index: number): number {
+    return (clips[index]!.get(id)!.video?.speed ?? 1) / (rates[index]!.get(groupId!) ?? 1);
+  }
+
   /** How far one side has moved a clip in its group, by itself or with what it has given another speed. */
   function deltaIn(clip: Layer, index: 1 | 2, faster: ReadonlyMap<string, Faster>): number {
     const old = clips[0]!.get(clip.id)!;
@@ -73,7 +78,9 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
     const [outer, now] = [timesIn(group, sides[0]), timesIn(home, sides[index])];
     const [was, is] = [timesIn(old, sides[0]), timesIn(clip, sides[index])];
     const start = timeIn(now, outer.from + (was.span.start - outer.span.start) * outer.rate);
-    const delta = deltaOf({ ...was, span: { ...was.span, start } }, is);
+    // What was cut off a picture in a faster group is shorter, too.
+    const rate = faster.has(clip.id) ? is.rate : (was.rate * now.rate) / outer.rate;
+    const delta = deltaOf({ ...was, span: { ...was.span, start } }, { ...is, rate });
     const cut = (is.from - was.from) / is.rate;
     const isCutLast = faster.has(clip.id) && isSameDelta(is.span.start - start - delta, cut);
     const pushes = delta

@@ -544,6 +544,12 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     local: [person('group', { clips: ['two', 'one'], id: 'pair' })],
     remote: [otherPerson('cut', { clip: 'box', at: 2.4, part: 'rest' })],
   },
+  {
+    name: 'a clip in a group moves as far as the agent wants though both have given that another speed',
+    layers: held,
+    local: [person('groupSpeed', { clip: 'box', speed: 0.5 })],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 2 }), agent('move', { clip: 'inner', by: -0.4 })],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

@@ -65,6 +65,16 @@ test('it shows the group alone, and is drawn anew only when that changes', async
   expect(await thumbnails.get(project, 'red')).toBeNull();
 });
 
+test('each of a hundred groups has its picture, and keeps it', async () => {
+  const project = grouped();
+  const ids = Array.from({ length: 100 }, (_, index) => `group-${index}`);
+  for (const id of ids) createGroup(project, [], { id });
+  const thumbnails = createGroupThumbnailer();
+  const pictures = ids.map((id) => thumbnails.get(project, id));
+  expect(await Promise.all(pictures)).not.toContain(null);
+  expect(ids.filter((id, index) => thumbnails.get(project, id) !== pictures[index])).toEqual([]);
+});
+
 test('a group whose shape is filled with a picture is drawn once', async () => {
   const project = grouped();
   const red = project.layers.find(({ id }) => id === 'red')!;

@@ -24,6 +24,7 @@ import { whenShown } from '../../session/first-show.ts';
 
 /** Pictures fit into this many pixels. */
 const SIZE = { width: 256, height: 72 };
+/** More only where the document has more groups: each has a bar, and all bars ask again after an edit. */
 const MOST_CACHED = 64;
 
 type ThumbnailProject = Pick<
@@ -124,6 +125,12 @@ export function createGroupThumbnailer({
     return canvas.toDataURL('image/png');
   }
 
+  function forgetOne({ layers }: Project): void {
+    const live = new Set(layers.map((clip) => clip.id));
+    const gone = [...cache.keys()].find((id) => !live.has(id));
+    if (gone !== undefined) cache.delete(gone);
+  }
+
   return {
     get(live, id) {
       numbers.keep(live);
@@ -150,7 +157,7 @@ export function createGroupThumbnailer({
       };
       const entry: Entry = { key, job: drawing.run(run) };
       cache.set(id, entry);
-      if (cache.size > MOST_CACHED) cache.delete(cache.keys().next().value!);
+      if (cache.size > MOST_CACHED) forgetOne(live);
       return entry.job;
     },
   };

@@ -16,8 +16,20 @@ beforeAll(() => {
   const bars = ['-f', 'lavfi', '-i', 'smptebars=s=160x120:r=30:d=4'];
   films.ffmpeg(...bars, ...testTone(4), '-pix_fmt', 'yuv420p', 'level.mp4');
 });
+beforeAll(() => {
+  const colours = ['red', 'lime', 'blue'].map((name) => `color=${name}:s=160x120:r=30:d=2`);
+  const graph = `${colours.map((colour, at) => `${colour}[${at}]`).join(';')};[0][1][2]concat=n=3`;
+  films.ffmpeg('-f', 'lavfi', '-i', graph, '-pix_fmt', 'yuv420p', 'colours.mp4');
+});
 afterAll(bench.close);
 afterAll(films.dispose);
+
+declare global {
+  interface Window {
+    /** The colours that the middle of the stage has had. */
+    seen: string[];
+  }
+}
 
 /** Four seconds of a film that stands still, of which the output has `seconds`. */
 async function open(name: string, seconds: number, before: string): Promise<Page> {
@@ -63,6 +75,37 @@ test.each([90, 180])('a film turned by %i° looks the same while it waits for it
   await page.click('#play');
   const stopped = await pictureFrom(page, 'HTMLVideoElement');
   expect(Math.max(...playing.map((value, at) => Math.abs(value - stopped[at]!)))).toBeLessThan(6);
+});
+
+test('a jump to another part of a cut film shows that part next, and nothing in between', async () => {
+  const part = (start: number, at: number) => ({
+    ...{ id: `from-${start}`, src: 'media/film.mp4', timing: { start: at, end: at + 1 } },
+    video: { duration: 6, start, end: start + 1, loop: false },
+  });
+  const project = { width: 640, height: 360, layers: [part(2, 0), part(4, 20)], durationInFrames: 660 };
+  const files = { 'project.vimbrel': project, 'media/film.mp4': films.read('colours.mp4') };
+  const page = await openServed(editor, await bench.open(files, 'cut', { origins: [editor.address] }));
+  await page.evaluate(() => {
+    const context = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!;
+    context.globalCompositeOperation = 'copy';
+    window.seen = [];
+    requestAnimationFrame(function look() {
+      const stage = document.querySelector<HTMLCanvasElement>('.gl-preview')!;
+      context.drawImage(stage, stage.width / 2, stage.height / 2, 1, 1, 0, 0, 1, 1);
+      const colour = Array.from(context.getImageData(0, 0, 1, 1).data, (part) => Number(part > 127)).join('');
+      if (window.seen.at(-1) !== colour) window.seen.push(colour);
+      requestAnimationFrame(look);
+    });
+  });
+  const seen = () => page.evaluate(() => window.seen);
+  const [LIME, BLUE] = ['0101', '0011'];
+  await expect.poll(async () => (await seen()).at(-1), PATIENT).toBe(LIME);
+  // Its file takes a while to come.
+  await page.route('**/film.mp4*', (route) => setTimeout(() => route.continue(), 1000));
+  await page.fill('#frameNumber', '610');
+  await page.keyboard.press('Enter');
+  await expect.poll(async () => (await seen()).at(-1), PATIENT).toBe(BLUE);
+  expect((await seen()).slice(-2)).toEqual([LIME, BLUE]);
 });
 
 test('on a page that is hidden, playback still stops at the end of the output', async () => {

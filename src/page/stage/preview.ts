@@ -20,9 +20,12 @@ import type { StageView } from '../session/stage-view.ts';
 import { showError } from '../session/status.ts';
 import { canvasOrigin, type Origin, stageBox } from './geometry.ts';
 import { uploadNext, uploadUpcoming } from './picture-uploads.ts';
+import { isArriving } from './playback/arriving-films.ts';
 import { delayedPicture } from './playback/picture-delay.ts';
 
 const MiB = 2 ** 20;
+/** Milliseconds after which the stage looks for a film that doesn't tell of itself. */
+const AWAITED_AGAIN = 100;
 
 export interface StagePreview {
   /** Another one after the GPU was lost. */
@@ -78,6 +81,7 @@ export function installPreview(): void {
 /** Past poses were on the GPU, and so was the picture of a film that rests: a seek to where it stands brings it again. */
 function drawAnew(): void {
   forgetPast();
+  presented = null;
   for (const { image } of session.views.values()) {
     if ('videoWidth' in image && image.paused) image.currentTime = Number(image.currentTime);
   }
@@ -114,6 +118,8 @@ export function abandonPoses(): void {
 export function forgetPast(): void {
   revision++;
   pastPoses.dispose();
+  // Undo may keep the picture for a moment, another project may not.
+  if (session.historyIndex === -1) presented = null;
 }
 
 export function renderPreview(): void {
@@ -131,6 +137,12 @@ export function renderPreview(): void {
 }
 
 function renderFrame({ canvas, compositor }: StagePreview): void {
+  const frame = shownFrame();
+  const scene = sceneToRender(frame);
+  if (keepsPicture(scene)) {
+    positionRetainedPreview();
+    return;
+  }
   const { width, height } = stageBox();
   const density = globalThis.devicePixelRatio || 1;
   // A change of size wipes the canvas, so it happens only right before a render.
@@ -145,9 +157,7 @@ function renderFrame({ canvas, compositor }: StagePreview): void {
   const origin = canvasOrigin();
   const ratio = canvas.width / Math.max(1, width);
   const view = { scale: origin.s * ratio, x: origin.x * ratio, y: origin.y * ratio };
-  const frame = shownFrame();
   const sources = stageSources();
-  const scene = sceneToRender(frame);
   uploadNext(compositor, scene, sources);
 
   const current = ++revision;
@@ -177,6 +187,20 @@ function renderFrame({ canvas, compositor }: StagePreview): void {
       if (isCurrent()) showError(error);
     },
   );
+}
+
+let lookAgain = 0;
+
+/** At rest, the picture before stays until the films of the next one are there. */
+function keepsPicture(scene: FrameScene): boolean {
+  clearTimeout(lookAgain);
+  if (session.playing || !presented) return false;
+  const isAwaited = sceneLayers(scene).some(({ id, sourceId }) => {
+    const view = session.views.get(sourceId ?? id);
+    return view && isArriving(view) && shownVideo(view) === view.image;
+  });
+  if (isAwaited) lookAgain = setTimeout(schedulePreview, AWAITED_AGAIN);
+  return isAwaited;
 }
 
 /** The rest of the frame is drawn. A clip that keeps failing says so once, not sixty times a second. */

@@ -16,6 +16,7 @@ import { outputFrames } from '../../session/output-range.ts';
 import { panels } from '../../session/panels.ts';
 import { sceneSeconds, session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';
+import { noteLoading } from './arriving-films.ts';
 import { keepPace, leads, notePace } from './media-pace.ts';
 import {
   aim,
@@ -220,6 +221,7 @@ function load({ clip, view, media, live, soon, ended }: MediaMoment): void {
     loading.add(media);
     media.src = view.mediaSrc || mediaUrl(clip.src);
     media.load();
+    if (!isAudioSource(clip.src)) noteLoading(media);
   }
   const { proxy, proxySrc } = view;
   if (proxy && proxySrc && !proxy.hasAttribute('src')) {

@@ -8,6 +8,7 @@ import type { Layer, VideoSettings } from '#core/records/project.ts';
 import { draw } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';
+import { isArriving } from './arriving-films.ts';
 
 export const HAVE_METADATA = 1;
 export const HAVE_CURRENT_DATA = 2;
@@ -115,10 +116,13 @@ function redrawAt(delay: number): number {
   }, delay);
 }
 
-/** While stopped: the element follows once the playhead rests, and is in place when playback starts. */
+/**
+ * While stopped: the element follows once the playhead rests, and is in place when playback starts. One that has no picture
+ * yet follows at once.
+ */
 export function followPlayhead(moment: MediaMoment): void {
   const { view, media, now } = moment;
-  if (now - view.moved < REST) {
+  if (now - view.moved < REST && !isArriving(view)) {
     clearTimeout(view.rest);
     view.rest = redrawAt(REST + REDRAW_MARGIN);
   } else if (media.readyState < HAVE_METADATA) {

@@ -31,7 +31,7 @@ function isDissolved({ id }: Layer, base: Project, side: Project): boolean {
   return side.layers.some((clip) => members.has(clip.id));
 }
 
-/** Whether one side has at most moved a group. Whoever has given it another speed or look may still want it. */
+/** Whether one side has at most moved a group, also on the canvas. Whoever has given it another speed or look may still want it. */
 function isLeft({ id }: Layer, base: Project, side: Project): boolean {
   const [was, is] = [base, side].map((project) => [
     partsOf(project, id).map(unmoved),
@@ -40,8 +40,8 @@ function isLeft({ id }: Layer, base: Project, side: Project): boolean {
   return projectEqual(was, is);
 }
 
-function unmoved(group: Layer): Layer {
-  const copy = { ...group };
+function unmoved(group: Layer): object {
+  const copy = { ...group, placement: null };
   const { groupSpeed, groupTrimmed } = group;
   setTimes(copy as never, { groupSpeed, groupTrimmed });
   return copy;

@@ -228,6 +228,11 @@ test.each<[string, Edit, Edit]>([
   ['an intro with a still behind it and a move', both(intro, freeze('film', 4)), move('next', 1)],
   ['a group that moves and its member', move('group', 2), place('one', 70)],
   [
+    'another place of a group and its end',
+    place('group', 70),
+    (project) => void dissolveGroup(project, 'group'),
+  ],
+  [
     'an intro and a group in a group with a new clip',
     intro,
     both(

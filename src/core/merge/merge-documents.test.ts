@@ -768,7 +768,8 @@ test('who dissolves a group that the other side changes keeps its clips, with wh
   const base = film();
   const dissolved = edited(base, (project) => dissolveGroup(project, 'group'));
   const joined: Edit = (project) => moveGroupMembers(project, ['next'], 'group');
-  const changed = edited(base, joined, place('group', 10), place('one', 20), effect('two', 4));
+  const look: Edit = (project) => Object.assign(clipOf(project, 'group'), { blend: 'screen' });
+  const changed = edited(base, joined, look, place('one', 20), effect('two', 4));
   const { project, conflicts } = mergeDocuments(base, dissolved, changed);
   expect(conflicts.map(({ path }) => path)).toEqual([['layers', 'group']]);
   expect(project.layers.map(({ id }) => id).sort()).toEqual(['film', 'next', 'one', 'title', 'two']);

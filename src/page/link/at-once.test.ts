@@ -550,6 +550,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     local: [person('groupSpeed', { clip: 'box', speed: 0.5 })],
     remote: [agent('groupSpeed', { clip: 'box', speed: 2 }), agent('move', { clip: 'inner', by: -0.4 })],
   },
+  {
+    name: 'a new clip goes along with an intro though another person has put a group around most of the film',
+    layers: [film, box, { id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    local: [person('intro', { id: 'intro', length: 2 }), person('speed', { clip: 'talk', speed: 2 })],
+    remote: [
+      otherPerson('group', { clips: ['film', 'talk'], id: 'pair' }),
+      otherPerson('insert', { before: 'box', id: 'insert', length: 1.2 }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

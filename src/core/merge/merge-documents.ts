@@ -59,8 +59,8 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const conflicts: Conflict[] = [];
   shareOutput(sides, conflicts);
   redoCuts(sides);
-  const replayed = replayPlaces(sides);
   const overlaps = overlapsIn(sides);
+  const replayed = replayPlaces(sides);
   const takeovers = sides.map((side, index) => takeoversSince(sides[0], side, sides[index === 1 ? 2 : 1]));
   shareDissolved(sides);
   const cuts = shareCuts(sides, conflicts);

@@ -8,7 +8,7 @@ import { partName } from '../edits/part-names.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { fits, fitToContent } from './group-lengths.ts';
-import { timeIn, timesIn } from './joined-times.ts';
+import { deltaOf, isSameDelta, timeIn, timesIn } from './joined-times.ts';
 import { byId } from './sides.ts';
 
 export interface NewGroup {
@@ -50,7 +50,10 @@ function cutBefore(group: Layer, side: Project): string[] {
   return parts.filter((part) => !isIn(part)).map(({ id }) => id);
 }
 
-/** What a new group holds begins at one time in all copies, or of what plays around it. Where that has got faster, it has done so, too. */
+/**
+ * What a new group holds begins at one time in all copies, or of what plays around it. Where that has got faster, it has done so, too. Where
+ * all that it holds has moved as far, the group has moved.
+ */
 function alignOrigins(id: string, copies: readonly Project[]): void {
   const [group, like] = copies.map(({ layers }) => layers.find((clip) => clip.id === id)!) as [Layer, Layer];
   const [around, before] = copies.map((project) => {
@@ -58,11 +61,22 @@ function alignOrigins(id: string, copies: readonly Project[]): void {
     return outer && timesIn(outer, project);
   });
   if (!around || !before) {
-    group.groupOrigin = like.groupOrigin!;
+    group.groupOrigin = like.groupOrigin! + deltaOfAll(id, copies);
     return;
   }
   if (around.rate !== before.rate) group.groupSpeed = around.rate / before.rate;
   group.groupOrigin = timeIn(around, before.from + (like.groupOrigin! - before.span.start) * before.rate);
+}
+
+/** How far all that a group holds has moved since the other copy. */
+function deltaOfAll(id: string, [project, other]: readonly Project[]): number {
+  const before = byId(other!.layers);
+  const deltas = project!.layers.flatMap((clip) => {
+    const old = clip.groupId === id ? before.get(clip.id) : undefined;
+    return old ? [deltaOf(timesIn(old, other!), timesIn(clip, project!))] : [];
+  });
+  const [first = 0] = deltas;
+  return deltas.every((delta) => isSameDelta(delta, first)) ? first : 0;
 }
 
 /** Clips that shared a track with others get one of their own, which has the name that it has on the `maker`'s side. */

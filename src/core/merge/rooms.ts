@@ -67,8 +67,10 @@ function madeBy(
   /** The deltas that no new clip explains, with the places of what has moved so: it may have got longer or shorter since. */
   const common = new Map<number, Set<number>>();
   for (const move of moves.toSorted((a, b) => a.start - b.start)) {
-    const before = open.filter(({ start }) => start < move.start);
     const [known, rests] = [sumOf(made), restsOf(move)];
+    // What has got shorter before it may have drawn it past them.
+    const drawn = Math.max(...rests) - move.delta;
+    const before = open.filter(({ start }) => start < move.start + drawn);
     const isLeft = (delta: number) => rests.some((rest) => isSameDelta(rest, delta));
     if (!isLeft(known)) {
       const one = before.find(({ delta }) => isLeft(known + delta));

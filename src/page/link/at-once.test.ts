@@ -559,6 +559,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
       otherPerson('insert', { before: 'box', id: 'insert', length: 1.2 }),
     ],
   },
+  {
+    name: 'a new clip lies behind the last one also when a faster film has drawn that past what the agent put before it',
+    layers: [film, next],
+    local: [
+      otherAgent('insert', { before: 'next', id: 'insert', length: 1.2 }),
+      otherAgent('speed', { clip: 'film', speed: 4 }),
+    ],
+    remote: [agent('newClip', { id: 'new', track: 'main', start: 7, end: 9 })],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

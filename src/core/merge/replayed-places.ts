@@ -11,8 +11,8 @@ import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { wholeOf } from './cuts-since.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
-import { unplaced } from './reopened-gaps.ts';
 import { ripplesOf } from './ripples.ts';
+import { unplaced } from './shared-deletions.ts';
 import { byId, type Sides } from './sides.ts';
 
 /** Where a clip lies that no group holds. */

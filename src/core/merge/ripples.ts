@@ -10,7 +10,7 @@ import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld, wholeOf } from './cuts-since.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { type Deltas, deltaKey, type Push, pushesBy, READINGS, type Reading, sumOf } from './pushes.ts';
-import { type Move, type Rooms, roomsOf } from './rooms.ts';
+import { type Move, type Room, type Rooms, roomsOf } from './rooms.ts';
 import { byId } from './sides.ts';
 
 export interface Ripples extends Rooms {
@@ -52,7 +52,8 @@ export function ripplesOf(
     isAdded(other) && (!wholeOf(other) || (isStill(other) && wholeOf(other) !== wholeOf(clip)));
 
   // What comes into a group or leaves it moves nothing outside, unless the group was made around it.
-  const isOutside = ({ groupId }: Layer) => !groupId || groups.has(groupId);
+  const isOutside = ({ groupId }: Layer): boolean =>
+    !groupId || ((groups.has(groupId) || !old.has(groupId)) && isOutside(now.get(groupId)!));
   const added = side.layers.filter((clip) => isAdded(clip) && isOutside(clip));
   const gone = base.layers.filter(({ id, groupId }) => before.has(id) && !own.has(id) && !groupId);
   const changes = new Map(
@@ -109,10 +110,16 @@ export function ripplesOf(
     const tracks = READINGS.map((reading) => onTrack(clip, start, reading));
     const changed = [...added.filter((other) => isNewTo(clip, other)), ...gone];
     const others = changed.filter((other) => clipStart(other) < start).map((other) => [asPush(other)]);
-    const ahead = made.rooms.filter((room) => room.start < start);
-    const rooms = new Set(ahead.map(({ id }) => id));
-    const behind = tracks.map((pushes) => [...ahead, ...pushes.filter(({ id }) => !rooms.has(id))]);
-    return [...others, ...tracks, ...behind].filter((pushes) => pushes.length);
+    const behind = (isAhead: (room: Room) => boolean) => {
+      const ahead = made.rooms.filter(isAhead);
+      const rooms = new Set(ahead.map(({ id }) => id));
+      return tracks.map((pushes) => [...ahead, ...pushes.filter(({ id }) => !rooms.has(id))]);
+    };
+    // What is gone on its track may have drawn it past them since.
+    const drawn = tracks.some((pushes) => pushes.length) ? behind(({ at }) => at < clipStart(clip)) : [];
+    return [...others, ...tracks, ...behind((room) => room.start < start), ...drawn].filter(
+      (pushes) => pushes.length,
+    );
   };
 
   const moves = base.layers.flatMap((clip): Move[] => {

@@ -18,7 +18,7 @@ export interface KeptClip extends Layer {
 /** The person's side is done in both copies, and the other one is named. */
 export function shareDeletions(
   [base, local, remote]: Sides,
-  { own, trimmed }: Pick<SharedCuts, 'own' | 'trimmed'>,
+  cuts: Pick<SharedCuts, 'own' | 'trimmed'>,
   conflicts: Conflict[],
 ): void {
   const before = byId(base.layers);
@@ -31,11 +31,7 @@ export function shareDeletions(
   for (const clip of [...base.layers]) {
     const isLeft = mine.has(clip.id) && theirs.has(clip.id);
     if (isLeft || (!mine.has(clip.id) && !theirs.has(clip.id))) continue;
-    const editor = mine.has(clip.id) ? 1 : 2;
-    // Who never cut it off has worked on the whole, and finds that in the other parts.
-    const isPart = !own[0]!.has(clip.id) && !own[editor]!.has(clip.id);
-    const isInOthers = isPart && (!clip.partOf || (editor === 1 ? theirs : mine).has(clip.partOf.clip));
-    if (trimmed.has(clip.id) || isInOthers) {
+    if (mine.has(clip.id) ? isInOthers(clip, 1, cuts, theirs) : isInOthers(clip, 2, cuts, mine)) {
       for (const side of [base, local, remote]) removeClips(side, [clip.id]);
       continue;
     }
@@ -58,6 +54,38 @@ export function shareDeletions(
       );
     }
   }
+}
+
+/**
+ * Whether nothing of one side's work is lost with a part that is gone from the other one, where only `left` is left: who never cut it off
+ * has worked on the whole, and finds that in the other parts.
+ */
+export function isInOthers(
+  { id, partOf }: Layer,
+  editor: 1 | 2,
+  { own, trimmed }: Pick<SharedCuts, 'own' | 'trimmed'>,
+  left: ReadonlyMap<string, Layer>,
+): boolean {
+  const isPart = !own[0]!.has(id) && !own[editor]!.has(id);
+  return trimmed.has(id) || (isPart && (!partOf || left.has(partOf.clip)));
+}
+
+/** What the other side has deleted while the person has worked on it: they keep it, and what follows stays behind it. */
+export function keptClips(
+  [base, local, remote]: Sides,
+  cuts: Pick<SharedCuts, 'own' | 'trimmed'>,
+): Set<string> {
+  const [mine, theirs] = [byId(local.layers), byId(remote.layers)];
+  const kept = base.layers.filter((clip) => {
+    const own = theirs.has(clip.id) ? undefined : mine.get(clip.id);
+    return own && !isInOthers(clip, 1, cuts, theirs) && !projectEqual(unplaced(clip), unplaced(own));
+  });
+  return new Set(kept.map(({ id }) => id));
+}
+
+/** All of a clip but when it plays: who has only made room for others has not worked on it. */
+export function unplaced({ timing: _, groupOrigin: __, motion: ___, effects = [], ...clip }: Layer): object {
+  return { ...clip, effects: effects.map(({ start: ____, end: _____, ...range }) => range) };
 }
 
 /** What a dissolved group has held is `left`, and no part of it any more. */

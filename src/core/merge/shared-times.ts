@@ -12,10 +12,10 @@ import { dropGrowth, type GroupEdges } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { ownTimes } from './own-times.ts';
-import { reopenGaps } from './reopened-gaps.ts';
 import { ripplesOf } from './ripples.ts';
 import { playsAsBefore, type Speeds, settleRanges, takeTimes } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
+import { keptClips } from './shared-deletions.ts';
 import { shareRooms } from './shared-rooms.ts';
 import { byId, type Sides } from './sides.ts';
 import { createWantedTimes } from './wanted-times.ts';
@@ -26,7 +26,7 @@ import { createWantedTimes } from './wanted-times.ts';
  */
 export function shareTimes(
   sides: Sides,
-  { own, shared, replayed }: Pick<SharedCuts, 'own' | 'shared'> & { replayed: 1 | 2 | undefined },
+  { own, trimmed, shared, replayed }: SharedCuts & { replayed: 1 | 2 | undefined },
   edges: GroupEdges,
   conflicts: Conflict[],
 ): Layer[] {
@@ -37,14 +37,16 @@ export function shareTimes(
     closedGaps(base, [sides[index + 1]!, rooms], sides[2 - index]!),
   );
   const drifts = [1, 2].map(() => new Map<string, number>());
-  const { wantedTimes, isOnlyPushed } = createWantedTimes(sides, { own, ripples, closed, drifts }, conflicts);
+  const { wantedTimes, isOnlyPushed } = createWantedTimes(
+    sides,
+    { own, ripples, closed, drifts, kept: keptClips(sides, { own, trimmed }) },
+    conflicts,
+  );
   const newcomers = ([1, 2] as const).map((index) =>
     newcomersOf(sides, index, (id) => isOnlyPushed(id, (3 - index) as 1 | 2)),
   );
 
   const introFor = shareRooms({ own, ripples });
-
-  reopenGaps(sides, ripples[1]!);
 
   const keepOwnTimes = ownTimes(sides, ripples);
   const levels = levelsOf(base, base.layers);

@@ -30,11 +30,13 @@ export interface Known {
   closed: readonly ReadonlyMap<string, Closed>[];
   /** How far groups seem to have moved on each side since they have kept their start at another speed. */
   drifts: readonly ReadonlyMap<string, number>[];
+  /** The clips that are left though the other side has deleted them. */
+  kept: ReadonlySet<string>;
 }
 
 export function createWantedTimes(
   sides: Sides,
-  { own, ripples, closed, drifts }: Known,
+  { own, ripples, closed, drifts, kept }: Known,
   conflicts: Conflict[],
 ): WantedTimes {
   const [base] = sides;
@@ -47,8 +49,16 @@ export function createWantedTimes(
     const records = [b, l, r].map(timesOf);
     const [mine, theirs] = [1, 2].map((index) => projectEqual(records[0], records[index]));
     if (mine && theirs) return null;
-    if (mine) return r;
-    return theirs ? l : both(b, l, r);
+    if (mine && !isPushed(b, 1)) return r;
+    return theirs && !isPushed(b, 2) ? l : both(b, l, r);
+  }
+
+  /** Whether a clip lies where it did on one side though others have pushed it, or is to do so as it stays behind one that is kept. */
+  function isPushed(clip: Layer, index: 1 | 2): boolean {
+    if (pushedBy(clip, index, 0)) return true;
+    if (index === 2 || !kept.size) return false;
+    const delta = deltaOf(timesIn(clip, base), timesIn(clips[2]!.get(clip.id)!, sides[2]));
+    return pushedBy(clip, 2, delta)?.some(({ id }) => kept.has(id)) ?? false;
   }
 
   /** Of a clip that one side has deleted, the other one has changed nothing when it only made room, or when sums have rounding errors. */
@@ -150,9 +160,13 @@ export function createWantedTimes(
     const gap = wishes[1 - closing] ? undefined : closed[closing]?.get(clip.id);
     if (gap && isSameDelta(gap.delta, wishes[closing]!)) wishes[closing] = gap.others;
     const left = all.map((pushes, index) =>
-      pushes.filter((push) => !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!)),
+      pushes.filter(
+        (push) => !(index && kept.has(push.id)) && !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!),
+      ),
     );
-    const pushes = [...new Map([...left[1]!, ...left[0]!].map((push) => [push.id, push])).values()];
+    // What one side has taken out pushes nothing any more, however fast the other one plays it.
+    const gone = left[1]!.filter(({ id }) => !clips[2]!.has(id));
+    const pushes = [...byId([...left[1]!, ...left[0]!, ...gone]).values()];
     const pushed = sumOf(pushes);
     // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along.
     const start = was.span.start + pushed + (wishes[0] || wishes[1]!);

@@ -339,6 +339,40 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     remote: [agent('insert', { before: 'title', id: 'intro', length: 2 })],
   },
   {
+    name: 'what follows a film is drawn as far as the agent has cut off that though the person has made it faster',
+    layers: [film, next],
+    local: [person('speed', { clip: 'film', speed: 2 })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 8.533333, duration: 1, id: 'hold' }),
+      agent('rippleRemove', { clip: 'film-after' }),
+    ],
+  },
+  {
+    name: 'what follows a deleted part of a film closes the gap though another clip takes over from that film',
+    layers: [film, title],
+    local: [otherAgent('transition', { from: 'film', to: 'title', type: 'dissolve', duration: 0.5 })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' }),
+      agent('rippleRemove', { clip: 'film' }),
+    ],
+  },
+  {
+    name: 'a clip stays behind the person’s faster film though their intro has moved it back to where it was',
+    layers: [film, next],
+    local: [person('intro', { id: 'intro', length: 2 }), person('speed', { clip: 'film', speed: 2 })],
+    remote: [agent('speed', { clip: 'film', speed: 4 })],
+  },
+  {
+    name: 'a still in a deleted film moves nothing though the clip behind that was drawn past what the person has put in',
+    layers: [film, next, title],
+    local: [
+      person('insert', { before: 'title', id: 'insert', length: 1.2 }),
+      person('group', { clips: ['title', 'insert'], id: 'pair' }),
+      person('rippleRemove', { clip: 'film' }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' })],
+  },
+  {
     name: 'a still gets as fast as the group that the person has put around the film meanwhile',
     layers: [film, title],
     local: [

@@ -1,10 +1,13 @@
 /** Uses the tool as an agent does, beside the person. */
 
+import { writeFileSync } from 'node:fs';
+import { AgentFailure } from '#core/agent/failure.ts';
+import { applyPatch } from '#core/agent/patch.ts';
 import type { Operation } from '#core/agent/patch-records.ts';
 import { someOperations } from '#core/agent/testing-operations.ts';
 import { isRecord } from '#core/base/checks.ts';
-import { randomSource } from '#core/document/testing.ts';
-import type { Project } from '#core/records/project.ts';
+import { type RandomSource, randomSource } from '#core/document/testing.ts';
+import type { Asset, Project } from '#core/records/project.ts';
 import type { ToolAnswer } from '../support/built-tool.ts';
 import type { Step } from './command.ts';
 import { isAccident } from './content.ts';
@@ -16,9 +19,14 @@ export interface AgentSeat {
   picture: string;
   /** Where files may be written. */
   output: string;
+  /** Hands in what was made of the document as it was some commands ago. */
+  proposal?: Arguments;
 }
 
-type Arguments = string[];
+type Arguments = readonly string[];
+
+/** How many operations an agent tries to put into a proposal. */
+const PROPOSED = 6;
 
 const TARGETS = ['clip', 'track', 'effect', 'scene', 'marker', 'project'];
 
@@ -29,18 +37,40 @@ function subjectOf(operation: Operation): string {
   return [target, ...(isRecord(written) ? Object.keys(written) : [])].join(' ');
 }
 
+/** Some of the operations, one after the other. Many don't fit any more after the others. */
+function changed(project: Project, operations: readonly Operation[], random: RandomSource): Project {
+  let result = project;
+  for (let tries = 0; tries < PROPOSED; tries++) {
+    try {
+      result = applyPatch(result, random.pick(operations)).project;
+    } catch (error) {
+      if (!(error instanceof AgentFailure)) throw error;
+    }
+  }
+  return result;
+}
+
 /** What the tool can be asked for now, by the kind under which it is counted. */
-async function offers({ tool, picture, output }: AgentSeat, seed: number): Promise<Map<string, Arguments>> {
-  const { project }: { project: Project } = await tool('project', 'inspect');
+async function offers(seat: AgentSeat, seed: number): Promise<Map<string, Arguments>> {
+  const { tool, picture, output, proposal } = seat;
+  const { project, projectId, revision } = await tool('project', 'inspect');
   const random = randomSource(seed);
-  const files = (project.assets ?? []).filter(({ scene }) => !scene).map(({ src }) => src);
-  const asset = random.pick(project.assets ?? [])?.id ?? 'none';
-  const patches = someOperations(project, random, files).map((operation): [string, Arguments] => {
+  const files = (project.assets ?? []).filter(({ scene }: Asset) => !scene).map(({ src }: Asset) => src);
+  const asset = random.pick<Asset>(project.assets ?? [])?.id ?? 'none';
+  const operations = someOperations(project, random, files);
+  if (!proposal) {
+    const { workdir } = await tool('state', '--brief');
+    const target = ['--folder', workdir, '--project-id', projectId, '--revision', revision];
+    seat.proposal = ['apply', `${output}.proposal.json`, ...target, '--no-compare'];
+    writeFileSync(seat.proposal[1]!, JSON.stringify(changed(project, operations, random)));
+  }
+  const patches = operations.map((operation): [string, Arguments] => {
     const words = ['patch', JSON.stringify(operation), '--no-compare'];
     return [`patch ${operation.op} ${subjectOf(operation)}`, words];
   });
   return new Map([
     ...patches,
+    ...(proposal ? [['apply', proposal] as const] : []),
     ['assets import', ['assets', 'import', picture]],
     ['assets replace', ['assets', 'replace', asset, picture]],
     ['assets remove', ['assets', 'remove', asset]],
@@ -51,11 +81,15 @@ async function offers({ tool, picture, output }: AgentSeat, seed: number): Promi
   ]);
 }
 
-async function run({ tool }: AgentSeat, words: Arguments): Promise<void> {
-  const { error, message = '' } = await tool(...words);
+async function run(seat: AgentSeat, words: Arguments): Promise<void> {
+  const { error, message = '' } = await seat.tool(...words);
+  if (words === seat.proposal) delete seat.proposal;
   if (error && isAccident(`${error} ${message}`)) {
     throw new Error(`vimbrel ${words.join(' ')} fails: ${error} ${message}`);
   }
+  if (error || words[0] !== 'project') return;
+  const { ok, errors } = await seat.tool('validate', words[2]!);
+  if (!ok) throw new Error(`vimbrel validate says of ${words.join(' ')}: ${JSON.stringify(errors)}`);
 }
 
 export async function tellAnyCommand(

@@ -1,9 +1,10 @@
 /** What has to be the same after a project was closed and opened again. */
 import { execFileSync } from 'node:child_process';
-import { resolve } from 'node:path';
+import { readFileSync, statSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import type { Page } from 'playwright';
 import { vi } from 'vitest';
-import type { StoredProject } from '#core/files/package.ts';
+import { PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import type { ToolAnswer } from '../support/built-tool.ts';
 
@@ -31,7 +32,7 @@ export interface Content {
 
 const MOMENTS = ['0.2', '0.9', '1.7'];
 
-/** Saves, and reads the document out of the package on the disk. Shapes are completed as the editor does it with its next edit. */
+/** Saves, and reads the document out of the package or folder on the disk. Shapes are completed as the editor does it with its next edit. */
 export async function savedDocument(tool: Tool, file: string): Promise<StoredProject> {
   await vi.waitFor(
     async () => {
@@ -40,10 +41,9 @@ export async function savedDocument(tool: Tool, file: string): Promise<StoredPro
     },
     { timeout: 120_000, interval: 200 },
   );
-  const text = execFileSync('unzip', ['-p', file, 'project.vimbrel'], {
-    maxBuffer: 2 ** 28,
-    encoding: 'utf8',
-  });
+  const text = statSync(file).isDirectory()
+    ? readFileSync(join(file, PROJECT_FILE), 'utf8')
+    : execFileSync('unzip', ['-p', file, PROJECT_FILE], { maxBuffer: 2 ** 28, encoding: 'utf8' });
   const document: StoredProject = JSON.parse(text);
   for (const clip of document.layers ?? []) if (clip.shape) clip.shape = normalizeShape(clip.shape);
   return document;
@@ -72,13 +72,19 @@ async function pictureAt(tool: Tool, moment: string): Promise<Buffer> {
   });
 }
 
+/** As the editor tells it at once, saved or not. */
+export async function shownContent(tool: Tool): Promise<object> {
+  const { clips, tracks, scenes, output } = await tool('state');
+  return { clips, tracks, scenes, output };
+}
+
 export async function contentOf(tool: Tool, file: string, page: Page): Promise<Content> {
   const document = await savedDocument(tool, file);
-  const { clips, tracks, scenes, output } = await tool('state');
+  const editor = await shownContent(tool);
   const pictures: Buffer[] = [];
   for (const moment of MOMENTS) pictures.push(await pictureAt(tool, moment));
   const settings = await page.evaluate(() => window.commands.settings());
-  return { document, editor: { clips, tracks, scenes, output }, pictures, settings };
+  return { document, editor, pictures, settings };
 }
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>

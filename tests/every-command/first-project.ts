@@ -113,11 +113,17 @@ function chapter(clips: readonly Partial<AgentClip>[], index: number): Partial<A
   });
 }
 
-/** Gives the path of the package. A film with more chapters has so many times the clips. */
+export interface FirstProject {
+  file: string;
+  /** The same as a folder. */
+  folder: string;
+}
+
+/** A film with more chapters has so many times the clips. */
 export async function firstProject(
-  { folder, write }: ReturnType<typeof createWorkshop>,
+  workshop: ReturnType<typeof createWorkshop>,
   chapters = 1,
-): Promise<string> {
+): Promise<FirstProject> {
   const files = everyClip();
   const document = files['project.vimbrel'] as AgentProject;
   const actions = [{ id: 'walk', name: 'Walk', from: 0, to: 3 }];
@@ -148,8 +154,8 @@ export async function firstProject(
     ...{ scenes: [scene], durationInFrames: 150 * chapters, output: { start: 0, end: 3 } },
     markers: [{ id: 'marker', name: 'The marker', time: 1 }],
   };
-  const target = join(folder, `First ${chapters}.vbrv`);
-  const source = write({ ...files, 'project.vimbrel': project }, `first-${chapters}`);
-  await packFolder(source, target, { contentAddressed: true });
-  return target;
+  const file = join(workshop.folder, `First ${chapters}.vbrv`);
+  const folder = workshop.write({ ...files, 'project.vimbrel': project }, `first-${chapters}`);
+  await packFolder(folder, file, { contentAddressed: true });
+  return { file, folder };
 }

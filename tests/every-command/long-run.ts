@@ -1,8 +1,8 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { type Command, inWords } from './command.ts';
-import { theseCommands } from './round.ts';
+import { type Ending, theseCommands } from './round.ts';
 import { runCommands, shortestWay } from './run.ts';
 import { openWorkplace } from './workplace.ts';
 
@@ -10,13 +10,16 @@ const { SEED = '1', MINUTES = '10', KEEP, TRACE, HASTY, REPEAT, MOSTLY, WEB, CHA
 const workplace = openWorkplace({ inBrowser: !!WEB, chapters: Number(CHAPTERS ?? 1) });
 
 test.runIf(REPEAT)(`${REPEAT} again`, async () => {
-  const commands: Command[] = JSON.parse(readFileSync(`${REPEAT}-commands.json`, 'utf8'));
+  const kept: { ending: Ending; commands: Command[] } = JSON.parse(
+    readFileSync(`${REPEAT}-commands.json`, 'utf8'),
+  );
+  const type = existsSync(`${REPEAT}-before.vbrv`) ? '.vbrv' : '';
   const round = {
-    from: `${REPEAT}-before.vbrv`,
-    file: join(workplace.application.folder, 'Again.vbrv'),
-    isThorough: true,
+    from: `${REPEAT}-before${type}`,
+    file: join(workplace.application.folder, `Again${type}`),
+    ending: kept.ending,
   };
-  const outcome = await workplace.play(round, theseCommands(commands));
+  const outcome = await workplace.play(round, theseCommands(kept.commands));
   if (outcome.fault) {
     console.log(outcome.fault);
     const way = await shortestWay(workplace, round, outcome);
@@ -30,9 +33,11 @@ test.skipIf(REPEAT)(`seed ${SEED}, for ${MINUTES} minutes`, async () => {
   const { found, tried, held, faults, untried } = await runCommands(workplace, {
     ...{
       seed: Number(SEED),
-      projects: CHAPTERS
-        ? [workplace.firstProject]
-        : [workplace.firstProject, ...(await workplace.fromTemplates())],
+      projects: [
+        workplace.firstProject,
+        ...(WEB ? [] : [workplace.firstFolder]),
+        ...(CHAPTERS ? [] : await workplace.fromTemplates()),
+      ],
       // Opening takes as long as dozens of commands.
       commands: 60,
       ...{ keep: KEEP, mostly: MOSTLY },

@@ -36,6 +36,7 @@ const KEYS = [
     'Control+Shift+g',
     'Control+z',
     'Control+Shift+z',
+    'Control+s',
   ],
   ...['ArrowLeft', 'Shift+ArrowRight', 'm', 'i', 'o', '[', ']', ',', '.'],
 ].map((name): Step => ({ way: 'press', on: 'key', name, general: name }));

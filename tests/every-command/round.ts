@@ -1,5 +1,5 @@
 /** Commands, then the project is closed, opened again and compared. */
-import { copyFileSync, rmSync } from 'node:fs';
+import { cpSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import type { StoredProject } from '#core/files/package.ts';
@@ -15,6 +15,7 @@ import {
   exportedSound,
   isSoonExported,
   savedDocument,
+  shownContent,
 } from './content.ts';
 import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
@@ -36,13 +37,21 @@ export interface Workplace {
 }
 
 export interface Round {
-  /** The project to begin with. It stays as it is. */
+  /** The package or folder to begin with. It stays as it is. */
   from: string;
   /** Where the project is copied to. */
   file: string;
-  /** With undoing, a copy and the web editor, which would take too long each time. */
-  isThorough: boolean;
+  ending: Ending;
 }
+
+export type Ending =
+  /** With undoing, a copy and the web editor, which would take too long each time. */
+  | 'thorough'
+  /** Right after the last command, whatever still has to be saved. */
+  | 'hurried'
+  /** The main process is killed once everything is saved. */
+  | 'killed'
+  | 'quiet';
 
 export interface Outcome {
   commands: Command[];
@@ -53,15 +62,15 @@ export interface Outcome {
 /** Gives each command once it is done. Where an agent has no seat, all are a person's. */
 export type Work = (project: Windows, seat: AgentSeat | null) => AsyncIterable<Command>;
 
-/** What has to be there again. */
-interface Left extends Content {
+/** What has to be there again. A hurried person has only seen the editor. */
+interface Left extends Partial<Omit<Content, 'editor'>>, Pick<Content, 'editor'> {
   /** The first state in the history, and the exported sound if that is short: of a thorough round. */
   first?: StoredProject;
   sound?: string | false;
 }
 
 interface Player extends Chooser {
-  /** Looks at everything before the first command. */
+  /** Looks at everything before the first command, when no run has noted what there is. */
   isFirst: boolean;
   /** Takes each command once it is done, and what the editor has said. */
   trace(command: Command, said: string): void;
@@ -96,7 +105,7 @@ export const theseCommands = (commands: readonly Command[]): Work =>
 export async function playRound(workplace: Workplace, round: Round, work: Work): Promise<Outcome> {
   const commands: Command[] = [];
   const copy = `${round.file}.copy.vbrv`;
-  copyFileSync(round.from, round.file);
+  cpSync(round.from, round.file, { recursive: true });
   // Nothing but the file itself may be needed, and a round that is repeated begins with the same settings.
   for (const kept of ['cache', 'user/browser/Default/Local Storage']) {
     rmSync(join(workplace.application.folder, kept), { recursive: true, force: true });
@@ -104,7 +113,7 @@ export async function playRound(workplace: Workplace, round: Round, work: Work):
   try {
     const before = await edit(workplace, round, { work, commands, copy });
     await reopen(workplace, round, { before, copy });
-    if (round.isThorough) {
+    if (round.ending === 'thorough') {
       const words = await workplace.openInBrowser(copy);
       if (words) throw new Error(`the web editor does not open its copy: ${words}`);
     }
@@ -118,11 +127,12 @@ export async function playRound(workplace: Workplace, round: Round, work: Work):
   }
 }
 
-/** Opens a project, and closes it as a person does. What fails takes the application along. */
+/** Opens a project, and closes it as a person does, if it isn't killed. What fails takes the application along. */
 async function withProject<Result>(
   start: Workplace['application']['start'],
   file: string,
   use: (project: MainProcess) => Promise<Result>,
+  isKilled = false,
 ): Promise<Result> {
   const project = await start(file);
   try {
@@ -130,7 +140,7 @@ async function withProject<Result>(
     const view = await page.context().newCDPSession(page);
     await view.send('Emulation.setDeviceMetricsOverride', WINDOW);
     const result = await use(project);
-    await project.quit();
+    await (isKilled ? project.signal('SIGKILL') : project.quit());
     return result;
   } catch (error) {
     await project.signal('SIGKILL');
@@ -140,10 +150,10 @@ async function withProject<Result>(
 
 async function edit(
   { application: { start, tool, folder }, imports }: Workplace,
-  { file, isThorough }: Round,
+  { file, ending }: Round,
   { work, commands, copy }: { work: Work; commands: Command[]; copy: string },
 ): Promise<Left> {
-  return withProject(start, file, async (project) => {
+  async function use(project: MainProcess): Promise<Left> {
     const { page } = project;
     const errors: string[] = [];
     page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
@@ -157,8 +167,9 @@ async function edit(
     }
     // A marker: with its next edit the editor writes out what agents have left short.
     await page.keyboard.press('m');
+    if (ending === 'hurried') return { editor: await shownContent(tool) };
     const content = await contentOf(tool, file, page);
-    if (!isThorough) return content;
+    if (ending !== 'thorough') return content;
     const sound = isSoonExported(content.document) && (await exportedSound(tool));
     const first = await thereAndBack(page, () => savedDocument(tool, file), {
       when: 'before closing',
@@ -168,12 +179,13 @@ async function edit(
     const { error } = await tool('project', 'export', copy);
     if (error) throw new Error(`no copy can be saved: ${error}`);
     return { ...content, sound, first };
-  });
+  }
+  return withProject(start, file, use, ending === 'killed');
 }
 
 async function reopen(
   { application: { start, tool } }: Workplace,
-  { file, isThorough }: Round,
+  { file, ending }: Round,
   { before, copy }: { before: Left; copy: string },
 ): Promise<void> {
   const { ok, errors } = await tool('validate', file);
@@ -189,18 +201,21 @@ async function reopen(
     await page.evaluate(findCommands);
     const after = await contentOf(tool, file, page);
     demandSame('opened again, the editor holds something else', before.editor, after.editor);
-    demandSame('opened again, the editor has other settings', before.settings, after.settings);
-    demandSamePictures(before.pictures, after.pictures);
+    // The browser writes them when it has time.
+    if (before.settings && ending !== 'killed') {
+      demandSame('opened again, the editor has other settings', before.settings, after.settings);
+    }
+    if (before.pictures) demandSamePictures(before.pictures, after.pictures);
     const sound = before.sound && (await exportedSound(tool));
     if (sound !== before.sound)
       throw new Error(`opened again, it sounds otherwise: ${before.sound} → ${sound}`);
     const first = await thereAndBack(page, () => savedDocument(tool, file), {
       when: 'opened again',
-      before: before.document,
+      before: before.document ?? after.document,
       // One makes the editor write the document anew, too.
-      steps: isThorough ? 'all' : 'one',
+      steps: ending === 'thorough' ? 'all' : 'one',
     });
-    if (!isThorough) return;
+    if (ending !== 'thorough') return;
     const keepsHistory = await page.evaluate(() => localStorage.getItem('vimbrel.saveHistory') !== 'off');
     if (keepsHistory)
       demandSame('opened again, everything undone, the document differs', before.first, first);

@@ -1,15 +1,22 @@
 /** Round after round on one project and on what came out of it, until something says to stop. */
-import { copyFileSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { cpSync, rmSync, writeFileSync } from 'node:fs';
+import { extname, join } from 'node:path';
 import { randomSource } from '#core/document/testing.ts';
 import { type Command, inWords } from './command.ts';
 import { createCoverage } from './coverage.ts';
-import { anyCommands, type Outcome, type Round, theseCommands, type Workplace } from './round.ts';
+import {
+  anyCommands,
+  type Ending,
+  type Outcome,
+  type Round,
+  theseCommands,
+  type Workplace,
+} from './round.ts';
 import { shortestList } from './shortest-list.ts';
 
 export interface RunOptions {
   seed: number;
-  /** Projects to begin with, the first of them most often. */
+  /** Packages and folders to begin with, the first two of them most often. */
   projects: readonly string[];
   /** How many commands are used before the project is closed. */
   commands: number;
@@ -39,6 +46,9 @@ export interface RunResult {
 
 /** Begins anew after so many rounds. */
 const ROUNDS_ON_ONE = 2;
+const ENDINGS: readonly Ending[] = ['thorough', 'hurried', 'quiet', 'killed', 'hurried'];
+
+const remove = (project: string) => rmSync(project, { recursive: true, force: true });
 
 const sameFault = (one: string, other: string) => kindOfFault(one) === kindOfFault(other);
 const kindOfFault = (fault: string) => fault.replace(/[\da-f-]{20,}|[\d.]+|“.*?”/g, '#').slice(0, 60);
@@ -46,13 +56,13 @@ const kindOfFault = (fault: string) => fault.replace(/[\da-f-]{20,}|[\d.]+|“.*
 /** What leads from a project to a fault, as short as it can be. Nothing when it doesn't happen again. */
 export async function shortestWay(
   workplace: Workplace,
-  { from, isThorough }: Pick<Round, 'from' | 'isThorough'>,
+  { from, ending }: Pick<Round, 'from' | 'ending'>,
   { commands, fault }: Outcome,
 ): Promise<Command[]> {
-  const file = join(workplace.application.folder, 'Shorter.vbrv');
+  const file = join(workplace.application.folder, `Shorter${extname(from)}`);
   return shortestList(commands, async (some) => {
-    const again = await workplace.play({ from, file, isThorough }, theseCommands(some));
-    rmSync(file, { force: true });
+    const again = await workplace.play({ from, file, ending }, theseCommands(some));
+    remove(file);
     return sameFault(again.fault, fault);
   });
 }
@@ -70,16 +80,14 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
   }
   share();
   let held = 0;
-  let files = 0;
-  const nextFile = () => join(folder, `Project ${++files}.vbrv`);
 
   let from = projects[0]!;
   for (let round = 1; mayGoOn(round - 1); round++) {
-    const file = nextFile();
-    const isThorough = round % 4 === 1;
+    const file = join(folder, `Project ${round}${extname(from)}`);
+    const ending = ENDINGS[(round - 1) % ENDINGS.length]!;
     const outcome = await workplace.play(
-      { from, file, isThorough },
-      anyCommands(count, { isFirst: round === 1, random, coverage, trace: tell, mostly }),
+      { from, file, ending },
+      anyCommands(count, { isFirst: !coverage.found, random, coverage, trace: tell, mostly }),
     );
     const { commands, fault } = outcome;
     if (!fault) {
@@ -88,24 +96,23 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
       share();
     } else if (!faults.some((known) => sameFault(known, fault))) {
       faults.push(fault);
-      report(`seed ${seed}, round ${round}: ${fault}`);
+      report(`seed ${seed}, round ${round}, ${ending}: ${fault}`);
       if (keep) {
         const kept = join(keep, `${seed}-${round}`);
-        copyFileSync(from, `${kept}-before.vbrv`);
-        copyFileSync(file, `${kept}-after.vbrv`);
-        writeFileSync(`${kept}-commands.json`, JSON.stringify(commands));
+        cpSync(from, `${kept}-before${extname(from)}`, { recursive: true });
+        cpSync(file, `${kept}-after${extname(file)}`, { recursive: true });
+        writeFileSync(`${kept}-commands.json`, JSON.stringify({ ending, commands }));
       }
-      const list =
-        hasty || !commands.length ? [] : await shortestWay(workplace, { from, isThorough }, outcome);
+      const list = hasty || !commands.length ? [] : await shortestWay(workplace, { from, ending }, outcome);
       const way = list.map(inWords).join('; ');
       report(`    after: ${way || `${commands.map(inWords).join('; ')}, but not when they are repeated`}`);
       for (const step of list.at(-1) ?? []) coverage.avoid(step);
     }
-    if (!projects.includes(from)) rmSync(from, { force: true });
+    if (!projects.includes(from)) remove(from);
     const isLast = !!fault || round % ROUNDS_ON_ONE === 0;
-    if (isLast) rmSync(file, { force: true });
+    if (isLast) remove(file);
     if (!isLast) from = file;
-    else from = random.chance(0.5) ? projects[0]! : random.pick(projects);
+    else from = random.pick(random.chance(0.6) ? projects.slice(0, 2) : projects);
   }
   return { found: coverage.found, tried: coverage.tried, held, faults, untried: coverage.untried() };
 }

@@ -8,7 +8,7 @@ import { defaultOutput } from '../../tools/build.mjs';
 import { serveEditor } from '../support/editor.ts';
 import { builtApplication } from '../support/main-process.ts';
 import { playInBrowser } from './browser-round.ts';
-import { firstProject } from './first-project.ts';
+import { type FirstProject, firstProject } from './first-project.ts';
 import { writeImports } from './imports.ts';
 import { playRound, type Workplace } from './round.ts';
 
@@ -19,7 +19,7 @@ export function openWorkplace({ inBrowser = false, chapters = 1 } = {}) {
   const application = builtApplication({ language: 'en' });
   const editor = serveEditor();
   const workshop = createWorkshop();
-  let first = '';
+  let first: FirstProject;
   beforeAll(async () => {
     first = await firstProject(workshop, chapters);
   });
@@ -47,7 +47,10 @@ export function openWorkplace({ inBrowser = false, chapters = 1 } = {}) {
   return {
     ...workplace,
     get firstProject() {
-      return first;
+      return first.file;
+    },
+    get firstFolder() {
+      return first.folder;
     },
     /** Made as the start window makes them. */
     fromTemplates: () =>

@@ -1,7 +1,7 @@
-/** Uses the tool as an agent does, beside the person. */
+/** Uses the tool as an agent does, beside the person, and changes the files of a project folder as other programs do. */
 
-import { writeFileSync } from 'node:fs';
-import { AgentFailure } from '#core/agent/failure.ts';
+import { copyFileSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
+import { extname, join } from 'node:path';
 import { applyPatch } from '#core/agent/patch.ts';
 import type { Operation } from '#core/agent/patch-records.ts';
 import { someOperations } from '#core/agent/testing-operations.ts';
@@ -19,11 +19,15 @@ export interface AgentSeat {
   picture: string;
   /** Where files may be written. */
   output: string;
+  /** The project's media, where they are files. */
+  media?: string | undefined;
   /** Hands in what was made of the document as it was some commands ago. */
   proposal?: Arguments;
 }
 
 type Arguments = readonly string[];
+/** Counted under its kind. */
+type Deed = readonly [kind: string, run: () => Promise<void> | void];
 
 /** How many operations an agent tries to put into a proposal. */
 const PROPOSED = 6;
@@ -44,14 +48,29 @@ function changed(project: Project, operations: readonly Operation[], random: Ran
     try {
       result = applyPatch(result, random.pick(operations)).project;
     } catch (error) {
-      if (!(error instanceof AgentFailure)) throw error;
+      if (isAccident(String(error))) throw error;
     }
   }
   return result;
 }
 
-/** What the tool can be asked for now, by the kind under which it is counted. */
-async function offers(seat: AgentSeat, seed: number): Promise<Map<string, Arguments>> {
+/** What other programs do to a folder of media. */
+function fileDeeds({ media, picture }: AgentSeat, random: RandomSource): Deed[] {
+  if (!media) return [];
+  const files = readdirSync(media, { withFileTypes: true }).filter((entry) => entry.isFile());
+  const moved = random.pick(files)?.name;
+  const changed = random.pick(files.filter(({ name }) => name.endsWith('.png')))?.name;
+  const next = random.id('file');
+  const deeds: Deed[] = [['file comes', () => copyFileSync(picture, join(media, `${next}.png`))]];
+  if (moved) {
+    deeds.push(['file moves', () => renameSync(join(media, moved), join(media, next + extname(moved)))]);
+  }
+  if (changed) deeds.push(['file changes', () => copyFileSync(picture, join(media, changed))]);
+  return deeds;
+}
+
+/** What an agent can do now. */
+async function offers(seat: AgentSeat, seed: number): Promise<Map<Deed[0], Deed[1]>> {
   const { tool, picture, output, proposal } = seat;
   const { project, projectId, revision } = await tool('project', 'inspect');
   const random = randomSource(seed);
@@ -64,11 +83,11 @@ async function offers(seat: AgentSeat, seed: number): Promise<Map<string, Argume
     seat.proposal = ['apply', `${output}.proposal.json`, ...target, '--no-compare'];
     writeFileSync(seat.proposal[1]!, JSON.stringify(changed(project, operations, random)));
   }
-  const patches = operations.map((operation): [string, Arguments] => {
+  const patches = operations.map((operation): readonly [string, Arguments] => {
     const words = ['patch', JSON.stringify(operation), '--no-compare'];
     return [`patch ${operation.op} ${subjectOf(operation)}`, words];
   });
-  return new Map([
+  const told: (readonly [string, Arguments])[] = [
     ...patches,
     ...(proposal ? [['apply', proposal] as const] : []),
     ['assets import', ['assets', 'import', picture]],
@@ -78,7 +97,9 @@ async function offers(seat: AgentSeat, seed: number): Promise<Map<string, Argume
     ['project export used', ['project', 'export', `${output}.used.vbrv`, '--used-only']],
     ['project export history', ['project', 'export', `${output}.history.vbrv`, '--include-history']],
     ['refresh-media', ['refresh-media']],
-  ]);
+  ];
+  const deeds = told.map(([kind, words]): Deed => [kind, () => run(seat, words)]);
+  return new Map([...deeds, ...fileDeeds(seat, random)]);
 }
 
 async function run(seat: AgentSeat, words: Arguments): Promise<void> {
@@ -107,10 +128,9 @@ export async function tellAnyCommand(
   const step = coverage.pick(steps)!;
   coverage.used(step);
   command.push(step);
-  await run(seat, known.get(step.name)!);
+  await known.get(step.name)!();
 }
 
 export async function repeatTold(seat: AgentSeat, { name, seed }: Step): Promise<void> {
-  const words = (await offers(seat, seed!)).get(name);
-  if (words) await run(seat, words);
+  await (await offers(seat, seed!)).get(name)?.();
 }

@@ -1,11 +1,19 @@
 /** Commands in the web editor. Its tab crashes, and what the browser kept and the saved file have to hold the project. */
-import { copyFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, statSync, writeFileSync } from 'node:fs';
 import type { Page } from 'playwright';
-import { backedUp, before, contentOf, crash, savedFile } from '../support/browser-disk.ts';
+import {
+  backedUp,
+  before,
+  chooseFolder,
+  contentOf,
+  crash,
+  savedFile,
+  writeFolder,
+} from '../support/browser-disk.ts';
 import { type EditorSite, says } from '../support/editor.ts';
 import { exportedFrame } from '../support/exported-frame.ts';
 import type { Command } from './command.ts';
-import { demandSame, demandSense } from './content.ts';
+import { demandSame, demandSense, type Tool } from './content.ts';
 import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
 import type { Outcome, Round, Work } from './round.ts';
@@ -50,39 +58,65 @@ async function openFile(page: Page, name: string): Promise<void> {
   await says(page, 'Opened');
 }
 
+const FOLDER = 'Project';
+
+async function openFolder(page: Page): Promise<void> {
+  await chooseFolder(page, FOLDER);
+  await page.keyboard.press('Control+o');
+  await page.getByRole('button', { name: 'Connect project' }).click();
+  await says(page, 'Opened the folder project');
+}
+
+async function savedIntoFolder(page: Page): Promise<Kept> {
+  await page.keyboard.press('Control+s');
+  await says(page, 'Saved to project.vimbrel');
+  return kept(page);
+}
+
 export async function playInBrowser(
-  { editor, imports }: { editor: EditorSite; imports: string },
+  { editor, imports, tool }: { editor: EditorSite; imports: string; tool: Tool },
   { from, file }: Round,
   work: Work,
 ): Promise<Outcome> {
   const commands: Command[] = [];
-  copyFileSync(from, file);
+  const isFolder = statSync(from).isDirectory();
   const context = await editor.newContext({ locale: 'en-US', ...VIEW });
   const open = () => editor.open({ before, started }, context);
   let page = await open();
   try {
     page.on('filechooser', (chooser) => void chooseFiles(chooser, imports).catch(() => {}));
-    await page.setInputFiles('#load', file);
-    await says(page, 'Opened');
+    if (isFolder) {
+      await writeFolder(page, from, FOLDER);
+      await openFolder(page);
+    } else {
+      const buffer = readFileSync(from);
+      await page.setInputFiles('#load', { name: 'Project.vbrv', mimeType: '', buffer });
+      await says(page, 'Opened');
+    }
     await page.evaluate(findCommands);
     for await (const command of work({ page, pages: () => context.pages() }, null)) {
       commands.push(command);
       await demandSense(page);
     }
     await page.keyboard.press('Escape');
-    // The last command may have been to save. A marker: only what isn't saved is restored.
+    // The last command may have been to save.
     await page.locator('#status', { hasText: 'Saving…' }).waitFor({ state: 'detached' });
+    const inFolder = isFolder && (await savedIntoFolder(page));
+    // A marker: only what isn't saved is restored.
     await page.keyboard.press('m');
     const left = await kept(page);
     writeFileSync(file, await savedFile(page, left.name));
+    const { ok, errors } = await tool('validate', file);
+    if (!ok) throw new Error(`the application does not open it: ${JSON.stringify(errors)}`);
     await backedUp(page);
     await crash(page);
     page = await open();
     await page.click('#restoreYes');
     await says(page, 'backup');
     demandSameWork('restored', left, await kept(page));
-    await openFile(page, left.name);
-    demandSameWork('opened again', left, await kept(page));
+    if (inFolder) await openFolder(page);
+    else await openFile(page, left.name);
+    demandSameWork('opened again', inFolder || left, await kept(page));
     return { commands, fault: '' };
   } catch (error) {
     // A mistake of this program, and none of the editor.

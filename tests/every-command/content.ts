@@ -8,7 +8,7 @@ import { PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import type { ToolAnswer } from '../support/built-tool.ts';
 
-type Tool = (...args: string[]) => Promise<ToolAnswer>;
+export type Tool = (...args: string[]) => Promise<ToolAnswer>;
 
 /** Whoever is refused reads why, and never of an accident inside the program. */
 export const isAccident = (words: string): boolean =>

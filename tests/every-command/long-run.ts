@@ -14,9 +14,10 @@ test.runIf(REPEAT)(`${REPEAT} again`, async () => {
     readFileSync(`${REPEAT}-commands.json`, 'utf8'),
   );
   const type = existsSync(`${REPEAT}-before.vbrv`) ? '.vbrv' : '';
+  const from = `${REPEAT}-before${type}`;
   const round = {
-    from: `${REPEAT}-before${type}`,
-    file: join(workplace.application.folder, `Again${type}`),
+    from,
+    file: join(workplace.application.folder, `Again${workplace.typeAfter(from)}`),
     ending: kept.ending,
   };
   const outcome = await workplace.play(round, theseCommands(kept.commands));
@@ -35,7 +36,7 @@ test.skipIf(REPEAT)(`seed ${SEED}, for ${MINUTES} minutes`, async () => {
       seed: Number(SEED),
       projects: [
         workplace.firstProject,
-        ...(WEB ? [] : [workplace.firstFolder]),
+        workplace.firstFolder,
         ...(CHAPTERS ? [] : await workplace.fromTemplates()),
       ],
       // Opening takes as long as dozens of commands.

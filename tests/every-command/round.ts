@@ -1,5 +1,5 @@
 /** Commands, then the project is closed, opened again and compared. */
-import { cpSync, rmSync } from 'node:fs';
+import { cpSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import type { StoredProject } from '#core/files/package.ts';
@@ -34,6 +34,8 @@ export interface Workplace {
   /** Opens a package in the web editor, and gives what that says in the end. */
   openInBrowser(file: string): Promise<string>;
   play(round: Round, work: Work): Promise<Outcome>;
+  /** How the name of what comes of a project ends: a folder has no ending, and the web editor gives packages. */
+  typeAfter(project: string): string;
 }
 
 export interface Round {
@@ -159,7 +161,8 @@ async function edit(
     page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
     page.on('filechooser', (chooser) => void chooseFiles(chooser, imports).catch(() => {}));
     await page.evaluate(findCommands);
-    const seat = { tool, picture: join(imports, 'picture.png'), output: join(folder, 'written') };
+    const media = statSync(file).isDirectory() ? join(file, 'media') : undefined;
+    const seat = { tool, picture: join(imports, 'picture.png'), output: join(folder, 'written'), media };
     for await (const command of work(project, seat)) {
       commands.push(command);
       if (errors[0]) throw new Error(`the page has an error: ${errors[0]}`);

@@ -1,5 +1,5 @@
 /** Round after round on one project and on what came out of it, until something says to stop. */
-import { cpSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, rmSync, writeFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
 import { randomSource } from '#core/document/testing.ts';
 import { type Command, inWords } from './command.ts';
@@ -59,7 +59,7 @@ export async function shortestWay(
   { from, ending }: Pick<Round, 'from' | 'ending'>,
   { commands, fault }: Outcome,
 ): Promise<Command[]> {
-  const file = join(workplace.application.folder, `Shorter${extname(from)}`);
+  const file = join(workplace.application.folder, `Shorter${workplace.typeAfter(from)}`);
   return shortestList(commands, async (some) => {
     const again = await workplace.play({ from, file, ending }, theseCommands(some));
     remove(file);
@@ -81,9 +81,10 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
   share();
   let held = 0;
 
-  let from = projects[0]!;
+  const anyProject = () => random.pick(random.chance(0.6) ? projects.slice(0, 2) : projects);
+  let from = anyProject();
   for (let round = 1; mayGoOn(round - 1); round++) {
-    const file = join(folder, `Project ${round}${extname(from)}`);
+    const file = join(folder, `Project ${round}${workplace.typeAfter(from)}`);
     const ending = ENDINGS[(round - 1) % ENDINGS.length]!;
     const outcome = await workplace.play(
       { from, file, ending },
@@ -100,7 +101,7 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
       if (keep) {
         const kept = join(keep, `${seed}-${round}`);
         cpSync(from, `${kept}-before${extname(from)}`, { recursive: true });
-        cpSync(file, `${kept}-after${extname(file)}`, { recursive: true });
+        if (existsSync(file)) cpSync(file, `${kept}-after${extname(file)}`, { recursive: true });
         writeFileSync(`${kept}-commands.json`, JSON.stringify({ ending, commands }));
       }
       const list = hasty || !commands.length ? [] : await shortestWay(workplace, { from, ending }, outcome);
@@ -111,8 +112,7 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
     if (!projects.includes(from)) remove(from);
     const isLast = !!fault || round % ROUNDS_ON_ONE === 0;
     if (isLast) remove(file);
-    if (!isLast) from = file;
-    else from = random.pick(random.chance(0.6) ? projects.slice(0, 2) : projects);
+    from = isLast ? anyProject() : file;
   }
   return { found: coverage.found, tried: coverage.tried, held, faults, untried: coverage.untried() };
 }

@@ -1,5 +1,5 @@
 /** The built application and the web editor, for a file of tests. */
-import { join } from 'node:path';
+import { extname, join } from 'node:path';
 import { afterAll, beforeAll } from 'vitest';
 import { templates } from '#core/templates/templates.ts';
 import { createVideoProject } from '#desktop/app/new-project.ts';
@@ -30,7 +30,10 @@ export function openWorkplace({ inBrowser = false, chapters = 1 } = {}) {
     application,
     imports,
     play: (round, work) =>
-      inBrowser ? playInBrowser({ editor, imports }, round, work) : playRound(workplace, round, work),
+      inBrowser
+        ? playInBrowser({ editor, imports, tool: application.tool }, round, work)
+        : playRound(workplace, round, work),
+    typeAfter: (project) => (inBrowser ? '.vbrv' : extname(project)),
     async openInBrowser(file) {
       const context = await editor.newContext();
       const page = await editor.open({}, context);

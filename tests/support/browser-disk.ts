@@ -1,4 +1,6 @@
 /** What the browser keeps of a person's work: the files that its pickers give, and the backup, also after a crash. */
+import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
@@ -14,6 +16,37 @@ export const before = `{
   window.showOpenFilePicker = async () => [await (await disk()).getFileHandle(window.chosen)];
   window.showDirectoryPicker = async () => (await disk()).getDirectoryHandle(window.chosenFolder, create);
 }`;
+
+/** Puts a project folder onto the browser's private disk. */
+export async function writeFolder(page: Page, folder: string, name: string): Promise<void> {
+  const files = readdirSync(folder, { recursive: true, encoding: 'utf8' })
+    .filter((path) => statSync(join(folder, path)).isFile())
+    .map((path) => [path, readFileSync(join(folder, path), 'base64')] as const);
+  await page.evaluate(
+    async ([root, contents]) => {
+      const create = { create: true };
+      const disk = await navigator.storage.getDirectory();
+      for (const [path, base64] of contents) {
+        const names = [root, ...path.split('/')];
+        let inner = disk;
+        for (const part of names.slice(0, -1)) inner = await inner.getDirectoryHandle(part, create);
+        const stream = await (await inner.getFileHandle(names.at(-1)!, create)).createWritable();
+        await stream.write(Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0)));
+        await stream.close();
+      }
+    },
+    [name, files] as const,
+  );
+}
+
+/** Lets the person choose a folder of the private disk, and its document. */
+export async function chooseFolder(page: Page, name: string): Promise<void> {
+  await page.evaluate(async (chosenFolder) => {
+    const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle(chosenFolder);
+    const document = await folder.getFileHandle('project.vimbrel');
+    Object.assign(window, { chosenFolder, showOpenFilePicker: async () => [document] });
+  }, name);
+}
 
 export async function savedFile(page: Page, name: string): Promise<Buffer> {
   const base64 = await page.evaluate(async (file) => {

@@ -59,20 +59,19 @@ function fileDeeds({ media, picture }: AgentSeat, random: RandomSource): Deed[] 
   if (!media) return [];
   const files = readdirSync(media, { withFileTypes: true }).filter((entry) => entry.isFile());
   const moved = random.pick(files)?.name;
-  const changed = random.pick(files.filter(({ name }) => name.endsWith('.png')))?.name;
   const next = random.id('file');
   const deeds: Deed[] = [['file comes', () => copyFileSync(picture, join(media, `${next}.png`))]];
   if (moved) {
     deeds.push(['file moves', () => renameSync(join(media, moved), join(media, next + extname(moved)))]);
   }
-  if (changed) deeds.push(['file changes', () => copyFileSync(picture, join(media, changed))]);
   return deeds;
 }
 
 /** What an agent can do now. */
 async function offers(seat: AgentSeat, seed: number): Promise<Map<Deed[0], Deed[1]>> {
   const { tool, picture, output, proposal } = seat;
-  const { project, projectId, revision } = await tool('project', 'inspect');
+  const { project, projectId, revision, ...refusal } = await tool('project', 'inspect');
+  if (!project) throw new Error(`vimbrel project inspect fails: ${JSON.stringify(refusal)}`);
   const random = randomSource(seed);
   const files = (project.assets ?? []).filter(({ scene }: Asset) => !scene).map(({ src }: Asset) => src);
   const asset = random.pick<Asset>(project.assets ?? [])?.id ?? 'none';

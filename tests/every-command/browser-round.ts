@@ -10,7 +10,7 @@ import {
   savedFile,
   writeFolder,
 } from '../support/browser-disk.ts';
-import { type EditorSite, says } from '../support/editor.ts';
+import { answer, type EditorSite, says } from '../support/editor.ts';
 import { exportedFrame } from '../support/exported-frame.ts';
 import type { Command } from './command.ts';
 import { demandSame, demandSense, type Tool } from './content.ts';
@@ -54,15 +54,16 @@ function demandSameWork(what: string, one: Kept, other: Kept): void {
 async function openFile(page: Page, name: string): Promise<void> {
   await page.evaluate((chosen) => Object.assign(window, { chosen }), name);
   await page.keyboard.press('Control+o');
-  await page.locator('dialog[open]').last().getByRole('button', { name: 'Open', exact: true }).click();
+  await answer(page, 'Open');
   await says(page, 'Opened');
 }
 
 const FOLDER = 'Project';
 
-async function openFolder(page: Page): Promise<void> {
+async function openFolder(page: Page, { isReplacing = false } = {}): Promise<void> {
   await chooseFolder(page, FOLDER);
   await page.keyboard.press('Control+o');
+  if (isReplacing) await answer(page, 'Open');
   await page.getByRole('button', { name: 'Connect project' }).click();
   await says(page, 'Opened the folder project');
 }
@@ -114,7 +115,7 @@ export async function playInBrowser(
     await page.click('#restoreYes');
     await says(page, 'backup');
     demandSameWork('restored', left, await kept(page));
-    if (inFolder) await openFolder(page);
+    if (inFolder) await openFolder(page, { isReplacing: true });
     else await openFile(page, left.name);
     demandSameWork('opened again', inFolder || left, await kept(page));
     return { commands, fault: '' };

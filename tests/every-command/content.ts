@@ -32,17 +32,21 @@ export interface Content {
 
 const MOMENTS = ['0.2', '0.9', '1.7'];
 
-/** Saves, and reads the document out of the package or folder on the disk. Shapes are completed as the editor does it with its next edit. */
+/**
+ * Saves, and reads the document out of the package on the disk, or out of the work copy of a folder, which itself stays as it is.
+ * Shapes are completed as the editor does it with its next edit.
+ */
 export async function savedDocument(tool: Tool, file: string): Promise<StoredProject> {
-  await vi.waitFor(
+  const workdir = await vi.waitFor(
     async () => {
       const answer = await tool('save');
       if (!answer.saved) throw new Error(`vimbrel save says: ${JSON.stringify(answer)}`);
+      return answer.workdir;
     },
     { timeout: 120_000, interval: 200 },
   );
   const text = statSync(file).isDirectory()
-    ? readFileSync(join(file, PROJECT_FILE), 'utf8')
+    ? readFileSync(join(workdir, PROJECT_FILE), 'utf8')
     : execFileSync('unzip', ['-p', file, PROJECT_FILE], { maxBuffer: 2 ** 28, encoding: 'utf8' });
   const document: StoredProject = JSON.parse(text);
   for (const clip of document.layers ?? []) if (clip.shape) clip.shape = normalizeShape(clip.shape);

@@ -46,7 +46,7 @@ const usage = () => `vimbrel ${appVersion()} — work with projects open in the 
   vimbrel project inspect                         read the saved document as JSON
   vimbrel project export <file.vbrv> [--used-only] [--include-history]
        asset/project commands select the open document with --project <file.vbrv>
-  vimbrel validate [project.vimbrel]             check a project file offline (no app needed)
+  vimbrel validate [project.vimbrel]             check a project file or folder offline (no app needed)
   vimbrel init [file.vbrv | folder]              prepare AGENTS.md and CLI instructions beside the project
   vimbrel layout <s> [--all]                     where each visible clip is drawn at that moment (canvas px boxes, cut edges)
   vimbrel timeline index | status | cancel | search <query> | seek <kind> <id> --time <s>

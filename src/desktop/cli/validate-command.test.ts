@@ -12,6 +12,8 @@ test('a text that is too large is refused in what an agent writes, and not in wh
   const file = join(bench.folder, 'Words.vbrv');
   await packFolder(folder, file, { contentAddressed: true });
   const errorsOf = async (path: string) => (await bench.run(['validate', path])).result.errors;
-  expect(await errorsOf(join(folder, 'project.vimbrel'))).toMatchObject([{ field: 'text' }]);
+  for (const path of [folder, join(folder, 'project.vimbrel')]) {
+    expect(await errorsOf(path)).toMatchObject([{ field: 'text' }]);
+  }
   expect(await errorsOf(file)).toEqual([]);
 });

@@ -1,5 +1,5 @@
 /** Checking a project file or package without the application. */
-import { existsSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
@@ -11,7 +11,9 @@ import { type ValidationOptions, validateProjectFile } from '../service/validate
 import type { Command } from './surroundings.ts';
 
 export const validateCommand: Command = async ([typed]) => {
-  const file = resolve(typed ?? (await projectFileIn(resolve('.'))) ?? PROJECT_FILE);
+  const target = resolve(typed ?? '.');
+  const isFolder = statSync(target, { throwIfNoEntry: false })?.isDirectory();
+  const file = isFolder ? ((await projectFileIn(target)) ?? join(target, PROJECT_FILE)) : target;
   if (!existsSync(file)) await resolveTarget(file);
   if (!isVimbrelFile({ name: file }) || (await isDocument(file))) return check(file, { previous: {} });
   const folder = await mkdtemp(join(tmpdir(), 'vbrv-validate-'));

@@ -5,7 +5,13 @@ import { withOpenEnds } from '../files/open-ranges.ts';
 import type { StoredProject } from '../files/package.ts';
 import { applyPatch } from './patch.ts';
 import { describeChanges } from './patch-summary.ts';
-import { frameZoomNotes, idleEffects, inactiveEffects, overlappingClips } from './patch-warnings.ts';
+import {
+  clipsOutside,
+  frameZoomNotes,
+  idleEffects,
+  inactiveEffects,
+  overlappingClips,
+} from './patch-warnings.ts';
 import { unknownFields } from './unknown-fields.ts';
 
 type Fields = Record<string, unknown>;
@@ -220,6 +226,18 @@ test('clips that come to lie over others of their track are named, those that di
   expect(overlappingClips(before, placed(on('a', 1, 3), on('b', 2, 4), on('old', 3, 5)))).toEqual([
     'clip a overlaps clip b on track t: give it another time, or a track of its own',
   ]);
+});
+
+test('an agent hears that its intro has moved the end of the film out of what is exported', () => {
+  const film = (end: number, output?: object) =>
+    document({ layers: [{ id: 'a', timing: { start: 0, end } }], ...(output && { output }) });
+  const output = { start: 0, end: 8 };
+  const told = clipsOutside(film(8, output), film(11, output));
+  expect(told).toEqual([expect.stringContaining('"value":{"output":{"start":0,"end":11}}')]);
+  // Who cuts the film there does so on purpose.
+  expect(clipsOutside(film(9, output), film(11, output))).toEqual([]);
+  expect(clipsOutside(film(8, output), film(11, { start: 0, end: 9 }))).toEqual([]);
+  expect(clipsOutside(film(8), film(11))).toEqual([]);
 });
 
 describe('camera moves', () => {

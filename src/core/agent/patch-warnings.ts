@@ -2,7 +2,7 @@
 import { roundTo } from '../base/checks.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
-import { clipSpan, leastOverlap } from '../clips/time-span.ts';
+import { clipSpan, leastOverlap, SAME_TIME } from '../clips/time-span.ts';
 import { sameJson } from '../document/edit-history.ts';
 import { isAudioPreset } from '../effects/effects.ts';
 import { viewControl } from '../effects/motion/frame-zoom.ts';
@@ -88,6 +88,20 @@ export function overlappingClips(before: StoredProject, after: StoredProject): s
       if (!other) return [];
       return `clip ${clip.id} overlaps clip ${other.id} on track ${track}: give it another time, or a track of its own`;
     });
+}
+
+/** Films that the patch has made longer than what is exported of them, as with an intro before everything. */
+export function clipsOutside(before: StoredProject, after: StoredProject): string[] {
+  const { output } = after;
+  if (!output || !sameJson(before.output, output)) return [];
+  const [was, is] = [before, after].map(({ layers = [] }) =>
+    Math.max(0, ...layers.map((clip) => clipSpan(clip, 0).end)),
+  ) as [number, number];
+  if (is < output.end + SAME_TIME || was > output.end + SAME_TIME) return [];
+  const whole = JSON.stringify({ output: { start: output.start, end: shown(is) } });
+  return [
+    `the clips now last until ${shown(is)}s, and the output range still ends at ${shown(output.end)}s: what follows is not exported. Make it longer ({"op":"set","project":true,"value":${whole}}).`,
+  ];
 }
 
 const WHOLE_PICTURE: FrameZoomView = { zoom: 1, x: 0.5, y: 0.5 };

@@ -10,6 +10,7 @@ import { withEffectIds } from '#core/agent/patch-records.ts';
 import { partedSounds } from '#core/agent/patch-sounds.ts';
 import { describeChanges } from '#core/agent/patch-summary.ts';
 import {
+  clipsOutside,
   frameZoomNotes,
   idleEffects,
   inactiveEffects,
@@ -112,6 +113,7 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
     ...idleEffects(before, after),
     ...partedSounds(before, after),
     ...overlappingClips(before, after),
+    ...clipsOutside(before, after),
   ];
   const result = {
     ...{ projectId, workdir, baseRevision, changed, summary: lines },

@@ -168,7 +168,9 @@ test('a second finger on the picture draws nothing', async () => {
 
 test('what is painted stays when an agent changes something else meanwhile', async () => {
   open('picture');
-  await openDialog();
+  const opening = openDialog();
+  session.state = structuredClone(session.state);
+  await opening;
   await stroke([[0.2, 0.2]]);
   session.state = structuredClone(session.state);
   layer('b').placement.x = 30;

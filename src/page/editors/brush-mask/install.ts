@@ -54,12 +54,13 @@ export function installBrushMaskEditor(): void {
     isOpening = true;
     try {
       setPlaying(false);
-      const project = session.state;
       await session.graphicsReady;
       const picture = await clipPicture(clip, shownScene(), stageSources());
-      // An undo, an agent or the person was faster.
-      if (session.state !== project || active() !== clip) return;
-      edited = { clip: { ...clip }, painting: createPainting(normalizeBrushMask(clip.brushMask)) };
+      // An agent may have changed the document, or deleted the clip.
+      const live = stillPictured(clip);
+      if (!live) throw new Error(t('작업이 변경되었습니다. 다시 시도하세요.'));
+      if (active() !== live) return;
+      edited = { clip: { ...live }, painting: createPainting(normalizeBrushMask(live.brushMask)) };
       view.open(picture);
       canvas.style.setProperty('--aspect', String(canvas.width / canvas.height));
       say('');

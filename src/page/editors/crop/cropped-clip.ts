@@ -38,15 +38,18 @@ export function cropRefusal(clip: Layer | undefined): string | null {
   return clip.video?.alpha ? t('투명 영상은 아직 자를 수 없습니다.') : null;
 }
 
-/**
- * What makes the cut-out an asset and the clip's picture, and tells whether that stands. Fails when an undo, a reload or
- * an agent has changed the document since the crop began, so that there is no such clip.
- */
-export function replacedPicture({ clip, picture }: Cropped, region: Rect, { file, width, height }: CutOut) {
+/** The clip as it is now. Fails when an undo, a reload or an agent has changed the document, so that there is no such clip. */
+export function stillCropped(clip: Layer): Layer {
   const live = clipById(clip.id);
   if (live?.src !== clip.src || cropRefusal(live)) {
     throw new Error(t('작업이 변경되었습니다. 다시 시도하세요.'));
   }
+  return live;
+}
+
+/** What makes the cut-out an asset and the clip's picture, and tells whether that stands. */
+export function replacedPicture({ clip, picture }: Cropped, region: Rect, { file, width, height }: CutOut) {
+  const live = stillCropped(clip);
   const { state } = session;
   const part = { ...region, width, height };
   const assets = ensureAssets();

@@ -12,7 +12,7 @@ import { panels } from '../../session/panels.ts';
 import { messageForPeople } from '../../session/refusals.ts';
 import { active } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
-import { type Cropped, cropRefusal, replacedPicture } from './cropped-clip.ts';
+import { type Cropped, cropRefusal, replacedPicture, stillCropped } from './cropped-clip.ts';
 import { type CutOut, cutFilm, cutPicture } from './cut.ts';
 import { draggedRegion, isWhole, type RegionHandle, roundedRegion, wholePicture } from './region.ts';
 import { sourcePicture } from './source-picture.ts';
@@ -33,7 +33,7 @@ export function installCropEditor(): void {
     if (refusal) throw new Error(refusal);
     const picture = await sourcePicture(clip!);
     if (dialog.open) return;
-    cropped = { clip: clip!, picture };
+    cropped = { clip: stillCropped(clip!), picture };
     shown.width = picture.width;
     shown.height = picture.height;
     contextOf(shown).drawImage(picture, 0, 0);

@@ -73,7 +73,7 @@ test('files and folders are dropped where they belong', async () => {
   await expect.poll(() => bars(page).count()).toBe(2);
 });
 
-test('files that are dropped together follow each other on one track', async () => {
+test('files that are dropped together follow each other on one track, in one undo step', async () => {
   const page = await editor.open({ address: '?new' });
   const names = ['photo.png', 'film.mp4', 'song.mp3', 'Trip/day 1/sea.png'];
   await dropFiles(page, '#effectTimeline', names.map(files.path));
@@ -81,6 +81,8 @@ test('files that are dropped together follow each other on one track', async () 
   const track = page.locator('.timeline-track[data-track-id]', { has: page.locator('.layer-range') });
   const rows = (await track.all()).map((row) => row.locator('.layer-range').evaluateAll(namesOf));
   expect(await Promise.all(rows)).toEqual([['sea.png', 'film.mp4', 'photo.png'], ['song.mp3']]);
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => bars(page).count()).toBe(0);
 });
 
 const namesOf = (found: Element[]) => found.map((bar) => bar.getAttribute('data-range-name'));

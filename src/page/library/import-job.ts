@@ -2,15 +2,12 @@
  * Takes files into the library. They are read one after another, and only then does the document get all of them, in one
  * undo step: whatever the person did meanwhile stays.
  */
-import { clipTrackId } from '#core/clips/clips.ts';
 import { assetFolders } from '#core/document/library.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import { trackWithRoom } from '#core/edits/asset-placement.ts';
 import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
 import { isVimbrelFile } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { assetKey } from '#core/library/asset-browsing.ts';
-import { isSceneAsset } from '#core/library/asset-facts.ts';
 import { assetFolderForPath } from '#core/library/asset-names.ts';
 import { type ImportedFile, importedAssets, joinLibrary } from '#core/library/asset-records.ts';
 import { mediaBlob } from '#core/media/media-store.ts';
@@ -27,14 +24,14 @@ import { runWork } from '../kit/work-panel.ts';
 import { importMedia } from '../media/import-media.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
 import { commit } from '../session/history/history.ts';
-import { type DropTarget, type LongWait, panels, type TimelinePlace } from '../session/panels.ts';
+import { type DropTarget, type LongWait, panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { fileError, showError, status } from '../session/status.ts';
 import { showAssetTab } from './asset-tabs.ts';
 import { library } from './library-state.ts';
 import { enterFolder } from './navigation.ts';
-import { placeAsset } from './place-asset.ts';
+import { placeInTurn } from './place-asset.ts';
 import { ensureAssets, renderLibrary, revealEntry, showSelection } from './render.ts';
 
 export interface ImportTarget extends DropTarget {
@@ -187,29 +184,4 @@ function turnTo({ id }: Asset): void {
   control('assets')
     .querySelector<HTMLElement>(`[data-asset-id="${CSS.escape(id)}"]`)
     ?.focus();
-}
-
-/**
- * One after another, until one can't be placed. Tells whether all were. Where nobody chose a track, each follows the one
- * before on its track: pictures that come in together are cut together.
- */
-function placeInTurn(assets: readonly Asset[], placement: TimelinePlace): boolean {
-  let { at } = placement;
-  /** Those that took the last ones, the newest first. Sounds have a track of their own. */
-  let tracks: string[] = [];
-  return assets.every((asset) => {
-    if (isSceneAsset(asset)) {
-      const isPlaced = placeAsset(asset.id, { at }).length > 0;
-      at = session.state.scenes.at(-1)?.end ?? at;
-      return isPlaced;
-    }
-    const trackId = placement.trackId ?? trackWithRoom(session.state, asset, at, tracks) ?? undefined;
-    const clips = placeAsset(asset.id, { ...placement, at, trackId });
-    if (!clips.length) return false;
-    // Of a film with its sound the group is the last.
-    const track = clipTrackId(clips.at(-1)!);
-    tracks = [track, ...tracks.filter((id) => id !== track)];
-    at = clips[0]!.timing?.end ?? at;
-    return true;
-  });
 }

@@ -1,7 +1,13 @@
 /** Puts assets of the library onto the timeline. */
 
 import { isStaticPng } from '#core/clips/alpha-clips.ts';
-import { autoTrackFor, extendTimelineForClips, planAssetPlacement } from '#core/edits/asset-placement.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
+import {
+  autoTrackFor,
+  extendTimelineForClips,
+  planAssetPlacement,
+  trackWithRoom,
+} from '#core/edits/asset-placement.ts';
 import { placeSceneAsset } from '#core/edits/scenes/scene-place.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import { t } from '#core/language/i18n.ts';
@@ -24,10 +30,45 @@ export function placeAsset(id: string, place: TimelinePlace): Layer[] {
   const asset = session.state.assets?.find((record) => record.id === id);
   if (!asset) return [];
   try {
-    return isSceneAsset(asset) ? placeScene(asset, place.at) : placeMedia(asset, place);
+    if (isSceneAsset(asset)) return placeScene(asset, place.at);
+    const clips = addMedia(asset, place);
+    return finishMedia(asset, clips) ? clips : [];
   } catch (error) {
     showError(error);
     return [];
+  }
+}
+
+/**
+ * One after another, until one can't be placed: one undo step, however many they are. Tells whether all were. Where nobody
+ * chose a track, each follows the one before on its track: pictures that come in together are cut together.
+ */
+export function placeInTurn(assets: readonly Asset[], placement: TimelinePlace): boolean {
+  let { at } = placement;
+  /** Those that took the last ones, the newest first. Sounds have a track of their own. */
+  let tracks: string[] = [];
+  let finish = () => true;
+  try {
+    for (const asset of assets) {
+      if (isSceneAsset(asset)) {
+        finish();
+        finish = () => true;
+        if (!placeScene(asset, at).length) return false;
+        at = session.state.scenes.at(-1)?.end ?? at;
+        continue;
+      }
+      const trackId = placement.trackId ?? trackWithRoom(session.state, asset, at, tracks) ?? undefined;
+      const clips = addMedia(asset, { ...placement, at, trackId });
+      const track = clipTrackId(clips.at(-1)!);
+      tracks = [track, ...tracks.filter((id) => id !== track)];
+      at = clips[0]!.timing?.end ?? at;
+      finish = () => finishMedia(asset, clips);
+    }
+    return finish();
+  } catch (error) {
+    finish();
+    showError(error);
+    return false;
   }
 }
 
@@ -52,21 +93,25 @@ function placeScene(asset: Asset, at: number): Layer[] {
   return session.state.layers.filter((clip) => !known.has(clip.id));
 }
 
-function placeMedia(asset: Asset, { at, trackId, auto = false }: TimelinePlace): Layer[] {
+/** Adds the clips, of a film with its sound the group last. No undo step is made yet. */
+function addMedia(asset: Asset, { at, trackId, auto = false }: TimelinePlace): Layer[] {
   const { state } = session;
   const track = trackId ?? (auto ? autoTrackFor(state, asset, at) : null);
-  const { layers, tracks, selectedId } = planAssetPlacement(state, asset, at, track, {
-    effect: defaultEffect(),
-  });
+  const { layers, tracks } = planAssetPlacement(state, asset, at, track, { effect: defaultEffect() });
   for (const clip of layers) {
     if (isStaticPng(clip)) clip.alphaSelection ??= { mode: 'image', threshold: 8, padding: 0 };
   }
-  if (session.playing) setPlaying(false);
   state.layers.push(...layers);
   state.tracks = tracks;
   extendTimelineForClips(state, layers);
+  return layers;
+}
+
+/** Records what was added, and goes on with the asset's clips. Tells whether they stand. */
+function finishMedia(asset: Asset, clips: readonly Layer[]): boolean {
+  const placed = clips.at(-1)!;
+  if (session.playing) setPlaying(false);
   keepNewClipsInView();
-  const placed = clipById(selectedId)!;
   selectAlone(placed);
   session.demo = false;
   finishEdit(
@@ -76,5 +121,5 @@ function placeMedia(asset: Asset, { at, trackId, auto = false }: TimelinePlace):
     { tab: placed.group ? 'timing' : asset.video ? 'video' : 'effect' },
   );
   panels.timeline?.turnToNew();
-  return clipById(selectedId) ? layers : [];
+  return clipById(placed.id) !== undefined;
 }

@@ -256,8 +256,9 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
 /** Who has worked on a deleted clip keeps it. */
 function isWorkedOn(id: string, base: Project, side: Project): boolean {
   const [was, is] = [base, side].map(({ layers }) => layers.find((clip) => clip.id === id));
-  const [length, now] = [was, is].map((clip) => clip && clipEnd(clip) - clipStart(clip));
-  return !is || !isSameDelta(length!, now!) || !projectEqual(unplaced(was!), unplaced(is));
+  if (!is) return side.layers.some((clip) => wholeOf(clip) === id);
+  const [length, now] = [was!, is].map((clip) => clipEnd(clip) - clipStart(clip));
+  return !isSameDelta(length!, now!) || !projectEqual(unplaced(was!), unplaced(is));
 }
 
 /** Long films must be merged quickly, too. */
@@ -473,7 +474,9 @@ function stretch(film: Film, id: string, start: number, end: number): void {
 /** Takes a clip out of the film, and may draw what follows on its track to where it began. */
 function take(id: string, doesClose: boolean): Edit {
   return (films) => {
-    const taken = films.map((film) => {
+    // Where both have taken it out, nothing tells whether the gap is closed already.
+    const left = eachOf(films).filter((film) => doesClose || film.some(({ whole }) => whole === id));
+    const taken = left.map((film) => {
       const [place, ...others] = piecesOf(film, id);
       if (others.length) throw new Error('It was cut');
       const later = outside(film).filter(
@@ -482,10 +485,10 @@ function take(id: string, doesClose: boolean): Edit {
       const next = later.sort((a, b) => a.start - b.start)[0];
       return { film, place: place!, later, next, gap: (next?.start ?? 0) - place!.end };
     });
-    const [before, now] = taken as [(typeof taken)[0], (typeof taken)[0]];
+    const [before, now = before] = taken as [(typeof taken)[0], (typeof taken)[0]?];
     const isApart = before.next?.id !== now.next?.id || !isSameDelta(before.gap, now.gap);
     if (doesClose && isApart) throw new Error('Something else follows');
-    for (const { film, place, later } of films[0] === films[1] ? [before] : taken) {
+    for (const { film, place, later } of taken) {
       film.splice(film.indexOf(place), 1);
       if (doesClose) shift(film, place.start - place.end, (other) => later.includes(other));
     }

@@ -373,6 +373,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     remote: [agent('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' })],
   },
   {
+    name: 'what the agent puts before a clip lies there though both have deleted the film before that, and the person has closed the gap',
+    layers: [film, next],
+    local: [person('rippleRemove', { clip: 'film' })],
+    remote: [
+      agent('remove', { clip: 'film' }),
+      agent('insert', { before: 'next', id: 'insert', length: 1.2 }),
+    ],
+  },
+  {
     name: 'a still gets as fast as the group that the person has put around the film meanwhile',
     layers: [film, title],
     local: [

@@ -382,6 +382,16 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     ],
   },
   {
+    name: 'both halves of a group hold the still that the agent has put into a film in it, and play the rest as fast as the person wants',
+    layers: [film, next],
+    local: [
+      person('group', { clips: ['next', 'film'], id: 'pair' }),
+      person('speed', { clip: 'film', speed: 2 }),
+      person('cut', { clip: 'pair', at: 1.6, part: 'rest' }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 7.333333, duration: 1, id: 'hold' })],
+  },
+  {
     name: 'a still gets as fast as the group that the person has put around the film meanwhile',
     layers: [film, title],
     local: [

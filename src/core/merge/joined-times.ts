@@ -95,8 +95,8 @@ export function joinTimes(
     (side) => near(from.from, side.from) && near(to.to, side.to, slack(side)) && near(rate.rate, side.rate),
   );
   const placed = whole ?? (from === rate ? from : undefined);
-  // What follows a film has moved up to its end at the other speed. Behind a group only its own other half does so.
-  const pace = isGroup(base.clip) && !base.clip.partOf ? base.rate : rate.rate;
+  // What follows a film has moved up to its end at the other speed, but not in a group or behind one.
+  const pace = base.clip.groupId || isGroup(base.clip) ? base.rate : rate.rate;
   const startAt = (speed: number) => base.span.start + (from.from - base.from) / speed + delta;
   const joined = placed ? placed.span.start - deltaOf(base, placed) + delta : startAt(pace);
   // Only what lies in a group can begin before the film: another clip was trimmed and moved before it got faster. Groups are fitted later.

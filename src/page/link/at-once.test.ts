@@ -477,6 +477,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     remote: [agent('trim', { clip: 'inner', edge: 'start', to: 6.066667 })],
   },
   {
+    name: 'a clip that was trimmed in a group which then gets slower stays in the film though the agent makes it faster',
+    layers: [box, { ...film, id: 'inner', groupId: 'box', trackId: 'inner', timing: { start: 1 } }],
+    local: [
+      otherAgent('trim', { clip: 'inner', edge: 'start', to: 6.866667 }),
+      otherAgent('groupSpeed', { clip: 'box', speed: 0.5 }),
+    ],
+    remote: [agent('speed', { clip: 'inner', speed: 4 })],
+  },
+  {
     name: 'all clips of a group can be trimmed and move while the person moves one of them',
     layers: held,
     local: [person('move', { clip: 'inner', by: 5.2 })],

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import type { StoredConflict } from '#core/desktop/project-service.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
+import { session } from '../session/session.ts';
 import { clip, openProject } from '../session/testing.ts';
 import { conflictValues } from './conflict-value.ts';
-import { conflictLabel } from './conflicts.ts';
+import { conflictLabel, previewFrame } from './conflicts.ts';
 
 test('an effect is named after its clip, since many clips lie on one track', () => {
   const range = {
@@ -20,6 +21,17 @@ test('an effect is named after its clip, since many clips lie on one track', () 
   const path = ['tracks', 'row', 'effectTracks', 'lane', 'effects', 'shake', 'effect', 'speed'];
   const conflict: StoredConflict = { key: '', path, clipId: 'second', source: 'agent', at: '' };
   expect(conflictLabel(conflict)).toBe('second › Effects › 셰이크 › effect › speed');
+});
+
+test.each([
+  ['moved', { start: 1, end: 5 }, 15],
+  ['made longer', { start: 0, end: 8 }, 135],
+  ['trimmed', { start: 1, end: 4 }, 15],
+])('a clip that the other side has %s is compared where only one shows it', (_, timing, frame) => {
+  openProject([clip('title', 0, 4)], { durationInFrames: 300 });
+  session.frame = 60;
+  const path = ['layers', 'title', '$times'];
+  expect(previewFrame({ key: '', path, theirs: { timing }, source: 'agent', at: '' })).toBe(frame);
 });
 
 test.each([

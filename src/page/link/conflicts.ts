@@ -3,6 +3,7 @@
 import { isRecord } from '#core/base/checks.ts';
 import { TIMES } from '#core/clips/clip-times.ts';
 import { clipEnd, clipStart } from '#core/clips/clips.ts';
+import { clipSpan, SAME_TIME, type Span } from '#core/clips/time-span.ts';
 import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { ORDER, valueAt } from '#core/document/project-merge.ts';
@@ -11,7 +12,7 @@ import type { StoredProject } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { withChoice } from '#core/merge/choices.ts';
 import { disputedPath, stepsToEffect } from '#core/merge/effect-paths.ts';
-import type { EffectSegment } from '#core/records/effects.ts';
+import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
 import { mediaUrl } from '../media/media-url.ts';
@@ -100,7 +101,7 @@ async function conflictPreview(conflict: StoredConflict): Promise<ConflictPrevie
  * Where the playhead is, as long as the clip or the effect in question can be seen there. On the first frame, where a press on the clip
  * puts the playhead, it often isn't yet.
  */
-function previewFrame(conflict: StoredConflict): number {
+export function previewFrame(conflict: StoredConflict): number {
   const { frame, state } = session;
   const { fps, durationInFrames } = state;
   const timed = disputedItem(conflict);
@@ -121,7 +122,17 @@ function disputedItem(conflict: StoredConflict): Pick<Layer, 'timing'> | undefin
   const item = valueAt(session.state, place) ?? (path.length === place.length ? conflict.theirs : undefined);
   if (!isRecord(item)) return undefined;
   if (steps) return { timing: item as unknown as EffectSegment };
-  return path[0] === 'layers' ? item : undefined;
+  if (path[0] !== 'layers') return undefined;
+  return path[2] === TIMES ? { timing: timesOfOne(item, conflict.theirs as Partial<Layer>) } : item;
+}
+
+/** When only one side shows a clip, as far as there is such a time: where both do, they may look the same. */
+function timesOfOne(clip: Pick<Layer, 'timing'>, theirs: Pick<Layer, 'timing'>): TimeRange {
+  const spans = [clip, theirs].map((side) => clipSpan(side, sceneSeconds()));
+  const [early, late] = spans.sort((a, b) => a.start - b.start || a.end - b.end) as [Span, Span];
+  if (late.start > early.start + SAME_TIME)
+    return { start: early.start, end: Math.min(early.end, late.start) };
+  return late.end > early.end + SAME_TIME ? { start: early.end, end: late.end } : early;
 }
 
 async function resolveConflict(conflict: StoredConflict, choice: ConflictChoice): Promise<void> {

@@ -224,29 +224,41 @@ test("films that the browser can't show at a restore stay in the backup, and com
   expect((await contentOf(second)).content).toEqual(content);
 });
 
-test('a film that only other browsers show is converted to be seen, and saved as it is', async () => {
+test('films that only other browsers show are converted to be seen, and saved as they are', async () => {
   const code = ['-c:v', 'libx265', '-x265-params', 'log-level=none', '-tag:v', 'hvc1', '-pix_fmt', 'yuv420p'];
-  films.ffmpeg('-f', 'lavfi', '-i', 'color=red:s=160x90:r=30:d=1', ...code, 'apple.mp4');
-  const clip = {
-    ...{ id: 'apple', name: 'apple.mp4', src: 'media/apple.mp4', dimensions: { width: 160, height: 90 } },
-    ...{ placement: { x: 0, y: 0, scale: 1 }, timing: { start: 0, end: 1 } },
-    video: { duration: 1, fps: 30, start: 0, end: 1 },
-  };
-  const project = { version: 2, width: 1280, height: 720, fps: 30, durationInFrames: 60, layers: [clip] };
   const parts: Uint8Array[] = [];
   const zip = createZipWriter((part) => parts.push((part as Uint8Array).slice()));
+  const assets = [];
+  for (const [index, name] of ['apple.mp4', 'pear.mp4'].entries()) {
+    const duration = index + 1;
+    films.ffmpeg('-f', 'lavfi', '-i', `color=red:s=160x90:r=30:d=${duration}`, ...code, name);
+    await zip.add(`media/${name}`, films.read(name));
+    const video = { duration, fps: 30, start: 0, end: duration };
+    assets.push({
+      id: `film-${index}`,
+      name,
+      src: `media/${name}`,
+      dimensions: { width: 160, height: 90 },
+      video,
+    });
+  }
+  const layers = [{ ...assets[0], placement: { x: 0, y: 0, scale: 1 }, timing: { start: 0, end: 1 } }];
+  const project = { version: 2, width: 1280, height: 720, fps: 30, durationInFrames: 60, layers, assets };
   await zip.add('project.vimbrel', new TextEncoder().encode(JSON.stringify(project)));
-  await zip.add('media/apple.mp4', films.read('apple.mp4'));
   await zip.finish();
-  films.write('Apple.vbrv', parts);
+  films.write('Fruit.vbrv', parts);
 
   const page = await editor.open({ before });
-  await page.setInputFiles('#load', films.path('Apple.vbrv'));
+  await page.setInputFiles('#load', films.path('Fruit.vbrv'));
   await says(page, '제자리로 돌아왔습니다: apple.mp4');
   // Of colour bars the red one lies near the right edge.
   await expect.poll(async () => Math.round((await inkOnStage(page)).center[0] / 100)).toBe(6);
-  const { layers } = (await contentOf(page)).content as StoredProject;
-  expect(layers!.map(({ src }) => src)).toEqual([String(crc32(films.read('apple.mp4')))]);
+  // What lies in the library alone is first tried on the timeline.
+  await page.dragAndDrop('[aria-label$=": pear.mp4"]', '.timeline-ruler');
+  await says(page, '제자리로 돌아왔습니다: pear.mp4');
+  const saved = (await contentOf(page)).content as StoredProject;
+  const files = ['apple.mp4', 'pear.mp4'].map((name) => String(crc32(films.read(name))));
+  expect(saved.layers!.map(({ src }) => src).sort()).toEqual(files.sort());
 });
 
 test('edits of the sample pictures alone are offered after a crash', async () => {

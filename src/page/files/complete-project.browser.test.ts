@@ -61,6 +61,22 @@ test('several files are imported at a time, each of them once', async () => {
   expect([most, running]).toEqual([2, 0]);
 });
 
+test('films that the library describes are not imported again', async () => {
+  vi.mocked(importMedia).mockClear();
+  const src = registerMedia(new Blob(['film'], { type: 'video/mp4' }));
+  const film = { src, dimensions: { width: 640, height: 360 }, video: { duration: 2, fps: 30 } };
+  const timing = { start: 0, end: 1 };
+  const layers = [
+    { id: 'film', ...film, timing },
+    { id: 'title', text: { content: 'Not drawn yet' }, timing },
+  ];
+  const document = { layers, assets: [{ id: 'sea', name: 'sea.mp4', ...film }], durationInFrames: 60 };
+  const { assets, ...completed } = await completeSavedProject(document as unknown as StoredProject);
+  expect(importMedia).not.toHaveBeenCalled();
+  expect([completed.layers![0], ...assets!]).toMatchObject([film, film]);
+  expect(completed.layers![1]!.src).toMatch(/^blob:/);
+});
+
 test('the opened package stays on the private disk as long as a film is read from it', async () => {
   const [, { name }] = RECORDED[0]!;
   const film = new Blob([await (await fetch(`/recorded/${name}`)).arrayBuffer()], { type: 'video/mp4' });

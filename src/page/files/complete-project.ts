@@ -1,6 +1,6 @@
 /** Completes documents whose clips are still in the short form in which agents write them. */
 import { expandAgentProject } from '#core/agent/agent-project.ts';
-import type { ImportedSource } from '#core/agent/clip-media.ts';
+import { type ImportedSource, libraryMedia } from '#core/agent/clip-media.ts';
 import { isTimedSource } from '#core/clips/playback.ts';
 import { describedMedium } from '#core/files/described-medium.ts';
 import type { MediaItem } from '#core/files/media-items.ts';
@@ -73,9 +73,13 @@ async function importSources(document: StoredProject): Promise<Map<string, Impor
       if (typeof source === 'string' && !names.has(source)) names.set(source, item.name ?? '');
     }
   }
+  // An editor has written all of it, and the film that it plays. To import that again takes long.
+  const described = libraryMedia(document);
   const media = await mapMedia(names, async ([source, name]): Promise<[string, ImportedSource][]> => {
     const bytes = mediaBlob(source) ?? (source.startsWith('data:') ? await sourceBlob(source) : null);
     if (!bytes) return [];
+    const film = described.get(source);
+    if (film?.dimensions) return [[source, film]];
     const fileName = `asset.${mediaExtension(name, bytes.type)}`;
     const imported =
       known.get(source) ??

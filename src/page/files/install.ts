@@ -15,7 +15,7 @@ import { playbackStopped, scheduleBackup } from './backup-schedule.ts';
 import { copyForAgent } from './copy-for-agent.ts';
 import { installFileDrop, takeDrop } from './drop.ts';
 import { installLanguageLinks, switchingLanguage } from './language-links.ts';
-import { lookForLostFiles } from './lost-media.ts';
+import { coverDamagedFiles, lookForLostFiles } from './lost-media.ts';
 import { openProjectDialog, openProjectFile } from './open.ts';
 import { installOpenPrompt } from './open-prompt.ts';
 import { offerRestore } from './restore.ts';
@@ -55,7 +55,7 @@ export function installFiles(): void {
   // People move and rename files elsewhere, and then come back.
   window.addEventListener('focus', () => void followMovedFiles().then(lookForLostFiles));
   // The error of an element reaches nobody but those who listen on its way down.
-  listen(document, 'error', () => void followMovedFiles(), true);
+  listen(document, 'error', () => void followMovedFiles().then(coverDamagedFiles), true);
 }
 
 /** A desktop window keeps its project; another one opens in a window of its own. */

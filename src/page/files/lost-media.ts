@@ -3,6 +3,7 @@
  * cleared, or the browser finds them damaged. Something else shows in their places, so that everything else is saved. The
  * files themselves stay the project's own, and take their places again as soon as they can be read.
  */
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { backupMedia, type MediaItem, mediaItems } from '#core/files/media-items.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
@@ -276,12 +277,33 @@ export async function lookForLostFiles(): Promise<void> {
   tellReturned(returned, ownersOf([session.state]));
 }
 
+const converting = createSerialQueue();
+
 /** Converts those of the live project's damaged files that only this browser can't show, which takes its time. */
-export async function showConvertedFiles(): Promise<void> {
-  const owners = ownersOf([session.state]);
-  for (const source of lostIn([session.state])) {
-    if (await showCopy(source, owners.get(source))) tellReturned([source], owners);
-  }
+export function showConvertedFiles(): Promise<void> {
+  return converting.run(async () => {
+    const owners = ownersOf([session.state]);
+    for (const source of lostIn([session.state])) {
+      if (await showCopy(source, owners.get(source))) tellReturned([source], owners);
+    }
+  });
+}
+
+let trial: Promise<void> | null = null;
+
+/** For when an element fails: a file that lay in the library alone is first tried once it is on the timeline. */
+export function coverDamagedFiles(): Promise<void> {
+  trial ??= replaceDamagedFiles(session.state)
+    .then((names) => {
+      if (!names.length) return;
+      showChanged();
+      status(lostNote(names).trim());
+      void showConvertedFiles();
+    })
+    .finally(() => {
+      trial = null;
+    });
+  return trial;
 }
 
 /** What is told of a project that was opened. */

@@ -15,6 +15,7 @@ import {
 import type { Asset } from '#core/records/project.ts';
 import { iconView, keyed, type View, type ViewChild, view } from '../kit/view.ts';
 import { mediaUrl } from '../media/media-url.ts';
+import { filmStill } from './film-stills.ts';
 import type { FolderEntry } from './library-contents.ts';
 import type { AssetView } from './library-state.ts';
 
@@ -50,7 +51,9 @@ export function folderLabel(path: string): string {
 function thumbnail(asset: Asset): View {
   const kind = assetKind(asset);
   const picture =
-    kind === 'scene' || kind === 'audio' ? '' : (asset.poster ?? (asset.video ? '' : asset.src));
+    kind === 'scene' || kind === 'audio'
+      ? ''
+      : (asset.poster ?? (asset.video ? filmStill(asset) : asset.src));
   if (!picture) return iconView(KIND_ICONS[kind]);
   // The source comes last: an image that isn't lazy yet would be loaded at once.
   const quiet = { alt: '', loading: 'lazy', decoding: 'async', draggable: 'false' };
@@ -84,7 +87,7 @@ const described = new WeakMap<Asset, { facts: readonly unknown[]; view: View }>(
 
 export function assetEntryView(entry: AssetEntry, look: AssetView): View {
   const { asset, uses, foundIn, selected, tabStop } = entry;
-  const { name, src, poster } = asset;
+  const { name, src, poster = filmStill(asset) } = asset;
   const facts = [name, src, poster, assetSize(asset), uses, foundIn, selected, tabStop, look, locale];
   const known = described.get(asset);
   if (known && facts.every((fact, place) => fact === known.facts[place])) return known.view;

@@ -20,6 +20,13 @@ function homeAt(copy: Copy, group: string, from: number, side: Side): Layer {
   return others.length || whole!.groupTrimmed ? copy.pieceAt(group, from + 0.1, side) : whole!;
 }
 
+/** Where the other side has put something onto a track, clips that were to go there stay in front of it or behind it. */
+function hasRoom(copy: Copy, pieces: readonly Layer[], track: string): boolean {
+  const isFree = pieces.every((piece) => trackIsFree(copy.film, track, copy.span(piece)));
+  copy.madeRoom ||= !isFree;
+  return isFree;
+}
+
 const laterThan = ({ layers }: Project, at: number) =>
   layers.filter((clip) => !clip.groupId && clipStart(clip) > at - SAME_TIME);
 
@@ -185,16 +192,16 @@ export const clips: Record<string, Kind> = {
       return { clip: clip.id, track: need(random.pick(copy.film.tracks!.filter(isFit))).id };
     },
     person(copy, { clip, track }, side) {
-      const ids = copy.pieces(clip, side).map(({ id }) => id);
+      const pieces = copy.pieces(clip, side);
+      if (!hasRoom(copy, pieces, track)) return;
       copy.edit((project) => {
-        for (const id of ids) moveClipToTrack(project, id, track);
+        for (const { id } of pieces) moveClipToTrack(project, id, track);
       });
     },
     agent(copy, { clip, track }, side) {
       const pieces = copy.pieces(clip, side);
-      const isFree = pieces.every((piece) => trackIsFree(copy.film, track, copy.span(piece)));
-      if (!isFree) throw new Error('No room');
-      copy.patch(...pieces.map(({ id }) => ({ op: 'move', clip: id, track })));
+      if (hasRoom(copy, pieces, track))
+        copy.patch(...pieces.map(({ id }) => ({ op: 'move', clip: id, track })));
     },
   },
 };

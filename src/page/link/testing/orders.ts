@@ -97,8 +97,15 @@ function atOnce(works: readonly Work[]): Work[] {
 /** What both have done alike is done once it is done by one of them. */
 export function withoutRepeats(mine: readonly Work[], theirs: readonly Work[]): Work[][] {
   const [local, remote] = [mine, theirs].map(atOnce) as [Work[], Work[]];
-  // Whoever moves a film moves its sound.
-  const textOf = ({ kind, args }: Work) => JSON.stringify([kind, args]).replace('-audio"', '"');
+  const wholes = new Map(
+    [...local, ...remote].flatMap(({ kind, args }) => (kind === 'cut' ? [[args.part, args.clip]] : [])),
+  );
+  const wholeOf = (id: string): string => (wholes.has(id) ? wholeOf(wholes.get(id)!) : id);
+  // Whoever moves a film moves its sound, and who has cut a clip before meant all of it.
+  const textOf = ({ kind, args }: Work) => {
+    const named = args.clip && kind !== 'cut' ? { ...args, clip: wholeOf(args.clip) } : args;
+    return JSON.stringify([kind, named]).replace('-audio"', '"');
+  };
   const movedBy = ({ kind, args: { clip, clips = [clip], by } }: Work): [string[], number] =>
     /^move(Some)?$/.test(kind) ? [clips, by] : [[], 0];
   const without = (works: readonly Work[], others: readonly Work[]) =>

@@ -1,7 +1,7 @@
 /** For tests: edits of when clips play, and which part of them. */
 import { microseconds } from '#core/base/checks.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
-import { growProject, isCutBy, projectSeconds, timeRange } from '#core/clips/time-span.ts';
+import { growProject, isCutBy, projectSeconds, SAME_TIME, timeRange } from '#core/clips/time-span.ts';
 import { groupDescendants, isGroup } from '#core/document/group-model.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
 import { isSplittable, splitVideoClip, trimVideoClip } from '#core/edits/clip-cuts.ts';
@@ -128,8 +128,14 @@ export const times: Record<string, Kind> = {
       return { clip: id };
     },
     person(copy, { clip }, side) {
-      const { id } = copy.pieces(clip, side)[0]!;
-      copy.edit((project) => applyShifts(project, gapBefore(project, id)));
+      const first = copy.pieces(clip, side)[0]!;
+      // Where the other side has put something there, none is left.
+      const isClosed = copy.film.layers.some(
+        (other) =>
+          clipTrackId(other) === clipTrackId(first) &&
+          Math.abs(copy.span(other).end - clipStart(first)) < SAME_TIME,
+      );
+      if (!isClosed) copy.edit((project) => applyShifts(project, gapBefore(project, first.id)));
     },
   },
   trim: {

@@ -148,7 +148,10 @@ export function createWantedTimes(
       const [delta, { isCarried, pushesOf }] = [deltas[index]!, ripples[index]!];
       // Moved by itself too, it has still met what also pushed it on the other side, or what that side did to it.
       const met = mostAlike(pushesOf(clip), found[1 - index] ?? [], delta - deltas[1 - index]!);
-      return isCarried(clip, delta)
+      // What has closed a gap does so with all parts of a clip.
+      const gap = closed[index]!.get(clip.id);
+      const isDrawn = !own[index + 1]!.has(clip.id) && gap && isSameDelta(gap.delta, delta);
+      return isCarried(clip, delta) && !isDrawn
         ? [...met, { id: `${index}`, delta: delta - sumOf(met), reading: 0 }]
         : met;
     }) as [readonly Push[], readonly Push[]];

@@ -145,9 +145,9 @@ test.each<[name: string, address: () => string | Promise<string>, message: strin
     () => fragment({ fps: 240, duration: 1e12, layers: [{ text: { content: 'A' } }] }),
     '프로젝트를 열지 못했습니다',
   ],
-])('a link that is %s says so, and the open project stays', async (_, address, message) => {
+])('a link that is %s says so, and leaves an empty project', async (_, address, message) => {
   const page = await editor.open({ address: await address(), started: (tab) => says(tab, message) });
-  expect(await page.locator('.placement').count()).toBeGreaterThan(0);
+  await page.locator('#stageEmpty').waitFor();
   expect(await page.textContent('#projectName')).not.toContain('img');
 });
 

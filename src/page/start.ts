@@ -21,7 +21,9 @@ export const startParams = new URLSearchParams(location.search);
 
 /** Gives the session its first document. A start mode acts once: the address loses it, so a reload starts plainly. */
 export function openFirstDocument(): void {
-  const isNew = startParams.has('new');
+  // Whoever comes for a project of their own sees no samples before it.
+  const bringsProject = startParams.has('resume') || /^#(?:p|json)=/.test(location.hash);
+  const isNew = startParams.has('new') || bringsProject;
   session.state = isNew ? emptyProject(150) : desktop ? emptyProject(120) : sampleProject();
   session.demo = !desktop && !isNew;
   session.projectName = automaticName('project').name;

@@ -104,6 +104,17 @@ test('what is changed while a save runs is saved when the person asks again, a n
   await page.evaluate(() => (window as unknown as { go(): void }).go());
   await expect.poll(() => savedDocument(page, '새 프로젝트.vbrv'), PATIENT).toContain('"Animals"');
   expect(await page.title()).not.toContain('•');
+
+  // All is saved, but a copy would break off.
+  await page.evaluate(() => {
+    FileSystemFileHandle.prototype.createWritable = () => new Promise(() => {});
+  });
+  await page.click('#saveOptions');
+  await page.getByRole('menuitem', { name: '사본 저장…' }).click();
+  await says(page, '저장 중…');
+  const asked = page.waitForEvent('dialog');
+  void page.close({ runBeforeUnload: true });
+  await (await asked).dismiss();
 });
 
 test('work of two crashed tabs is offered again, each to a tab that follows', async () => {

@@ -76,7 +76,7 @@ function pressKey(event: KeyboardEvent): void {
 }
 
 /**
- * Whoever leaves during an export, or with unsaved work, is asked first, and finds the work in the backup either way. Only
+ * Whoever leaves during an export or a save, or with unsaved work, is asked first, and finds the work in the backup either way. Only
  * while what an earlier page has left waits there for an answer, the question is all that keeps the work.
  */
 function keepWork(event: BeforeUnloadEvent): void {
@@ -91,7 +91,7 @@ function keepWork(event: BeforeUnloadEvent): void {
   // A project that has just opened may still be loading its undo steps: the others are kept.
   const unloaded = session.history.filter(isLazy);
   if (isUnsaved) void writeBackup(backupRecord(keepHistory(), unloaded), { isLeaving: true });
-  if (!isUnsaved && !session.exporting) return;
+  if (!isUnsaved && !session.exporting && !session.saving) return;
   event.preventDefault();
   event.returnValue = '';
 }

@@ -1,5 +1,5 @@
 /** A group grows by itself over what is put into it. So its length follows from what both sides have put there. */
-import { clipStart } from '../clips/clips.ts';
+import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentStart } from '../clips/content.ts';
 import { clipSpan, SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
@@ -117,11 +117,13 @@ function keepOrigin(
 
 /** One side has moved a group to the beginning, and the other one a clip in it to an earlier place: nothing can be put before the film. */
 function keepInFilm(project: Project, early: GroupEdges['early']): void {
-  const ahead = project.layers.filter((clip) => clip.groupId && clipStart(clip) < -SAME_TIME);
+  const ahead = project.layers.filter((clip) => clipStart(clip) < -SAME_TIME);
   const moved = project.layers.flatMap((group): [string, Layer][] => {
-    const starts = ahead.filter(({ groupId }) => groupId === group.id).map(clipStart);
-    if (!starts.length || group.groupId || early.has(group.id)) return [];
-    return [[group.id, movedTo(group, clipStart(group) - Math.min(...starts))]];
+    // Of one that ends there, too, nothing would be left.
+    const isOut = ({ id, groupId }: Layer) =>
+      groupId === group.id ? !early.has(groupId) : id === group.id && clipEnd(group) < SAME_TIME;
+    const starts = group.groupId ? [] : ahead.filter(isOut).map(clipStart);
+    return starts.length ? [[group.id, movedTo(group, clipStart(group) - Math.min(...starts))]] : [];
   });
   giveTimes(project, new Map(moved));
 }

@@ -1179,15 +1179,18 @@ test('each side’s folders and deleted records are the library’s, also the la
   expect(conflicts).toEqual([]);
 });
 
-test('no half of a group gets so slow that it begins before the film', () => {
+test.each([
+  [2, 2],
+  [1.4, 1.6],
+])('no half of a group that is cut at %s s gets so slow that it begins before the film', (time, end) => {
   const base = film();
   const halved: Edit = (project) => {
     moveGroupMembers(project, ['title'], 'group');
     clipOf(project, 'group').timing!.start = 1;
-    cut('group', 2, 'half')(project);
+    cut('group', time, 'half')(project);
   };
   const { project } = mergeDocuments(base, edited(base, halved), edited(base, groupSpeed('group', 0.25)));
-  expect(clipOf(project, 'group').timing).toEqual({ start: 0, end: 2 });
+  expect(clipOf(project, 'group').timing).toEqual({ start: 0, end });
   expect(validateProjectStructure(project).errors).toEqual([]);
 });
 

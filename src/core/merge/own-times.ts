@@ -51,10 +51,12 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
     );
     const faster = new Map(
       held.flatMap((clip): [string, Faster][] => {
-        const speed = clip.video?.speed;
         const { start, end } = timesIn(clip, sides[index]).span;
-        const [was, is] = [0, index].map((at) => speedInGroup(clip, at));
-        return speed && !isSameDelta(was!, is!) ? [[clip.id, { speed, length: end - start }]] : [];
+        const [was, rate] = [0, index].map((at) => rates[at]!.get(clip.groupId!) ?? 1) as [number, number];
+        // Whatever the group does to it.
+        const speed = ((clip.video?.speed ?? 1) * was) / rate;
+        const isFaster = clip.video && !isSameDelta(speed, clips[0]!.get(clip.id)!.video?.speed ?? 1);
+        return isFaster ? [[clip.id, { speed, length: ((end - start) * rate) / was }]] : [];
       }),
     );
     return new Map(
@@ -63,11 +65,6 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
         return one.delta || one.faster ? [[clip.id, one]] : [];
       }),
     );
-  }
-
-  /** The speed of a clip apart from that of its group. */
-  function speedInGroup({ id, groupId }: Layer, index: number): number {
-    return (clips[index]!.get(id)!.video?.speed ?? 1) / (rates[index]!.get(groupId!) ?? 1);
   }
 
   /** How far one side has moved a clip in its group, by itself or with what it has given another speed. */

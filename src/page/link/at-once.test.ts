@@ -607,6 +607,12 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     remote: [otherPerson('cut', { clip: 'box', at: 2.4, part: 'rest' })],
   },
   {
+    name: 'a clip in a group gets as fast as the agent wants though both have given that another speed',
+    layers: held,
+    local: [person('groupSpeed', { clip: 'box', speed: 2 })],
+    remote: [agent('speed', { clip: 'music', speed: 2 }), agent('groupSpeed', { clip: 'box', speed: 0.5 })],
+  },
+  {
     name: 'a clip in a group moves as far as the agent wants though both have given that another speed',
     layers: held,
     local: [person('groupSpeed', { clip: 'box', speed: 0.5 })],

@@ -46,6 +46,24 @@ it.each<[label: string, edit: (project: Project) => void]>([
   ).toBe(label);
 });
 
+it('tells of a clip, not of tracks, where a film with its sound is split or deleted', () => {
+  const film = (id: string) => ({
+    layers: [testClip(id, { group: true, trackId: 't' }), testClip(`${id}-picture`, { groupId: id })],
+    tracks: [{ id: `${id}-picture`, name: 'P', groupId: id }],
+  });
+  const withFilms = (...ids: string[]) => {
+    const films = ids.map(film);
+    const tracks = [...start.tracks!, ...films.flatMap((each) => each.tracks)];
+    return { ...start, layers: films.flatMap((each) => each.layers), tracks };
+  };
+  expect(historyLabel(withFilms('a'), withFilms('a', 'b'))).toBe('클립 추가·분할');
+  expect(historyLabel(withFilms('a', 'b'), withFilms('b'))).toBe('클립 삭제');
+  const { layers } = withFilms('a');
+  expect(historyLabel({ ...start, layers }, { ...withFilms('a') }), 'a new track in a group').toBe(
+    '미디어 트랙 추가',
+  );
+});
+
 it('names the first state, and takes another order of keys for a change', () => {
   expect(historyLabel(null, { ...start, scenes: [scene] })).toBe('시작 상태');
   const { id, ...rest } = start.layers[0]!;

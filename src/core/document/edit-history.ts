@@ -49,6 +49,14 @@ export function historyLabel(before: Project | null | undefined, after: Project)
     assets.map(({ id, folder = null }) => [id, folder]),
     assetFolders,
   ];
+  const countedClips = () => counted((project) => project.layers, t('클립 추가·분할'), t('클립 삭제'));
+  /** A group's own tracks come and go with its clip, as when a film with its sound is split or deleted. */
+  const countedTracks = () => {
+    const labels = [t('미디어 트랙 추가'), t('미디어 트랙 삭제')] as const;
+    const step = counted(tracks, ...labels);
+    const outside = counted((project) => tracks(project).filter((track) => !track.groupId), ...labels);
+    return step === outside ? step : step && (countedClips() || step);
+  };
   const { width, height, fps } = after;
 
   if (differs((project) => project.scenes ?? [])) return t('씬 편집');
@@ -60,13 +68,13 @@ export function historyLabel(before: Project | null | undefined, after: Project)
     (differs(folders) && t('에셋 폴더 정리')) ||
     counted((project) => project.luts, t('LUT 추가'), t('LUT 삭제')) ||
     counted((project) => project.fonts, t('글꼴 추가'), t('글꼴 삭제')) ||
-    counted(tracks, t('미디어 트랙 추가'), t('미디어 트랙 삭제')) ||
+    countedTracks() ||
     (differs((project) => visibility(tracks(project))) && t('트랙 표시 변경')) ||
     (differs((project) => names(tracks(project))) &&
       !differs((project) => tracks(project).map((track) => track.id)) &&
       t('트랙 이름 변경')) ||
     counted(lanes, t('효과 트랙 추가'), t('효과 트랙 삭제')) ||
-    counted((project) => project.layers, t('클립 추가·분할'), t('클립 삭제')) ||
+    countedClips() ||
     (differs((project) => visibility(lanes(project))) && t('효과 트랙 표시 변경')) ||
     (differs((project) => names(lanes(project))) && t('효과 트랙 이름 변경')) ||
     counted(ranges, t('효과 추가'), t('효과 삭제')) ||

@@ -240,7 +240,9 @@ async function startDrawing(documents: Documents): Promise<(item: MediaItem) => 
 
 /** Gives the clips' files that are there but can't be shown a stand-in each. Resolves with what people call them. */
 export async function replaceDamagedFiles(project: Project): Promise<string[]> {
-  const damaged = (await damagedMedia(project)).flatMap((source) => {
+  // Of what a service or the network gives there is no file to cover.
+  const layers = project.layers.filter(({ src }) => ownFile(src));
+  const damaged = (await damagedMedia({ layers })).flatMap((source) => {
     const file = ownFile(source);
     return file ? [[source, file] as const] : [];
   });
@@ -292,7 +294,9 @@ export function showConvertedFiles(): Promise<void> {
 let trial: Promise<void> | null = null;
 
 /** For when an element fails: a file that lay in the library alone is first tried once it is on the timeline. */
-export function coverDamagedFiles(): Promise<void> {
+export async function coverDamagedFiles(): Promise<void> {
+  // The project's service looks after its files itself.
+  if (panels.link?.project) return;
   trial ??= replaceDamagedFiles(session.state)
     .then((names) => {
       if (!names.length) return;
@@ -303,7 +307,7 @@ export function coverDamagedFiles(): Promise<void> {
     .finally(() => {
       trial = null;
     });
-  return trial;
+  await trial;
 }
 
 /** What is told of a project that was opened. */

@@ -21,7 +21,10 @@ export function countsText({ tracks, effects }: GroupStats): string {
 
 /** The same with each number in an element of its own, wherever the language puts it. */
 export function countsView({ tracks, effects }: GroupStats): ViewChild[] {
-  const pieces = t('트랙 {0}개 · 효과 {1}개', '\u0001', '\u0002').split(/([\u0001\u0002])/);
+  // The words depend on how many there are.
+  const marked = (count: number, mark: string) => ({ valueOf: () => count, toString: () => mark });
+  const text = t('트랙 {0}개 · 효과 {1}개', marked(tracks, '\u0001'), marked(effects, '\u0002'));
+  const pieces = text.split(/([\u0001\u0002])/);
   return pieces.map((piece) => {
     if (piece === '\u0001') return countSpan('count-tracks', tracks);
     return piece === '\u0002' ? countSpan('count-effects', effects) : piece;

@@ -58,6 +58,7 @@ import { lettingSavesPass } from './queue.ts';
 import { withChange } from './redone-steps.ts';
 import { findReturned } from './returned-media.ts';
 import { baseName, isBridgePath } from './service-address.ts';
+import { withKnownNames } from './track-names.ts';
 
 const LONGEST_NAME = 120;
 
@@ -298,7 +299,8 @@ export async function loadIncoming(
   document: StoredProject,
   { unconverted = false } = {},
 ): Promise<ExchangedProject> {
-  const loaded = await loadProject(b, { document, states: [], unconverted, report() {} });
+  const named = withKnownNames(document, session.state);
+  const loaded = await loadProject(b, { document: named, states: [], unconverted, report() {} });
   return bridgeDocument({ ...loaded.project, name: nameOf(document, b) });
 }
 

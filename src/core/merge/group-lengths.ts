@@ -227,25 +227,26 @@ export function growGroups(
   { before, made, edges: { reaches, seams, early } }: Growth,
 ): void {
   keepInFilm(project, early);
+  const spanNow = (group: Layer) => clipSpan(group, projectTime(project));
+  const groups = project.layers
+    .filter(isGroup)
+    .map((group) => ({ group, was: spanNow(group), depth: groupDepth(project, group) }));
   fitGroups(project, before, projectTime(project), seams);
   const members = membersOf(project);
   const alone = { ...project, tracks: [] };
-  const groups = project.layers
-    .filter(isGroup)
-    .map((group) => ({ group, depth: groupDepth(project, group) }));
-  for (const { group } of groups.sort((a, b) => b.depth - a.depth)) {
+  for (const { group, was } of groups.sort((a, b) => b.depth - a.depth)) {
     const isMade = made.some((side) => side.has(group.id) && side.get(group.id) === members.get(group.id));
     // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
     const [first, last] = isMade ? [0, 0] : keptReaches(reaches, group.id);
-    const was = clipSpan(group, projectTime(project));
+    const now = spanNow(group);
     const span = (first >= 0 || last >= 0) && contentSpan(project, group);
-    if (!span && (was.start >= 0 || group.groupId)) continue;
-    const { start, end } = span || was;
-    const begin = first > 0 ? Math.min(was.start, start) : first ? was.start : start;
+    if (!span && (now.start >= 0 || group.groupId)) continue;
+    const { start, end } = span || now;
+    const begin = first > 0 ? Math.min(now.start, start) : first ? now.start : start;
     group.timing = timeRange(
       // What was cut off at the beginning may have got longer than there is room for.
       group.groupId ? begin : Math.max(0, begin),
-      last > 0 ? Math.max(was.end, end) : last ? was.end : end,
+      last > 0 ? Math.max(now.end, end) : last ? now.end : end,
     );
     if (group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });
   }

@@ -306,6 +306,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     remote: [agent('place', { clip: 'next', field: 'x', value: 20 })],
   },
   {
+    name: 'an effect on a group that moves with the agent’s clip lasts as long where the person makes the group longer',
+    layers: [{ ...box, timing: { start: 1, end: 6 } }, { ...inside, id: 'one' }, next],
+    local: [
+      person('effect', { clip: 'box', from: 3.2, to: 4.8, effect: { preset: 'blur' }, id: 'blur' }),
+      person('join', { clip: 'next', group: 'box' }),
+    ],
+    remote: [agent('move', { clip: 'one', by: 0.4 })],
+  },
+  {
     name: 'a picture that gets longer with a slower group does so with what the other side leaves of it',
     layers: [box, next],
     local: [

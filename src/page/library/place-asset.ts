@@ -47,6 +47,7 @@ export function placeInTurn(assets: readonly Asset[], placement: TimelinePlace):
   let { at } = placement;
   /** Those that took the last ones, the newest first. Sounds have a track of their own. */
   let tracks: string[] = [];
+  const added: Layer[] = [];
   let finish = () => true;
   try {
     for (const asset of assets) {
@@ -62,7 +63,8 @@ export function placeInTurn(assets: readonly Asset[], placement: TimelinePlace):
       const track = clipTrackId(clips.at(-1)!);
       tracks = [track, ...tracks.filter((id) => id !== track)];
       at = clips[0]!.timing?.end ?? at;
-      finish = () => finishMedia(asset, clips);
+      added.push(...clips);
+      finish = () => finishMedia(asset, added);
     }
     return finish();
   } catch (error) {
@@ -107,7 +109,7 @@ function addMedia(asset: Asset, { at, trackId, auto = false }: TimelinePlace): L
   return layers;
 }
 
-/** Records what was added, and goes on with the asset's clips. Tells whether they stand. */
+/** Records what was added, and goes on with the last clip, which is the asset's. Tells whether it stands. */
 function finishMedia(asset: Asset, clips: readonly Layer[]): boolean {
   const placed = clips.at(-1)!;
   if (session.playing) setPlaying(false);
@@ -120,6 +122,6 @@ function finishMedia(asset: Asset, clips: readonly Layer[]): boolean {
       : asset.name + t(' 에셋을 타임라인에 추가했습니다.'),
     { tab: placed.group ? 'timing' : asset.video ? 'video' : 'effect' },
   );
-  panels.timeline?.turnToNew();
+  panels.timeline?.turnToNew(clips);
   return clipById(placed.id) !== undefined;
 }

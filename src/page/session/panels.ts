@@ -151,8 +151,8 @@ export interface TimelineHandle {
   followGesture(): void;
   /** Gives the focus to the bar of what is selected. */
   focusSelected(): void;
-  /** After a clip was added: the whole content stays in view, and whoever did it by keys goes on with the clip. */
-  turnToNew(): void;
+  /** After clips were added: the whole content stays in view, and whoever did it by keys goes on with the selected one. */
+  turnToNew(clips: readonly Layer[]): void;
   placePlayhead(): void;
   /** Scrolls so that the playhead can be seen. */
   revealPlayhead(): void;

@@ -1,5 +1,7 @@
 /** Brings the timeline on the page up to the live project. Only what differs is touched, so it runs after every edit. */
+
 import { sceneTimelineProject } from '#core/edits/scenes/scene-edit.ts';
+import type { Layer } from '#core/records/project.ts';
 import { curveView, trackCurve } from '../inspector/video/sound-curves.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { activeElement, control, isElement, styleOf, windowOf } from '../kit/elements.ts';
@@ -302,8 +304,8 @@ export function focusSelected(): void {
   (selectedBar(root) ?? root).focus();
 }
 
-export function turnToNew(): void {
-  keepWholeInView();
+export function turnToNew(clips: readonly Layer[]): void {
+  keepWholeInView(clips);
   const focused = activeElement();
   // A file may take long to come in, and the person has turned to something else.
   const isBusy = isTyping(focused) || focused?.closest('[role="menu"]');

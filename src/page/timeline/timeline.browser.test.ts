@@ -120,12 +120,14 @@ test('a clip that lasts for years has no more marks above it than one of seconds
   fitTimeline();
 });
 
-test('whoever sees the whole film goes on seeing it when a clip is added, and a zoom stays', async () => {
+test('whoever sees the whole film goes on seeing it when clips are added, and a zoom stays', async () => {
   const add = (start: number, end: number) => {
-    session.state.layers.push(clip('new', start, end));
+    const middle = (start + end) / 2;
+    const clips = [clip('before', start, middle), clip('new', middle, end)];
+    session.state.layers.push(...clips);
     select('new');
     finishEdit();
-    installed.timeline!.turnToNew();
+    installed.timeline!.turnToNew(clips);
     return bar('new').getBoundingClientRect().right;
   };
   open(clip('a', 0, 4));
@@ -133,6 +135,7 @@ test('whoever sees the whole film goes on seeing it when a clip is added, and a 
   expect(add(4, 60)).toBeLessThan(measureTimeline()!.viewRight);
   layer('a').timing = { start: 0, end: 90 };
   layer('new').id = 'old';
+  layer('before').id = 'older';
   const { basis } = space;
   add(90, 95);
   expect(space.basis).toBe(basis);

@@ -2,8 +2,10 @@
  * Zooming the timeline: it glides to where the buttons, keys and the wheel ask for and keeps the time under the pointer
  * in its place. While it goes on only the scale changes; the rows follow once, when the input has stopped.
  */
+
 import { clamp } from '#core/base/checks.ts';
 import { contentEnd } from '#core/document/group-model.ts';
+import type { Layer } from '#core/records/project.ts';
 import { curveView } from '../inspector/video/sound-curves.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control, windowOf } from '../kit/elements.ts';
@@ -201,11 +203,12 @@ export function fitTimeline(): void {
   renderTimeline();
 }
 
-/** Whoever saw the whole content goes on seeing it when a new clip, the selected one, reaches further. */
-export function keepWholeInView(): void {
-  const { state, selectedId } = session;
+/** Whoever saw the whole content goes on seeing it when new clips reach further. */
+export function keepWholeInView(clips: readonly Layer[]): void {
+  const { state } = session;
   if (space.zoom !== 1 || timelineContentEnd() <= space.basis) return;
-  const others = state.layers.filter(({ id, groupId }) => id !== selectedId && groupId !== selectedId);
+  const added = new Set(clips.map(({ id }) => id));
+  const others = state.layers.filter(({ id }) => !added.has(id));
   if (contentEnd({ ...state, layers: others }, 0) <= space.basis) fitTimeline();
 }
 

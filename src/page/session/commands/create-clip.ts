@@ -49,7 +49,7 @@ export function finishCreation(clip: Layer, tab: TabName): boolean {
   syncControls();
   panels.inspector?.showTab(tab);
   draw();
-  panels.timeline?.turnToNew();
+  panels.timeline?.turnToNew([clip]);
   return stands;
 }
 

@@ -119,6 +119,8 @@ export function moveNewcomers(
     Map<string, Layer>,
   ];
   const growthOf = ({ id, was }: Earlier, is: Times) => {
+    // The other side has put it elsewhere.
+    if (other.has(id) && clipTrackId(other.get(id)!) !== clipTrackId(is.clip)) return 0;
     if (isHeld(is.clip)) return own[0]!.has(id) || own[index]!.has(id) ? 0 : is.span.end - is.span.start;
     // What loops lasts as long at any speed.
     if (is.rate === was.rate || was.clip.video?.loop) return 0;

@@ -645,6 +645,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     ],
     remote: [agent('newClip', { id: 'new', track: 'main', start: 7, end: 9 })],
   },
+  {
+    name: 'a new clip behind others stays there when the person takes an earlier film off their track, and freezes it',
+    layers: [film, next],
+    local: [
+      person('moveSome', { clips: ['film'], by: 4.8 }),
+      person('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('newClip', { id: 'new', track: 'main', start: 7, end: 9 })],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

@@ -110,10 +110,11 @@ export function createWantedTimes(
     return deltas[winner - 1] || deltas[2 - winner]!;
   }
 
-  /** Whether a still was put where the other side has taken something out of the film, and closed the gap. */
+  /** Whether a still is gone since it was put where the other side has taken something out of the film, and closed the gap. */
   function isClosed(still: Push, index: 1 | 2, pushes: readonly Push[]): boolean {
     const familyIn = ({ id }: Push) => clips.flatMap((known) => known.get(id) ?? []).map(familyOf)[0];
-    const family = still.delta > 0 && !clips[index]!.has(still.id) ? familyIn(still) : undefined;
+    const isGone = clips[0]!.has(still.id) && !clips[index]!.has(still.id);
+    const family = still.delta > 0 && isGone ? familyIn(still) : undefined;
     return family !== undefined && pushes.some((push) => push.delta < 0 && familyIn(push) === family);
   }
 

@@ -401,6 +401,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     remote: [agent('freeze', { clip: 'film', at: 7.333333, duration: 1, id: 'hold' })],
   },
   {
+    name: 'a still that the agent puts where the person cuts a film lies before the rest though they delete the first part with its gap',
+    layers: [film, title],
+    local: [
+      person('cut', { clip: 'film', at: 5.733333, part: 'rest' }),
+      person('rippleRemove', { clip: 'film' }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'hold' })],
+  },
+  {
     name: 'a still gets as fast as the group that the person has put around the film meanwhile',
     layers: [film, title],
     local: [

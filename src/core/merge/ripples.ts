@@ -128,8 +128,11 @@ export function ripplesOf(
     if (!moved || (moved.groupId && old.has(moved.groupId))) return [];
     if (!projectEqual(clip.transitionIn, moved.transitionIn)) return [];
     const { was, is } = changes.get(clip.id)!;
+    const delta = deltaOf(was, is);
+    // The clip that a new part was cut off may have begun before what has made room.
+    if (!delta && !before.has(clip.id)) return [];
     const whole = clipStart(old.get(wholeOf(clip) ?? '') ?? clip);
-    return [{ clip, start: is.span.start, whole, delta: deltaOf(was, is) }];
+    return [{ clip, start: is.span.start, whole, delta }];
   });
   const starts = new Map<number, Set<number>>();
   for (const { whole, delta } of moves) {

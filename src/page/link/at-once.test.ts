@@ -410,6 +410,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     remote: [agent('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'hold' })],
   },
   {
+    name: 'a clip before which the person has put another one moves for that alone once the film with their still is deleted',
+    layers: [film, next, box],
+    local: [
+      person('insert', { before: 'next', id: 'insert', length: 1.2 }),
+      person('freeze', { clip: 'film', at: 8.133333, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('rippleRemove', { clip: 'film' })],
+  },
+  {
     name: 'a still gets as fast as the group that the person has put around the film meanwhile',
     layers: [film, title],
     local: [

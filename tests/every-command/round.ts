@@ -1,6 +1,6 @@
 /** Commands, then the project is closed, opened again and compared. */
-import { cpSync, rmSync, statSync } from 'node:fs';
-import { join } from 'node:path';
+import { cpSync, mkdirSync, rmSync, statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import type { Page } from 'playwright';
 import type { StoredProject } from '#core/files/package.ts';
 import type { builtApplication, MainProcess } from '../support/main-process.ts';
@@ -106,7 +106,10 @@ export const theseCommands = (commands: readonly Command[]): Work =>
 
 export async function playRound(workplace: Workplace, round: Round, work: Work): Promise<Outcome> {
   const commands: Command[] = [];
-  const copy = `${round.file}.copy.vbrv`;
+  // Not beside the project: what lies there could be meant by an agent, too.
+  const written = join(workplace.application.folder, 'written');
+  const copy = join(written, 'Copy.vbrv');
+  mkdirSync(written);
   cpSync(round.from, round.file, { recursive: true });
   // Nothing but the file itself may be needed, and a round that is repeated begins with the same settings.
   for (const kept of ['cache', 'user/browser/Default/Local Storage']) {
@@ -125,7 +128,7 @@ export async function playRound(workplace: Workplace, round: Round, work: Work):
     if (error instanceof TypeError) throw error;
     return { commands, fault: (error as Error).message.replace(/\s+/g, ' ').slice(0, 600) };
   } finally {
-    rmSync(copy, { force: true });
+    rmSync(written, { recursive: true, force: true });
   }
 }
 
@@ -151,7 +154,7 @@ async function withProject<Result>(
 }
 
 async function edit(
-  { application: { start, tool, folder }, imports }: Workplace,
+  { application: { start, tool }, imports }: Workplace,
   { file, ending }: Round,
   { work, commands, copy }: { work: Work; commands: Command[]; copy: string },
 ): Promise<Left> {
@@ -162,7 +165,7 @@ async function edit(
     page.on('filechooser', (chooser) => void chooseFiles(chooser, imports).catch(() => {}));
     await page.evaluate(findCommands);
     const media = statSync(file).isDirectory() ? join(file, 'media') : undefined;
-    const seat = { tool, picture: join(imports, 'picture.png'), output: join(folder, 'written'), media };
+    const seat = { tool, picture: join(imports, 'picture.png'), output: join(dirname(copy), 'agent'), media };
     for await (const command of work(project, seat)) {
       commands.push(command);
       if (errors[0]) throw new Error(`the page has an error: ${errors[0]}`);

@@ -16,6 +16,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { RecentProject } from '#core/desktop/bridge.ts';
+import { t } from '#core/language/i18n.ts';
 import { createVideoProject } from '#desktop/app/new-project.ts';
 import type { Editor } from '#desktop/app/project-windows.ts';
 import type { ChromiumWindow } from '#desktop/host/chromium-window.ts';
@@ -290,6 +291,28 @@ test('a window that closes waits for a save as long as the disk gets on with it'
   vi.spyOn(service, 'writtenBytes', 'get').mockImplementation(() => written++);
   started.answer = 1;
   expect([await projects.close(editor!), started.questions]).toEqual([true, []]);
+  void started.application.quit();
+  await started.application.ended;
+});
+
+test('who closes a window during a long import is told of that, and not of edits that are saved', async () => {
+  const started = await desk.start(projectFolder('Import'));
+  const { projects } = started.application;
+  await editorOf(started, 'Import');
+  const [editor] = projects.editors.values();
+  const { service, window } = editor!;
+  const { request } = service;
+  vi.spyOn(service, 'request').mockImplementation((op, args) =>
+    op === 'save' ? new Promise(() => {}) : request(op, args),
+  );
+  await window.evaluate(`document.getElementById('importAssets').disabled = true`);
+  const close = async (answer: number) => {
+    started.answer = answer;
+    return projects.close(editor!);
+  };
+  expect([await close(1), await close(0)]).toEqual([false, true]);
+  const asked = started.questions.map(({ message }) => message);
+  expect(asked).toEqual(Array(2).fill(t('가져오기가 아직 끝나지 않았습니다.')));
   void started.application.quit();
   await started.application.ended;
 });

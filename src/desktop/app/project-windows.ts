@@ -402,27 +402,41 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     if ((await isOnDisk(editor)) || holdsNothing(editor)) editor.window.reload();
   }
 
-  async function isExporting({ window }: Editor): Promise<boolean> {
-    const answer = window.evaluate(EXPORTING).catch(() => false);
+  async function holds({ window }: Editor, condition: string): Promise<boolean> {
+    const answer = window.evaluate(condition).catch(() => false);
     return (await withinAwakeTime(PROMPT_MS, answer, false)) === true;
   }
 
+  const isExporting = (editor: Editor) => holds(editor, EXPORTING);
+
   async function mayEndExport(editor: Editor): Promise<boolean> {
     if (!(await isExporting(editor))) return true;
-    const answer = await host.dialogs.ask({
-      kind: 'warning',
+    return mayEnd(editor, {
       message: t('내보내기가 아직 끝나지 않았습니다.'),
       detail: t('지금 중단하면 파일이 만들어지지 않습니다.'),
-      buttons: [t('내보내기 중단'), t('취소')],
-      main: 1,
-      cancel: 1,
-      owner: editor.window,
+      end: t('내보내기 중단'),
     });
-    return answer === 0;
+  }
+
+  async function mayEnd(
+    { window }: Editor,
+    { message, detail, end }: { message: string; detail: string; end: string },
+  ): Promise<boolean> {
+    const buttons = [end, t('취소')];
+    const question = { message, detail, buttons, main: 1, cancel: 1, owner: window };
+    return (await host.dialogs.ask({ kind: 'warning', ...question })) === 0;
   }
 
   async function mayCloseUnsaved(editor: Editor): Promise<boolean> {
     if (holdsNothing(editor)) return true;
+    // A save is answered after the import, but edits don't wait for that.
+    if (!isMarkedUnsaved(editor) && (await holds(editor, IMPORTING))) {
+      return mayEnd(editor, {
+        message: t('가져오기가 아직 끝나지 않았습니다.'),
+        detail: t('지금 중단하면 그 파일은 프로젝트에 들어가지 않습니다. 나머지는 모두 저장되었습니다.'),
+        end: t('가져오기 중단'),
+      });
+    }
     const mayClose = await askToCloseUnsaved(editor);
     // A disk that hangs must not keep the window.
     if (mayClose) void editor.service.giveUpRefused().catch((error) => log(`edits: ${errorMessage(error)}`));
@@ -515,11 +529,13 @@ function isWritten(answer: AgentAnswer): boolean {
   return isSaved(answer) || (code === 'CONFLICT_PENDING' && !unsaved && !syncError);
 }
 
+const isMarkedUnsaved = ({ window }: Editor) => window.title.startsWith(UNSAVED);
+
 /** Of a page that can't be asked to save. One that is just connecting anew may hold changes, and its title says so. */
-const holdsNothing = ({ window, service }: Editor) =>
-  !service.hasEditor() && !window.title.startsWith(UNSAVED);
+const holdsNothing = (editor: Editor) => !editor.service.hasEditor() && !isMarkedUnsaved(editor);
 
 const EXPORTING = `!document.getElementById('cancelExport').hidden`;
+const IMPORTING = `document.getElementById('importAssets').matches(':disabled, [aria-disabled=true]')`;
 
 /** The largest canvas that can be seen is the stage. */
 const LARGEST_CANVAS = `(() => {

@@ -61,6 +61,12 @@ export const desktop: Texts = {
     'If you stop it now, there will be no file.',
     '今中止すると、ファイルは作成されません。',
   ],
+  '가져오기가 아직 끝나지 않았습니다.': ['An import is still running.', '読み込みがまだ終わっていません。'],
+  '지금 중단하면 그 파일은 프로젝트에 들어가지 않습니다. 나머지는 모두 저장되었습니다.': [
+    'If you stop it now, its files stay out of the project. Everything else is saved.',
+    '今中止すると、そのファイルはプロジェクトに入りません。ほかはすべて保存されています。',
+  ],
+  '가져오기 중단': ['Stop the import', '読み込みを中止'],
   '내보내기 중단': ['Stop the export', '書き出しを中止'],
   '저장하지 않고 닫기': ['Close without saving', '保存せずに閉じる'],
   '이 프로젝트의 이전 작업 복사본에 원본에 없는 편집이 있어 따로 보관했습니다.': [

@@ -296,16 +296,21 @@ test('a window that closes waits for a save as long as the disk gets on with it'
 });
 
 test('who closes a window during a long import is told of that, and not of edits that are saved', async () => {
-  const started = await desk.start(projectFolder('Import'));
+  const started = await desk.start(await createVideoProject({ parent: desk.folder, name: 'Import' }));
   const { projects } = started.application;
   await editorOf(started, 'Import');
   const [editor] = projects.editors.values();
   const { service, window } = editor!;
-  const { request } = service;
+  const { request: ask } = service;
   vi.spyOn(service, 'request').mockImplementation((op, args) =>
-    op === 'save' ? new Promise(() => {}) : request(op, args),
+    op === 'save' ? new Promise(() => {}) : ask(op, args),
   );
   await window.evaluate(`document.getElementById('importAssets').disabled = true`);
+  // A copy doesn't take the project's place.
+  const file = join(desk.folder, 'Copy.vbrv');
+  started.file = file;
+  expect(await request(window, 'exportProject({})')).toMatchObject({ file });
+  expect([...projects.editors.values()]).toEqual([editor]);
   const close = async (answer: number) => {
     started.answer = answer;
     return projects.close(editor!);
@@ -417,6 +422,13 @@ test('a project folder is converted to one file, and that takes another name', a
   expect(await request(window, `renameProject('winter')`)).toMatch(/^failed: /);
   rmSync(join(desk.folder, 'winter.vbrv'));
   expect(await request(window, `renameProject('Winter')`)).toEqual({ name: 'Winter', unchanged: true });
+  const setImporting = (isRunning: boolean) =>
+    window.evaluate(`document.getElementById('importAssets').disabled = ${isRunning}`);
+  await setImporting(true);
+  expect(await request(window, `renameProject('Spring')`)).toBe(
+    `failed: ${t('가져오기가 아직 끝나지 않았습니다.')}`,
+  );
+  await setImporting(false);
   let seen: unknown;
   vi.spyOn(projects, 'open').mockImplementationOnce(async () => {
     // The agent panel looks while the file has its new name.

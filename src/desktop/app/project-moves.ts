@@ -52,9 +52,10 @@ export interface ProjectMovesOptions {
 export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
   const { host, projects, recent, chrome, tool, log } = options;
 
-  /** What a person edited after the last save would stay behind in the old window, and go with it, as would an export. */
+  /** What a person edited after the last save would stay behind in the old window, and go with it, as would an export or an import. */
   async function withoutEdits<T>(editor: Editor, work: () => Promise<T>): Promise<T> {
     if (await projects.isExporting(editor)) throw new Error(t('내보내기가 아직 끝나지 않았습니다.'));
+    if (await projects.isImporting(editor)) throw new Error(t('가져오기가 아직 끝나지 않았습니다.'));
     const enable = (isEnabled: boolean) =>
       Promise.all(chrome.windowsOf(editor.window).map((window) => window.setEnabled(isEnabled)));
     await enable(false);
@@ -77,7 +78,8 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
   async function canSaveHere(editor: Editor): Promise<boolean> {
     const { storage, hasItsFile } = editor.service;
     if (storage !== 'archive') return storage === 'folder';
-    return (await projects.isOnDisk(editor)) && hasItsFile();
+    const isSaved = (await projects.isImporting(editor)) || (await projects.isOnDisk(editor));
+    return isSaved && hasItsFile();
   }
 
   /** The copy takes the place of a project that can't be written back. */

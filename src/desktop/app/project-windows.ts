@@ -96,6 +96,8 @@ export interface ProjectWindows {
   unsavedWork(editor: Editor): Promise<UnsavedWork | null>;
   /** Exports are made by the page, and end with it. */
   isExporting(editor: Editor): Promise<boolean>;
+  /** The page brings files in, and no save is answered before that has ended. */
+  isImporting(editor: Editor): Promise<boolean>;
   editorOf(window: HostWindow): Editor | undefined;
   loadingOf(window: HostWindow): LoadingWindow | undefined;
   /** What an editor's page says while it opens. False when it no longer counts. */
@@ -408,6 +410,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   }
 
   const isExporting = (editor: Editor) => holds(editor, EXPORTING);
+  const isImporting = (editor: Editor) => holds(editor, IMPORTING);
 
   async function mayEndExport(editor: Editor): Promise<boolean> {
     if (!(await isExporting(editor))) return true;
@@ -429,8 +432,8 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
 
   async function mayCloseUnsaved(editor: Editor): Promise<boolean> {
     if (holdsNothing(editor)) return true;
-    // A save is answered after the import, but edits don't wait for that.
-    if (!isMarkedUnsaved(editor) && (await holds(editor, IMPORTING))) {
+    // Edits are saved meanwhile.
+    if (!isMarkedUnsaved(editor) && (await isImporting(editor))) {
       return mayEnd(editor, {
         message: t('가져오기가 아직 끝나지 않았습니다.'),
         detail: t('지금 중단하면 그 파일은 프로젝트에 들어가지 않습니다. 나머지는 모두 저장되었습니다.'),
@@ -484,7 +487,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       return editors.size + loadingWindows.size;
     },
     places: () => Promise.all(Array.from(editors.values(), follow)),
-    ...{ open, close, reload, save, isOnDisk, unsavedWork, isExporting, editorOf },
+    ...{ open, close, reload, save, isOnDisk, unsavedWork, isExporting, isImporting, editorOf },
     async drain() {
       await withinAwakeTime(SAVE_MS, Promise.all(draining.values()), undefined);
     },

@@ -97,6 +97,15 @@ test('what is typed stands where the stage and the exported frame show it, also 
   expectSamePlace('export', await inkIn(page, await exportedFrame(page)), await inkOnStage(page));
 });
 
+test('who types right after the press that adds a text types into it', async () => {
+  // What the browser takes its time for must not let a key in between.
+  const page = await editor.open({ before: 'document.fonts.load = () => new Promise(() => {});' });
+  await page.click('[data-asset-tab="more"]');
+  await page.click('#addText');
+  await page.keyboard.type('max');
+  expect(await typed(page)).toEqual(['max']);
+});
+
 test('Korean and Japanese input, styled letters and undo, typed and after a reload', async () => {
   const { page, service } = await openWith('words', [
     { id: 'old', text: { content: 'old' }, placement: { y: 250 } },

@@ -129,12 +129,11 @@ export const times: Record<string, Kind> = {
     },
     person(copy, { clip }, side) {
       const first = copy.pieces(clip, side)[0]!;
-      // Where the other side has put something there, none is left.
-      const isClosed = copy.film.layers.some(
-        (other) =>
-          clipTrackId(other) === clipTrackId(first) &&
-          Math.abs(copy.span(other).end - clipStart(first)) < SAME_TIME,
-      );
+      // Where the other side has put something there, or made a group longer, none is left.
+      const isBefore = (other: Layer) =>
+        clipTrackId(other) === clipTrackId(first) &&
+        Math.abs(copy.span(other).end - clipStart(first)) < SAME_TIME;
+      const isClosed = clipStart(first) < SAME_TIME || copy.film.layers.some(isBefore);
       if (!isClosed) copy.edit((project) => applyShifts(project, gapBefore(project, first.id)));
     },
   },

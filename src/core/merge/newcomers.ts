@@ -15,6 +15,7 @@ import { byId, type Sides } from './sides.ts';
 /** A clip that was there before, as it plays on the side that has added others. */
 interface Earlier {
   id: string;
+  /** Before the other side's stills came into its film. */
   start: number;
   was: Times;
 }
@@ -31,10 +32,15 @@ export interface Newcomers {
 }
 
 /**
- * The clips that are new on one side, as they lie before anybody else's times are given to it. `isPushed` tells whether the other side
- * has pushed a clip, and done nothing else to it.
+ * The clips that are new on one side, as they lie before anybody else's times are given to it. `known` are those that it had before cuts
+ * were shared, and `isPushed` tells whether the other side has pushed a clip, and done nothing else to it.
  */
-export function newcomersOf(sides: Sides, index: 1 | 2, isPushed: (id: string) => boolean): Newcomers {
+export function newcomersOf(
+  sides: Sides,
+  index: 1 | 2,
+  known: ReadonlyMap<string, string>,
+  isPushed: (id: string) => boolean,
+): Newcomers {
   const side = sides[index];
   const [before, others] = [sides[0], sides[3 - index]!].map(({ layers }) => byId(layers));
   // New groups around other clips go with those, but not the new clips in them.
@@ -49,11 +55,13 @@ export function newcomersOf(sides: Sides, index: 1 | 2, isPushed: (id: string) =
   // What is in a group on either side pushes nothing outside.
   const isInGroup = (clip: Layer) => clip.groupId || isGroup(clip) || others!.get(clip.id)?.groupId;
   const old = clips.length ? side.layers.filter((clip) => before!.has(clip.id) && !isInGroup(clip)) : [];
-  const timed = (clip: Layer): Earlier => ({
-    id: clip.id,
-    start: clipStart(clip),
-    was: timesIn({ ...clip }, side),
-  });
+  const stills = old.filter((clip) => isHeld(clip) && !known.has(clip.id)).map((clip) => timesIn(clip, side));
+  const timed = (clip: Layer): Earlier => {
+    const start = stills
+      .filter((still) => familyOf(still.clip) === familyOf(clip) && still.span.start < clipStart(clip))
+      .reduce((time, { span }) => time - span.end + span.start, clipStart(clip));
+    return { id: clip.id, start, was: timesIn({ ...clip }, side) };
+  };
   const earlier = new Map(
     [...clipsByTrack(old)].map(([track, list]) => [track, list.map(timed).sort((a, b) => a.start - b.start)]),
   );

@@ -43,7 +43,7 @@ export function shareTimes(
     conflicts,
   );
   const newcomers = ([1, 2] as const).map((index) =>
-    newcomersOf(sides, index, (id) => isOnlyPushed(id, (3 - index) as 1 | 2)),
+    newcomersOf(sides, index, own[index]!, (id) => isOnlyPushed(id, (3 - index) as 1 | 2)),
   );
 
   const introFor = shareRooms({ own, ripples });

@@ -419,6 +419,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     remote: [agent('rippleRemove', { clip: 'film' })],
   },
   {
+    name: 'a new clip right behind a film makes room for both stills that the person puts into that',
+    layers: [film],
+    local: [
+      person('freeze', { clip: 'film', at: 7.733333, duration: 1, id: 'hold' }),
+      person('freeze', { clip: 'hold-after', at: 8.933333, duration: 1, id: 'last' }),
+    ],
+    remote: [agent('newClip', { id: 'new', track: 'main', start: 4, end: 5.5 })],
+  },
+  {
     name: 'a still gets as fast as the group that the person has put around the film meanwhile',
     layers: [film, title],
     local: [

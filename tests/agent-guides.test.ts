@@ -34,7 +34,9 @@ const run = (...args: string[]): Promise<ToolAnswer> => vimbrel(...args, '--proj
 async function patch(operations: object[]): Promise<ToolAnswer> {
   const answer = await run('patch', JSON.stringify(operations), '--no-compare');
   expect(answer, answer.error).toMatchObject({ applied: true, ready: true });
-  expect(answer.warnings).toBeUndefined();
+  // Some examples lie behind the end of this short film.
+  const warnings = (answer.warnings as string[] | undefined) ?? [];
+  expect(warnings.filter((text) => !text.includes('the output range still ends'))).toEqual([]);
   return answer;
 }
 

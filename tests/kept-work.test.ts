@@ -8,6 +8,7 @@ import { crc32 } from '#core/formats/crc32.ts';
 import { createZipWriter } from '#core/formats/zip.ts';
 import { readPackage } from '#desktop/service/packages/package-reader.ts';
 import { createWorkshop } from '#desktop/service/testing/served-project.ts';
+import { templateAddress } from '#site/home/template-cards.ts';
 import { backedUp, before, contentOf, crash } from './support/browser-disk.ts';
 import { answer, importFiles, says, serveEditor } from './support/editor.ts';
 import { everyClip, everyClipPackage } from './support/every-clip.ts';
@@ -288,6 +289,29 @@ test('where the browser keeps no backup, unsaved work is called unsaved, and a m
   await page.getByText('"새 프로젝트.vbrv"을(를) 찾을 수 없습니다.').waitFor();
   await answer(page, '다른 이름으로 저장…');
   await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
+});
+
+test('a template is work that could be lost once it is edited, and not before', async () => {
+  const asked: string[] = [];
+  const address = (key: Parameters<typeof templateAddress>[0]) =>
+    new URL(templateAddress(key, 'ko'), editor.address);
+  const started = (page: Page) => says(page, '프로젝트를 열었습니다.');
+  const page = await editor.open({ address: address('summer-sale').hash, started });
+  page.on('dialog', (question) => {
+    asked.push(question.type());
+    void question.accept();
+  });
+  await page.locator('.timeline-bar').first().click();
+  await backedUp(page);
+  await page.goto(editor.address);
+  expect(asked).toEqual([]);
+
+  await page.goto(address('first-light').href);
+  await started(page);
+  expect(await page.locator('#restoreBanner').isVisible()).toBe(false);
+  await endOutputAt(page, 45);
+  await page.goto(editor.address);
+  expect(asked).toEqual(['beforeunload']);
 });
 
 test('what is edited while earlier work waits for an answer, and during playback, is kept beside it', async () => {

@@ -1,5 +1,5 @@
 /** The projects that a person can start from: finished little scenes with our own sample pictures and films. */
-import type { LanguageCode } from '../language/locales.ts';
+import { type LanguageCode, localeCodes } from '../language/locales.ts';
 import type { TemplateProject } from './clips.ts';
 import * as photos from './photo-templates.ts';
 import * as videos from './video-templates.ts';
@@ -140,4 +140,12 @@ export function isTemplate(key: unknown): key is TemplateKey {
 
 export function templateProject(key: TemplateKey, language: LanguageCode = 'ko'): TemplateProject {
   return templates[key].project(language);
+}
+
+/** Whether a project is a template just as it is offered. Such a project can be opened again at any time. */
+export function isAsOffered(project: object): boolean {
+  const written = JSON.stringify(project);
+  return Object.values<Template>(templates).some((template) =>
+    localeCodes.some((language) => JSON.stringify(template.project(language)) === written),
+  );
 }

@@ -1,8 +1,9 @@
-/** Opens projects that an agent has written in the short form: from a link, or from a file. */
+/** Opens projects in the short form, which agents and our templates are written in: from a link, or from a file. */
 import { type AgentProject, type MediaRequest, mediaRequests } from '#core/agent/agent-form.ts';
 import { expandAgentProject } from '#core/agent/agent-project.ts';
 import { t } from '#core/language/i18n.ts';
 import { holdingMedia } from '#core/media/media-holds.ts';
+import { isAsOffered } from '#core/templates/templates.ts';
 import { openInstead } from '../files/replace-project.ts';
 import { type OnProgress, runWork } from '../kit/work-panel.ts';
 import { fetchAgentMedia } from '../link/fetch-media.ts';
@@ -40,8 +41,9 @@ async function openAgentProject(spec: object, { files, fallbackName }: OpenOptio
       await openInstead(document);
     });
     nameProject(name);
-    // It lives in the browser's backup only, until it is saved.
-    markSaved(null);
+    // It lives in the browser's backup only, until it is saved. A template is nobody's work before it is edited.
+    if (isAsOffered(spec)) markSaved();
+    else markSaved(null);
     status(t('"{0}" 프로젝트를 열었습니다. ⌘/Ctrl+S로 .vbrv 파일에 저장하세요.', session.projectName));
   } catch (error) {
     // The person is asked once more when they went on editing meanwhile.

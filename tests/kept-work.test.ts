@@ -341,6 +341,35 @@ test('what is edited while earlier work waits for an answer, and during playback
   expect(found.sort()).toEqual(['0초 ~ 1.5초 · 1.5초', made].sort());
 });
 
+test('who discards earlier work is offered what else is left, and told of a new start only where there is one', async () => {
+  const context = await editor.newContext();
+  for (const frame of [45, 60]) {
+    const page = await editor.open({}, context);
+    await endOutputAt(page, frame);
+    await backedUp(page);
+    await crash(page);
+  }
+  const page = await editor.open({}, context);
+  await page.click('#restoreNo');
+  await says(page, '백업을 버렸습니다.');
+  // As the second press of a double click.
+  await page.hover('#restoreNo');
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  expect(await page.locator('#restoreBanner').isVisible()).toBe(true);
+  await endOutputAt(page, 30);
+  await page.locator('#status').evaluate((line) => line.replaceChildren());
+  await page.click('#restoreNo');
+  await says(page, '백업을 버렸습니다.');
+  expect(await page.locator('#restoreBanner').isVisible()).toBe(false);
+
+  await backedUp(page);
+  await crash(page);
+  const last = await editor.open({}, context);
+  await last.click('#restoreNo');
+  await says(last, '백업을 버리고 새로 시작합니다.');
+});
+
 test('after a change of language a save asks before it undoes what another tab has saved', async () => {
   const page = await editor.open({ before });
   await endOutputAt(page, 45);

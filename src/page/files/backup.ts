@@ -134,15 +134,37 @@ export function readBackup(
     }
     found = place;
     use(await freePlace(), null);
-    const { blobKeys: _keys, blobFacts: _facts, blobTypes: _types, ...fields } = record;
-    const files = namedFiles(record);
-    const history =
-      fields.history ??
-      (await read<BackupHistory | undefined>('backup', (store) => store.get(historyKey(place.key))));
-    const blobs = await keptFiles([...files.keys()]);
-    for (const name of blobs.keys()) files.delete(name);
-    return { ...fields, ...(history && { history }), blobs, missing: files };
+    return wholeBackup(place, record);
   });
+}
+
+/** The same for what else is left, once `dropFound` has made room for it. This page's own record stays where it is. */
+export function readNextBackup(wanted: Wanted): Promise<FoundBackup | null> {
+  return queue.run(async () => {
+    for (const key of await newestFirst(await usedKeys(), wanted)) {
+      const place = key === own?.key ? null : await takePlace(key, 1);
+      // Another page may have had it until now.
+      const record = place && (await readRecord(key));
+      if (record && wanted(record)) {
+        found = place;
+        return wholeBackup(place, record);
+      }
+      place?.giveBack();
+    }
+    return null;
+  });
+}
+
+/** A record with its history and its files. */
+async function wholeBackup({ key }: Place, record: StoredRecord): Promise<FoundBackup> {
+  const { blobKeys: _keys, blobFacts: _facts, blobTypes: _types, ...fields } = record;
+  const files = namedFiles(record);
+  const history =
+    fields.history ??
+    (await read<BackupHistory | undefined>('backup', (store) => store.get(historyKey(key))));
+  const blobs = await keptFiles([...files.keys()]);
+  for (const name of blobs.keys()) files.delete(name);
+  return { ...fields, ...(history && { history }), blobs, missing: files };
 }
 
 function namedFiles(record: StoredRecord | null): Map<string, KnownFile> {
@@ -215,11 +237,7 @@ const usedKeys = async () =>
 async function choosePlace(wanted: Wanted, first: string | null = null): Promise<Place> {
   const before = keyOfTab();
   const used = await usedKeys();
-  const records = await Promise.all(used.map(async (key) => ({ key, record: await readRecord(key) })));
-  const newest = records
-    .flatMap(({ key, record }) => (record && wanted(record) ? { key, savedAt: record.savedAt } : []))
-    .sort((one, other) => other.savedAt - one.savedAt)
-    .map(({ key }) => key);
+  const newest = await newestFirst(used, wanted);
   const asked = used.filter((key) => key === first);
   let chosen: Place | null = null;
   let isFound = false;
@@ -241,6 +259,15 @@ async function choosePlace(wanted: Wanted, first: string | null = null): Promise
     else chosen = place;
   }
   return chosen ?? freePlace();
+}
+
+/** Those of the keys whose records are wanted. */
+async function newestFirst(keys: readonly string[], wanted: Wanted): Promise<string[]> {
+  const records = await Promise.all(keys.map(async (key) => ({ key, record: await readRecord(key) })));
+  return records
+    .flatMap(({ key, record }) => (record && wanted(record) ? { key, savedAt: record.savedAt } : []))
+    .sort((one, other) => other.savedAt - one.savedAt)
+    .map(({ key }) => key);
 }
 
 /** A place without a record. */

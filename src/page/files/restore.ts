@@ -6,9 +6,10 @@ import { automaticName } from '#core/clips/names.ts';
 import { damageNote, salvageProject } from '#core/document/salvage.ts';
 import { dateLocale, t } from '#core/language/i18n.ts';
 import { holdingMedia } from '#core/media/media-holds.ts';
+import type { Project } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
 import { goneFile } from '../media/known-file.ts';
-import { markSaved } from '../session/history/history.ts';
+import { dirty, markSaved } from '../session/history/history.ts';
 import { isDemo } from '../session/initial-document.ts';
 import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
@@ -20,6 +21,7 @@ import {
   dropFound,
   type FoundBackup,
   readBackup,
+  readNextBackup,
   takeFound,
 } from './backup.ts';
 import { fromBackup } from './backup-record.ts';
@@ -79,9 +81,12 @@ export async function offerRestore({ resume }: { resume: string | null }): Promi
 
 function isWorthwhile({ project, dirty }: Readonly<BackupFields>, isResumed: boolean): boolean {
   if (!project || dirty) return !!project;
-  // The samples that the editor begins with are nobody's work, as long as nobody has changed them.
-  const items = [...project.layers, ...(project.assets ?? [])];
-  return isResumed && !items.every(({ id }) => isDemo(id.replace(/^asset-/, '')));
+  return isResumed && !isFirstDocument(project);
+}
+
+/** The samples that the editor begins with are nobody's work, as long as nobody has changed them. */
+function isFirstDocument({ layers, assets = [] }: Project): boolean {
+  return [...layers, ...assets].every(({ id }) => isDemo(id.replace(/^asset-/, '')));
 }
 
 function armBackups(): void {
@@ -143,7 +148,7 @@ function ask(record: FoundBackup): void {
   );
   const yes = control<HTMLButtonElement>('restoreYes');
   const no = control<HTMLButtonElement>('restoreNo');
-  yes.onclick = async () => {
+  yes.onclick = onPress(async () => {
     yes.disabled = true;
     no.disabled = true;
     try {
@@ -160,13 +165,25 @@ function ask(record: FoundBackup): void {
       yes.disabled = false;
       no.disabled = false;
     }
+  });
+  no.onclick = onPress(discard);
+}
+
+/** The second press of a double click is no answer: by then the question may be about other work. */
+function onPress(answer: () => Promise<void>): (event: MouseEvent) => void {
+  return ({ detail }) => {
+    if (detail < 2) void answer();
   };
-  no.onclick = () => {
-    // What can't be deleted now is offered again.
-    void dropFound().catch(() => {});
-    control('restoreBanner').hidden = true;
-    status(t('백업을 버리고 새로 시작합니다.'));
-  };
+}
+
+async function discard(): Promise<void> {
+  control('restoreBanner').hidden = true;
+  // What can't be deleted now is offered again.
+  await dropFound().catch(() => {});
+  const next = await readNextBackup((record) => isWorthwhile(record, false)).catch(() => null);
+  if (next) ask(next);
+  const isAfresh = !next && !dirty() && isFirstDocument(session.state);
+  status(isAfresh ? t('백업을 버리고 새로 시작합니다.') : t('백업을 버렸습니다.'));
 }
 
 export function isRestoreOffered(): boolean {

@@ -267,6 +267,7 @@ export const files: Texts = {
     'Discarded the backup. You start afresh.',
     'バックアップを破棄して、新しく始めます。',
   ],
+  '백업을 버렸습니다.': ['Discarded the backup.', 'バックアップを破棄しました。'],
 
   // Changing to the page of another language.
   '언어 변경 중에는 내보내기를 완료하거나 취소하세요.': [

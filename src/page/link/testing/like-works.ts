@@ -16,8 +16,8 @@ export function likeWorks(works: readonly Work[], before: Project, own: Project)
   return all.flatMap((list) => (list.length > 4 ? [list] : permutations(list)));
 }
 
-const timingIn = (film: Project, id: string) => film.layers.find((clip) => clip.id === id)?.timing;
-const startIn = (film: Project, id: string) => timingIn(film, id)?.start;
+const clipIn = (film: Project, id: string) => film.layers.find((clip) => clip.id === id);
+const startIn = (film: Project, id: string) => clipIn(film, id)?.timing?.start;
 
 function likeWork(work: Work, before: Project, own: Project): Work[][] {
   const { clip, clips = [clip], id, start, end } = work.args;
@@ -46,12 +46,12 @@ function likeRoom(work: Work, before: Project, own: Project): Work[][] {
   const twins = follows.filter((clip) => next && clip !== next && startIn(before, clip) === at);
   const room = (others: object) => ({ ...work, args: { ...work.args, ...others } });
   const byHand = (kind: string, args: object) => ({ ...work, kind, byAgent: false, args });
-  const now = timingIn(own, id);
+  const { timing: now, groupId } = clipIn(own, id) ?? {};
   const left = now ? now.end! - now.start : 0;
   const moved = new Set(follows.map((clip) => (startIn(own, clip) ?? 0) - startIn(before, clip)!));
-  /** Others may have moved for a longer one that was trimmed, or by themselves if it has another place or length now. */
+  /** Others may have moved for a longer one that was trimmed, or by themselves if it has another place or length now, or a group. */
   const longer = now ? [...moved].filter((delta) => delta > length) : [];
-  const isApart = now && !(now.start === at && isSame(left, length));
+  const isApart = now && !(now.start === at && isSame(left, length) && !groupId);
   return [
     [work],
     ...(next ? [[{ ...work, kind: 'intro' }]] : []),

@@ -102,9 +102,10 @@ export function withoutRepeats(mine: readonly Work[], theirs: readonly Work[]): 
   );
   const wholeOf = (id: string): string => (wholes.has(id) ? wholeOf(wholes.get(id)!) : id);
   // Whoever moves a film moves its sound, and who has cut a clip before meant all of it.
-  const textOf = ({ kind, args }: Work) => {
+  const textOf = ({ kind, byAgent, args }: Work) => {
     const named = args.clip && kind !== 'cut' ? { ...args, clip: wholeOf(args.clip) } : args;
-    return JSON.stringify([kind, named]).replace('-audio"', '"');
+    const text = JSON.stringify([kind, named]);
+    return byAgent || /^move/.test(kind) ? text.replace('-audio"', '"') : text;
   };
   const movedBy = ({ kind, args: { clip, clips = [clip], by } }: Work): [string[], number] =>
     /^move(Some)?$/.test(kind) ? [clips, by] : [[], 0];

@@ -230,7 +230,11 @@ export function problemOf(document: StoredProject): string | undefined {
   return undefined;
 }
 
-const effectsOf = (project: Project, id: string) => clipEffects(project, id).length;
+/** How many effects a clip has, with those on its parts. */
+const effectsOf = (project: Project, id: string) =>
+  project.layers
+    .filter((clip) => clip.id === id || wholeOf(clip) === id)
+    .reduce((sum, clip) => sum + clipEffects(project, clip.id).length, 0);
 
 /** `theirs` is what the other side has: nothing else can be chosen. */
 export function choiceProblem(

@@ -5,7 +5,7 @@ import { growProject, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { addMarker } from '../document/markers.ts';
 import { validateProjectStructure } from '../document/project-validation.ts';
-import { savable, testClip, testProject } from '../document/testing.ts';
+import { savable, testClip, testProject, WAV } from '../document/testing.ts';
 import { changeVideo } from '../edits/change-video.ts';
 import { splitVideoClip, trimVideoClip } from '../edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
@@ -971,6 +971,24 @@ test('the last half of a cut group shows all of a clip that got longer there, th
   const { project, conflicts } = mergeDocuments(base, local, edited(base, earlier));
   expect(conflicts).toEqual([]);
   expect(['group', 'rest'].map((id) => clipEnd(clipOf(project, id)))).toEqual([4, 7]);
+});
+
+test('a sound stays silent that the person has hidden with its track though the agent puts its film elsewhere', () => {
+  const sound = (trackId: string) =>
+    testClip('sound', {
+      src: WAV,
+      trackId,
+      timing: timeRange(0, 4),
+      video: { start: 0, end: 4, duration: 4 },
+    });
+  const base = savable(testProject([sound('film-audio')], { tracks: [{ id: 'film-audio', name: 'Sound' }] }));
+  const hidden = edited(base, ({ tracks }) => void Object.assign(tracks![0]!, { visible: false }));
+  const elsewhere = savable(
+    testProject([sound('main-audio')], { tracks: [{ id: 'main-audio', name: 'Sound' }] }),
+  );
+  const { project, conflicts } = mergeDocuments(base, hidden, elsewhere);
+  expect(conflicts).toEqual([]);
+  expect(project.tracks).toMatchObject([{ id: clipOf(project, 'sound').trackId, visible: false }]);
 });
 
 test('an effect is gone also in the still of a film that the other one has made faster', () => {

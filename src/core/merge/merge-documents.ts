@@ -26,6 +26,7 @@ import { leaveOutEmpty, shareLists } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
 import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
+import { keepSoundTracks } from './sound-tracks.ts';
 import { dropTakeovers, keepTakeovers, takeoversSince, withTakeover } from './takeovers.ts';
 import { redoCuts } from './undone-cuts.ts';
 import { holdWordNames, nameByWords } from './word-names.ts';
@@ -55,6 +56,7 @@ export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
   keepRangeIds(sides);
+  keepSoundTracks(sides);
   const named = holdWordNames(sides);
   const conflicts: Conflict[] = [];
   shareOutput(sides, conflicts);

@@ -98,10 +98,15 @@ test('what is typed stands where the stage and the exported frame show it, also 
 });
 
 test('who types right after the press that adds a text types into it', async () => {
-  // What the browser takes its time for must not let a key in between.
-  const page = await editor.open({ before: 'document.fonts.load = () => new Promise(() => {});' });
+  // Neither fonts nor the rest of the page's start, which looks for earlier work, may let a key in between.
+  const before = 'document.fonts.load = navigator.locks.request = () => new Promise(() => {});';
+  const page = await editor.open({ before });
   await page.click('[data-asset-tab="more"]');
-  await page.click('#addText');
+  await page.evaluate(() => {
+    // The stage may be about to change its size, as it is when the page has just opened.
+    window.dispatchEvent(new Event('resize'));
+    document.getElementById('addText')!.click();
+  });
   await page.keyboard.type('max');
   expect(await typed(page)).toEqual(['max']);
 });

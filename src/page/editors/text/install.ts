@@ -10,7 +10,6 @@ import { selectedClipIds } from '../../session/commands/commands.ts';
 import { addEditor } from '../../session/editors.ts';
 import { flushTextCommit } from '../../session/history/history.ts';
 import { panels } from '../../session/panels.ts';
-import { draw } from '../../session/refresh.ts';
 import { active, session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
 import { textTargets } from './edited-text.ts';
@@ -21,7 +20,15 @@ import { installSrtDialog, openSrtDialog } from './srt-dialog.ts';
 import { exportSubtitles, placeSubtitles } from './subtitles.ts';
 import { flushTexts, onTextChange } from './text-changes.ts';
 import { installTextPanel } from './text-panel.ts';
-import { checkTyping, endTyping, installTyping, isOnStage, placeTyping, startTyping } from './typing.ts';
+import {
+  checkTyping,
+  endTyping,
+  installTyping,
+  isOnStage,
+  placeBoxes,
+  placeTyping,
+  startTyping,
+} from './typing.ts';
 
 export function installTextEditor(): void {
   const showPanel = installTextPanel();
@@ -81,7 +88,12 @@ async function animateStyle(): Promise<void> {
 }
 
 function add(): void {
-  void runAlone(async () => open(await addTextBox())).catch(showError);
+  if (isBusy()) return;
+  try {
+    open(addTextBox());
+  } catch (error) {
+    showError(error);
+  }
 }
 
 /** Shows the clip with its panel, and lets the person type into it. */
@@ -91,7 +103,7 @@ function open(clip: Layer): void {
   setPlaying(false);
   if (!isOnStage(clip)) {
     seekTo(Math.round((clip.timing?.start ?? 0) * session.state.fps));
-    draw();
+    placeBoxes();
   }
   // Its words only say what it is.
   if (isOnStage(clip)) startTyping(clip, { selectAll: clip.text.content === t('텍스트') });

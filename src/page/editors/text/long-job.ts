@@ -1,4 +1,4 @@
-/** Adding texts, subtitles and shared styles takes a while. One runs at a time. */
+/** Adding subtitles and sharing styles take a while. One runs at a time. */
 import { ready } from '../../session/ready.ts';
 import { syncControls } from '../../session/refresh.ts';
 

@@ -13,19 +13,20 @@ import type { NameFields } from '#core/records/names.ts';
 import type { Layer, Placement, Track } from '#core/records/project.ts';
 import { layoutText } from '../../draw/text-canvas.ts';
 import { textPicture } from '../../media/text-pictures.ts';
-import { finishCreation, watchForEdits } from '../../session/commands/create-clip.ts';
+import { finishCreation } from '../../session/commands/create-clip.ts';
 import { playheadTime, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
-import { prepareTexts } from './text-changes.ts';
 
 /** Seconds that a new text box lasts. */
 const NEW_LENGTH = 3;
 const SIDE = 64;
 const SIZES = { min: 12, max: 48 };
 
-/** Adds a text box at the playhead, on a track of its own, and returns its clip. */
-export async function addTextBox(): Promise<Layer> {
-  const checkEdits = watchForEdits();
+/**
+ * Adds a text box at the playhead, on a track of its own, and returns its clip. Its font is the system's, so nothing has to be
+ * loaded: whoever types at once types into it.
+ */
+export function addTextBox(): Layer {
   const { width, height, fps } = session.state;
   const text = normalizeText({
     content: t('텍스트'),
@@ -38,11 +39,9 @@ export async function addTextBox(): Promise<Layer> {
       verticalAlign: 'middle',
     },
   });
-  await prepareTexts([text]);
   const start = Math.min(MAX_SECONDS - 1 / fps, Math.round(playheadTime() * fps) / fps);
   const track = newTrack(automaticName('text'));
   const clip = newTextClip(text, track, { start, end: Math.min(MAX_SECONDS, start + NEW_LENGTH) });
-  checkEdits();
   acceptTexts([clip], [track]);
   status(
     t(

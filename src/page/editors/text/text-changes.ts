@@ -65,12 +65,8 @@ function canBeDrawn(text: TextRecord): boolean {
 /** The fonts and pictures of a text. */
 const neededBy = (text: TextRecord) => [...fontsOf(text), ...graphicSources({ text })];
 
-/**
- * Loads everything that texts are drawn with. Where all of it is there no other task comes in between: a new text has the focus
- * before the next key.
- */
+/** Loads everything that texts are drawn with. */
 export async function prepareTexts(texts: readonly TextRecord[]): Promise<void> {
-  if (texts.every(canBeDrawn)) return;
   const sources = texts.flatMap((text) => graphicSources({ text }));
   await Promise.all([loadTextFonts(texts), prepareCanvasImages(sources, mediaUrl)]);
 }

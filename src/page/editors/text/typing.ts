@@ -100,9 +100,17 @@ export function startTyping(clip: Layer, { selectAll = false } = {}): void {
   });
   setInlineEditing(clip.id);
   syncControls();
-  // Puts the overlay into its place.
-  draw();
+  placeBoxes();
   rich.focus(selectAll);
+}
+
+/**
+ * Gives every clip's box its place now: one that was just made is hidden, and takes no focus before. While the stage changes its
+ * size, as it does when the page opens or a banner shows, `draw` alone leaves the boxes as they are.
+ */
+export function placeBoxes(): void {
+  panels.window?.finishResize();
+  draw();
 }
 
 /** The words on their way. A text is never without any, so blank ones wait for more. */
@@ -146,8 +154,7 @@ function moveTyping({ image }: StageView, moved: Typing): void {
     rich.replace(words);
   }
   if (isAtWork(activeElement())) return;
-  // A new box is hidden until it is drawn, and takes no focus before.
-  draw();
+  placeBoxes();
   rich.returnFocus();
 }
 

@@ -97,7 +97,10 @@ export function joinTimes(
   const placed = whole ?? (from === rate ? from : undefined);
   // What follows a film has moved up to its end at the other speed, but not in a group or behind one.
   const pace = base.clip.groupId || isGroup(base.clip) ? base.rate : rate.rate;
-  const startAt = (speed: number) => base.span.start + (from.from - base.from) / speed + delta;
+  // Who has closed the gap that a trim made wants none at another speed either.
+  const isDrawn = near(from.span.start, base.span.start);
+  const startAt = (speed: number) =>
+    base.span.start + (from.from - base.from) / (isDrawn ? from.rate : speed) + delta;
   const joined = placed ? placed.span.start - deltaOf(base, placed) + delta : startAt(pace);
   // Only what lies in a group can begin before the film: another clip was trimmed and moved before it got faster. Groups are fitted later.
   const mayBeBefore = base.clip.groupId || isGroup(base.clip);

@@ -8,7 +8,7 @@ import { partName } from '../edits/part-names.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { fits, fitToContent } from './group-lengths.ts';
-import { deltaOf, isSameDelta, timeIn, timesIn } from './joined-times.ts';
+import { deltaOf, timeIn, timesIn } from './joined-times.ts';
 import { byId } from './sides.ts';
 
 export interface NewGroup {
@@ -68,15 +68,15 @@ function alignOrigins(id: string, copies: readonly Project[]): void {
   group.groupOrigin = timeIn(around, before.from + (like.groupOrigin! - before.span.start) * before.rate);
 }
 
-/** How far all that a group holds has moved since the other copy. */
+/** How far all that a group holds has moved since the other copy, at least. */
 function deltaOfAll(id: string, [project, other]: readonly Project[]): number {
   const before = byId(other!.layers);
   const deltas = project!.layers.flatMap((clip) => {
     const old = clip.groupId === id ? before.get(clip.id) : undefined;
     return old ? [deltaOf(timesIn(old, other!), timesIn(clip, project!))] : [];
   });
-  const [first = 0] = deltas;
-  return deltas.every((delta) => isSameDelta(delta, first)) ? first : 0;
+  const [least, most] = [Math.min(...deltas), Math.max(...deltas)];
+  return deltas.length ? Math.max(0, least) + Math.min(0, most) : 0;
 }
 
 /** Clips that shared a track with others get one of their own, which has the name that it has on the `maker`'s side. */

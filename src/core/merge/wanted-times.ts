@@ -173,7 +173,9 @@ export function createWantedTimes(
     const pushes = [...byId([...left[1]!, ...left[0]!, ...gone]).values()];
     const pushed = sumOf(pushes);
     // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along.
-    const start = was.span.start + pushed + (wishes[0] || wishes[1]!);
+    const mover = wishes[0] ? 0 : 1;
+    const trimmed = times[mover]!.span.start - was.span.start - deltas[mover]!;
+    const start = was.span.start + trimmed + pushed + wishes[mover]!;
     const isMovedFirst = start < 0 && !isSameDelta(start, 0);
     return {
       pushed: isMovedFirst ? sumOf(pushes.filter(({ delta }) => delta > 0)) : pushed,

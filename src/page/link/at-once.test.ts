@@ -681,6 +681,33 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     ],
     remote: [agent('newClip', { id: 'new', track: 'main', start: 7, end: 9 })],
   },
+  {
+    name: 'a clip that the person trims and draws back follows the film that the agent makes faster',
+    layers: [film, next],
+    local: [
+      person('trim', { clip: 'next', edge: 'start', to: 1.466667 }),
+      person('closeGap', { clip: 'next' }),
+    ],
+    remote: [agent('speed', { clip: 'film', speed: 4 })],
+  },
+  {
+    name: 'a film that the person trims and draws back begins where it did, also when the agent makes it slower',
+    layers: [film],
+    local: [
+      person('trim', { clip: 'film', edge: 'start', to: 5.466667 }),
+      person('closeGap', { clip: 'film' }),
+    ],
+    remote: [agent('speed', { clip: 'film', speed: 0.5 })],
+  },
+  {
+    name: 'a new clip goes along with an intro though the person has put a group around what the agent moves',
+    layers: [title, box],
+    local: [
+      person('insert', { before: 'box', id: 'insert', length: 1.2 }),
+      person('group', { clips: ['box', 'title'], id: 'pair' }),
+    ],
+    remote: [agent('move', { clip: 'title', by: 2.4 }), agent('intro', { id: 'intro', length: 3 })],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

@@ -255,7 +255,7 @@ export function choiceProblem(
     }
     const problem = problemOf(chosen);
     if (problem) return `${path.join('/')}: ${problem}`;
-    if (other && effectsOf(theirs, other.id) && !effectsOf(opened(chosen), other.id)) {
+    if (other && clipEffects(theirs, other.id).length && !effectsOf(opened(chosen), other.id)) {
       return `${id} comes without its effects`;
     }
   }

@@ -57,6 +57,9 @@ function likeRoom(work: Work, before: Project, own: Project): Work[][] {
     ...(next ? [[{ ...work, kind: 'intro' }]] : []),
     ...twins.map((clip) => [room({ before: clip })]),
     ...longer.map((delta) => [room({ length: delta }), byHand('lengthen', { clip: id, by: left - delta })]),
+    ...(now && left > 0 && left < length
+      ? [[room({ length: left }), byHand('moveSome', { clips: follows, by: length - left })]]
+      : []),
     ...(isApart
       ? [
           [

@@ -154,11 +154,16 @@ export function moveNewcomers(
     const before = earlierThan(clip, pushes);
     const last = before.at(-1);
     if (last && pushed.has(last.id)) return deltaOf(last.was, last.is);
-    // What was moved past it pushes only what follows there.
-    return before.reduce(
-      (sum, { is, delta }) => (is.span.start - sum < clipStart(clip) ? sum + delta : sum),
-      introFor(clip),
-    );
+    const intro = introFor(clip);
+    let delta = intro;
+    for (const { is, delta: growth } of before) {
+      // What was moved past it pushes only what follows there.
+      if (is.span.start - delta >= clipStart(clip)) continue;
+      delta += growth;
+      // What was moved onto it gets another track, and pushes nothing here.
+      if (is.span.end - delta > clipStart(clip) + SAME_TIME) return intro;
+    }
+    return delta;
   };
   const going = clips.filter((clip) => parts.has(clip.id) || isGoing(clip));
   const moved = going.flatMap((clip): [string, Layer][] => {

@@ -708,6 +708,15 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     ],
     remote: [agent('move', { clip: 'title', by: 2.4 }), agent('intro', { id: 'intro', length: 3 })],
   },
+  {
+    name: 'a new clip stays where it is when the person moves a film onto it, and freezes that',
+    layers: [film],
+    local: [
+      person('move', { clip: 'film', by: 0.4 }),
+      person('freeze', { clip: 'film', at: 7.2, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('newClip', { id: 'new', track: 'main', start: 4, end: 6 })],
+  },
 ];
 
 for (const { name, layers, local, remote } of CASES) {

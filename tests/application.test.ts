@@ -296,7 +296,8 @@ test('a window that closes waits for a save as long as the disk gets on with it'
 });
 
 test('who closes a window during a long import is told of that, and not of edits that are saved', async () => {
-  const started = await desk.start(await createVideoProject({ parent: desk.folder, name: 'Import' }));
+  const folder = join(desk.folder, 'import');
+  const started = await desk.start(await createVideoProject({ parent: folder, name: 'Import' }));
   const { projects } = started.application;
   await editorOf(started, 'Import');
   const [editor] = projects.editors.values();
@@ -307,7 +308,7 @@ test('who closes a window during a long import is told of that, and not of edits
   );
   await window.evaluate(`document.getElementById('importAssets').disabled = true`);
   // A copy doesn't take the project's place.
-  const file = join(desk.folder, 'Copy.vbrv');
+  const file = join(folder, 'Copy.vbrv');
   started.file = file;
   expect(await request(window, 'exportProject({})')).toMatchObject({ file });
   expect([...projects.editors.values()]).toEqual([editor]);

@@ -51,8 +51,8 @@ function cutBefore(group: Layer, side: Project): string[] {
 }
 
 /**
- * What a new group holds begins at one time in all copies, or of what plays around it. Where that has got faster, it has done so, too. Where
- * all that it holds has moved as far, the group has moved.
+ * What a new group holds begins at one time in all copies, or of what plays around it. Where that has got faster, it has done so, too. As
+ * far as all that it holds has moved, the group has.
  */
 function alignOrigins(id: string, copies: readonly Project[]): void {
   const [group, like] = copies.map(({ layers }) => layers.find((clip) => clip.id === id)!) as [Layer, Layer];

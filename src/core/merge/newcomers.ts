@@ -90,6 +90,8 @@ function partBefore(
   known: ReadonlyMap<string, Layer>,
 ): Layer | undefined {
   const whole = wholeOf(clip);
+  // Most new clips are no parts, and long films have many others.
+  if (whole === undefined) return undefined;
   const earlier = layers.filter(
     (other) => familyOf(other) === whole && known.has(other.id) && contentStart(other) < clip.partOf!.from,
   );

@@ -117,9 +117,9 @@ export async function writeBackup(
 }
 
 /**
- * What a page that is gone has left, if it is `wanted`; the one of the key `first` before all others. It stays there until `takeFound` or `dropFound`, while this page's
- * work goes into a record of its own. Null says that there is nothing; every failure rejects, so that it is never taken
- * for that.
+ * What a page that is gone has left, if it is `wanted`; the one of the key `first` before all others. It stays there until
+ * `takeFound` or `dropFound`, while this page's work goes into a record of its own. Null says that there is nothing; every
+ * failure rejects, so that it is never taken for that.
  */
 export function readBackup(
   wanted: Wanted = () => true,

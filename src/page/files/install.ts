@@ -76,8 +76,8 @@ function pressKey(event: KeyboardEvent): void {
 }
 
 /**
- * Whoever leaves during an export or a save, or with unsaved work, is asked first, and finds the work in the backup either way. Only
- * while what an earlier page has left waits there for an answer, the question is all that keeps the work.
+ * Whoever leaves during an export or a save, or with unsaved work, is asked first, and finds the work in the backup either
+ * way. Only while what an earlier page has left waits there for an answer, the question is all that keeps the work.
  */
 function keepWork(event: BeforeUnloadEvent): void {
   panels.timeline?.settleZoom();

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { backedUp, before, crash, savedDocument } from './support/browser-disk.ts';
+import { backedUp, before, crash, leaveWhenAsked, savedDocument } from './support/browser-disk.ts';
 import { answer, importFiles, says, serveEditor } from './support/editor.ts';
 
 const editor = serveEditor();
@@ -112,9 +112,7 @@ test('what is changed while a save runs is saved when the person asks again, a n
   await page.click('#saveOptions');
   await page.getByRole('menuitem', { name: '사본 저장…' }).click();
   await says(page, '저장 중…');
-  const asked = page.waitForEvent('dialog');
-  void page.close({ runBeforeUnload: true });
-  await (await asked).dismiss();
+  await leaveWhenAsked(page);
 });
 
 test('work of two crashed tabs is offered again, each to a tab that follows', async () => {
@@ -170,11 +168,7 @@ test('who leaves while a number is typed is asked first, and finds it in the bac
   await backedUp(page);
   await page.click('[data-group="basic"]');
   await page.fill('#x', '123');
-  const asked = page.waitForEvent('dialog');
-  const closed = page.waitForEvent('close');
-  void page.close({ runBeforeUnload: true });
-  await (await asked).accept();
-  await closed;
+  await leaveWhenAsked(page);
 
   const again = await editor.open({}, context);
   await again.click('#restoreYes');

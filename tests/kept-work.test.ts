@@ -9,7 +9,7 @@ import { createZipWriter } from '#core/formats/zip.ts';
 import { readPackage } from '#desktop/service/packages/package-reader.ts';
 import { createWorkshop } from '#desktop/service/testing/served-project.ts';
 import { templateAddress } from '#site/home/template-cards.ts';
-import { backedUp, before, contentOf, crash } from './support/browser-disk.ts';
+import { backedUp, before, contentOf, crash, leaveWhenAsked } from './support/browser-disk.ts';
 import { answer, importFiles, says, serveEditor } from './support/editor.ts';
 import { everyClip, everyClipPackage } from './support/every-clip.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
@@ -398,9 +398,7 @@ test('a save into a file that refuses it says what became of it, and closing ask
   const [download] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Control+s')]);
   expect(download.suggestedFilename()).toBe('새 프로젝트.vbrv');
   await says(page, '원래 파일은 예전 그대로입니다.');
-  const asked = page.waitForEvent('dialog');
-  void page.close({ runBeforeUnload: true });
-  await (await asked).dismiss();
+  await leaveWhenAsked(page);
 });
 
 test('who begins before the sample pictures are there can undo that, and save it', async () => {

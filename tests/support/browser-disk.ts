@@ -102,6 +102,16 @@ export async function crash(page: Page): Promise<void> {
   await crashed;
 }
 
+/** Closes the tab as a person does whom it first asks whether to leave, and who does. */
+export async function leaveWhenAsked(page: Page): Promise<void> {
+  const asked = page.waitForEvent('dialog');
+  const closed = page.waitForEvent('close');
+  void page.close({ runBeforeUnload: true });
+  await (await asked).accept();
+  // The whole browser crashes when its window is closed meanwhile.
+  await closed;
+}
+
 /** A backup is begun at most 1.2 seconds after a change. */
 const BEGUN_MS = 3000;
 

@@ -51,7 +51,7 @@ export function inOneForm({ base, disk: written, proposal }: MergedSides): Merge
     return { base, disk, proposal: writtenAnew(proposal, saved, files) };
   }
   const [before, after] = [withListedTracks(base, proposal), proposal].map((document) =>
-    withSavedNames(savedForm(document, saved, files), disk),
+    withTrackNames(withSavedNames(savedForm(document, saved, files), disk), document, disk),
   ) as [StoredProject, StoredProject];
   // What an agent's document doesn't list it has not deleted.
   const assets = mergeProject(base.assets ?? [], disk.assets ?? [], proposal.assets ?? []).project;
@@ -112,6 +112,17 @@ function withListedTracks(base: StoredProject, { tracks }: StoredProject): Store
   const used = new Set(base.layers?.map(clipTrackId));
   const listed = tracks.filter(({ id }) => used.has(id)).map(({ id }) => ({ id }));
   return { ...base, tracks: listed as Track[] };
+}
+
+/** A track that a document only implies is called after its first clip: a name that nobody has chosen, and that changes with the clips. */
+function withTrackNames(whole: StoredProject, written: StoredProject, saved: StoredProject): StoredProject {
+  const namesOf = ({ tracks = [] }: StoredProject) => new Map(tracks.map(({ id, name }) => [id, name]));
+  const [chosen, known] = [written, saved].map(namesOf);
+  const tracks = whole.tracks?.map((track) => {
+    const name = chosen!.get(track.id) ?? known!.get(track.id);
+    return name === undefined ? track : { ...track, name };
+  });
+  return tracks ? { ...whole, tracks } : whole;
 }
 
 /** What the editor knows of the project's files, by the paths under which agents name them. */

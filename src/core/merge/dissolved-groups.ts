@@ -9,17 +9,24 @@ import { projectEqual } from '../document/project-merge.ts';
 import { dissolveGroup } from '../edits/groups/group-levels.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { lanesOf, type Sides } from './sides.ts';
+import { byId, lanesOf, type Sides } from './sides.ts';
 
-export function shareDissolved([base, local, remote]: Sides): void {
+/** Returns the new clips that one side has put into groups which the other one has dissolved: they move as those would have. */
+export function shareDissolved([base, local, remote]: Sides): ReadonlySet<string> {
+  const released = new Set<string>();
+  const before = byId(base.layers);
   for (const group of base.layers.filter(isGroup)) {
     for (const [side, other] of [
       [local, remote],
       [remote, local],
     ] as const) {
-      if (isDissolved(group, base, side) && isLeft(group, base, other)) dissolveIn([other, base], group.id);
+      if (!isDissolved(group, base, side) || !isLeft(group, base, other)) continue;
+      for (const { id, groupId } of other.layers)
+        if (groupId === group.id && !before.has(id)) released.add(id);
+      dissolveIn([other, base], group.id);
     }
   }
+  return released;
 }
 
 const partsOf = ({ layers }: Project, id: string) =>

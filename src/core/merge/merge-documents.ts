@@ -64,7 +64,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const overlaps = overlapsIn(sides);
   const replayed = replayPlaces(sides);
   const takeovers = sides.map((side, index) => takeoversSince(sides[0], side, sides[index === 1 ? 2 : 1]));
-  shareDissolved(sides);
+  const released = shareDissolved(sides);
   const cuts = shareCuts(sides, conflicts);
   holdRanges(sides);
   shareContents(sides, conflicts);
@@ -72,7 +72,8 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const made = [fittingGroups(sides[0], sides[1]), fittingGroups(sides[0], sides[2])];
   const edges = groupEdges(sides, cuts.own[0]!);
   const dropped = sides.map((side, index) => dropTakeovers(side, takeovers[index]!, cuts.own[index]!));
-  const before = shareTimes(sides, { ...cuts, replayed }, edges, conflicts);
+  const following = new Set(dropped.flat().map(({ id }) => id));
+  const before = shareTimes(sides, { ...cuts, replayed, released, following }, edges, conflicts);
   shareDeletions(sides, cuts, conflicts);
   sharePlaces(sides, conflicts);
   const settled = settledClips(sides);

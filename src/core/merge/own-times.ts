@@ -32,13 +32,14 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
     ({ layers }) => new Map(layers.filter(isGroup).map((group) => [group.id, contentRate(group)])),
   );
   const own = ([1, 2] as const).map(ownIn);
-  return (group) => {
-    const now = contentRate(group);
+  return ({ id: group }) => {
     for (const index of [1, 2] as const) {
-      const rate = rates[index]!.get(group.id);
-      if (!rate || rate === now) continue;
+      const rate = rates[index]!.get(group);
+      // One that the other side has deleted keeps its speed.
+      const now = rate && contentRate(clips[index]!.get(group)!);
+      if (!now || rate === now) continue;
       const kept = sides[index].layers.flatMap((clip): [string, Layer][] => {
-        const one = clip.groupId === group.id ? own[index - 1]!.get(clip.id) : undefined;
+        const one = clip.groupId === group ? own[index - 1]!.get(clip.id) : undefined;
         return one ? [[clip.id, withOwn(clip, one, 1 - rate / now)]] : [];
       });
       giveTimes(sides[index], new Map(kept));

@@ -113,7 +113,8 @@ export function ripplesOf(
     const behind = (isAhead: (room: Room) => boolean) => {
       const ahead = made.rooms.filter(isAhead);
       const rooms = new Set(ahead.map(({ id }) => id));
-      return tracks.map((pushes) => [...ahead, ...pushes.filter(({ id }) => !rooms.has(id))]);
+      // Who deletes a clip may leave its gap.
+      return [...tracks.map((pushes) => [...ahead, ...pushes.filter(({ id }) => !rooms.has(id))]), ahead];
     };
     // What is gone on its track may have drawn it past them since.
     const drawn = tracks.some((pushes) => pushes.length) ? behind(({ at }) => at < clipStart(clip)) : [];
@@ -126,7 +127,8 @@ export function ripplesOf(
     const moved = clip.groupId || !own.has(clip.id) ? undefined : now.get(clip.id);
     // A new group is around them where they lie. What takes over from another clip now has moved for that, too.
     if (!moved || (moved.groupId && old.has(moved.groupId))) return [];
-    if (!projectEqual(clip.transitionIn, moved.transitionIn)) return [];
+    const isTaken = !projectEqual(clip.transitionIn, moved.transitionIn);
+    if (isTaken && (!moved.transitionIn || old.has(moved.transitionIn.from))) return [];
     const { was, is } = changes.get(clip.id)!;
     const delta = deltaOf(was, is);
     // The clip that a new part was cut off may have begun before what has made room.

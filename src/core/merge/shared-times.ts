@@ -2,12 +2,13 @@
  * One side may trim what the other one moves. What comes of both is given to all copies, so that a clip's effects and what a group
  * holds lie at the same times in them.
  */
+import { clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { closedGaps } from './closed-gaps.ts';
-import { giveTimes, levelsOf } from './given-times.ts';
+import { giveTimes, levelsOf, movedTo } from './given-times.ts';
 import { dropGrowth, type GroupEdges } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
@@ -20,13 +21,22 @@ import { shareRooms } from './shared-rooms.ts';
 import { byId, type Sides } from './sides.ts';
 import { createWantedTimes } from './wanted-times.ts';
 
+interface Shared extends SharedCuts {
+  /** The side whose places all copies have already. */
+  replayed: 1 | 2 | undefined;
+  /** The new clips of groups that the other side has dissolved. */
+  released: ReadonlySet<string>;
+  /** Those that take over from another clip since: that tells where they lie. */
+  following: ReadonlySet<string>;
+}
+
 /**
  * `own` are the clips that each side had before cuts were shared. Returns those of the base as they lay before anybody changed their own
  * times.
  */
 export function shareTimes(
   sides: Sides,
-  { own, trimmed, shared, replayed }: SharedCuts & { replayed: 1 | 2 | undefined },
+  { own, trimmed, shared, replayed, released, following }: Shared,
   edges: GroupEdges,
   conflicts: Conflict[],
 ): Layer[] {
@@ -39,7 +49,7 @@ export function shareTimes(
   const drifts = [1, 2].map(() => new Map<string, number>());
   const { wantedTimes, isOnlyPushed } = createWantedTimes(
     sides,
-    { own, ripples, closed, drifts, kept: keptClips(sides, { own, trimmed }) },
+    { own, ripples, closed, drifts, following, kept: keptClips(sides, { own, trimmed }) },
     conflicts,
   );
   const newcomers = ([1, 2] as const).map((index) =>
@@ -59,16 +69,37 @@ export function shareTimes(
   const before = new Map<string, Layer>();
   for (const level of levels) shareLevel(level);
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
-  const goAlong = (index: 1 | 2, isFirst: boolean) =>
-    // Otherwise all lies where it belongs.
-    !replayed &&
-    moveNewcomers(sides, newcomers[index - 1]!, own, {
-      isGoing: ({ id }) => isFirst || ripples[index - 1]!.rooms.some((room) => room.id === id),
+  moveLeft();
+  const goAlong = (index: 1 | 2, isFirst: boolean) => {
+    const found = newcomers[index - 1]!;
+    // All others lie where they belong then.
+    const clips = replayed ? found.clips.filter(({ id }) => released.has(id)) : found.clips;
+    return moveNewcomers(sides, { ...found, clips }, own, {
+      isGoing: ({ id }) =>
+        isFirst || released.has(id) || ripples[index - 1]!.rooms.some((room) => room.id === id),
       introFor: (clip) => introFor(clip, index),
     });
+  };
   // What one side has put into the film itself moves also when the other one's clips were there first.
   goAlong(2, !goAlong(1, true));
   return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });
+
+  /** What one side has deleted may be left to the other one. It makes room, too, for what that side has put into the film. */
+  function moveLeft(): void {
+    for (const index of [1, 2] as const) {
+      const left = [...clips[index]!.values()].filter(
+        ({ id, groupId }) => !groupId && clips[0]!.has(id) && !clips[3 - index]!.has(id),
+      );
+      const deltas = left.map((clip) => introFor(clip, index));
+      for (const at of [0, index]) {
+        const moved = left.flatMap(({ id }, place): [string, Layer][] => {
+          const clip = clips[at]!.get(id)!;
+          return deltas[place] ? [[id, movedTo(clip, clipStart(clip) + deltas[place])]] : [];
+        });
+        giveTimes(sides[at]!, new Map(moved));
+      }
+    }
+  }
 
   /** Gives the clips of one level of groups their times in all copies. */
   function shareLevel(level: readonly Layer[]): void {

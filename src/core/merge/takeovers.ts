@@ -1,13 +1,13 @@
 /** A clip that takes over from another one begins where that is about to end, also when the other side has made it end elsewhere. */
 import { clone } from '../base/clone.ts';
-import { clipStart, clipTrackId, isAloneOnTrack } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId, isAloneOnTrack } from '../clips/clips.ts';
 import { clipContent, contentStart } from '../clips/content.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { joinedSpan } from '../effects/transition.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { deltaOf, timesIn } from './joined-times.ts';
+import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { byId, wholeCopy } from './sides.ts';
 
 interface Takeover {
@@ -31,6 +31,17 @@ interface Takeover {
  */
 export function takeoversSince(base: Project, side: Project, other: Project): Takeover[] {
   const [before, clips] = [byId(base.layers), byId(side.layers)];
+  /** How far a new clip has moved what takes over from it: as far as the rest of the film, or by its length if it begins that. */
+  const roomFor = (clip: Layer, next: string, deltaIn: (project: Project, id: string) => number) => {
+    const length = clipEnd(clip, projectSeconds(side)) - clipStart(clip);
+    const others = base.layers.filter(
+      (other) => other.id !== next && !other.groupId && clipStart(other) >= clipStart(clip),
+    );
+    const isRoom = others.length
+      ? others.some(({ id }) => isSameDelta(deltaIn(side, id), length))
+      : clipStart(clip) < SAME_TIME;
+    return isRoom ? length : 0;
+  };
   return side.layers.flatMap((clip) => {
     const { id, transitionIn } = clip;
     const from = clips.get(transitionIn?.from ?? '');
@@ -51,7 +62,7 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
       return was && now ? deltaOf(timesIn(was, base), timesIn(now, project)) : 0;
     };
     if (before.has(whole) && !partsOf(other, isEarlier).length && !deltaIn(other)) return [];
-    const delta = deltaIn(side) - deltaIn(side, whole);
+    const delta = deltaIn(side) - (before.has(whole) ? deltaIn(side, whole) : roomFor(from, id, deltaIn));
     const overlap = joinedSpan(side, from, isEarlier).end - clipStart(clip);
     // Where it has been moved on since, it has left that. A save that comes again has met the other side's.
     const isTwin = other.layers.some((twin) => twin.id === id && twin.transitionIn?.from === from.id);

@@ -32,11 +32,13 @@ export interface Known {
   drifts: readonly ReadonlyMap<string, number>[];
   /** The clips that are left though the other side has deleted them. */
   kept: ReadonlySet<string>;
+  /** Those that take over from another clip since: that tells where they lie. */
+  following: ReadonlySet<string>;
 }
 
 export function createWantedTimes(
   sides: Sides,
-  { own, ripples, closed, drifts, kept }: Known,
+  { own, ripples, closed, drifts, kept, following }: Known,
   conflicts: Conflict[],
 ): WantedTimes {
   const [base] = sides;
@@ -90,7 +92,7 @@ export function createWantedTimes(
     ];
     const { pushed, wishes } = deltasOf(times);
     const [mine, theirs] = wishes;
-    const isWished = Boolean(mine && theirs) && !isSameDelta(mine, theirs);
+    const isWished = Boolean(mine && theirs) && !isSameDelta(mine, theirs) && !following.has(old.id);
     const join = (winner: 1 | 2) => {
       const delta = pushed + driftOf(times, winner) + (isWished ? wishes[winner - 1]! : mine || theirs);
       return joinTimes(times, { winner, delta, frame: 1 / base.fps });

@@ -189,7 +189,8 @@ const held = [
 const next = { id: 'next', src: 'a.png', trackId: 'main', timing: { start: 4, end: 7 } };
 const title = { id: 'title', src: 'a.png', timing: { start: 1, end: 5 } };
 
-const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[] = [
+/** `isShort` where the editor has saved only since the agent read the document that it had written. */
+const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[]; isShort?: true }[] = [
   {
     name: 'a group that the person has dissolved can be chosen where the agent has moved a clip in it, and put an effect there',
     layers: [box, { ...inside, id: 'one' }, { ...inside, id: 'two' }],
@@ -717,11 +718,63 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[] }[]
     ],
     remote: [agent('newClip', { id: 'new', track: 'main', start: 4, end: 6 })],
   },
+  {
+    name: 'what the agent puts into a group that the person dissolves moves on with that for the person’s intro',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [person('ungroup', { clip: 'box' }), person('intro', { id: 'intro', length: 2 })],
+    remote: [
+      agent('intro', { id: 'logo', length: 3 }),
+      agent('newMember', { id: 'new', group: 'box', from: 1.2, length: 3 }),
+    ],
+  },
+  {
+    name: 'a film that the person has made faster stays though the agent deletes it, and makes room for the agent’s intros',
+    layers: [film, next, title],
+    local: [person('speed', { clip: 'film', speed: 4 })],
+    remote: [
+      agent('remove', { clip: 'film' }),
+      agent('intro', { id: 'intro', length: 2 }),
+      agent('intro', { id: 'logo', length: 3 }),
+    ],
+  },
+  {
+    name: 'two agents’ intros follow each other though the film takes over from one of them',
+    layers: [next],
+    local: [
+      otherAgent('intro', { id: 'intro', length: 2 }),
+      otherAgent('transition', { from: 'intro', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+    remote: [agent('intro', { id: 'logo', length: 3 }), agent('move', { clip: 'next', by: 5.2 })],
+  },
+  {
+    name: 'nobody has to choose for a track whose name says what lies first on it',
+    layers: [film, next, title],
+    local: [otherAgent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
+    remote: [agent('remove', { clip: 'film' })],
+    isShort: true,
+  },
+  {
+    name: 'a film in a group that the agent deletes is as fast as the person wants it, and the group, too',
+    layers: [box, { ...film, groupId: 'box', trackId: 'film', timing: { start: 1 } }],
+    local: [person('groupSpeed', { clip: 'box', speed: 2 }), person('speed', { clip: 'film', speed: 0.5 })],
+    remote: [agent('remove', { clip: 'box' })],
+  },
+  {
+    name: 'nobody has to choose when a clip begins that takes over from another one',
+    layers: [next, title],
+    local: [
+      person('closeGap', { clip: 'next' }),
+      person('hideTrack', { track: 'title', clips: ['title'] }),
+      person('transition', { from: 'next', to: 'title', type: 'dissolve', duration: 0.5 }),
+    ],
+    remote: [agent('move', { clip: 'title', by: -0.4 })],
+  },
 ];
 
-for (const { name, layers, local, remote } of CASES) {
+for (const { name, layers, local, remote, isShort } of CASES) {
   test(name, () => {
-    const base = savedFilm({ layers } as never);
-    expect(mergeFault({ base, local, remote, form: 'applied' })).toBeUndefined();
+    const short = { layers } as never;
+    const [base, form]: [StoredProject, Form] = isShort ? [short, 'opened'] : [savedFilm(short), 'applied'];
+    expect(mergeFault({ base, local, remote, form })).toBeUndefined();
   });
 }

@@ -26,6 +26,12 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     return [[work], clips.flatMap((one: string) => likeMove({ ...work, args: { clip: one } }, before, own))];
   if (work.kind === 'newClip' && now !== undefined && now !== start)
     return [[work], [{ ...work, args: { ...work.args, start: now, end: end + now - start } }]];
+  // What a group held that is dissolved may never have been in it.
+  if (work.kind === 'newMember' && clipIn(own, id)?.groupId === undefined && now !== undefined)
+    return [
+      [work],
+      [{ ...work, kind: 'newClip', args: { id, track: id, start: now, end: clipIn(own, id)!.timing!.end } }],
+    ];
   return /^(intro|insert)$/.test(work.kind) ? likeRoom(work, before, own) : [[work]];
 }
 
@@ -49,14 +55,14 @@ function likeRoom(work: Work, before: Project, own: Project): Work[][] {
   const { timing: now, groupId } = clipIn(own, id) ?? {};
   const left = now ? now.end! - now.start : 0;
   const moved = new Set(follows.map((clip) => (startIn(own, clip) ?? 0) - startIn(before, clip)!));
-  /** Others may have moved for a longer one that was trimmed, or by themselves if it has another place or length now, or a group. */
-  const longer = now ? [...moved].filter((delta) => delta > length) : [];
+  /** Others may have moved for one of another length that was trimmed, or by themselves if it has another place or length now, or a group. */
+  const others = now ? [...moved].filter((delta) => delta > 0 && !isSame(delta, length)) : [];
   const isApart = now && !(now.start === at && isSame(left, length) && !groupId);
   return [
     [work],
     ...(next ? [[{ ...work, kind: 'intro' }]] : []),
     ...twins.map((clip) => [room({ before: clip })]),
-    ...longer.map((delta) => [room({ length: delta }), byHand('lengthen', { clip: id, by: left - delta })]),
+    ...others.map((delta) => [room({ length: delta }), byHand('lengthen', { clip: id, by: left - delta })]),
     ...(now && left > 0 && left < length
       ? [[room({ length: left }), byHand('moveSome', { clips: follows, by: length - left })]]
       : []),

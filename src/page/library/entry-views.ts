@@ -14,7 +14,7 @@ import {
 } from '#core/library/asset-facts.ts';
 import type { Asset } from '#core/records/project.ts';
 import { iconView, keyed, type View, type ViewChild, view } from '../kit/view.ts';
-import { mediaUrl } from '../media/media-url.ts';
+import { smallPicture } from '../media/small-pictures.ts';
 import { filmStill } from './film-stills.ts';
 import type { FolderEntry } from './library-contents.ts';
 import type { AssetView } from './library-state.ts';
@@ -48,16 +48,19 @@ export function folderLabel(path: string): string {
   return path || t('최상위');
 }
 
-function thumbnail(asset: Asset): View {
+/** Empty where an icon stands for the asset, undefined while its picture is awaited. */
+function pictureOf(asset: Asset): string | undefined {
   const kind = assetKind(asset);
-  const picture =
-    kind === 'scene' || kind === 'audio'
-      ? ''
-      : (asset.poster ?? (asset.video ? filmStill(asset) : asset.src));
-  if (!picture) return iconView(KIND_ICONS[kind]);
+  if (kind === 'scene' || kind === 'audio') return '';
+  return asset.poster ?? (asset.video ? filmStill(asset) : smallPicture(asset));
+}
+
+function thumbnail(asset: Asset): View {
+  const picture = pictureOf(asset);
+  if (picture === '') return iconView(KIND_ICONS[assetKind(asset)]);
   // The source comes last: an image that isn't lazy yet would be loaded at once.
   const quiet = { alt: '', loading: 'lazy', decoding: 'async', draggable: 'false' };
-  return view('img', { ...quiet, src: mediaUrl(picture) });
+  return view('img', { ...quiet, 'data-waiting': !picture, src: picture });
 }
 
 function item(
@@ -87,8 +90,9 @@ const described = new WeakMap<Asset, { facts: readonly unknown[]; view: View }>(
 
 export function assetEntryView(entry: AssetEntry, look: AssetView): View {
   const { asset, uses, foundIn, selected, tabStop } = entry;
-  const { name, src, poster = filmStill(asset) } = asset;
-  const facts = [name, src, poster, assetSize(asset), uses, foundIn, selected, tabStop, look, locale];
+  const { name, src } = asset;
+  const picture = pictureOf(asset);
+  const facts = [name, src, picture, assetSize(asset), uses, foundIn, selected, tabStop, look, locale];
   const known = described.get(asset);
   if (known && facts.every((fact, place) => fact === known.facts[place])) return known.view;
   const made = describe(entry, look);

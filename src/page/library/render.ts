@@ -8,8 +8,10 @@ import { missingProjectMedia } from '#core/library/asset-usage.ts';
 import type { Asset } from '#core/records/project.ts';
 import { control, qs, qsa } from '../kit/elements.ts';
 import { showIn, type View, view } from '../kit/view.ts';
+import { makeSmallPicture } from '../media/small-pictures.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
+import { createTileWishes } from '../timeline/bars/tile-wishes.ts';
 import { renderAssetPreview } from './asset-preview.ts';
 import { countUses, usesOf } from './asset-uses.ts';
 import { pruneSelection, selectedEntries } from './entry-selection.ts';
@@ -133,8 +135,21 @@ function showEntries(entries: readonly View[]): void {
   const focused = list.ownerDocument.activeElement?.closest('.asset-item') ?? null;
   const place = focused?.parentNode === list ? Array.from(list.children).indexOf(focused) : -1;
   showIn(list, entries);
+  askForPhotos(list);
   if (place < 0 || focused?.isConnected) return;
   focusEntry(list.children[Math.min(place, list.children.length - 1)]);
+}
+
+const wishes = createTileWishes();
+
+function askForPhotos(list: Element): void {
+  const waiting = list.querySelectorAll<HTMLImageElement>('img[data-waiting]');
+  if (!waiting.length) return;
+  const assets = new Map(contents.assets.map((asset) => [asset.id, asset]));
+  for (const tile of waiting) {
+    const asset = assets.get(tile.closest<HTMLElement>('[data-asset-id]')!.dataset.assetId!);
+    if (asset) wishes.ask(tile, () => makeSmallPicture(asset));
+  }
 }
 
 function focusEntry(item: Element = control('assets')): void {

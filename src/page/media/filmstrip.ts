@@ -59,7 +59,7 @@ async function drawnFrame(video: HTMLVideoElement, time: number, alpha: boolean)
   return alpha ? canvas.toDataURL('image/png') : canvas.toDataURL('image/jpeg', 0.6);
 }
 
-function dataUrl(picture: Blob): Promise<string> {
+export function dataUrl(picture: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
     reader.onload = () => resolve(String(reader.result));

@@ -12,7 +12,9 @@ import type { Layer } from '#core/records/project.ts';
 import { contextOf } from '../../draw/canvas.ts';
 import { control, styleOf, windowOf } from '../../kit/elements.ts';
 import { showIn, view } from '../../kit/view.ts';
+import { frameThumbnail } from '../../media/filmstrip.ts';
 import { mediaUrl } from '../../media/media-url.ts';
+import { makeSmallPicture, smallPicture } from '../../media/small-pictures.ts';
 import { whenShown } from '../../session/first-show.ts';
 import { sceneSeconds, session } from '../../session/session.ts';
 import { hasWaveform, waveformPeaks } from '../../sound/waveform.ts';
@@ -27,9 +29,9 @@ import {
   waveColumns,
   wavePart,
 } from './bar-pictures.ts';
-import { askForFrame, showPicture } from './frame-wishes.ts';
 import { createGroupThumbnailer, type GroupThumbnailer } from './group-thumbnails.ts';
 import { shownSpan } from './range-bar.ts';
+import { createTileWishes, showPicture } from './tile-wishes.ts';
 
 /** A clip's bar as it is drawn, in pixels and seconds. */
 interface Bar {
@@ -50,6 +52,7 @@ interface Filled {
 }
 
 const filled = new WeakMap<Element, Filled>();
+const wishes = createTileWishes();
 /** One for all groups, made with the first. */
 let groupThumbnailer: GroupThumbnailer | null = null;
 
@@ -92,12 +95,15 @@ function firstCell({ columns, rows }: Sprite): string {
   return `inset(0 ${100 - 100 / columns}% ${100 - 100 / rows}% 0)`;
 }
 
+/** One cell of a sprite sheet would be too small in a small copy. */
+const stillOf = (clip: Layer) => (clip.sprite ? mediaUrl(clip.src) : smallPicture(clip));
+
 /** Frames along a film, or a picture again and again. */
 function addFilmstrip(holder: HTMLElement, { clip, width, seconds, seen }: Bar): BarPart {
   const { fps, width: stageWidth, height } = session.state;
   const tile = isGroup(clip) ? groupTileWidth({ width: stageWidth, height }) : tileWidth(clip.dimensions);
   const strip = filmStrip(width, tile, seen);
-  const still = isGroup(clip) ? undefined : (clip.poster ?? (clip.video ? undefined : mediaUrl(clip.src)));
+  const still = isGroup(clip) ? undefined : (clip.poster ?? (clip.video ? undefined : stillOf(clip)));
   const from = strip.first * tile;
   holder.style.setProperty('--from', `${from}px`);
   const tiles = Array.from({ length: strip.count }, () =>
@@ -110,10 +116,13 @@ function addFilmstrip(holder: HTMLElement, { clip, width, seconds, seen }: Bar):
     }),
   );
   showIn(holder, tiles);
-  if (clip.video) {
-    for (const [index, picture] of Array.from(holder.querySelectorAll('img')).entries()) {
+  for (const [index, picture] of Array.from(holder.querySelectorAll('img')).entries()) {
+    if (clip.video) {
       const frame = tileFrame(strip.first + index, strip, seconds, fps);
-      askForFrame(picture, mediaUrl(clip.src), videoPreviewTime(frame, fps, clip.video));
+      const time = videoPreviewTime(frame, fps, clip.video);
+      wishes.ask(picture, () => frameThumbnail(mediaUrl(clip.src), time));
+    } else if (!still && !isGroup(clip)) {
+      wishes.ask(picture, () => makeSmallPicture(clip));
     }
   }
   return { from, to: from + strip.count * tile };

@@ -3,8 +3,7 @@
  * frame, since many pictures that appear together would otherwise freeze that frame.
  */
 import { isAudioSource } from '#core/clips/playback.ts';
-import { sceneLayers } from '#core/frame/scene-tree.ts';
-import type { FrameScene } from '#core/frame/types.ts';
+import type { SceneLayer } from '#core/frame/types.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { Compositor } from '../gpu/compositor.ts';
 import { type FrameSources, isImage, isLoaded } from '../gpu/frame-source.ts';
@@ -12,6 +11,8 @@ import { schedulePreview } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
 
+/** Pixels of a picture that the frame which shows it can decode and upload itself without a pause. */
+const QUICK = 2 ** 22;
 /** How many pictures are decoded ahead at the same time. */
 const MAX_JOBS = 8;
 /** Clips that start within this many seconds are prepared. */
@@ -28,33 +29,42 @@ async function decodePicture(address: string): Promise<ImageBitmap> {
   return createImageBitmap(await response.blob(), { premultiplyAlpha: 'premultiply' });
 }
 
-/** Source ids whose picture is being decoded. */
-const decoding = new Set<string>();
+let isUploading = false;
+/** The addresses of pictures that can't be uploaded ahead. The compositor takes them from their elements. */
+const refused = new WeakMap<HTMLImageElement, string>();
 
-/** Starts decoding the first picture of the scene that isn't on the GPU yet. */
-export function uploadNext(compositor: Compositor, scene: FrameScene, sources: FrameSources): void {
-  for (const node of sceneLayers(scene)) {
+/** Whether the scene shows a large picture that isn't on the GPU yet. It is on its way then, and the preview drawn again. */
+export function awaitsPicture(
+  compositor: Compositor,
+  nodes: readonly SceneLayer[],
+  sources: FrameSources,
+): boolean {
+  for (const node of nodes) {
     const id = node.sourceId ?? node.id;
     const source = sources.get(id);
-    if (!source || source.video || decoding.has(id) || compositor.preloaded(id)) continue;
+    if (!source || source.video || compositor.preloaded(id)) continue;
     const { element } = source;
-    if (!isImage(element) || !isLoaded(element)) continue;
-    void upload(compositor, id, element);
-    return;
+    if (!isImage(element) || !isLoaded(element) || refused.get(element) === element.src) continue;
+    if (element.naturalWidth * element.naturalHeight <= QUICK) continue;
+    // One at a time, also while the playhead is dragged across many: each takes a hundred megabytes.
+    if (!isUploading) void upload(compositor, id, element);
+    return true;
   }
+  return false;
 }
 
 async function upload(compositor: Compositor, id: string, image: HTMLImageElement): Promise<void> {
-  decoding.add(id);
+  const { src } = image;
+  isUploading = true;
   try {
-    const bitmap = await decodePicture(image.currentSrc || image.src);
-    decoding.delete(id);
-    if (compositor.preload(id, image, bitmap)) schedulePreview();
+    const bitmap = await decodePicture(src);
+    if (image.src === src && !compositor.preload(id, image, bitmap)) refused.set(image, src);
     bitmap.close();
   } catch {
-    // The compositor uploads it from its element when it draws it.
-    decoding.delete(id);
+    refused.set(image, src);
   }
+  isUploading = false;
+  schedulePreview();
 }
 
 interface Job {

@@ -2,12 +2,12 @@
 import { isAudioSource } from '#core/clips/playback.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { omitSceneLayer, sceneLayers } from '#core/frame/scene-tree.ts';
-import type { FrameScene } from '#core/frame/types.ts';
+import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
 import { createTemporalSources, type TrailSources } from '../export/temporal-sources.ts';
 import { withClipName } from '../gpu/clip-error.ts';
 import { type Compositor, createCompositor } from '../gpu/compositor.ts';
-import type { FrameElement } from '../gpu/frame-source.ts';
+import type { FrameElement, FrameSources } from '../gpu/frame-source.ts';
 import { desktop } from '../kit/desktop.ts';
 import { operationPerformance, previewPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control } from '../kit/elements.ts';
@@ -19,7 +19,7 @@ import { session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
 import { showError } from '../session/status.ts';
 import { canvasOrigin, type Origin, stageBox } from './geometry.ts';
-import { uploadNext, uploadUpcoming } from './picture-uploads.ts';
+import { awaitsPicture, uploadUpcoming } from './picture-uploads.ts';
 import { isArriving } from './playback/arriving-films.ts';
 import { delayedPicture } from './playback/picture-delay.ts';
 
@@ -139,8 +139,11 @@ export function renderPreview(): void {
 function renderFrame({ canvas, compositor }: StagePreview): void {
   const frame = shownFrame();
   const scene = sceneToRender(frame);
-  if (keepsPicture(scene)) {
+  const sources = stageSources();
+  const nodes = sceneLayers(scene);
+  if (keepsPicture(compositor, nodes, sources)) {
     positionRetainedPreview();
+    forgetOthers(compositor, nodes);
     return;
   }
   const { width, height } = stageBox();
@@ -157,8 +160,6 @@ function renderFrame({ canvas, compositor }: StagePreview): void {
   const origin = canvasOrigin();
   const ratio = canvas.width / Math.max(1, width);
   const view = { scale: origin.s * ratio, x: origin.x * ratio, y: origin.y * ratio };
-  const sources = stageSources();
-  uploadNext(compositor, scene, sources);
 
   const current = ++revision;
   const render = () => {
@@ -173,8 +174,7 @@ function renderFrame({ canvas, compositor }: StagePreview): void {
   render();
   presented = { width, height, origin: { ...origin } };
   previewPerformance.render(performance.now(), frame, session.playing);
-  const nodes = sceneLayers(scene);
-  compositor.forget(new Set(nodes.flatMap(({ id, sourceId }) => (sourceId ? [id, sourceId] : id))));
+  forgetOthers(compositor, nodes);
   if (session.playing) uploadUpcoming(compositor, frame);
 
   if (!nodes.some((node) => node.afterimage && node.videoTime != null)) return;
@@ -189,13 +189,19 @@ function renderFrame({ canvas, compositor }: StagePreview): void {
   );
 }
 
+/** Gives pictures free that aren't in the scene. */
+function forgetOthers(compositor: Compositor, nodes: readonly SceneLayer[]): void {
+  compositor.forget(new Set(nodes.flatMap(({ id, sourceId }) => (sourceId ? [id, sourceId] : id))));
+}
+
 let lookAgain = 0;
 
-/** At rest, the picture before stays until the films of the next one are there. */
-function keepsPicture(scene: FrameScene): boolean {
+/** At rest, the picture before stays until the films and large pictures of the next one are there. */
+function keepsPicture(compositor: Compositor, nodes: readonly SceneLayer[], sources: FrameSources): boolean {
   clearTimeout(lookAgain);
   if (session.playing || !presented) return false;
-  const isAwaited = sceneLayers(scene).some(({ id, sourceId }) => {
+  if (awaitsPicture(compositor, nodes, sources)) return true;
+  const isAwaited = nodes.some(({ id, sourceId }) => {
     const view = session.views.get(sourceId ?? id);
     return view && isArriving(view) && shownVideo(view) === view.image;
   });

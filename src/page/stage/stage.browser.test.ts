@@ -1,7 +1,8 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { MP4, PNG } from '#core/document/testing.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import type { Layer } from '#core/records/project.ts';
+import { isElement } from '../kit/elements.ts';
 import { seekTo, setPlaying, startClock } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';
 import { addMediaTrack } from '../session/commands/tracks.ts';
@@ -10,7 +11,7 @@ import { draw, rebuild, refreshNames } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, openProject } from '../session/testing.ts';
 import { canvasOrigin, toCanvasPoint, view } from './geometry.ts';
-import { putStageIntoPage } from './testing.ts';
+import { putStageIntoPage, shownPixels } from './testing.ts';
 import { fitView, setZoom } from './view.ts';
 
 let installed: Panels;
@@ -120,6 +121,30 @@ test('playback waits at its frame until every picture is there', async () => {
   await expect.poll(() => session.frame).toBeGreaterThan(0);
   expect(spinner.hidden).toBe(true);
   setPlaying(false);
+});
+
+test('the stage goes on showing what it has until a photo is decoded beside it', async () => {
+  const picture = (colour: string, width: number, height: number) => {
+    const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!;
+    context.fillStyle = colour;
+    context.fillRect(0, 0, width, height);
+    return { src: context.canvas.toDataURL(), dimensions: { width, height } };
+  };
+  open(clip('a', 0, 2, picture('red', 64, 36)), clip('b', 2, 4, picture('blue', 3200, 1800)));
+  const middle = () => {
+    const { data, width, height } = shownPixels();
+    return [...data.slice((height / 2) * width * 4 + width * 2).subarray(0, 3)];
+  };
+  draw();
+  await expect.poll(middle).toEqual([255, 0, 0]);
+  await expect.poll(() => session.views.get('b')!.image).toHaveProperty('naturalWidth', 3200);
+  const uploaded = vi.spyOn(WebGL2RenderingContext.prototype, 'texImage2D');
+  seekTo(75);
+  expect(middle()).toEqual([255, 0, 0]);
+  await expect.poll(middle).toEqual([0, 0, 255]);
+  const elements = uploaded.mock.calls.filter((values) => isElement(values.at(-1)));
+  uploaded.mockRestore();
+  expect(elements).toEqual([]);
 });
 
 test('zooming keeps the canvas point under the pointer, between a quarter and eight times', () => {

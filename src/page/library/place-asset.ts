@@ -50,7 +50,7 @@ export function placeInTurn(assets: readonly Asset[], placement: TimelinePlace):
   const added: Layer[] = [];
   let finish = () => true;
   try {
-    for (const asset of assets) {
+    for (const [index, asset] of assets.entries()) {
       if (isSceneAsset(asset)) {
         finish();
         finish = () => true;
@@ -64,7 +64,7 @@ export function placeInTurn(assets: readonly Asset[], placement: TimelinePlace):
       tracks = [track, ...tracks.filter((id) => id !== track)];
       at = clips[0]!.timing?.end ?? at;
       added.push(...clips);
-      finish = () => finishMedia(asset, added);
+      finish = () => finishMedia(asset, added, index + 1);
     }
     return finish();
   } catch (error) {
@@ -109,19 +109,19 @@ function addMedia(asset: Asset, { at, trackId, auto = false }: TimelinePlace): L
   return layers;
 }
 
-/** Records what was added, and goes on with the last clip, which is the asset's. Tells whether it stands. */
-function finishMedia(asset: Asset, clips: readonly Layer[]): boolean {
+/** Records what was added of some assets, and goes on with the last clip, which is the last asset's. Tells whether it stands. */
+function finishMedia(asset: Asset, clips: readonly Layer[], count = 1): boolean {
   const placed = clips.at(-1)!;
   if (session.playing) setPlaying(false);
   keepNewClipsInView();
   selectAlone(placed);
   session.demo = false;
-  finishEdit(
-    placed.group
-      ? t('영상과 음성을 그룹 클립으로 배치했습니다.')
-      : asset.name + t(' 에셋을 타임라인에 추가했습니다.'),
-    { tab: placed.group ? 'timing' : asset.video ? 'video' : 'effect' },
-  );
+  const message = placed.group
+    ? t('영상과 음성을 그룹 클립으로 배치했습니다.')
+    : asset.name + t(' 에셋을 타임라인에 추가했습니다.');
+  finishEdit(count > 1 ? t('에셋 {0}개를 타임라인에 추가했습니다.', count) : message, {
+    tab: placed.group ? 'timing' : asset.video ? 'video' : 'effect',
+  });
   panels.timeline?.turnToNew(clips);
   return clipById(placed.id) !== undefined;
 }

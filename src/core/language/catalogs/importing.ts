@@ -152,6 +152,10 @@ export const importing: Texts = {
     'Placed the video and its audio as a group clip.',
     '動画と音声をグループクリップとして配置しました。',
   ],
+  '에셋 {0}개를 타임라인에 추가했습니다.': [
+    'Added {0} assets to the timeline.',
+    'アセット{0}個をタイムラインに追加しました。',
+  ],
   ' 에셋을 타임라인에 추가했습니다.': [' was added to the timeline.', ' をタイムラインに追加しました。'],
   '에셋을 타임라인의 빈 구간 또는 새 트랙에 놓으세요.': [
     'Drop the asset in an empty space on the timeline or on a new track.',

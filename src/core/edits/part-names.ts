@@ -7,7 +7,7 @@ const LONGEST = 60;
 
 /** A name for what the record `id` becomes in the part; `isTaken` tells names that others have there. */
 export function partName(part: string, id: string, isTaken: (name: string) => boolean = () => false): string {
-  const name = named(part, id.replace(NAMED, ''));
+  const name = named(part, nameBefore(id));
   return isTaken(name) ? named(part, id) : name;
 }
 
@@ -23,9 +23,12 @@ export function partNames(part: string, ids: readonly string[]): Map<string, str
   return names;
 }
 
+/** What a record was called before anything was cut. */
+export const nameBefore = (id: string): string => id.replace(NAMED, '');
+
 /** The name of a record of one part, had that part been called `next`. Records that no cut has named keep their names. */
 export function renamedPart(id: string, part: string, next: string): string {
-  const whole = id.replace(NAMED, '');
+  const whole = nameBefore(id);
   return named(part, whole) === id ? named(next, whole) : id;
 }
 

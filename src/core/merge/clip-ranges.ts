@@ -2,10 +2,14 @@
  * Effects lie on the lanes of a clip's track, and name the clip. For a merge each clip holds its own, so that they stay with it
  * whatever the other side does to the clip, to its track and to the lanes.
  */
+import { clone } from '../base/clone.ts';
 import { clipTrackId } from '../clips/clips.ts';
+import { projectEqual } from '../document/project-merge.ts';
+import { nameBefore } from '../edits/part-names.ts';
 import { MAX_LANES, separateOverlappingEffects } from '../effects/effect-tracks.ts';
 import type { EffectSegment, EffectTrack } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
+import { familyOf, wholeOf } from './cuts-since.ts';
 import { byId, lanesOf, type Sides } from './sides.ts';
 
 /** An effect in the list of its clip. */
@@ -49,6 +53,30 @@ export function holdRanges(projects: readonly Project[]): void {
     }
   }
   nameTwins(projects);
+}
+
+/**
+ * An effect that one side has moved over a cut lies on both parts of its clip there, and on one of them in the other copies. All that is new
+ * of it looks as the other side wants it.
+ */
+export function shareLooks([base, ...others]: Sides): void {
+  if (!base.layers.some(wholeOf)) return;
+  const nameOf = (clip: Layer, { id }: EffectSegment) => `${familyOf(clip)} ${nameBefore(id)}`;
+  const rangesIn = ({ layers }: Project) =>
+    layers.flatMap((clip) =>
+      (clip.effects ?? []).map((range) => ({ clip, range, name: nameOf(clip, range) })),
+    );
+  const before = rangesIn(base);
+  const known = new Set(before.map(({ clip, range }) => `${clip.id} ${range.id}`));
+  for (const [index, side] of others.entries()) {
+    const theirs = rangesIn(others[1 - index]!);
+    for (const { clip, range, name } of rangesIn(side)) {
+      if (known.has(`${clip.id} ${range.id}`)) continue;
+      const old = before.find((one) => one.name === name && projectEqual(one.range.effect, range.effect));
+      const now = old && theirs.find((one) => one.clip.id === old.clip.id && one.range.id === old.range.id);
+      if (now) range.effect = clone(now.range.effect);
+    }
+  }
 }
 
 /** Where a clip has two effects of one id, those on lanes are named after these too. */

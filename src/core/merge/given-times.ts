@@ -17,7 +17,8 @@ import { movedCurves } from '../edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { retimeGroups } from '../edits/groups/group-timing.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { type Times, timeIn, timesIn } from './joined-times.ts';
+import { isHeld } from './cuts-since.ts';
+import { speedOf, type Times, timeIn, timesIn } from './joined-times.ts';
 import { timedCopy } from './sides.ts';
 
 /** Sums have rounding errors. */
@@ -96,7 +97,7 @@ function groupedCopy(clip: Layer): Layer {
   };
 }
 
-function moveContents({ clip, now, next }: Change, fps: number): void {
+function moveContents({ clip, like, now, next }: Change, fps: number): void {
   const isFaster = Math.abs(now.rate - next.rate) > SAME_TIME;
   const delta = timeIn(next, now.from) - now.span.start;
   const factor = now.rate / next.rate;
@@ -115,6 +116,14 @@ function moveContents({ clip, now, next }: Change, fps: number): void {
       const begin = clamp(start, first, last - 1);
       if (first < last) setSpan(range, begin / fps, clamp(end, begin + 1, last) / fps);
       else setSpan(range, from, to);
+    }
+  }
+  // The effects on a still go on in the film beside it.
+  const pace = speedOf(clip) / speedOf(like);
+  if (isHeld(clip) && pace !== 1) {
+    for (const range of clip.effects ?? []) {
+      const { motion } = range;
+      if (motion) range.motion = { ...motion, before: motion.before * pace, after: motion.after * pace };
     }
   }
   const cut = (next.from - now.from) / next.rate;

@@ -33,19 +33,27 @@ export function groupEdges(sides: Sides, known: ReadonlyMap<string, string>): Gr
   return { reaches: sides.map((side) => reachesIn(side, seams)), seams, early };
 }
 
+/** What one side has done to groups, in seconds. */
+export interface Growth {
+  /** How far those seem to have moved which have kept their start at another speed. */
+  drifts: Map<string, number>;
+  /** How much earlier in their content they begin for a new clip. */
+  earlier: Map<string, number>;
+}
+
 /**
  * Takes back where groups have followed what one side did to their clips: they will do so again. `shared` are those that are new, and
- * lie where their clips do on each side. Returns how far those groups seem to have moved for that which have kept their start at another
- * speed.
+ * lie where their clips do on each side.
  */
 export function dropGrowth(
   sides: Sides,
   index: 1 | 2,
   shared: ReadonlySet<string>,
   { reaches: all, seams }: GroupEdges,
-): Map<string, number> {
+): Growth {
   const [base, side] = [sides[0], sides[index]];
   const drifts = new Map<string, number>();
+  const earlier = new Map<string, number>();
   const before = byId(base.layers);
   for (const group of side.layers) {
     const old = before.get(group.id);
@@ -85,8 +93,15 @@ export function dropGrowth(
     group.timing = timeRange(timeIn(now, from), timeIn(now, to));
     const delta = deltaOf(was, timesIn(group, side)) - deltaOf(was, now);
     if (delta) drifts.set(group.id, delta);
+    const isForNew = side.layers.some(
+      (clip) =>
+        clip.groupId === group.id &&
+        !before.has(clip.id) &&
+        Math.abs(contentOf(now, clipStart(clip)) - now.from) < 1e-4,
+    );
+    if (isForNew && from > now.from + SAME_TIME) earlier.set(group.id, from - now.from);
   }
-  return drifts;
+  return { drifts, earlier };
 }
 
 /**
@@ -214,7 +229,7 @@ function seamsOf({ layers }: Project, known: ReadonlyMap<string, string>): Group
   return seams;
 }
 
-interface Growth {
+interface Fitting {
   /** The clips as they lay before both sides changed their own times. */
   before: readonly Layer[];
   /** The groups that each side has made around clips, with what they held then. */
@@ -224,7 +239,7 @@ interface Growth {
 
 export function growGroups(
   project: Project,
-  { before, made, edges: { reaches, seams, early } }: Growth,
+  { before, made, edges: { reaches, seams, early } }: Fitting,
 ): void {
   keepInFilm(project, early);
   const spanNow = (group: Layer) => clipSpan(group, projectTime(project));

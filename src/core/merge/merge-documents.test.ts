@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { clone } from '../base/clone.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
-import { growProject, timeRange } from '../clips/time-span.ts';
+import { growProject, shiftSpan, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { addMarker } from '../document/markers.ts';
 import { validateProjectStructure } from '../document/project-validation.ts';
@@ -171,6 +171,14 @@ test.each<[string, Edit, Edit]>([
   ['a cut and an effect behind it', cut('film', 1.5, 'rest'), effect('film', 2)],
   ['an exit and another speed', effect('film', 3.5, 'exit'), speed('film', 2)],
   ['a cut and a look', cut('title', 2.5, 'rest'), place('title', 50)],
+  [
+    'an effect that was moved over a cut and its look',
+    both(
+      (project) => void shiftSpan(clipEffects(project, 'title')[0]!.segment, -0.4),
+      cut('title', 2, 'rest'),
+    ),
+    (project) => void Object.assign(clipEffects(project, 'title')[0]!.segment.effect, { speed: 3 }),
+  ],
   ['a cut group and a new member', cut('group', 4, 'rest'), add('new', 3, 5, { groupId: 'group' })],
   ['two cuts', cut('film', 1, 'rest'), cut('film', 3, 'end')],
   ['a move and a trim', move('title', 1), trimEnd('title', 3.5)],

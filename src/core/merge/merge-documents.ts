@@ -13,7 +13,7 @@ import { conflictAt, entities, mergeProject, ORDER, projectEqual } from '../docu
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 
-import { type HeldRange, holdRanges, keepRangeIds, laidRange, layRanges } from './clip-ranges.ts';
+import { type HeldRange, holdRanges, keepRangeIds, laidRange, layRanges, shareLooks } from './clip-ranges.ts';
 import { shareDissolved } from './dissolved-groups.ts';
 import { exactly } from './given-times.ts';
 import { fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
@@ -67,6 +67,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const released = shareDissolved(sides);
   const cuts = shareCuts(sides, conflicts);
   holdRanges(sides);
+  shareLooks(sides);
   shareContents(sides, conflicts);
   shareLists(sides);
   const made = [fittingGroups(sides[0], sides[1]), fittingGroups(sides[0], sides[2])];

@@ -60,8 +60,13 @@ export function shareTimes(
 
   const keepOwnTimes = ownTimes(sides, ripples);
   const levels = levelsOf(base, base.layers);
+  const grown: { id: string; seconds: number; rate: number }[] = [];
   for (const index of [1, 2] as const) {
-    for (const [id, drift] of dropGrowth(sides, index, shared, edges)) drifts[index - 1]!.set(id, drift);
+    const growth = dropGrowth(sides, index, shared, edges);
+    for (const [id, drift] of growth.drifts) drifts[index - 1]!.set(id, drift);
+    for (const [id, seconds] of growth.earlier) {
+      grown.push({ id, seconds, rate: contentRate(clips[index]!.get(id)!) });
+    }
   }
   const regrouped = clipsElsewhere(clips);
   for (const { clip } of regrouped) delete clip.groupId;
@@ -69,6 +74,7 @@ export function shareTimes(
   const before = new Map<string, Layer>();
   for (const level of levels) shareLevel(level);
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
+  keepStarts();
   moveLeft();
   const goAlong = (index: 1 | 2, isFirst: boolean) => {
     const found = newcomers[index - 1]!;
@@ -83,6 +89,17 @@ export function shareTimes(
   // What one side has put into the film itself moves also when the other one's clips were there first.
   goAlong(2, !goAlong(1, true));
   return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });
+
+  /** Another speed keeps the start of a group, which one side may have put earlier. */
+  function keepStarts(): void {
+    for (const { id, seconds, rate } of grown) {
+      const groups = clips.map((known) => known.get(id));
+      const delta = groups[0] ? seconds / contentRate(groups[0]) - seconds / rate : 0;
+      if (!delta) continue;
+      for (const [index, group] of groups.entries())
+        if (group) giveTimes(sides[index]!, new Map([[id, movedTo(group, clipStart(group) + delta)]]));
+    }
+  }
 
   /** What one side has deleted may be left to the other one. It makes room, too, for what that side has put into the film. */
   function moveLeft(): void {

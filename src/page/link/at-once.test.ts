@@ -769,6 +769,21 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[]; is
     ],
     remote: [agent('move', { clip: 'title', by: -0.4 })],
   },
+  {
+    name: 'an effect goes on in the still that the person has put into a film since that got faster',
+    layers: [film],
+    local: [
+      person('speed', { clip: 'film', speed: 2 }),
+      person('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('effect', { clip: 'film', from: 5.2, to: 7.2, effect: { preset: 'shake' }, id: 'shake' })],
+  },
+  {
+    name: 'a group that one person lets begin with their intro still does so where another one makes it faster',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [person('intro', { id: 'intro', length: 3 }), person('join', { clip: 'intro', group: 'box' })],
+    remote: [otherPerson('groupSpeed', { clip: 'box', speed: 2 })],
+  },
 ];
 
 for (const { name, layers, local, remote, isShort } of CASES) {

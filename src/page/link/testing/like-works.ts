@@ -22,8 +22,13 @@ const startIn = (film: Project, id: string) => clipIn(film, id)?.timing?.start;
 function likeWork(work: Work, before: Project, own: Project): Work[][] {
   const { clip, clips = [clip], id, start, end } = work.args;
   const now = startIn(own, id);
-  if (/^move/.test(work.kind))
-    return [[work], clips.flatMap((one: string) => likeMove({ ...work, args: { clip: one } }, before, own))];
+  if (/^move/.test(work.kind)) {
+    const places = clips.flatMap((one: string) => likeMove({ ...work, args: { clip: one } }, before, own));
+    // What has moved further may have done so for something else alone.
+    const others = clips.filter((one: string) => isSame(deltaOf(one, before, own) ?? 0, work.args.by));
+    const isPart = others.length && others.length < clips.length;
+    return [[work], places, ...(isPart ? [[{ ...work, args: { ...work.args, clips: others } }]] : [])];
+  }
   if (work.kind === 'newClip' && now !== undefined && now !== start)
     return [[work], [{ ...work, args: { ...work.args, start: now, end: end + now - start } }]];
   // What a group held that is dissolved may never have been in it.
@@ -35,12 +40,15 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
   return /^(intro|insert)$/.test(work.kind) ? likeRoom(work, before, own) : [[work]];
 }
 
+function deltaOf(id: string, before: Project, own: Project): number | undefined {
+  const [was, is] = [before, own].map((film) => startIn(film, id));
+  return was === undefined || is === undefined ? undefined : is - was;
+}
+
 function likeMove(work: Work, before: Project, own: Project): Work[] {
   const { clip } = work.args;
-  const [was, is] = [before, own].map((film) => startIn(film, clip));
-  return was === undefined || is === undefined
-    ? []
-    : [{ ...work, kind: 'move', args: { clip, by: is - was } }];
+  const by = deltaOf(clip, before, own);
+  return by === undefined ? [] : [{ ...work, kind: 'move', args: { clip, by } }];
 }
 
 /** A new clip for which others have moved. */

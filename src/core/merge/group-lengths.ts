@@ -23,14 +23,30 @@ export interface GroupEdges {
   seams: ReadonlyMap<string, readonly (keyof Span)[]>;
   /** The groups of which something lies before the film in one of the copies. */
   early: ReadonlySet<string>;
+  /** New clips of which the half of a cut group shows only a part, or nothing: it doesn't grow over them. */
+  cutAway: ReadonlySet<string>;
 }
 
-/** `known` are the clips that the base had before cuts were shared. */
-export function groupEdges(sides: Sides, known: ReadonlyMap<string, string>): GroupEdges {
-  const seams = seamsOf(sides[0], known);
+/** `uncut` are the clips that the base had before cuts were shared. */
+export function groupEdges(sides: Sides, uncut: ReadonlyMap<string, string>): GroupEdges {
+  const seams = seamsOf(sides[0], uncut);
   const members = sides.flatMap(({ layers }) => layers).filter(({ groupId }) => groupId);
   const early = new Set(members.filter((clip) => clipStart(clip) < 0).map(({ groupId }) => groupId!));
-  return { reaches: sides.map((side) => reachesIn(side, seams)), seams, early };
+  const known = new Set(sides[0].layers.map(({ id }) => id));
+  const cutAway = new Set(sides.flatMap((side) => cutAwayIn(side).filter((id) => !known.has(id))));
+  return { reaches: sides.map((side) => reachesIn(side, seams)), seams, early, cutAway };
+}
+
+function cutAwayIn({ layers }: Project): string[] {
+  const halves = byId(layers.filter(({ groupTrimmed }) => groupTrimmed));
+  return layers.flatMap((clip) => {
+    const half = halves.get(clip.groupId!);
+    const isShown =
+      !half ||
+      (clipStart(clip) > clipStart(half) - SAME_TIME &&
+        (clip.timing?.end ?? Infinity) < (half.timing?.end ?? Infinity) + SAME_TIME);
+    return isShown ? [] : [clip.id];
+  });
 }
 
 /** What one side has done to groups, in seconds. */
@@ -239,14 +255,15 @@ interface Fitting {
 
 export function growGroups(
   project: Project,
-  { before, made, edges: { reaches, seams, early } }: Fitting,
+  { before, made, edges: { reaches, seams, early, cutAway } }: Fitting,
 ): void {
   keepInFilm(project, early);
   const spanNow = (group: Layer) => clipSpan(group, projectTime(project));
   const groups = project.layers
     .filter(isGroup)
     .map((group) => ({ group, was: spanNow(group), depth: groupDepth(project, group) }));
-  fitGroups(project, before, projectTime(project), seams);
+  const left = project.layers.filter(({ id }) => cutAway.has(id));
+  fitGroups(project, [...before, ...left], projectTime(project), seams);
   const members = membersOf(project);
   const alone = { ...project, tracks: [] };
   for (const { group, was } of groups.sort((a, b) => b.depth - a.depth)) {

@@ -1,10 +1,14 @@
 /** One side has deleted what the other one still works on. */
+import { microseconds } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
+import { differences } from '../document/project-differences.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
+import { nameBefore } from '../edits/part-names.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
+import { familyOf } from './cuts-since.ts';
 import { fitToContent, growOverContent } from './group-lengths.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides } from './sides.ts';
@@ -31,8 +35,11 @@ export function shareDeletions(
   for (const clip of [...base.layers]) {
     const isLeft = mine.has(clip.id) && theirs.has(clip.id);
     if (isLeft || (!mine.has(clip.id) && !theirs.has(clip.id))) continue;
-    if (mine.has(clip.id) ? isInOthers(clip, 1, cuts, theirs) : isInOthers(clip, 2, cuts, mine)) {
-      for (const side of [base, local, remote]) removeClips(side, [clip.id]);
+    const [editor, side, left] = mine.has(clip.id)
+      ? ([1, local, theirs] as const)
+      : ([2, remote, mine] as const);
+    if (isInOthers(clip, editor, cuts, left) || isInTwin(base, side, clip.id, left)) {
+      for (const copy of [base, local, remote]) removeClips(copy, [clip.id]);
       continue;
     }
     const path = ['layers', clip.id];
@@ -78,7 +85,12 @@ export function keptClips(
   const [mine, theirs] = [byId(local.layers), byId(remote.layers)];
   const kept = base.layers.filter((clip) => {
     const own = theirs.has(clip.id) ? undefined : mine.get(clip.id);
-    return own && !isInOthers(clip, 1, cuts, theirs) && !projectEqual(unplaced(clip), unplaced(own));
+    return (
+      own &&
+      !isInOthers(clip, 1, cuts, theirs) &&
+      !isInTwin(base, local, clip.id, theirs) &&
+      !projectEqual(unplaced(clip), unplaced(own))
+    );
   });
   return new Set(kept.map(({ id }) => id));
 }
@@ -97,6 +109,48 @@ function isEdited(base: Project, side: Project, id: string, left: ReadonlyMap<st
     ...(isDissolved ? [] : groupDescendants(project, id)),
   ]);
   return !projectEqual(was, is);
+}
+
+/**
+ * Whether all that one side has done to a part is on another one, too, which is `left`: then it was done to the whole, and only cut with
+ * that.
+ */
+function isInTwin(base: Project, side: Project, id: string, left: ReadonlyMap<string, Layer>): boolean {
+  const part = side.layers.find((clip) => clip.id === id);
+  // It has gone with its group already.
+  if (!part) return false;
+  const twins = side.layers.filter(
+    (clip) => clip !== part && familyOf(clip) === familyOf(part) && left.has(clip.id),
+  );
+  if (!twins.length) return false;
+  const work = workOn(part, base, side);
+  return twins.some((twin) => {
+    const same = new Set(workOn(twin, base, side));
+    return work.every((one) => same.has(one));
+  });
+}
+
+/** What one side has changed in a part and in all that it holds, as texts to compare with what it has changed in another part. */
+function workOn(part: Layer, base: Project, side: Project): string[] {
+  const before = byId(base.layers);
+  const lookIn = (project: Project) => {
+    const clips = project.layers.filter(({ id }) => id === part.id);
+    return Object.fromEntries(
+      [...clips, ...groupDescendants(project, part.id)].map((clip) => {
+        const { id: _, trackId: __, groupId: ___, partOf: ____, timing, effects = [], ...look } = clip;
+        const old = before.get(clip.id)?.timing;
+        const moved =
+          old &&
+          [timing?.start, timing?.end].map((time, edge) =>
+            microseconds((time ?? 0) - ((edge ? old.end : old.start) ?? 0)),
+          );
+        const ranges = effects.map(({ id, effect, enabled }) => [nameBefore(id), { effect, enabled }]);
+        const name = clip === clips[0] ? '' : nameBefore(clip.id);
+        return [name, { ...look, moved, effects: Object.fromEntries(ranges) }];
+      }),
+    );
+  };
+  return differences(lookIn(base), lookIn(side)).map((difference) => JSON.stringify(difference));
 }
 
 function withMembers(project: Project, id: string): KeptClip {

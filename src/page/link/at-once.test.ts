@@ -94,10 +94,15 @@ function meeting(works: readonly Work[], others: readonly Work[]): Work[] {
 
 /** The least that still fails in the same way. */
 function shortest(sides: Sides, fault: Fault): Sides {
-  const { base, local, remote } = sides;
+  const { base, local, remote, saved } = sides;
+  const without = (works: readonly Work[], work: Work) => works.filter((other) => other !== work);
   const fewer: Sides[] = [
-    ...local.map((work) => ({ ...sides, local: local.filter((other) => other !== work) })),
-    ...remote.map((work) => ({ ...sides, remote: remote.filter((other) => other !== work) })),
+    ...local.map((work) => ({
+      ...sides,
+      local: without(local, work),
+      ...(saved && { saved: without(saved, work) }),
+    })),
+    ...remote.map((work) => ({ ...sides, remote: without(remote, work) })),
     ...(base.layers!.length > 1 ? base.layers! : []).map((clip) => ({
       ...sides,
       base: { ...base, layers: base.layers!.filter((other) => other !== clip) },
@@ -122,8 +127,7 @@ const told = ({ kind, byAgent, args }: Work) => {
   return `${byAgent ? 'agent' : 'person'} ${kind} ${short}`;
 };
 
-function failureOf(seed: number, areBothPeople: boolean): string | undefined {
-  const sides = sidesOf(seed, areBothPeople);
+function failureOf(seed: number, sides: Sides): string | undefined {
   const fault = mergeFault(sides);
   if (!fault) return undefined;
   const least = shortest(sides, fault);
@@ -133,6 +137,7 @@ function failureOf(seed: number, areBothPeople: boolean): string | undefined {
     `${kind}: ${what}`,
     `  seed ${seed}, ${least.form}, ${least.base.tracks ? 'whole' : 'short'} document of ${clips}`,
     `  local:  ${least.local.map(told).join('; ')}`,
+    ...(least.saved ? [`  saved:  ${least.saved.map(told).join('; ')}`] : []),
     `  remote: ${least.remote.map(told).join('; ')}`,
   ].join('\n');
 }
@@ -144,8 +149,25 @@ test.each([
   'what %s do at once is what they would have got one after the other, or is named',
   (_, areBothPeople) => {
     const seeds = Array.from({ length: Number(RUNS) }, (_, index) => Number(SEED) + index);
-    const failures = seeds.flatMap((seed) => failureOf(seed, areBothPeople) ?? []);
+    const failures = seeds.flatMap((seed) => failureOf(seed, sidesOf(seed, areBothPeople)) ?? []);
     expect(failures.join('\n')).toBe('');
+  },
+  600_000 + Number(RUNS) * 10_000,
+);
+
+test(
+  'the person goes on in what they see while their save is merged with an agent’s work',
+  () => {
+    const failures = Array.from({ length: Number(RUNS) }, (_, index) => {
+      const seed = Number(SEED) + index;
+      const random = randomSource(seed);
+      const base = savedFilm(shortFilm(random));
+      const local = anyWork(new Copy(base), 'local', random, false);
+      const remote = anyWork(new Copy(base), 'remote', random, true);
+      const saved = local.slice(0, 1 + random.integer(local.length));
+      return failureOf(seed, { base, local, remote, form: 'saved', saved }) ?? '';
+    });
+    expect(failures.filter(Boolean).join('\n')).toBe('');
   },
   600_000 + Number(RUNS) * 10_000,
 );
@@ -189,8 +211,42 @@ const held = [
 const next = { id: 'next', src: 'a.png', trackId: 'main', timing: { start: 4, end: 7 } };
 const title = { id: 'title', src: 'a.png', timing: { start: 1, end: 5 } };
 
-/** `isShort` where the editor has saved only since the agent read the document that it had written. */
-const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[]; isShort?: true }[] = [
+interface Case {
+  name: string;
+  layers: object[];
+  local: Work[];
+  remote: Work[];
+  /** The editor has saved only since the agent read the document that it had written. */
+  isShort?: true;
+  /** How much of the local work was saved and merged before the rest. */
+  saved?: number;
+}
+
+const CASES: Case[] = [
+  {
+    name: 'a new clip in a group that the person has cut is there once though they go on before they see it',
+    layers: [{ ...box, timing: { start: 1, end: 6 } }],
+    local: [
+      person('cut', { clip: 'box', at: 2.8, part: 'rest' }),
+      person('newMember', { id: 'last', group: 'rest', from: 3.2, length: 2 }),
+    ],
+    remote: [agent('newMember', { id: 'new', group: 'box', from: 1.2, length: 3 })],
+    saved: 1,
+  },
+  {
+    name: 'nobody has to choose for a pause that the person cuts out of a group while the agent puts clips into that',
+    layers: [box, { ...inside, id: 'one' }, next],
+    local: [
+      person('cut', { clip: 'box', at: 1.2, part: 'pause' }),
+      person('cut', { clip: 'pause', at: 2, part: 'rest' }),
+      person('rippleRemove', { clip: 'pause' }),
+    ],
+    remote: [
+      agent('newMember', { id: 'first', group: 'box', from: 0, length: 1 }),
+      agent('newMember', { id: 'last', group: 'box', from: 2.4, length: 1 }),
+    ],
+    saved: 1,
+  },
   {
     name: 'a group that the person has dissolved can be chosen where the agent has moved a clip in it, and put an effect there',
     layers: [box, { ...inside, id: 'one' }, { ...inside, id: 'two' }],
@@ -786,10 +842,11 @@ const CASES: { name: string; layers: object[]; local: Work[]; remote: Work[]; is
   },
 ];
 
-for (const { name, layers, local, remote, isShort } of CASES) {
+for (const { name, layers, local, remote, isShort, saved = 0 } of CASES) {
   test(name, () => {
     const short = { layers } as never;
     const [base, form]: [StoredProject, Form] = isShort ? [short, 'opened'] : [savedFilm(short), 'applied'];
-    expect(mergeFault({ base, local, remote, form })).toBeUndefined();
+    const before = saved ? { saved: local.slice(0, saved) } : {};
+    expect(mergeFault({ base, local, remote, form, ...before })).toBeUndefined();
   });
 }

@@ -6,7 +6,7 @@ import { mergeFilms } from '#core/merge/merge-documents.ts';
 import type { Conflict, Project } from '#core/records/project.ts';
 import { bridgeDocument } from '../exchanged-document.ts';
 import type { Copy } from './copy.ts';
-import { written } from './documents.ts';
+import { opened, written } from './documents.ts';
 
 const whole = ({ film }: Copy): StoredProject => written(savable(film));
 const short = ({ document }: Copy): StoredProject => document;
@@ -49,5 +49,11 @@ export function mergedIn(form: Form, copies: readonly [base: Copy, mine: Copy, t
     return { sides: { base, disk, proposal }, project: written(project as Project), conflicts };
   }
   const sides = inOneForm({ base, disk, proposal });
+  return { sides, ...mergeFilms(sides.base, sides.disk, sides.proposal) };
+}
+
+/** What the person has done since a save comes to the disk, where that was merged with the other side's work meanwhile. */
+export function mergedNext(disk: StoredProject, [saved, mine]: readonly [saved: Copy, mine: Copy]): Merged {
+  const sides = { base: whole(saved), disk: whole(mine), proposal: written(savable(opened(disk))) };
   return { sides, ...mergeFilms(sides.base, sides.disk, sides.proposal) };
 }

@@ -15,7 +15,7 @@ import { audibleClips, clipFxBars, clipPlacement } from '#core/mix/clip-sound.ts
 import type { Conflict, Layer, Project } from '#core/records/project.ts';
 import { Copy } from './copy.ts';
 import { opened } from './documents.ts';
-import { type Form, mergedIn } from './forms.ts';
+import { type Form, mergedIn, mergedNext } from './forms.ts';
 import { likeWorks } from './like-works.ts';
 import { interleaved, leadsTo, play, withoutRepeats } from './orders.ts';
 import { isNamed, type Work } from './work-parts.ts';
@@ -25,6 +25,8 @@ export interface Sides {
   local: readonly Work[];
   remote: readonly Work[];
   form: Form;
+  /** What of the person's work was saved, and merged with the other side's, before they went on. */
+  saved?: readonly Work[];
 }
 
 export interface Fault {
@@ -348,7 +350,7 @@ export function framesBeside(works: readonly Work[]): number {
 }
 
 /** What is wrong with the merge of both sides' work, if anything is. */
-export function mergeFault({ base, local, remote, form }: Sides): Fault | undefined {
+export function mergeFault({ base, local, remote, form, saved }: Sides): Fault | undefined {
   if (problemOf(base)) return undefined;
   const start = new Copy(base);
   const [mine, theirs] = [play(base, local), play(base, remote)];
@@ -356,7 +358,11 @@ export function mergeFault({ base, local, remote, form }: Sides): Fault | undefi
   let merged: ReturnType<typeof mergedIn>;
   let hasOutput = base.output !== undefined;
   try {
-    merged = mergedIn(form, [start, mine.copy, theirs.copy]);
+    const { copy } = saved ? play(base, saved) : mine;
+    merged = mergedIn(form, [start, copy, theirs.copy]);
+    // Somebody chooses first.
+    if (saved && merged.conflicts.length) return undefined;
+    if (saved) merged = mergedNext(merged.project, [copy, mine.copy]);
     const { base: before, disk, proposal } = merged.sides;
     // The editor gives one to a document that has none, as long as that is then. Who asks for the same has changed nothing.
     const isAsked = (works: readonly Work[], { output }: StoredProject) =>

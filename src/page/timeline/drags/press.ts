@@ -18,7 +18,6 @@ import {
   seedTimePick,
   select,
   selectClip,
-  selectPicked,
   selectRange,
   selectRow,
   showTall,
@@ -30,7 +29,7 @@ import {
 } from '../../session/selection.ts';
 import { clipById, withGroup } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
-import { type TimeGroupPlan, timeGroup } from '../../session/time-group.ts';
+import { timeGroup } from '../../session/time-group.ts';
 import { CLIP_RANGE } from '../bars/range-bar.ts';
 import { nearRangeEdge } from '../output-flags.ts';
 import { toggleGroupOpen } from '../rows/group-rows.ts';
@@ -188,22 +187,15 @@ function pick({ id, clip }: BarItem, isRange: boolean): void {
     toggleEffect(id);
     toggleIn(timePick.effects, [id]);
   }
-  selectPicked();
   draw();
 }
 
-/** One of several picked items takes the others along. Null for one that moves alone. */
-export function planTogether({ id, clip }: BarItem): TimeGroupPlan | null {
+/** One of several picked items takes the others along. */
+function pressPicked({ id, clip, range }: BarItem): Press | null {
   const { clips, effects } = session.timePick;
-  if (timePickSize() < 2 || !(clip ? clips : effects).has(id)) return null;
+  if (!(clip ? clips : effects).has(id) || timePickSize() < 2) return null;
   const plan = timeGroup();
-  return plan.count < 2 ? null : plan;
-}
-
-function pressPicked(item: BarItem): Press | null {
-  const { id, clip, range } = item;
-  const plan = planTogether(item);
-  if (!plan) return null;
+  if (plan.count < 2) return null;
   return {
     holds: 'bar',
     begin: () => dragTogether(plan, { ...range }),

@@ -117,6 +117,39 @@ test('full screen gives the focus back, and Space opens the colours of a field',
   await expect.poll(() => colour.getAttribute('data-open')).toBe('');
 });
 
+test('clips that are picked with Shift and Enter move together, until another one is selected', async () => {
+  const names = ['One', 'Two', 'Three'];
+  const layers = names.map((name) => ({ name, shape: { type: 'star' }, timing: { start: 0, end: 2 } }));
+  const page = await editor.open({
+    address: `#json=${encodeURIComponent(JSON.stringify({ layers }))}`,
+    started: (opened) => opened.locator('.layer-range').nth(2).waitFor(),
+  });
+  const marked = page.locator('.layer-range.co-selected');
+  await goTo(page, 'One 0', 'Shift+Tab');
+  await page.keyboard.press('Enter');
+  await goTo(page, 'Two 0', 'Shift+Tab');
+  await page.keyboard.press('Shift+Enter');
+  await press(page, 'Shift+ArrowRight', 'Two 0.1초');
+  await goTo(page, 'One 0.1초');
+  await goTo(page, '도형');
+  await page.keyboard.press('Enter');
+  expect(await marked.count()).toBe(2);
+  await goTo(page, '별 추가');
+  await page.keyboard.press('Enter');
+  await page.locator('.layer-range').nth(3).waitFor();
+  await expect.poll(() => marked.count()).toBe(0);
+});
+
+test('a marker that is deleted leaves the focus to what is next to it', async () => {
+  const page = await editor.open();
+  await focusedAfter(page, 1);
+  await page.keyboard.press('m');
+  await page.locator('.ruler-marker').waitFor();
+  const isAtMarker = () => page.evaluate(() => document.activeElement?.matches('.ruler-marker'));
+  while (!(await isAtMarker())) await page.keyboard.press('Shift+Tab');
+  await press(page, 'Delete', '.+ 0초');
+});
+
 async function focusedAfter(page: Page, steps: number): Promise<string> {
   for (let step = 0; step < steps; step++) await page.keyboard.press('Tab');
   return (await focused(page))!;

@@ -7,7 +7,7 @@ import { isGroup } from '#core/document/group-model.ts';
 import { addMarker, editMarker, MAX_MARKER_NAME, removeMarker } from '#core/document/markers.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Marker } from '#core/records/project.ts';
-import { control, isElement } from '../kit/elements.ts';
+import { isElement } from '../kit/elements.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { openMenu } from '../kit/menu/popup-menu.ts';
 import { askOtherName } from '../kit/text-prompt.ts';
@@ -115,10 +115,8 @@ export function pressMarkerKey(event: KeyboardEvent): void {
   // A clip that is selected meanwhile stays as it is.
   event.preventDefault();
   const id = marker.dataset.markerId!;
-  if (isDelete) {
-    control('effectTimeline').focus({ preventScroll: true });
-    deleteMarker(id);
-  } else jumpToMarker(id);
+  if (isDelete) deleteMarker(id);
+  else jumpToMarker(id);
 }
 
 /** Takes right-clicks on the ruler and its markers before the timeline's own menu does. */

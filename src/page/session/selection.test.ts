@@ -12,6 +12,7 @@ import {
   rangeSelect,
   seedTimePick,
   select,
+  timePickSize,
   toggleEffect,
   toggleMulti,
 } from './selection.ts';
@@ -183,7 +184,11 @@ test('what was picked plainly moves along once more is picked', () => {
   select('a');
   seedTimePick();
   expect([...session.timePick.clips]).toEqual(['a']);
+  session.timePick.clips.add('b');
   select('b');
   seedTimePick();
-  expect([...session.timePick.clips]).toEqual(['a']);
+  expect([...session.timePick.clips]).toEqual(['a', 'b']);
+  // It ends with another selection, as after undo.
+  select('c');
+  expect(timePickSize()).toBe(0);
 });

@@ -326,8 +326,23 @@ export function resetTimePick(): void {
   session.timePick.effects.clear();
 }
 
+/** How many items move together. That ends once something else is selected, in whatever way. */
 export function timePickSize(): number {
+  if (!isSelectionPicked()) resetTimePick();
   return session.timePick.clips.size + session.timePick.effects.size;
+}
+
+function isSelectionPicked(): boolean {
+  const { timePick, selectedId, selectedEffectId } = session;
+  return !active() || timePick.clips.has(selectedId!) || timePick.effects.has(selectedEffectId ?? '');
+}
+
+/** Who takes the selected item out of what moves together goes on with the last clip that is left. */
+export function selectPicked(): void {
+  const left = clipById([...session.timePick.clips].at(-1));
+  if (!left || isSelectionPicked()) return;
+  selectClip(left);
+  syncControls();
 }
 
 /** A first press with Shift, Ctrl or Cmd also takes what was picked plainly before. */

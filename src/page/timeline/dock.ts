@@ -50,6 +50,10 @@ function split(): HTMLElement {
   return control('effectTimeline').parentElement!;
 }
 
+function shownHeight(): number {
+  return Number.parseFloat(split().style.getPropertyValue('--audio-h'));
+}
+
 function setAudioHeight(pixels: number, save = false): void {
   dock.height = pixels;
   const most = Math.max(HEIGHT.least, HEIGHT.most * control('effectTimeline').clientHeight);
@@ -98,6 +102,7 @@ export function installDock(): void {
   );
   root.addEventListener('wheel', scrollDock, { passive: false });
   root.addEventListener('pointerdown', startAudioResize);
+  root.addEventListener('keydown', pressHead);
   root.addEventListener('dblclick', ({ target }) => {
     if (headOf(target)) setAudioCollapsed(!dock.collapsed);
   });
@@ -106,6 +111,20 @@ export function installDock(): void {
 /** The section's head, unless one of its buttons was hit. */
 function headOf(target: EventTarget | null): HTMLElement | null {
   return isElement(target) && !target.closest('button') ? target.closest<HTMLElement>('.section-head') : null;
+}
+
+/** In pixels, for each press of an arrow key. */
+const STEP = 16;
+
+/** What the keys do to the section's head. */
+function pressHead(event: KeyboardEvent): void {
+  const { key, target } = event;
+  if (!isElement(target) || !target.matches('.section-grip')) return;
+  const step = key === 'ArrowUp' ? STEP : key === 'ArrowDown' ? -STEP : 0;
+  if (key !== 'Enter' && !step) return;
+  event.preventDefault();
+  if (step && !dock.collapsed) setAudioHeight(shownHeight() + step, true);
+  else if (step >= 0) setAudioCollapsed(!dock.collapsed);
 }
 
 /** The section scrolls to its end before the timeline does. */
@@ -141,7 +160,7 @@ function startAudioResize(event: PointerEvent): void {
     },
     end() {
       body.classList.remove('pane-resizing');
-      setAudioHeight(Number.parseFloat(split().style.getPropertyValue('--audio-h')), true);
+      setAudioHeight(shownHeight(), true);
       syncTimelinePanes();
     },
   });

@@ -217,6 +217,10 @@ export const timeline: Texts = {
     'Drag to resize the audio area · Drag to the bottom to close it · Double-click to open or close it',
     'ドラッグでオーディオ領域の高さを調整 · 下端まで下げると閉じる · ダブルクリックで開閉',
   ],
+  '오디오 영역 높이 · ↑↓: 조절 · Enter: 접기·펼치기': [
+    'Height of the audio area · ↑↓: resize · Enter: open or close it',
+    'オーディオ領域の高さ · ↑↓: 調整 · Enter: 開閉',
+  ],
   '메인 오디오': ['Main audio', 'メインオーディオ'],
   '새 오디오 트랙에 놓기': ['Drop on a new audio track', '新しいオーディオトラックに置く'],
   '새 트랙에 놓기': ['Drop on a new track', '新しいトラックに置く'],

@@ -15,7 +15,9 @@ import { draw, syncControls } from '../../session/refresh.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
-import { itemOf, pressBar, selectItem } from '../drags/press.ts';
+import type { TimeGroupPlan } from '../../session/time-group.ts';
+import { jointShift, shiftTogether } from '../drags/joint-drag.ts';
+import { itemOf, planTogether, pressBar, selectItem } from '../drags/press.ts';
 import { findRange, type RangeAddress } from '../drags/range-drag.ts';
 import { gridStep } from '../grid.ts';
 import { nearestBar } from './nearest-bar.ts';
@@ -66,6 +68,12 @@ export function nudgeRange(address: RangeAddress, nudge: Nudge): void {
   if (place) setSpan(range, place.start, place.end);
 }
 
+/** Moves all that is picked with the bar that has the focus, which starts at `start`. */
+function nudgeTogether(plan: TimeGroupPlan, start: number, nudge: Nudge): void {
+  const { state } = session;
+  shiftTogether(plan, jointShift(state, plan, nudgeWay(start, nudge, state.fps)));
+}
+
 export function removeRange(address: RangeAddress): void {
   const found = findRange(session.state, address);
   if (found) deleteRange(found.lane, found.range);
@@ -95,7 +103,9 @@ function pressKey(event: KeyboardEvent): void {
   if (isArrow) {
     event.stopPropagation();
     const nudge: Nudge = { direction: key === 'ArrowLeft' ? -1 : 1, far: shiftKey, grid: gridStep() };
-    if (!clip) nudgeRange(address, nudge);
+    const together = planTogether(item);
+    if (together) nudgeTogether(together, item.range.start, nudge);
+    else if (!clip) nudgeRange(address, nudge);
     else if (!nudgeClip(clip, nudge)) return;
     selectItem(item);
     recordEdit();

@@ -101,11 +101,11 @@ function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boolean): Vi
     seconds,
   );
   return [
+    bar,
     stats && groupClipToggle(clip, state, stats),
     stats && state.openGroups.has(clip.id) && membersCompactButton(clip, state),
     stats && stats.tracks > 0 && groupClipTools(clip, state),
     lanes > 0 && clipLanesToggle(clip, state, lanes),
-    bar,
   ].filter((part) => part !== false && part !== null);
 }
 

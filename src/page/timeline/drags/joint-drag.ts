@@ -25,6 +25,18 @@ export function jointShift(project: Project, { clips, lo, hi }: TimeGroupPlan, w
   return Math.max(lo, Math.min(hi, whole));
 }
 
+/** Shifts all of them from where they were when the plan was made. */
+export function shiftTogether({ clips, effects }: TimeGroupPlan, shift: number): void {
+  for (const { id, original } of clips) {
+    const clip = clipById(id);
+    if (clip) Object.assign(clip, moveVideoClip(original, clipStart(original) + shift));
+  }
+  for (const { id, start, end } of effects) {
+    const range = findSegment(id)?.seg;
+    if (range) setSpan(range, start + shift, end === null ? null : end + shift);
+  }
+}
+
 /** `pressed` is the range of the item under the pointer: its edges are the ones that snap. */
 export function dragTogether(plan: TimeGroupPlan, pressed: TimeRange): TimelineDrag {
   const press = copyPress();
@@ -34,16 +46,7 @@ export function dragTogether(plan: TimeGroupPlan, pressed: TimeRange): TimelineD
     move(pointer) {
       const { way, line } = snapWay(pressed, 'move', pointer, plan.targets, seconds);
       const shift = jointShift(project, plan, way);
-      press.edit(() => {
-        for (const { id, original } of plan.clips) {
-          const clip = clipById(id);
-          if (clip) Object.assign(clip, moveVideoClip(original, clipStart(original) + shift));
-        }
-        for (const { id, start, end } of plan.effects) {
-          const range = findSegment(id)?.seg;
-          if (range) setSpan(range, start + shift, end === null ? null : end + shift);
-        }
-      });
+      press.edit(() => shiftTogether(plan, shift));
       const sign = shift < 0 ? '' : '+';
       status(t('{0}개를 함께 옮기는 중 · {1}초', plan.count, sign + shift.toFixed(2)));
       return { line };

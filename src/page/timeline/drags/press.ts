@@ -18,6 +18,7 @@ import {
   seedTimePick,
   select,
   selectClip,
+  selectPicked,
   selectRange,
   selectRow,
   showTall,
@@ -29,7 +30,7 @@ import {
 } from '../../session/selection.ts';
 import { clipById, withGroup } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
-import { timeGroup } from '../../session/time-group.ts';
+import { type TimeGroupPlan, timeGroup } from '../../session/time-group.ts';
 import { CLIP_RANGE } from '../bars/range-bar.ts';
 import { nearRangeEdge } from '../output-flags.ts';
 import { toggleGroupOpen } from '../rows/group-rows.ts';
@@ -187,15 +188,22 @@ function pick({ id, clip }: BarItem, isRange: boolean): void {
     toggleEffect(id);
     toggleIn(timePick.effects, [id]);
   }
+  selectPicked();
   draw();
 }
 
-/** One of several picked items takes the others along. */
-function pressPicked({ id, clip, range }: BarItem): Press | null {
+/** One of several picked items takes the others along. Null for one that moves alone. */
+export function planTogether({ id, clip }: BarItem): TimeGroupPlan | null {
   const { clips, effects } = session.timePick;
-  if (!(clip ? clips : effects).has(id) || timePickSize() < 2) return null;
+  if (timePickSize() < 2 || !(clip ? clips : effects).has(id)) return null;
   const plan = timeGroup();
-  if (plan.count < 2) return null;
+  return plan.count < 2 ? null : plan;
+}
+
+function pressPicked(item: BarItem): Press | null {
+  const { id, clip, range } = item;
+  const plan = planTogether(item);
+  if (!plan) return null;
   return {
     holds: 'bar',
     begin: () => dragTogether(plan, { ...range }),

@@ -32,7 +32,7 @@ export function timelineRows(state: TimelineState, keep: KeepRow = (_, make) => 
         'no-tracks': dock && !own.length,
       });
       return rowBlock(kind, { class: className }, [
-        ...(dock ? [sectionHead(kind)] : []),
+        ...(dock ? [sectionHead(kind, !collapsed)] : []),
         newTrackRow(kind),
         ...own.slice(0, state.rowLimit).map((track) => keep(track, () => renderTrack(track, rows))),
       ]);
@@ -89,7 +89,7 @@ function rulerMarker({ id, time, name, color }: Marker, seconds: number): View {
   );
 }
 
-function sectionHead(kind: Kind): RowHalves {
+function sectionHead(kind: Kind, isOpen: boolean): RowHalves {
   const isAudio = kind === 'audio';
   const add = isAudio ? t('새 오디오 트랙 추가') : t('새 미디어 트랙 추가');
   const swap = t('오디오 영역 위·아래 전환');
@@ -107,7 +107,14 @@ function sectionHead(kind: Kind): RowHalves {
     button(`add-${kind}-track`, 'timeline-add', add, '＋'),
     button('swap-sections', 'timeline-add audio-flip', swap, '⇅'),
   );
-  const grip = view('div', { class: 'section-grip', 'aria-hidden': 'true', title: hint });
+  const grip = view('div', {
+    class: 'section-grip',
+    role: 'button',
+    tabindex: 0,
+    'aria-expanded': String(isOpen),
+    'aria-label': t('오디오 영역 높이 · ↑↓: 조절 · Enter: 접기·펼치기'),
+    title: hint,
+  });
   return timelineRow('head', 'section-head', label, grip);
 }
 

@@ -1,0 +1,41 @@
+/** In a small window, or on a magnified page, there is room for everything that one works with. */
+import { expect, test } from 'vitest';
+import { serveEditor } from './support/editor.ts';
+
+const editor = serveEditor();
+
+const layers = [
+  { id: 'group', name: 'A walk along the beach', group: true, timing: { start: 0, end: 2 } },
+  { id: 'star', shape: { type: 'star' }, groupId: 'group', timing: { start: 0, end: 2 } },
+];
+
+test.each(['ko-KR', 'en-GB', 'ja-JP'])('in %s no bar of buttons is longer than its panel', async (locale) => {
+  const page = await editor.open(
+    {
+      address: `#json=${encodeURIComponent(JSON.stringify({ layers }))}`,
+      started: (opened) => opened.locator('.layer-range[data-layer-id="group"]').waitFor(),
+    },
+    await editor.newContext({ locale }),
+  );
+  const tooLong = () =>
+    page
+      .locator('.topbar, .asset-tabs, .canvas-toolbar, .transport, .group-tabs, .timeline-head')
+      .evaluateAll((bars) =>
+        bars.filter((bar) => bar.scrollWidth > bar.clientWidth).map(({ className }) => className),
+      );
+  const left = (part: string) => page.locator(part).evaluate((box) => box.getBoundingClientRect().left);
+
+  for (const width of [1024, 960]) {
+    await page.setViewportSize({ width, height: 640 });
+    await page.keyboard.press('Escape');
+    await page.locator('#align').waitFor({ state: 'hidden' });
+    await expect.poll(tooLong).toEqual([]);
+    expect(await page.locator('#masterMeter').isVisible()).toBe(true);
+    expect(await page.locator('#canvasSizeLock').isVisible()).toBe(true);
+
+    await page.locator('.layer-range[data-layer-id="group"]').click({ position: { x: 40, y: 8 } });
+    await page.locator('#align').waitFor();
+    expect(await tooLong()).toEqual([]);
+    expect(await left('.group-frame > .zoom-ghost-label')).toBeGreaterThanOrEqual(await left('#stage'));
+  }
+});

@@ -245,6 +245,20 @@ test('a group opens by its switch, and its rows are made once', () => {
   toggle.click();
 });
 
+test('a short clip is held by its middle, and trimmed only at its ends', async () => {
+  open(clip('a', 0, 1), clip('b', 1, 80));
+  select('a');
+  await zoomTo(1);
+  const { left, top, width, height } = bar('a').getBoundingClientRect();
+  expect(width).toBeLessThan(16);
+  const edgeAt = (share: number) => {
+    const hit = document.elementFromPoint(left + width * share, top + height / 2)!;
+    expect(bar('a').contains(hit)).toBe(true);
+    return hit.closest<HTMLElement>('.time-handle')?.dataset.edge;
+  };
+  expect([0.1, 0.4, 0.6, 0.9].map(edgeAt)).toEqual(['start', undefined, undefined, 'end']);
+});
+
 test('a switch on a bar rides on what is seen of the bar', async () => {
   open(clip('a', 0, 40), clip('b', 0, 1));
   const effects = [{ id: 'float', clipId: 'a', start: 1, end: 2, effect: layer('a').effect, enabled: true }];

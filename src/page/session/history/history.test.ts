@@ -57,6 +57,15 @@ test('undo and redo go through the steps; an edit after undo drops those undone'
   expect([x(), session.historyIndex]).toEqual([0, 0]);
 });
 
+test('a project opens with a clip selected that is seen, and no member of a closed group', () => {
+  createGroup(session.state, ['a', 'b'], { id: 'g' });
+  const { layers, tracks = [] } = session.state;
+  const ofGroup = tracks.find(({ id }) => id === layer('g').trackId)!;
+  openProject(layers, { tracks: [ofGroup, ...tracks.filter((track) => track !== ofGroup)] });
+  expect(session.state.layers.at(-1)!.groupId).toBe('g');
+  expect(session.selectedId).toBe('g');
+});
+
 test('selecting is no step and keeps what can be redone; undo restores the selection', async () => {
   select('a');
   move(10);

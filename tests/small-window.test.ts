@@ -1,6 +1,6 @@
 /** In a small window, or on a magnified page, there is room for everything that one works with. */
 import { expect, test } from 'vitest';
-import { serveEditor } from './support/editor.ts';
+import { says, serveEditor } from './support/editor.ts';
 
 const editor = serveEditor();
 
@@ -12,8 +12,8 @@ const layers = [
 test.each(['ko-KR', 'en-GB', 'ja-JP'])('in %s no bar of buttons is longer than its panel', async (locale) => {
   const page = await editor.open(
     {
-      address: `#json=${encodeURIComponent(JSON.stringify({ layers }))}`,
-      started: (opened) => opened.locator('.layer-range[data-layer-id="group"]').waitFor(),
+      address: `#json=${encodeURIComponent(JSON.stringify({ name: 'Beach', layers }))}`,
+      started: (opened) => says(opened, 'Beach'),
     },
     await editor.newContext({ locale }),
   );
@@ -33,9 +33,10 @@ test.each(['ko-KR', 'en-GB', 'ja-JP'])('in %s no bar of buttons is longer than i
     expect(await page.locator('#masterMeter').isVisible()).toBe(true);
     expect(await page.locator('#canvasSizeLock').isVisible()).toBe(true);
 
-    await page.locator('.layer-range[data-layer-id="group"]').click({ position: { x: 40, y: 8 } });
+    await page.locator('.layer-range[data-layer-id="group"]').press('Enter');
     await page.locator('#align').waitFor();
     expect(await tooLong()).toEqual([]);
+    await page.locator('.group-frame > .zoom-ghost-label', { hasText: 'beach' }).waitFor();
     expect(await left('.group-frame > .zoom-ghost-label')).toBeGreaterThanOrEqual(await left('#stage'));
   }
 });

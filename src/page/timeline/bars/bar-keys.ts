@@ -17,7 +17,7 @@ import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import type { TimeGroupPlan } from '../../session/time-group.ts';
 import { jointShift, shiftTogether } from '../drags/joint-drag.ts';
-import { itemOf, planTogether, pressBar, selectItem } from '../drags/press.ts';
+import { forgetTap, itemOf, planTogether, pressBar, selectItem } from '../drags/press.ts';
 import { findRange, type RangeAddress } from '../drags/range-drag.ts';
 import { gridStep } from '../grid.ts';
 import { nearestBar } from './nearest-bar.ts';
@@ -131,6 +131,8 @@ export function installBarKeys(): void {
     const bar = isElement(event.target) && event.target.closest<HTMLElement>('[data-range-id]');
     // Enter and Space that are typed into its name press the bar around that too.
     if (!bar || (event as PointerEvent).pointerType || bar.querySelector(':focus')) return;
+    // Only a hand taps twice.
+    forgetTap();
     const press = pressBar(bar, 'move', event);
     press?.release?.();
     press?.click?.();

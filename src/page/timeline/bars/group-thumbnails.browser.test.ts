@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { testClip, testProject } from '#core/document/testing.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
+import { shiftClip } from '#core/edits/ripple.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import type { Project } from '#core/records/project.ts';
 import { createGroupThumbnailer, groupThumbnailFrame, groupThumbnailProject } from './group-thumbnails.ts';
@@ -55,6 +56,10 @@ test('it shows the group alone, and is drawn anew only when that changes', async
   const first = thumbnails.get(project, 'group');
   expect(await colors(await first)).toEqual({ size: [128, 72], colors: ['1001', '0000', '0011'] });
   project.layers.find(({ id }) => id === 'green')!.placement.x = 100;
+  expect(thumbnails.get(project, 'group')).toBe(first);
+  // A cut before it moves it, and makes the timeline shorter.
+  shiftClip(project, project.layers.find(({ id }) => id === 'group')!, -1.1);
+  project.durationInFrames -= 33;
   expect(thumbnails.get(project, 'group')).toBe(first);
   project.layers.find(({ id }) => id === 'red')!.visible = false;
   const second = thumbnails.get(project, 'group');

@@ -3,12 +3,14 @@
  * group's content has changed.
  */
 
+import { isFiniteNumber } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { createSerialQueue } from '#core/base/serial-queue.ts';
-import { clipTrackId } from '#core/clips/clips.ts';
+import { clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
 import { groupDescendants, isGroup } from '#core/document/group-model.ts';
+import { shiftClip } from '#core/edits/ripple.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
@@ -54,6 +56,16 @@ export function groupThumbnailProject(project: Project, id: string): ThumbnailPr
     }));
   const { width, height, fps, durationInFrames, fonts, luts } = project;
   return { width, height, fps, durationInFrames, fonts, luts, layers, tracks, scenes: [] };
+}
+
+/** Tells whether a group looks as before. Numbers that have gone through sums differ in their last digits. */
+function contentKey(project: ThumbnailProject, numberOf: (source: string) => number): string {
+  const isOpen = project.layers.some(({ timing }) => !isFiniteNumber(timing?.end));
+  return JSON.stringify(project, (name, value) => {
+    if (name === 'durationInFrames' && !isOpen) return undefined;
+    if ((name === 'src' || name === 'originalSrc') && typeof value === 'string') return numberOf(value);
+    return typeof value === 'number' ? Math.round(value * 1e4) / 1e4 : value;
+  });
 }
 
 /** Half a second into the group, or its middle when it is shorter than a second. */
@@ -136,9 +148,10 @@ export function createGroupThumbnailer({
       numbers.keep(live);
       const project = groupThumbnailProject(live, id);
       if (!project) return Promise.resolve(null);
-      const key = JSON.stringify(project, (name, value) =>
-        (name === 'src' || name === 'originalSrc') && typeof value === 'string' ? numbers.of(value) : value,
-      );
+      const group = project.layers.find((clip) => clip.id === id)!;
+      // Where it lies changes nothing, and one deletion may move a hundred groups.
+      shiftClip(project as Project, group, -clipStart(group));
+      const key = contentKey(project, numbers.of);
       const known = cache.get(id);
       if (known?.key === key) return known.job;
 

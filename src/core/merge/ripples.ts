@@ -118,7 +118,11 @@ export function ripplesOf(
     };
     // What is gone on its track may have drawn it past them since.
     const drawn = tracks.some((pushes) => pushes.length) ? behind(({ at }) => at < clipStart(clip)) : [];
-    return [...others, ...tracks, ...behind((room) => room.start < start), ...drawn].filter(
+    // A new clip may just fill the gap that another one has left.
+    const filled = tracks.flatMap((pushes) =>
+      pushes.length ? others.map(([other]) => [...pushes.filter(({ id }) => id !== other!.id), other!]) : [],
+    );
+    return [...others, ...tracks, ...behind((room) => room.start < start), ...drawn, ...filled].filter(
       (pushes) => pushes.length,
     );
   };

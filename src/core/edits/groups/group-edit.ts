@@ -22,8 +22,8 @@ import {
   isGroup,
 } from '../../document/group-model.ts';
 import { reachesOut, sceneOverflow, sceneOwner } from '../../document/scene-model.ts';
+import { editableEffect } from '../../effects/effect-defaults.ts';
 import { separateOverlappingEffects } from '../../effects/effect-tracks.ts';
-import { normalizeEffect } from '../../effects/effects.ts';
 import type { EffectSegment } from '../../records/effects.ts';
 import type { Layer, Project, Track } from '../../records/project.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
@@ -82,7 +82,7 @@ export function createGroup(project: Project, ids: readonly string[], options: G
       src: source,
       dimensions: { width: copy.width, height: copy.height },
       placement: { x: 0, y: 0, scale: 1 },
-      effect: normalizeEffect({ preset: 'none' }),
+      effect: editableEffect(),
       effects: [],
       timing: timeRange(range.start, range.end),
       visible: true,

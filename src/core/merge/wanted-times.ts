@@ -166,8 +166,8 @@ export function createWantedTimes(
     const gap = wishes[1 - closing] ? undefined : closed[closing]?.get(clip.id);
     if (gap && isSameDelta(gap.delta, wishes[closing]!)) wishes[closing] = gap.others;
     const left = all.map((pushes, index) =>
-      pushes.filter(
-        (push) => !(index && kept.has(push.id)) && !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!),
+      pushes.filter((push) =>
+        kept.has(push.id) ? !index : !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!),
       ),
     );
     // What one side has taken out pushes nothing any more, however fast the other one plays it.

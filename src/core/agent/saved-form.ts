@@ -155,7 +155,10 @@ const writtenAnew = (
   document: StoredProject,
   saved: StoredProject,
   files: ReadonlyMap<string, ImportedSource>,
-): StoredProject => ({ ...savedForm(document, saved, files), assets: document.assets });
+): StoredProject => ({
+  ...withTrackNames(savedForm(document, saved, files), document, saved),
+  assets: document.assets,
+});
 
 function savedForm(
   document: StoredProject,

@@ -4,6 +4,7 @@
  */
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { setTimes } from '../clips/clip-times.ts';
+import { clipStart } from '../clips/clips.ts';
 import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { dissolveGroup } from '../edits/groups/group-levels.ts';
@@ -11,9 +12,9 @@ import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { byId, lanesOf, type Sides } from './sides.ts';
 
-/** Returns the new clips that one side has put into groups which the other one has dissolved: they move as those would have. */
-export function shareDissolved([base, local, remote]: Sides): ReadonlySet<string> {
-  const released = new Set<string>();
+/** Returns the new clips that one side has put into groups which the other one has dissolved, with when those begin. */
+export function shareDissolved([base, local, remote]: Sides): ReadonlyMap<string, number> {
+  const released = new Map<string, number>();
   const before = byId(base.layers);
   for (const group of base.layers.filter(isGroup)) {
     for (const [side, other] of [
@@ -21,8 +22,9 @@ export function shareDissolved([base, local, remote]: Sides): ReadonlySet<string
       [remote, local],
     ] as const) {
       if (!isDissolved(group, base, side) || !isLeft(group, base, other)) continue;
+      const known = byId(other.layers);
       for (const { id, groupId } of other.layers)
-        if (groupId === group.id && !before.has(id)) released.add(id);
+        if (groupId === group.id && !before.has(id)) released.set(id, clipStart(known.get(group.id)!));
       dissolveIn([other, base], group.id);
     }
   }

@@ -200,6 +200,11 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
   // The other side has met this one's save.
   const theirs = byId(other.layers);
   if (added.some(({ id }) => theirs.has(id))) return undefined;
+  // What was put into a group lies outside once that is dissolved.
+  const before = byId(base.layers);
+  const isReleased = ({ id, groupId }: Layer) =>
+    groupId && before.has(groupId) && !before.has(id) && !theirs.has(groupId);
+  if (side.layers.some(isReleased)) return undefined;
   const moved = [...changes].flatMap(([id, { delta }]) => (isSameDelta(delta, 0) ? [] : [id]));
   // Nothing tells whether somebody has moved a new group or, before that, what it holds.
   const mayHaveMoved = made.some(([, ids]) => ids.every((id) => moved.includes(id)));

@@ -24,8 +24,8 @@ import { createWantedTimes } from './wanted-times.ts';
 interface Shared extends SharedCuts {
   /** The side whose places all copies have already. */
   replayed: 1 | 2 | undefined;
-  /** The new clips of groups that the other side has dissolved. */
-  released: ReadonlySet<string>;
+  /** The new clips of groups that the other side has dissolved, with when those began: they move as those would have. */
+  released: ReadonlyMap<string, number>;
   /** Those that take over from another clip since: that tells where they lie. */
   following: ReadonlySet<string>;
 }
@@ -83,7 +83,7 @@ export function shareTimes(
     return moveNewcomers(sides, { ...found, clips }, own, {
       isGoing: ({ id }) =>
         isFirst || released.has(id) || ripples[index - 1]!.rooms.some((room) => room.id === id),
-      introFor: (clip) => introFor(clip, index),
+      introFor: (clip) => introFor(movedTo(clip, released.get(clip.id) ?? clipStart(clip)), index),
     });
   };
   // What one side has put into the film itself moves also when the other one's clips were there first.

@@ -2,9 +2,10 @@
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
+import { visualScale } from '#core/graphics/text/text-placement.ts';
 import { says } from './support/editor.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
-import { boxOf, grab, place, placeOnDisk, serveTwoClips } from './support/two-clips.ts';
+import { boxOf, clipOnDisk, grab, place, placeOnDisk, serveTwoClips } from './support/two-clips.ts';
 
 const { editor, bench, serve, patch } = serveTwoClips();
 
@@ -146,6 +147,37 @@ test('where both changed the same, the person keeps theirs and decides later', a
     await page.click('#undo');
     await eventually(() => expect(placeOnDisk(service, 'b')!.x).toBe(x));
   }
+});
+
+test('a title gets the words that the person types and the larger letters that an agent gives it meanwhile', async () => {
+  const title = { id: 'title', text: { content: 'Sea', fontSize: 70 }, timing: { start: 0, end: 4 } };
+  const service = await bench.open({ 'project.vimbrel': { layers: [title] } }, 'title', {
+    origins: [editor.address],
+  });
+  const page = await openServed(editor, service);
+  const { project, revision } = await service.read();
+  const larger = { ...project, layers: [{ ...title, text: { ...title.text, fontSize: 96 } }] };
+  let hasApplied = false;
+  // The agent is quicker than the save.
+  await page.route(`${service.base}project*`, async (route) => {
+    if (route.request().method() === 'PUT' && !hasApplied) {
+      hasApplied = true;
+      await service.apply(larger, revision);
+    }
+    await route.continue();
+  });
+  await page.locator('.placement[data-layer-id="title"]').dblclick();
+  await page.locator('.inline-text-edit:focus').waitFor();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type('By the sea');
+  await page.keyboard.press('Escape');
+  await eventually(() => {
+    expect(clipOnDisk(service, 'title')!.text).toMatchObject({ content: 'By the sea', fontSize: 96 });
+  });
+  await says(page, '외부 변경을 반영했습니다.');
+  expect((await service.call('GET', 'conflicts')).json.conflicts).toEqual([]);
+  // One pixel of its picture is one of the canvas, as it was.
+  expect(visualScale(clipOnDisk(service, 'title')!, { width: 1280, height: 720 })).toBeCloseTo(1);
 });
 
 test('a group that an agent has written shortly is shown to the person who deleted it meanwhile', async () => {

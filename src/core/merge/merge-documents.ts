@@ -28,6 +28,7 @@ import { shareTimes } from './shared-times.ts';
 import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
 import { keepSoundTracks } from './sound-tracks.ts';
 import { dropTakeovers, keepTakeovers, takeoversSince, withTakeover } from './takeovers.ts';
+import { giveTextSizes, holdTextSizes } from './text-sizes.ts';
 import { redoCuts } from './undone-cuts.ts';
 import { holdWordNames, nameByWords } from './word-names.ts';
 
@@ -58,6 +59,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   keepRangeIds(sides);
   keepSoundTracks(sides);
   const named = holdWordNames(sides);
+  const drawn = holdTextSizes(sides);
   const conflicts: Conflict[] = [];
   shareOutput(sides, conflicts);
   redoCuts(sides);
@@ -92,6 +94,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   withUsedFonts(project, sides);
   nameByWords(project, named);
   conflicts.push(...found.flatMap((conflict) => inDocument(conflict, project, sides)));
+  giveTextSizes(project, drawn, conflicts);
   leaveOut(project, [local, remote]);
   leaveOutEmpty(project, [local, remote]);
   const left = byId(project.layers);

@@ -4,10 +4,12 @@
  */
 import { type TextPicture, textsToDraw } from '#core/agent/agent-project.ts';
 import { clone } from '#core/base/clone.ts';
+import { canvasConfig } from '#core/clips/canvas.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { mapGraphicSources } from '#core/graphics/graphic-paint.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
+import { redrawnPlacement } from '#core/graphics/text/text-placement.ts';
 import type { Layer, Project, ProjectFont } from '#core/records/project.ts';
 import { loadTextFonts } from '../draw/fonts.ts';
 import { createTextRasterCache } from '../draw/text-raster-cache.ts';
@@ -99,6 +101,12 @@ export async function renderBridgeDocument(document: ExchangedProject, b: Kept):
     const clip = readable(stored);
     return keptOrDrawn(b, clip, { width, fonts }, () => renderAgentText(clip, width));
   });
-  for (const clip of copy.layers) Object.assign(clip, pictures.get(clip.id));
+  const canvas = canvasConfig(copy);
+  for (const clip of copy.layers) {
+    const picture = pictures.get(clip.id);
+    if (!picture) continue;
+    clip.placement = redrawnPlacement(clip, picture.dimensions, canvas)!;
+    Object.assign(clip, picture);
+  }
   return normalizeProject(copy);
 }

@@ -19,13 +19,19 @@ const SELECTION = ['selectedLayerId', 'selectedTrackId', 'selectedEffectTrackId'
 
 /** A copy without what belongs to this page only: the selection, still pictures of films, drawn texts. */
 export function bridgeDocument(project: Project): ExchangedProject {
+  const copy = mergedForm(project);
+  for (const item of [...copy.layers, ...(copy.assets ?? [])]) {
+    if ('text' in item && item.text) delete item.dimensions;
+  }
+  return copy;
+}
+
+/** The same for a merge, where texts tell how large they were drawn: their scale counts from that. */
+export function mergedForm(project: Project): ExchangedProject {
   const copy = withoutSelection(clone(project)) as ExchangedProject;
   for (const item of [...copy.layers, ...(copy.assets ?? [])]) {
     delete item.poster;
-    if ('text' in item && item.text) {
-      delete item.src;
-      delete item.dimensions;
-    }
+    if ('text' in item && item.text) delete item.src;
   }
   takeRealFolders(copy);
   return copy;
@@ -72,7 +78,7 @@ export function withoutSelection<P extends StoredProject>(project: P): P {
 
 /** The live document as it would be saved now. */
 export function liveDocument(): ExchangedProject {
-  return bridgeDocument({ ...snapshot(), name: session.projectName });
+  return mergedForm({ ...snapshot(), name: session.projectName });
 }
 
 /**
@@ -86,5 +92,5 @@ export function hasTypedValue(): boolean {
 
 /** Changes with everything of the live document that is saved. Comparisons are bound to it. */
 export function comparisonStateHash(): Promise<string> {
-  return sha256(JSON.stringify(liveDocument()));
+  return sha256(JSON.stringify(bridgeDocument({ ...snapshot(), name: session.projectName })));
 }

@@ -49,7 +49,7 @@ import {
 import { renderBridgeDocument } from './captions.ts';
 import { type BridgeClient, connectBridge } from './client.ts';
 import { showConnection } from './connection-notice.ts';
-import { bridgeDocument, type ExchangedProject, hasTypedValue, liveDocument } from './exchanged-document.ts';
+import { type ExchangedProject, hasTypedValue, liveDocument, mergedForm } from './exchanged-document.ts';
 import { rememberStored } from './history-text.ts';
 import { keepPlace } from './keep-place.ts';
 import { type LoadedProject, loadProject, namesUnloadedMedia } from './load-project.ts';
@@ -144,7 +144,7 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
 
   startOpenLaps();
   const { project } = loaded;
-  const incoming = bridgeDocument({ ...project, name });
+  const incoming = mergedForm({ ...project, name });
   goLive(project, history, entries);
   takeOver(b, { document, version, incoming });
   // Should one of them come back, it is new.
@@ -301,7 +301,7 @@ export async function loadIncoming(
 ): Promise<ExchangedProject> {
   const named = withKnownNames(document, session.state);
   const loaded = await loadProject(b, { document: named, states: [], unconverted, report() {} });
-  return bridgeDocument({ ...loaded.project, name: nameOf(document, b) });
+  return mergedForm({ ...loaded.project, name: nameOf(document, b) });
 }
 
 /** What the disk holds once its media are ready to play, which may take minutes. */

@@ -11,9 +11,9 @@ import { snapshot } from '../session/history/snapshot.ts';
 import { session } from '../session/session.ts';
 import { type Bridge, keepsHistory, type PreparedSave } from './bridge.ts';
 import {
-  bridgeDocument,
   type ExchangedProject,
   hasTypedValue,
+  mergedForm,
   withoutDrawn,
   withoutSelection,
 } from './exchanged-document.ts';
@@ -35,7 +35,7 @@ export async function prepareSave(b: Bridge, { whole }: { whole: boolean }): Pro
   const typed = typedState();
   const project = { ...(typed ?? normalizeProject(entry ?? snapshot())), name: session.projectName };
   const steps = historyState();
-  const document = bridgeDocument(project);
+  const document = mergedForm(project);
   b.typed = Boolean(typed);
 
   const text = await documentText(b, withoutSelection(project));

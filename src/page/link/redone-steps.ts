@@ -8,7 +8,7 @@ import { isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry, LazyHistoryEntry, Snapshot } from '../session/history/history-types.ts';
 import type { Bridge } from './bridge.ts';
 import { renderBridgeDocument } from './captions.ts';
-import { bridgeDocument, type ExchangedProject } from './exchanged-document.ts';
+import { type ExchangedProject, mergedForm } from './exchanged-document.ts';
 
 interface Change {
   before: ExchangedProject;
@@ -36,7 +36,7 @@ export function withChange(b: Bridge, undone: HistoryEntry, { before, after }: C
 
 async function merged({ textMedia }: Bridge, step: Snapshot, { before, after }: Change): Promise<Snapshot> {
   const { selectedLayerId, selectedTrackId, selectedEffectTrackId, selectedEffectId } = step;
-  const own = bridgeDocument({ ...step, name: after.name });
+  const own = mergedForm({ ...step, name: after.name });
   const { project } = mergeDocuments(before, own, after);
   // The live document's captions stay as they are.
   const { name: _, ...drawn } = await renderBridgeDocument(project, { textMedia: new Map(textMedia) });

@@ -150,3 +150,24 @@ test('a volume curve that is drawn on the clip is the level of the file', async 
   await page.mouse.dblclick(...place(3, line));
   await expect.poll(() => page.locator('.envelope-point').count()).toBe(1);
 });
+
+test('the keys mean the point of a curve that was pressed, until Tab leads to something else', async () => {
+  const page = await open();
+  await page.locator('[data-track-id="music"] [data-do="choose-curve"]').click();
+  await page.locator('[role^="menuitem"]', { hasText: '볼륨 곡선' }).click();
+  await page.locator('.layer-range', { has: page.locator('.envelope') }).press('Enter');
+  await page.locator('#videoVolume').waitFor();
+  const { x, y, width, height } = (await page.locator('.envelope-volume').boundingBox())!;
+  await page.mouse.click(x + width / 2, y + height * 0.131);
+  const point = page.locator('.envelope-point');
+  await page.keyboard.press('ArrowDown');
+  await expect.poll(() => point.getAttribute('title')).toContain('-0.5 dB');
+
+  const volume = page.locator('#videoVolume');
+  const before = Number(await volume.inputValue());
+  await page.keyboard.press('Tab');
+  await volume.focus();
+  await page.keyboard.press('ArrowRight');
+  expect(Number(await volume.inputValue())).toBeGreaterThan(before);
+  expect(await point.getAttribute('title')).toContain('-0.5 dB');
+});

@@ -4,6 +4,7 @@ import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { ControlStates } from '../../kit/control-states.ts';
 import { control, isElement, listen } from '../../kit/elements.ts';
+import { goesByKeys } from '../../kit/keep-focus.ts';
 import { isTyping } from '../../kit/typing.ts';
 import { syncControls } from '../../session/refresh.ts';
 import { active } from '../../session/session.ts';
@@ -39,7 +40,9 @@ export function installCurveControls(): void {
     'keydown',
     (event) => {
       const { key, shiftKey, altKey, target } = event;
-      if (!curveView.selection || event.isComposing || isTyping(target) || isInMenu(target)) return;
+      // Whoever has gone on with Tab means the control with the focus.
+      if (!curveView.selection || goesByKeys()) return;
+      if (event.isComposing || isTyping(target) || isInMenu(target)) return;
       const isDelete = key === 'Delete' || key === 'Backspace';
       const acted = isDelete
         ? deleteSelectedPoint()

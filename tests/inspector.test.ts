@@ -220,3 +220,34 @@ test('a film is trimmed, sped up and panned as it is typed and dragged, in one u
   for (let step = 0; step < 2; step++) await page.click('#undo');
   expect(await values()).toEqual(['1', '8', '0']);
 });
+
+test('a long panel stays where it was scrolled to while parts of it come and go', async () => {
+  const page = await editor.open({
+    address: `#json=${encodeURIComponent(JSON.stringify({ layers: [{ id: 'a', shape: { type: 'star' } }] }))}`,
+    started: (opened) => says(opened, '프로젝트를 열었습니다'),
+  });
+  await page.click('.timeline-bar[data-layer-id="a"]');
+  await page.click('[data-group="basic"]');
+  await page.click('[data-tab="shape"]');
+  await page.locator('summary', { hasText: '겹쳐 칠하기' }).locator('visible=true').press('Enter');
+  const scroll = () => page.locator('.panels').evaluate((panel) => panel.scrollTop);
+  const imageFill = page.locator('#shapeImageFillAdd');
+  await imageFill.focus();
+  const before = await scroll();
+  expect(before).toBeGreaterThan(100);
+  // Without a picture its reason appears above all else.
+  await page.keyboard.press('Enter');
+  await page.locator('#shapeError').waitFor();
+  expect(await scroll()).toBeGreaterThanOrEqual(before);
+
+  // What has the focus stays in view below the rows that it adds.
+  const fill = page.locator('#shapeFillAdd');
+  await fill.focus();
+  for (let row = 0; row < 3; row++) await page.keyboard.press('Enter');
+  await expect.poll(() => page.locator('#shapeFills > .list-row').count()).toBe(3);
+  const [button, panel] = await Promise.all([fill.boundingBox(), page.locator('.panels').boundingBox()]);
+  expect(button!.y + button!.height).toBeLessThanOrEqual(panel!.y + panel!.height);
+
+  await page.click('[data-tab="place"]');
+  expect(await scroll()).toBe(0);
+});

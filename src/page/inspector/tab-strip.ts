@@ -60,6 +60,7 @@ export function showTab(wanted: TabName): void {
   const offered = offeredTabs(now);
   const name = settledTab(wanted, lastClipTab, offered, now);
   if (name !== 'effect') lastClipTab = name;
+  const isOther = name !== selectedTab();
   const restoreScroll = captureScroll();
   try {
     for (const tab of qsa('.tab')) tab.ariaSelected = String(tab.dataset.tab === name);
@@ -68,6 +69,7 @@ export function showTab(wanted: TabName): void {
     if (name === 'anim') renderClipEffects();
   } finally {
     restoreScroll();
+    if (isOther) qs('.panels')!.scrollTop = 0;
   }
   storePreference(KEY, name);
   for (const editor of editors()) editor.refresh?.();
@@ -112,6 +114,7 @@ function showGroups(name: TabName, offered: ReadonlySet<TabName>): void {
 }
 
 function showPanels(name: TabName, { inspected }: TabSubject): void {
+  qs('.panels')!.hidden = !inspected;
   for (const panel of qsa('.panel[data-panel]')) {
     const hidden = !inspected || panel.dataset.panel !== name;
     if (panel.hidden !== hidden) panel.hidden = hidden;

@@ -1,10 +1,9 @@
 /** Keeps the inspector where it was scrolled to while its controls are written anew. */
-import { qs } from './elements.ts';
+import { qsa } from './elements.ts';
 
 /** Remembers the scroll positions; the returned function restores them. */
 export function captureScroll(): () => void {
-  const inspector = qs('.inspector');
-  const boxes = inspector ? [inspector, ...inspector.querySelectorAll('.panel')] : [];
+  const boxes = qsa('.inspector, .panels');
   const offsets = boxes.map((box) => box.scrollTop);
   const { scrollX, scrollY } = window;
   return () => {

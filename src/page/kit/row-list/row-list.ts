@@ -196,7 +196,11 @@ export function bindRowList<T, R extends object>(
     show();
   });
   for (const { button, create } of adders) {
-    button.addEventListener('click', () => take(() => withRow(kind, rows, create(rows)), true));
+    button.addEventListener('click', () => {
+      take(() => withRow(kind, rows, create(rows)), true);
+      // The new row has pushed it down.
+      if (button.matches(':focus-visible')) button.scrollIntoView({ block: 'nearest' });
+    });
   }
   onLocaleChange(describe);
 

@@ -2,7 +2,7 @@
 import { createResizeSession, type ResizeCallbacks, type ResizeSession } from './resize-session.ts';
 
 const scrollBoxes =
-  '.inspector, .inspector-body, .inspector .panel, dialog, #assets, #assetFolderTree, #agentLog, #agentView';
+  '.inspector, .inspector-body, .panels, dialog, #assets, #assetFolderTree, #agentLog, #agentView';
 /** What a person does to scroll: it wins over the position from before the resize. */
 const scrollingInput = ['wheel', 'touchmove', 'pointerdown', 'keydown'];
 

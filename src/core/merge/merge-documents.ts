@@ -17,6 +17,7 @@ import { type HeldRange, holdRanges, keepRangeIds, laidRange, layRanges, shareLo
 import { shareDissolved } from './dissolved-groups.ts';
 import { exactly } from './given-times.ts';
 import { fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
+import { shareHalves } from './joined-halves.ts';
 import { replayPlaces } from './replayed-places.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareContents } from './shared-contents.ts';
@@ -70,6 +71,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const cuts = shareCuts(sides, conflicts);
   holdRanges(sides);
   shareLooks(sides);
+  shareHalves(sides);
   shareContents(sides, conflicts);
   shareLists(sides);
   const made = [fittingGroups(sides[0], sides[1]), fittingGroups(sides[0], sides[2])];

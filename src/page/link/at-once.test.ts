@@ -840,6 +840,39 @@ const CASES: Case[] = [
     local: [person('intro', { id: 'intro', length: 3 }), person('join', { clip: 'intro', group: 'box' })],
     remote: [otherPerson('groupSpeed', { clip: 'box', speed: 2 })],
   },
+  {
+    name: 'a clip that the person puts into a group, and cuts with that, is as long in both halves as the agent makes it',
+    layers: [box, { ...inside, id: 'one' }, next],
+    local: [
+      person('join', { clip: 'next', group: 'box' }),
+      person('cut', { clip: 'box', at: 5.2, part: 'rest' }),
+    ],
+    remote: [agent('lengthen', { clip: 'next', by: 0.4 })],
+  },
+  {
+    name: 'what comes into a group stays with it where the person puts a clip into the film and dissolves the group',
+    layers: [box, { ...inside, id: 'one' }, { ...film, timing: { start: 2 } }],
+    local: [
+      person('insert', { before: 'film', id: 'insert', length: 2 }),
+      person('ungroup', { clip: 'box' }),
+    ],
+    remote: [agent('newMember', { id: 'new', group: 'box', from: 2.4, length: 1.5 })],
+  },
+  {
+    name: 'what follows a film stays behind it where one person makes it slower and another one deletes it with its gap',
+    layers: [film, next],
+    local: [person('speed', { clip: 'film', speed: 0.5 })],
+    remote: [otherPerson('rippleRemove', { clip: 'film' })],
+  },
+  {
+    name: 'a clip lies behind what the agent puts before it where both make the film before that faster',
+    layers: [film, next],
+    local: [person('speed', { clip: 'film', speed: 2 })],
+    remote: [
+      agent('speed', { clip: 'film', speed: 2 }),
+      agent('insert', { before: 'next', id: 'insert', length: 2 }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote, isShort, saved = 0 } of CASES) {

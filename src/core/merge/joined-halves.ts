@@ -1,0 +1,51 @@
+/**
+ * A group that is cut holds its clips in both halves. Who has put a clip into it before has it there twice, and the other side, who knows it
+ * outside, has worked on both: so it gets the second one, too.
+ */
+import { clone } from '../base/clone.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { timeRange } from '../clips/time-span.ts';
+import { nameBefore, partName } from '../edits/part-names.ts';
+import type { Layer, Project } from '../records/project.ts';
+import type { HeldRange } from './clip-ranges.ts';
+import { byId, type Sides } from './sides.ts';
+
+/** To be called once all copies have the cuts, and clips hold their effects. */
+export function shareHalves([base, local, remote]: Sides): void {
+  const before = byId(base.layers);
+  for (const [side, other] of [
+    [local, remote],
+    [remote, local],
+  ] as const) {
+    const halves = side.layers.filter(({ id, groupId }) => {
+      const whole = groupId && !before.has(id) ? before.get(nameBefore(id)) : undefined;
+      return whole && whole.groupId !== groupId && partName(groupId!, whole.id) === id;
+    });
+    for (const half of halves) for (const project of [base, other]) addHalf(project, half, side);
+  }
+}
+
+function addHalf(project: Project, half: Layer, side: Project): void {
+  const clips = byId(project.layers);
+  const whole = clips.get(nameBefore(half.id));
+  if (!whole || clips.has(half.id) || !clips.has(half.groupId!)) return;
+  const { id, groupId } = half;
+  const lanes = new Map((half.effects as HeldRange[]).map((range) => [range.id, range.lane]));
+  const effects = (whole.effects as HeldRange[]).map((range): HeldRange => {
+    const name = partName(groupId!, range.id);
+    const lane = lanes.get(name) ?? range.lane;
+    return { ...clone(range), id: name, ...(lane !== undefined && { lane }) };
+  });
+  const group = clips.get(groupId!)!;
+  // It has grown over the clip where that came into it.
+  if (clipEnd(side.layers.find((clip) => clip.id === groupId)!) === clipEnd(half))
+    group.timing = timeRange(clipStart(group), Math.max(clipEnd(group), clipEnd(whole)));
+  const trackId = clipTrackId(half);
+  project.layers.splice(project.layers.indexOf(whole) + 1, 0, {
+    ...clone(whole),
+    ...{ id, groupId: groupId!, trackId, effects },
+  });
+  const track = side.tracks?.find((one) => one.id === trackId);
+  if (track && !project.tracks?.some((one) => one.id === trackId))
+    project.tracks = [...(project.tracks ?? []), clone(track)];
+}

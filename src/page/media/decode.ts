@@ -25,7 +25,7 @@ const SOUND_SIZE: Size = { width: 16, height: 16 };
 const POSTER_WIDTH = 160;
 const POSTER_QUALITY = 0.7;
 /** Not quite the beginning: a seek to where an element stands already would never end. */
-const FIRST_PICTURE = 0.00001;
+export const FIRST_PICTURE = 0.00001;
 
 export async function decode(source: string): Promise<DecodedMedia> {
   if (isAudioSource(source)) return { ...SOUND_SIZE };

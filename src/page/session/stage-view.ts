@@ -33,7 +33,7 @@ export interface StageView {
   /** A muted copy of a video that seeks fast, shown while the playhead is dragged. */
   proxy: HTMLVideoElement | null;
   proxySrc?: string;
-  /** The proxy has shown a frame. */
+  /** The proxy has been where the playhead is. */
   framed?: boolean;
   /** The element's time, in seconds, that matches the playhead. */
   target?: number;

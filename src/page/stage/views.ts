@@ -7,6 +7,7 @@ import { isAudioSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
+import { FIRST_PICTURE } from '../media/decode.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { releaseVideo } from '../media/video-lifecycle.ts';
 import { editors } from '../session/editors.ts';
@@ -205,7 +206,7 @@ function setUpMedia(view: StageView, clip: Layer): void {
   image.onloadeddata = () => {
     const { image: film } = view;
     // A film at its very start shows nothing until it is moved.
-    if ('videoWidth' in film && film.currentTime === 0) film.currentTime = 0.00001;
+    if ('videoWidth' in film && film.currentTime === 0) film.currentTime = FIRST_PICTURE;
     draw();
   };
   // Another one may load now.

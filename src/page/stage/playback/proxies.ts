@@ -5,6 +5,7 @@ import { localMediaFor } from '#core/media/media-store.ts';
 import type { LocalAdapter } from '#core/media/types.ts';
 import type { Layer } from '#core/records/project.ts';
 import { byId } from '../../kit/elements.ts';
+import { FIRST_PICTURE } from '../../media/decode.ts';
 import { proxyUrl, requestProxy, setProxyUrl, wantsProxy } from '../../media/proxy.ts';
 import { whenShown } from '../../session/first-show.ts';
 import { schedulePreview } from '../../session/refresh.ts';
@@ -20,11 +21,14 @@ export function attachProxy(view: StageView, clip: Layer): void {
   proxy.muted = true;
   proxy.playsInline = true;
   proxy.preload = 'none';
+  // It stands at its beginning, which nobody has asked to see.
   proxy.addEventListener('loadeddata', () => {
+    proxy.currentTime = view.target || FIRST_PICTURE;
+  });
+  proxy.addEventListener('seeked', () => {
     view.framed = true;
     schedulePreview();
   });
-  proxy.addEventListener('seeked', schedulePreview);
   view.proxySrc = url;
   view.proxy = proxy;
 }

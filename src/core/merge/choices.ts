@@ -21,7 +21,7 @@ export function withChoice<T>(document: T, path: readonly string[], value: unkno
   const change = changeFor(document, path, value);
   if (change) return changed(document, change) as T;
   const chosen = withValueAt(document, path, value);
-  nameByWords(chosen, textsCalledByWords(document));
+  nameByWords(chosen.layers, textsCalledByWords(document));
   return chosen;
 }
 

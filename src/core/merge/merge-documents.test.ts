@@ -1267,3 +1267,15 @@ test('what one cuts off a part comes into the group that the other one has put a
     'both',
   ]);
 });
+
+test('a title that one side has deleted is called by the words that the other one has given it', () => {
+  const base = film();
+  const gone = clone(base);
+  removeClips(gone, ['title']);
+  const other = clone(base);
+  Object.assign(clipOf(base, 'title'), { name: 'Title' });
+  Object.assign(clipOf(other, 'title'), { name: 'Sea', text: { content: 'Sea' } });
+  const { project, conflicts } = mergeFilms(base, gone, other);
+  expect(clipOf(withChoice(project, conflicts[0]!.path, conflicts[0]!.remote), 'title').name).toBe('Sea');
+  expect(mergeFilms(base, other, gone).conflicts).toMatchObject([{ local: { name: 'Sea' } }]);
+});

@@ -22,7 +22,7 @@ import { replayPlaces } from './replayed-places.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareContents } from './shared-contents.ts';
 import { shareCuts } from './shared-cuts.ts';
-import { shareDeletions } from './shared-deletions.ts';
+import { type KeptClip, shareDeletions } from './shared-deletions.ts';
 import { leaveOutEmpty, shareLists } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
@@ -94,8 +94,8 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   layRanges(project, sides);
   growToContent(project);
   withUsedFonts(project, sides);
-  nameByWords(project, named);
   conflicts.push(...found.flatMap((conflict) => inDocument(conflict, project, sides)));
+  nameByWords([...project.layers, ...conflicts.flatMap(disputedClips)], named);
   giveTextSizes(project, drawn, conflicts);
   leaveOut(project, [local, remote]);
   leaveOutEmpty(project, [local, remote]);
@@ -106,6 +106,13 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
     (!left.has(id!) || (field === 'groupId' && remote && !left.has(`${remote}`)));
   const open = conflicts.filter((conflict) => !isOfGone(conflict));
   return { project, conflicts: open.map((conflict) => withTakeover(conflict, remote, dropped[2]!)) };
+}
+
+/** The clips that somebody chooses as a whole, with all that they hold. */
+function disputedClips({ path: [list, _, field], local, remote }: Conflict): Layer[] {
+  if (list !== 'layers' || field) return [];
+  const clips = [local, remote].filter(isRecord) as unknown as KeptClip[];
+  return clips.flatMap((clip) => [clip, ...(clip.layers ?? [])]);
 }
 
 /** Whether no two sides have to be joined, since one of them has it all. */

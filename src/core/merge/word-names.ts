@@ -26,8 +26,8 @@ export function holdWordNames([base, ...others]: Sides): Map<string, Layer> {
   return held;
 }
 
-export function nameByWords({ layers }: Project, held: ReadonlyMap<string, Layer>): void {
-  for (const clip of layers) {
+export function nameByWords(clips: readonly Layer[], held: ReadonlyMap<string, Layer>): void {
+  for (const clip of clips) {
     const old = held.get(clip.id)?.text;
     if (old && clip.text && clip.text.content !== old.content) clip.name = nameOfText(clip.text);
   }

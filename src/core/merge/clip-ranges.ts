@@ -60,20 +60,26 @@ export function holdRanges(projects: readonly Project[]): void {
  * of it looks as the other side wants it.
  */
 export function shareLooks([base, ...others]: Sides): void {
-  if (!base.layers.some(wholeOf)) return;
-  const nameOf = (clip: Layer, { id }: EffectSegment) => `${familyOf(clip)} ${nameBefore(id)}`;
+  const cut = new Set(base.layers.flatMap((clip) => wholeOf(clip) ?? []));
+  if (!cut.size) return;
   const rangesIn = ({ layers }: Project) =>
-    layers.flatMap((clip) =>
-      (clip.effects ?? []).map((range) => ({ clip, range, name: nameOf(clip, range) })),
-    );
+    layers
+      .filter((clip) => cut.has(familyOf(clip)))
+      .flatMap(({ effects = [], ...clip }) =>
+        effects.map((range) => ({
+          range,
+          id: `${clip.id} ${range.id}`,
+          name: `${familyOf(clip)} ${nameBefore(range.id)}`,
+        })),
+      );
   const before = rangesIn(base);
-  const known = new Set(before.map(({ clip, range }) => `${clip.id} ${range.id}`));
-  for (const [index, side] of others.entries()) {
-    const theirs = rangesIn(others[1 - index]!);
-    for (const { clip, range, name } of rangesIn(side)) {
-      if (known.has(`${clip.id} ${range.id}`)) continue;
+  const known = byId(before);
+  const sides = others.map(rangesIn);
+  for (const [index, side] of sides.entries()) {
+    for (const { range, id, name } of side) {
+      if (known.has(id)) continue;
       const old = before.find((one) => one.name === name && projectEqual(one.range.effect, range.effect));
-      const now = old && theirs.find((one) => one.clip.id === old.clip.id && one.range.id === old.range.id);
+      const now = old && sides[1 - index]!.find((one) => one.id === old.id);
       if (now) range.effect = clone(now.range.effect);
     }
   }

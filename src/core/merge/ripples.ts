@@ -105,11 +105,17 @@ export function ripplesOf(
       }))
       .filter(isPush);
 
+  /** Parts are new to no clip. */
+  const brought = added.filter((clip) => wholeOf(clip) === undefined);
+  const changed = [...brought, ...added.filter(isStill), ...gone];
+
   const pushesOf = (clip: Layer): (readonly Push[])[] => {
+    if (!changed.length && !pushersByTrack.has(trackOf(clip))) return [];
     const start = clipStart(now.get(clip.id) ?? clip);
     const tracks = READINGS.map((reading) => onTrack(clip, start, reading));
-    const changed = [...added.filter((other) => isNewTo(clip, other)), ...gone];
-    const others = changed.filter((other) => clipStart(other) < start).map((other) => [asPush(other)]);
+    const others = changed
+      .filter((other) => clipStart(other) < start && (!isStill(other) || isNewTo(clip, other)))
+      .map((other) => [asPush(other)]);
     const behind = (isAhead: (room: Room) => boolean) => {
       const ahead = made.rooms.filter(isAhead);
       const rooms = new Set(ahead.map(({ id }) => id));
@@ -144,13 +150,13 @@ export function ripplesOf(
   for (const { whole, delta } of moves) {
     starts.set(deltaKey(delta), (starts.get(deltaKey(delta)) ?? new Set()).add(whole));
   }
-  const brought = new Set(added.flatMap((clip) => (wholeOf(clip) === undefined ? [clip.id] : [])));
+  const broughtIds = new Set(brought.map(({ id }) => id));
   const made = roomsOf(added, moves, {
     asPush,
     restsOf: ({ clip, start, delta }) => [
       delta,
       ...READINGS.map(
-        (reading) => delta - sumOf(onTrack(clip, start, reading).filter(({ id }) => !brought.has(id))),
+        (reading) => delta - sumOf(onTrack(clip, start, reading).filter(({ id }) => !broughtIds.has(id))),
       ),
     ],
   });

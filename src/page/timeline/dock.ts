@@ -86,6 +86,12 @@ function docks(): Docks | null {
   return names && body ? { names, body } : null;
 }
 
+/**
+ * The half that was brought to where the other one is. It tells of that a frame later, when the other may have gone on
+ * and must not come back.
+ */
+let follower: { half: HTMLElement | null; top: number } = { half: null, top: 0 };
+
 /** Both halves of the section scroll as one, and its head is a handle. */
 export function installDock(): void {
   const root = control('effectTimeline');
@@ -94,9 +100,11 @@ export function installDock(): void {
     'scroll',
     ({ target }) => {
       const halves = isElement(target) && target.classList.contains('dock') && docks();
-      if (!halves) return;
+      if (!halves || (target === follower.half && target.scrollTop === follower.top)) return;
       const other = target === halves.body ? halves.names : halves.body;
-      if (other.scrollTop !== target.scrollTop) other.scrollTop = target.scrollTop;
+      if (other.scrollTop === target.scrollTop) return;
+      other.scrollTop = target.scrollTop;
+      follower = { half: other, top: other.scrollTop };
     },
     { capture: true, passive: true },
   );

@@ -299,6 +299,20 @@ test("the docked section's head resizes it, folds it at the bottom, and keeps it
   expect([docked().classList.contains('collapsed'), docked().offsetHeight]).toEqual([false, 110]);
 });
 
+test('the docked section stays where it was scrolled to last, and its names with it', async () => {
+  open(clip('a', 0, 2));
+  for (let count = 0; count < 8; count++) qs('[data-do="add-audio-track"]')!.click();
+  renderTimeline();
+  const halves = qsa('.timeline-section.dock');
+  const body = qs('.timeline-body > .dock')!;
+  body.scrollTop = 60;
+  await frames(1);
+  // The names have followed, and tell of it in the next frame.
+  body.scrollTop = 10;
+  await frames(3);
+  expect(halves.map(({ scrollTop }) => scrollTop)).toEqual([10, 10]);
+});
+
 test.each([170, 245, 436])('in a timeline of %i pixels what is selected is seen whole', (height) => {
   const main = qs('main')!;
   main.style.height = `${height}px`;

@@ -1,6 +1,6 @@
 /**
- * A film that has just loaded stands at its beginning, wherever the playhead is. Until it has got there the stage keeps its
- * last picture: a cut film would flicker under a moving playhead.
+ * A film that has yet to load shows nothing, and one that has just loaded its beginning, wherever the playhead is. Until it has
+ * got there the stage keeps its last picture: a cut film would flicker under a moving playhead.
  */
 import type { StageView } from '../../session/stage-view.ts';
 
@@ -23,20 +23,25 @@ export function noteLoading(film: HTMLMediaElement): void {
   arriving.set(film, null);
 }
 
-export function notePlaying(film: HTMLMediaElement): void {
+/** It plays, or is away from the playhead. */
+export function endWait(film: HTMLMediaElement): void {
   arriving.delete(film);
 }
 
 /** Whether a film that is to be seen has no picture yet that belongs to the playhead. */
 export function isArriving({ image, parkedAt = null, target = 0 }: StageView): boolean {
-  const film = image as HTMLVideoElement;
-  if (!arriving.has(film)) return false;
+  // Groups and sounds have elements, too.
+  if (!('videoWidth' in image)) return false;
+  const film = image;
+  const isUnloaded = !film.hasAttribute('src');
+  if (!isUnloaded && !arriving.has(film)) return false;
   const now = performance.now();
   const wait = arriving.get(film) ?? { began: now, parkedAt };
   const isSent = parkedAt !== wait.parkedAt || Math.abs(film.currentTime - target) <= NEAR;
   const isThere = isSent && !film.seeking && film.readyState >= HAVE_CURRENT_DATA;
   const isAwaited = !isThere && !film.error && now - wait.began < PATIENCE;
-  if (isAwaited) arriving.set(film, wait);
+  // The wait for a film that never gets its turn to load ends too.
+  if (isAwaited || isUnloaded) arriving.set(film, wait);
   else arriving.delete(film);
   return isAwaited;
 }

@@ -7,6 +7,7 @@ import { panels } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';
 import { layer, messages, openProject } from '../../session/testing.ts';
+import { isArriving } from './arriving-films.ts';
 import { installClipMedia } from './clip-media.ts';
 
 /** A media element whose file is there at once, and that seeks when the test says so. */
@@ -19,6 +20,7 @@ class FakeMedia extends EventTarget {
   paused = true;
   seeking = false;
   readyState = 0;
+  videoWidth = 16;
   isConnected = true;
   error = null;
   ended = false;
@@ -204,6 +206,30 @@ test('a step of one frame shows that frame; a film that can stand only near it i
   media().reach(2.02);
   redraw(61);
   expect(media().seeks).toEqual([2.01, 2.04]);
+});
+
+test('the stage waits for a film that has yet to load, each time anew, but not for ever', () => {
+  open([film(0, 2), film(10, 12, {}, 'far')]);
+  const isAwaited = () => isArriving(views.get('far')!);
+  media('far').isSlow = true;
+  for (const visit of ['first', 'second']) {
+    session.frame = 300;
+    expect(isAwaited(), `${visit} visit, before its element is asked to load`).toBe(true);
+    redraw(300);
+    expect(isAwaited()).toBe(true);
+    pass(2900);
+    expect(isAwaited()).toBe(true);
+    pass(200);
+    expect(isAwaited()).toBe(false);
+    redraw(0);
+  }
+  // One that gets no turn to load is given up once, too.
+  expect(isAwaited()).toBe(true);
+  pass(3100);
+  expect([isAwaited(), isAwaited()]).toEqual([false, false]);
+  // A group's element is a picture, and never loads anything.
+  const image = { hasAttribute: () => false } as unknown as HTMLImageElement;
+  expect(isArriving({ ...views.get('far')!, image })).toBe(false);
 });
 
 test('only films near the playhead hold their file, and the next ones wait on their first frame', () => {

@@ -16,7 +16,7 @@ import { outputFrames } from '../../session/output-range.ts';
 import { panels } from '../../session/panels.ts';
 import { sceneSeconds, session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';
-import { noteLoading, notePlaying } from './arriving-films.ts';
+import { endWait, noteLoading } from './arriving-films.ts';
 import { keepPace, leads, notePace } from './media-pace.ts';
 import {
   aim,
@@ -112,7 +112,7 @@ export function syncVideo(clip: Layer, view: StageView, localFrame: number, live
   view.wasPlaying = plays;
   aim(moment);
   if (plays) {
-    notePlaying(media);
+    endWait(media);
     correct(moment, { isOpening: isOpening(), isLeader: leads(view) });
     notePace(moment);
     start(moment);
@@ -259,6 +259,7 @@ function silence(view: StageView): void {
  */
 function release(view: StageView): void {
   const loaded = [view.image as HTMLVideoElement, view.proxy].filter((video) => video?.hasAttribute('src'));
+  endWait(view.image as HTMLVideoElement);
   if (!loaded.length) return;
   for (const video of loaded) {
     video!.preload = 'none';

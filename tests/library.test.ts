@@ -55,6 +55,15 @@ test('a film, a picture and a sound come in by the chooser and land on the timel
   await expect.poll(() => assets(page).count()).toBe(2);
 });
 
+test('files that are dropped while others come in follow them', async () => {
+  const page = await editor.open({ address: '?new' });
+  for (const name of ['film.mp4', 'photo.png', 'song.mp3']) {
+    await dropFiles(page, '#assetLibrary', [files.path(name)]);
+  }
+  await expect.poll(() => assets(page).count(), { timeout: 40_000 }).toBe(4);
+  await expect.poll(() => page.isEnabled('#importAssets')).toBe(true);
+});
+
 test('files and folders are dropped where they belong', async () => {
   const page = await editor.open({ address: '?new' });
   await dropFiles(page, '#assetEmpty', [files.path('Trip')]);

@@ -2,6 +2,7 @@
  * Takes files into the library. They are read one after another, and only then does the document get all of them, in one
  * undo step: whatever the person did meanwhile stays.
  */
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { assetFolders } from '#core/document/library.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
@@ -42,37 +43,40 @@ export interface ImportTarget extends DropTarget {
 /** What one file yields: an asset, and the sound of a film before it, or a project that becomes a scene. */
 type Found = { assets: Asset[]; note?: string | undefined } | { scene: Project; name: string };
 
-/** The import that runs. */
-let running: AbortController | null = null;
+/** The imports into the open project: the one that runs, and those that wait for it. */
+let open = { queue: createSerialQueue(), imports: new Set<AbortController>() };
 
-/** Asked for during another import, nothing happens. Never rejects: what became of it is on the status line. */
+/** What comes during another import follows it. Never rejects: what became of it is on the status line. */
 export async function importFiles(files: readonly File[], target: ImportTarget = {}): Promise<void> {
-  if (running || !files.length) return;
+  if (!files.length) return;
+  const { queue, imports } = open;
   const own = new AbortController();
-  running = own;
-  const button = control<HTMLButtonElement>('importAssets');
-  enable(button, false);
+  const { signal } = own;
+  if (imports.size) status(t('지금 가져오는 파일 다음에 {0}개를 이어서 가져옵니다.', files.length));
+  imports.add(own);
+  enable(control('importAssets'), false);
   const folder = target.folderBase ?? library.folder;
   showAssetTab('files');
   try {
-    await ready();
-    const { link } = panels;
-    const run = (awaited: LongWait) => importInto(folder, files, target, { awaited, signal: own.signal });
-    await (link?.project ? link.enqueue(run) : run((wait) => wait));
+    await queue.run(async () => {
+      await ready();
+      signal.throwIfAborted();
+      const { link } = panels;
+      const run = (awaited: LongWait) => importInto(folder, files, target, { awaited, signal });
+      await (link?.project ? link.enqueue(run) : run((wait) => wait));
+    });
   } catch (error) {
-    if (!own.signal.aborted) showError(error);
+    if (!signal.aborted) showError(error);
   } finally {
-    if (running === own) {
-      running = null;
-      enable(button, true);
-    }
+    imports.delete(own);
+    if (!open.imports.size) enable(control('importAssets'), true);
   }
 }
 
 /** Another project is open now, which the files were not meant for. */
 export function abandonImport(): void {
-  running?.abort();
-  running = null;
+  for (const own of open.imports) own.abort();
+  open = { queue: createSerialQueue(), imports: new Set() };
   enable(control('importAssets'), true);
 }
 

@@ -152,6 +152,10 @@ export const importing: Texts = {
     'Placed the video and its audio as a group clip.',
     '動画と音声をグループクリップとして配置しました。',
   ],
+  '지금 가져오는 파일 다음에 {0}개를 이어서 가져옵니다.': [
+    '{0} {0|file|files} will follow what is being imported now.',
+    '読み込み中のファイルに続けて、{0}個を読み込みます。',
+  ],
   '에셋 {0}개를 타임라인에 추가했습니다.': [
     'Added {0} assets to the timeline.',
     'アセット{0}個をタイムラインに追加しました。',

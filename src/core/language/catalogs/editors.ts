@@ -463,6 +463,7 @@ export const editors: Texts = {
   '윤곽 단순화(px)': ['Contour simplification (px)', '輪郭の単純化（px）'],
   '원본의 위치·변형 따라가기': ['Follow the source’s position and transform', '元の位置・変形に従う'],
   '독립 도형 생성': ['Create independent shape', '独立した図形を作成'],
+  '남길 영역 · 화살표 키로 이동': ['Area to keep · Move it with the arrow keys', '残す領域 · 矢印キーで移動'],
   '이미지 자르기': ['Crop image', '画像の切り抜き'],
   '남길 영역을 끌어 고르세요. 결과는 새 에셋으로 저장되고 이 클립이 결과로 바뀝니다. 원본 에셋은 그대로 남습니다.':
     [

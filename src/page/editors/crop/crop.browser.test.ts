@@ -286,6 +286,30 @@ test('a crop that fails, is closed or has lost its clip leaves neither a worker 
   }
 }, 120_000);
 
+test('the keys move the region and its sides', async () => {
+  open({});
+  const { width, height } = layer('a').dimensions;
+  await openDialog();
+  const press = (handle: string, key: string) => {
+    const target = document.querySelector(handle)!;
+    target.dispatchEvent(new KeyboardEvent('keydown', { key, shiftKey: true, bubbles: true }));
+  };
+  const shown = () => {
+    const { left, top, width: wide, height: high } = find('cropRect').style;
+    return [left, top, wide, high].map(Number.parseFloat);
+  };
+  const step = 10 / find('cropCanvas').getBoundingClientRect().width;
+  press('[data-handle="e"]', 'ArrowLeft');
+  press('[data-handle="s"]', 'ArrowUp');
+  const [, , wide, high] = shown();
+  expect(wide).toBeCloseTo(100 * (1 - step), 2);
+  expect(high).toBeCloseTo(100 * (1 - (step * width) / height), 2);
+  press('#cropRect', 'ArrowRight');
+  press('#cropRect', 'ArrowRight');
+  expect(shown()).toEqual([expect.closeTo(100 * step, 2), 0, wide, high]);
+  dialog().close();
+});
+
 test('what has no picture of its own, or only makes sense whole, is refused', () => {
   open({
     sprite: { columns: 2, rows: 1, count: 2, fps: 12, actions: [] },

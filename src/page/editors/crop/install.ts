@@ -73,14 +73,29 @@ export function installCropEditor(): void {
     if (cropped && !work) select(wholePicture(cropped.picture));
   }
 
+  const handleOf = ({ dataset }: HTMLElement) => (dataset.handle ?? 'move') as RegionHandle;
+  /** Pixels of the screen for one of the picture. */
+  const shownScale = () => shown.getBoundingClientRect().width / shown.width;
+
+  /** An arrow key is a drag by one pixel, with Shift by ten. */
+  function moveRegion(event: KeyboardEvent): void {
+    const { key, shiftKey, target } = event;
+    if (!cropped || work || !isElement(target) || !key.startsWith('Arrow')) return;
+    event.preventDefault();
+    const step = (shiftKey ? 10 : 1) / shownScale();
+    const way = key === 'ArrowLeft' || key === 'ArrowUp' ? -step : step;
+    const by = key === 'ArrowLeft' || key === 'ArrowRight' ? { x: way, y: 0 } : { x: 0, y: way };
+    select(draggedRegion(region, handleOf(target), by, cropped.picture));
+  }
+
   function startRegionDrag(press: PointerEvent): void {
     const { target } = press;
     if (press.button !== 0 || !cropped || work || !isElement(target) || !frame.contains(target)) return;
     press.preventDefault();
     const { picture } = cropped;
-    const handle = (target.dataset.handle ?? 'move') as RegionHandle;
+    const handle = handleOf(target);
     const start = region;
-    const scale = shown.getBoundingClientRect().width / picture.width;
+    const scale = shownScale();
     startDrag(press, {
       holder: stage,
       move({ clientX, clientY }) {
@@ -129,6 +144,7 @@ export function installCropEditor(): void {
 
   stage.addEventListener('pointerdown', startRegionDrag);
   stage.addEventListener('dblclick', selectWhole);
+  frame.addEventListener('keydown', moveRegion);
   control('cropFull').addEventListener('click', selectWhole);
   control('cropCancel').addEventListener('click', () => dialog.close());
   control('cropApply').addEventListener('click', () => void crop());

@@ -296,7 +296,18 @@ test("the docked section's head resizes it, folds it at the bottom, and keeps it
     [true, '1'],
   );
   drag(250, 190);
-  expect([docked().classList.contains('collapsed'), docked().offsetHeight]).toEqual([false, 110]);
+  const shown = () => [docked().classList.contains('collapsed'), docked().offsetHeight];
+  expect(shown()).toEqual([false, 110]);
+
+  const press = (key: string) =>
+    qs('.section-grip')!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  press('ArrowUp');
+  expect(shown()).toEqual([false, 126]);
+  press('Enter');
+  expect(shown()[0]).toBe(true);
+  press('ArrowUp');
+  press('ArrowDown');
+  expect(shown()).toEqual([false, 110]);
 });
 
 test('the docked section stays where it was scrolled to last, and its names with it', async () => {

@@ -9,7 +9,7 @@ import {
   setTrackCurve,
   trackCurve,
 } from '../../inspector/video/sound-curves.ts';
-import { control, isElement } from '../../kit/elements.ts';
+import { control, isElement, qs } from '../../kit/elements.ts';
 import type { MenuEntry } from '../../kit/menu/menu-entry.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
 import { addInnerTrack, innerTrackMenu, makeEmptyGroup } from '../../session/commands/group-commands.ts';
@@ -78,8 +78,15 @@ const actions: Readonly<Record<string, (target: Target) => void>> = {
   'add-menu': ({ button }) => openAddMenu(button),
   'add-media-track': () => control('addTrack').click(),
   'add-audio-track': addAudioTrack,
-  'swap-sections': () => setAudioOnTop(!audioOnTop()),
+  'swap-sections': ({ button }) => swapSections(button),
 };
+
+/** Another head has the button then. */
+function swapSections(button: HTMLElement): void {
+  const byKeys = button.matches(':focus-visible');
+  setAudioOnTop(!audioOnTop());
+  if (byKeys) qs('[data-do="swap-sections"]')?.focus();
+}
 
 export function installRowActions(): void {
   const root = control('effectTimeline');

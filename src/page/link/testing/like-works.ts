@@ -31,6 +31,10 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
   }
   if (work.kind === 'newClip' && now !== undefined && now !== start)
     return [[work], [{ ...work, args: { ...work.args, start: now, end: end + now - start } }]];
+  if (work.kind === 'group') {
+    const members = own.layers.filter(({ groupId }) => groupId === id).map((member) => member.id);
+    return [[work], [{ ...work, args: { ...work.args, clips: members } }]];
+  }
   // What a group held that is dissolved may never have been in it.
   if (work.kind === 'newMember' && clipIn(own, id)?.groupId === undefined && now !== undefined)
     return [

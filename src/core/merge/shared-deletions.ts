@@ -55,11 +55,21 @@ export function shareDeletions(
       if (gone.length === held.length) gone.push(clip);
       // What is left of a dissolved group goes on as the other side has it.
       else remote.layers = remote.layers.map((other) => (other.id === clip.id ? clone(clip) : other));
-      removeClips(
-        remote,
-        gone.map(({ id }) => id),
-      );
+      const ids = gone.map(({ id }) => id);
+      takeOut(remote, base, (held) => mine.has(held.id) && ids.includes(held.groupId!));
+      removeClips(remote, ids);
     }
+  }
+}
+
+/** Puts clips back to where they were outside of the groups that are about to go. */
+function takeOut(side: Project, base: Project, isLeaving: (clip: Layer) => boolean): void {
+  const before = byId(base.layers);
+  for (const clip of side.layers.filter(isLeaving)) {
+    const { groupId, trackId } = before.get(clip.id) ?? clip;
+    Object.assign(clip, { groupId, trackId });
+    const [track, old] = [side, base].map(({ tracks }) => tracks?.find(({ id }) => id === trackId));
+    if (track) Object.assign(track, { groupId: old?.groupId });
   }
 }
 

@@ -873,6 +873,12 @@ const CASES: Case[] = [
       agent('insert', { before: 'next', id: 'insert', length: 2 }),
     ],
   },
+  {
+    name: 'a clip that the agent puts into a group is still there, and as the person wants it, when they delete the group',
+    layers: [box, { ...inside, id: 'one' }, next],
+    local: [person('remove', { clip: 'box' }), person('place', { clip: 'next', field: 'x', value: 40 })],
+    remote: [agent('join', { clip: 'next', group: 'box' })],
+  },
 ];
 
 for (const { name, layers, local, remote, isShort, saved = 0 } of CASES) {

@@ -874,10 +874,10 @@ const CASES: Case[] = [
     ],
   },
   {
-    name: 'a clip that the agent puts into a group is still there, and as the person wants it, when they delete the group',
-    layers: [box, { ...inside, id: 'one' }, next],
-    local: [person('remove', { clip: 'box' }), person('place', { clip: 'next', field: 'x', value: 40 })],
-    remote: [agent('join', { clip: 'next', group: 'box' })],
+    name: 'a clip that one person puts into a group is still there, and as the other one wants it, when they delete the group',
+    layers: [film, box, { ...inside, id: 'one' }],
+    local: [person('remove', { clip: 'box' }), person('place', { clip: 'film', field: 'x', value: 40 })],
+    remote: [otherPerson('join', { clip: 'film', group: 'box' })],
   },
 ];
 

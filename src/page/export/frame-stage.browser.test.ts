@@ -1,4 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { testClip, testProject } from '#core/document/testing.ts';
+import { isElement } from '../kit/elements.ts';
+import { renderFrames } from './frame-renderer.ts';
 import { pngOf } from './frame-stage.ts';
 
 afterEach(() => void vi.restoreAllMocks());
@@ -20,4 +23,27 @@ test('a page that nobody sees makes the same picture, without the encoder that w
   vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
   vi.spyOn(OffscreenCanvas.prototype, 'convertToBlob').mockReturnValue(new Promise(() => {}));
   expect(await pixelsOf(await pngOf(canvas))).toEqual(seen);
+});
+
+test('photos are decoded beside the page, which goes on being edited, and look the same', async () => {
+  const photo = (width: number, height: number) => {
+    const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!;
+    context.fillStyle = 'rgb(200 100 50 / 50%)';
+    context.fillRect(0, 0, width, height);
+    return { src: context.canvas.toDataURL(), dimensions: { width, height } };
+  };
+  const uploaded = vi.spyOn(WebGL2RenderingContext.prototype, 'texImage2D');
+  const middles = [];
+  for (const picture of [photo(32, 18), photo(3200, 1800)]) {
+    uploaded.mockClear();
+    const [frame] = await renderFrames(
+      testProject([testClip('a', picture)], { width: 128, height: 72 }),
+      [0],
+    );
+    const asElement = uploaded.mock.calls.some((values) => isElement(values.at(-1)));
+    middles.push({ pixel: (await pixelsOf(frame!)).slice((36 * 128 + 64) * 4).slice(0, 4), asElement });
+  }
+  const [small, large] = middles;
+  expect([small!.asElement, large!.asElement]).toEqual([true, false]);
+  expect(large!.pixel).toEqual(small!.pixel);
 });

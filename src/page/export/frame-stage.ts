@@ -9,6 +9,7 @@ import type { Project } from '#core/records/project.ts';
 import { borrowCopy, canvasBlob, giveBack } from '../draw/canvas.ts';
 import { withClipName } from '../gpu/clip-error.ts';
 import { closeCompositor, createCompositor, type RenderOptions } from '../gpu/compositor.ts';
+import { duePicture, uploadPicture } from '../gpu/large-pictures.ts';
 import type { Background } from '../gpu/targets.ts';
 import type { DownloadProgress } from '../media/engine-files.ts';
 import { loadSources, type MediaUrl, noSources } from './clip-sources.ts';
@@ -92,6 +93,11 @@ export async function openFrameStage(project: Project, options: FrameStageOption
     async prepare(frame) {
       const scene = sceneFrame(project, frame);
       await seekVideos(scene, sources, signal);
+      // The person may be editing meanwhile.
+      for (const { id, sourceId = id } of sceneLayers(scene)) {
+        const image = duePicture(compositor, sourceId, sources.pictures.get(sourceId));
+        if (image) await uploadPicture(compositor, sourceId, image);
+      }
       return scene;
     },
     async draw(scene, renderOptions, read) {

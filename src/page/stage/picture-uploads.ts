@@ -6,13 +6,12 @@ import { isAudioSource } from '#core/clips/playback.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { Compositor } from '../gpu/compositor.ts';
-import { type FrameSources, isImage, isLoaded } from '../gpu/frame-source.ts';
+import { type FrameSources, isLoaded } from '../gpu/frame-source.ts';
+import { decodePicture, duePicture, uploadPicture } from '../gpu/large-pictures.ts';
 import { schedulePreview } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
 
-/** Pixels of a picture that the frame which shows it can decode and upload itself without a pause. */
-const QUICK = 2 ** 22;
 /** How many pictures are decoded ahead at the same time. */
 const MAX_JOBS = 8;
 /** Clips that start within this many seconds are prepared. */
@@ -23,16 +22,7 @@ export function loadPicture({ image, mediaSrc }: StageView): void {
   if ('naturalWidth' in image && !image.hasAttribute('src')) image.src = mediaSrc;
 }
 
-async function decodePicture(address: string): Promise<ImageBitmap> {
-  const response = await fetch(address);
-  if (!response.ok) throw new Error(response.statusText);
-  return createImageBitmap(await response.blob(), { premultiplyAlpha: 'premultiply' });
-}
-
 let isUploading = false;
-/** The addresses of pictures that can't be uploaded ahead. The compositor takes them from their elements. */
-const refused = new WeakMap<HTMLImageElement, string>();
-
 /** Whether the scene shows a large picture that isn't on the GPU yet. It is on its way then, and the preview drawn again. */
 export function awaitsPicture(
   compositor: Compositor,
@@ -41,28 +31,18 @@ export function awaitsPicture(
 ): boolean {
   for (const node of nodes) {
     const id = node.sourceId ?? node.id;
-    const source = sources.get(id);
-    if (!source || source.video || compositor.preloaded(id)) continue;
-    const { element } = source;
-    if (!isImage(element) || !isLoaded(element) || refused.get(element) === element.src) continue;
-    if (element.naturalWidth * element.naturalHeight <= QUICK) continue;
+    const image = duePicture(compositor, id, sources.get(id));
+    if (!image) continue;
     // One at a time, also while the playhead is dragged across many: each takes a hundred megabytes.
-    if (!isUploading) void upload(compositor, id, element);
+    if (!isUploading) void upload(compositor, id, image);
     return true;
   }
   return false;
 }
 
 async function upload(compositor: Compositor, id: string, image: HTMLImageElement): Promise<void> {
-  const { src } = image;
   isUploading = true;
-  try {
-    const bitmap = await decodePicture(src);
-    if (image.src === src && !compositor.preload(id, image, bitmap)) refused.set(image, src);
-    bitmap.close();
-  } catch {
-    refused.set(image, src);
-  }
+  await uploadPicture(compositor, id, image);
   isUploading = false;
   schedulePreview();
 }

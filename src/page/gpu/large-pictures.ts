@@ -1,0 +1,43 @@
+/** Photos are decoded beside the page's other work: the frame that shows them first would stand still for them. */
+import type { Compositor } from './compositor.ts';
+import { type FrameSource, isImage, isLoaded } from './frame-source.ts';
+
+/** Pixels of a picture that a frame can decode and upload itself without a pause. */
+const QUICK = 2 ** 22;
+
+/** The addresses of pictures that can't be uploaded ahead. The compositor takes them from their elements. */
+const refused = new WeakMap<HTMLImageElement, string>();
+
+export async function decodePicture(address: string): Promise<ImageBitmap> {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(response.statusText);
+  return createImageBitmap(await response.blob(), { premultiplyAlpha: 'premultiply' });
+}
+
+/** The picture of a source, where that is to be uploaded before a frame shows it. */
+export function duePicture(
+  compositor: Compositor,
+  id: string,
+  source: FrameSource | undefined,
+): HTMLImageElement | null {
+  if (!source || source.video || compositor.preloaded(id)) return null;
+  const { element } = source;
+  if (!isImage(element) || !isLoaded(element) || refused.get(element) === element.src) return null;
+  return element.naturalWidth * element.naturalHeight > QUICK ? element : null;
+}
+
+/** Never rejects. */
+export async function uploadPicture(
+  compositor: Compositor,
+  id: string,
+  image: HTMLImageElement,
+): Promise<void> {
+  const { src } = image;
+  try {
+    const bitmap = await decodePicture(src);
+    if (image.src === src && !compositor.preload(id, image, bitmap)) refused.set(image, src);
+    bitmap.close();
+  } catch {
+    refused.set(image, src);
+  }
+}

@@ -102,10 +102,7 @@ export const session: Texts = {
     'Split the clip at the playhead. Speed and effects of the two parts are separate now.',
     '再生位置でクリップを分割しました。速度・エフェクトはクリップごとに編集できます。',
   ],
-  '삭제하고 뒤 클립을 당겼습니다.': [
-    'Deleted the clip and closed the gap.',
-    '削除して後ろのクリップを詰めました。',
-  ],
+  '삭제하고 뒤 클립을 당겼습니다.': ['Deleted, and closed the gap.', '削除して後ろのクリップを詰めました。'],
   '빈 구간을 닫았습니다.': ['Closed the gap.', '空きを詰めました。'],
   클립: ['Clip', 'クリップ'],
   레이어: ['Clip', 'クリップ'],

@@ -418,6 +418,8 @@ function piecesOf(film: Film, id: string): Place[] {
 
 function closeGap(id: string): Edit {
   return (films) => {
+    const tracks = new Set(films.map((film) => piecesOf(film, id)[0]!.track));
+    if (tracks.size > 1) throw new Error('It lies on another track');
     for (const film of eachOf(films)) {
       const first = piecesOf(film, id)[0]!;
       const [{ track, start }, gap] = [first, gapBefore(film, first)];

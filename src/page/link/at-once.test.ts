@@ -879,6 +879,16 @@ const CASES: Case[] = [
     local: [person('remove', { clip: 'box' }), person('place', { clip: 'film', field: 'x', value: 40 })],
     remote: [otherPerson('join', { clip: 'film', group: 'box' })],
   },
+  {
+    name: 'a clip that the person moves up to a film still takes over from the one from which it does so for the agent',
+    layers: [
+      film,
+      { ...next, timing: { start: 7.2, end: 10.2 } },
+      { ...title, timing: { start: 4.2, end: 8.2 } },
+    ],
+    local: [person('moveSome', { clips: ['next', 'title'], by: -3.2 })],
+    remote: [agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
+  },
 ];
 
 for (const { name, layers, local, remote, isShort, saved = 0 } of CASES) {

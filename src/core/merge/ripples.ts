@@ -9,13 +9,24 @@ import { projectEqual } from '../document/project-merge.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld, wholeOf } from './cuts-since.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
-import { type Deltas, deltaKey, type Push, pushesBy, READINGS, type Reading, sumOf } from './pushes.ts';
+import {
+  type Deltas,
+  deltaKey,
+  type Push,
+  pushesBy,
+  READINGS,
+  type Reading,
+  sumOf,
+  TYPED,
+} from './pushes.ts';
 import { type Move, type Room, type Rooms, roomsOf } from './rooms.ts';
 import { byId } from './sides.ts';
 
 export interface Ripples extends Rooms {
   /** What may have pushed a clip of the base, the likeliest first. */
   pushesOf(clip: Layer): (readonly Push[])[];
+  /** The clip right before it that is gone, and may have been trimmed before that, if this has moved it so far. */
+  drawnBy(clip: Layer, delta: number): readonly Push[] | undefined;
   /** Whether it has only gone along with others in a way that nothing explains. */
   isCarried(clip: Layer, delta: number): boolean;
 }
@@ -161,8 +172,21 @@ export function ripplesOf(
     ],
   });
 
+  const drawnBy = (clip: Layer, delta: number): readonly Push[] | undefined => {
+    const isBefore = (other: Layer) =>
+      trackOf(other) === trackOf(clip) && clipStart(other) < clipStart(clip) && !clip.groupId;
+    const last =
+      delta < 0 &&
+      gone
+        .filter(isBefore)
+        .sort((a, b) => clipStart(a) - clipStart(b))
+        .at(-1);
+    return last && lengthIn(base, last) > -delta ? [{ id: last.id, delta, reading: TYPED }] : undefined;
+  };
+
   return {
     pushesOf,
+    drawnBy,
     // Who never cut a clip has moved no part of it.
     isCarried: ({ id }, moved) => !own.has(id) || (starts.get(deltaKey(moved))?.size ?? 0) > 1,
     ...made,

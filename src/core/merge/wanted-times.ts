@@ -129,7 +129,8 @@ export function createWantedTimes(
   }
 
   function pushedBy(clip: Layer, index: 1 | 2, delta: number): readonly Push[] | undefined {
-    return ripples[index - 1]!.pushesOf(clip).find((pushes) => isSameDelta(sumOf(pushes), delta));
+    const { pushesOf, drawnBy } = ripples[index - 1]!;
+    return pushesOf(clip).find((pushes) => isSameDelta(sumOf(pushes), delta)) ?? drawnBy(clip, delta);
   }
 
   /** How far others have pushed a clip that both sides have moved, and how far each side wanted it to go itself. */

@@ -889,6 +889,15 @@ const CASES: Case[] = [
     local: [person('moveSome', { clips: ['next', 'title'], by: -3.2 })],
     remote: [agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
   },
+  {
+    name: 'nobody has to choose when a clip plays that one agent moves while another one trims the film before it, and deletes that with its gap',
+    layers: [film, next],
+    local: [otherAgent('move', { clip: 'next', by: 2.4 })],
+    remote: [
+      agent('trim', { clip: 'film', edge: 'end', to: 8.266667 }),
+      agent('rippleRemove', { clip: 'film' }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote, isShort, saved = 0 } of CASES) {

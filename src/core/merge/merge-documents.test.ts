@@ -14,6 +14,7 @@ import { followSplit } from '../edits/follow-split.ts';
 import { createGroup, splitGroup } from '../edits/groups/group-edit.ts';
 import { dissolveGroup, moveGroupMembers } from '../edits/groups/group-levels.ts';
 import { setGroupSpeed } from '../edits/groups/group-timing.ts';
+import { keepParts } from '../edits/kept-parts.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { applyShifts, insertHold, shiftClip } from '../edits/ripple.ts';
 import { addScene } from '../edits/scenes/scene-edit.ts';
@@ -1279,3 +1280,41 @@ test('a title that one side has deleted is called by the words that the other on
   expect(clipOf(withChoice(project, conflicts[0]!.path, conflicts[0]!.remote), 'title').name).toBe('Sea');
   expect(mergeFilms(base, other, gone).conflicts).toMatchObject([{ local: { name: 'Sea' } }]);
 });
+
+test.each([2, 1.25])(
+  'pauses that one takes out of a film in a group are gone without gaps though the other makes it %s times as fast',
+  (speed) => {
+    const end = 20;
+    const video = { start: 0, end, loop: false };
+    const clips = ['film', 'sound'].map((id) =>
+      testClip(id, { trackId: id, timing: timeRange(0, end), video: { ...video } }),
+    );
+    const film = testProject(clips, { tracks: clips.map(({ id }) => ({ id, name: id })) });
+    createGroup(film, ['film', 'sound'], { id: 'group' });
+    const base = savable(film);
+    const [cut, faster] = [clone(base), clone(base)];
+    keepParts(
+      cut,
+      'film',
+      [
+        [1.2, 3.5],
+        [6.2, 9.9],
+        [12, 15.3],
+      ],
+      { pack: true, partners: ['sound'] },
+    );
+    setGroupSpeed(faster, 'group', speed);
+    const wanted = clone(cut);
+    setGroupSpeed(wanted, 'group', speed);
+    const timesOf = ({ layers }: Project) =>
+      layers.map((clip) => [clipStart(clip), clipEnd(clip)].map((time) => Math.round(time * base.fps)));
+    for (const sides of [
+      [cut, faster],
+      [faster, cut],
+    ] as const) {
+      const { project, conflicts } = mergeFilms(base, ...sides);
+      expect(conflicts).toEqual([]);
+      expect(timesOf(project).sort()).toEqual(timesOf(wanted).sort());
+    }
+  },
+);

@@ -2,7 +2,7 @@
  * Where a group gets another speed than one side has given it, what that side has done in it comes after that: its clips have moved as far,
  * and play as fast, as it wanted.
  */
-import { clipStart } from '../clips/clips.ts';
+import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
@@ -68,6 +68,22 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
     );
   }
 
+  /** The clip that ends where this one begins, on one side as before. */
+  function followedBy(clip: Layer, index: 1 | 2): Layer | undefined {
+    const isBefore = (other: Layer, at: 0 | 1 | 2) => {
+      const [first, next] = [other, clip].map(({ id }) => clips[at]!.get(id));
+      return (
+        first !== undefined &&
+        clipTrackId(first) === clipTrackId(next!) &&
+        isSameDelta(timesIn(first, sides[at]).span.end, clipStart(next!))
+      );
+    };
+    return sides[index].layers.find(
+      (other) =>
+        other.groupId === clip.groupId && other !== clip && isBefore(other, index) && isBefore(other, 0),
+    );
+  }
+
   /** How far one side has moved a clip in its group, by itself or with what it has given another speed. */
   function deltaIn(clip: Layer, index: 1 | 2, faster: ReadonlyMap<string, Faster>): number {
     const old = clips[0]!.get(clip.id)!;
@@ -84,6 +100,12 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
     const pushes = delta
       ? ripples[index - 1]!.pushesOf(old).find((some) => isSameDelta(sumOf(some), delta))
       : [];
+    if (!pushes && !faster.has(clip.id)) {
+      // Trimmed at its start and drawn back, it begins where it did, and what followed it still does.
+      if (isSameDelta(is.span.start, start)) return 0;
+      const earlier = followedBy(clip, index);
+      if (earlier) return deltaIn(earlier, index, faster);
+    }
     const moved = pushes ? pushes.reduce((sum, { id }) => sum + (faster.get(id)?.length ?? 0), 0) : delta;
     return moved + (isCutLast ? cut : 0);
   }

@@ -376,7 +376,7 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   if (form === 'live' && conflicts.length) return undefined;
   const closed = problemOf(project);
   if (closed) return { kind: 'closed', what: closed };
-  const choice = choiceProblem(project, conflicts, theirs.copy.film);
+  const choice = choiceProblem(project, conflicts, saved ? opened(merged.sides.proposal) : theirs.copy.film);
   if (choice) return { kind: 'choice', what: choice };
   const bothWays = [[local, remote] as const, [remote, local] as const];
   const isLost = ([works, others]: (typeof bothWays)[number]) =>

@@ -317,6 +317,11 @@ test('several go as far as all of them can', () => {
   drag.move(at(9, { altKey: true }));
   expect([spanOf('a'), spanOf('c'), rangesOf('film')]).toEqual([[3, 5], [6, 7], [[['float', 13, 14]]]]);
   ends(drag);
+  expect(messages.at(-1)).toBe('3개를 함께 옮겼습니다.');
+  const stuck = dragTogether(timeGroup(), layer('a').timing!);
+  stuck.move(at(1, { altKey: true }));
+  ends(stuck, 0);
+  expect(messages.at(-1)).toBe('');
   session.timePick = { clips: new Set(), effects: new Set() };
 });
 

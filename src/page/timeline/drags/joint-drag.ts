@@ -42,17 +42,19 @@ export function dragTogether(plan: TimeGroupPlan, pressed: TimeRange): TimelineD
   const press = copyPress();
   const { project } = press;
   const seconds = projectSeconds(project);
+  let shift = 0;
   return {
     move(pointer) {
       const { way, line } = snapWay(pressed, 'move', pointer, plan.targets, seconds);
-      const shift = jointShift(project, plan, way);
+      shift = jointShift(project, plan, way);
       press.edit(() => shiftTogether(plan, shift));
       const sign = shift < 0 ? '' : '+';
       status(t('{0}개를 함께 옮기는 중 · {1}초', plan.count, sign + shift.toFixed(2)));
       return { line };
     },
     end() {
-      if (recordEdit()) status(t('{0}개를 함께 옮겼습니다.', plan.count));
+      // Neighbours may have left them no way to go.
+      if (recordEdit()) status(shift ? t('{0}개를 함께 옮겼습니다.', plan.count) : '');
     },
     revert: press.restore,
   };

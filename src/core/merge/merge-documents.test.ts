@@ -1000,14 +1000,16 @@ test('a sound stays silent that the person has hidden with its track though the 
   expect(project.tracks).toMatchObject([{ id: clipOf(project, 'sound').trackId, visible: false }]);
 });
 
-test('an effect is gone also in the still of a film that the other one has made faster', () => {
+test.each<[string, Edit]>([
+  ['in the still of a film that the other one has made faster', both(speed('film', 2), freeze('film', 1.5))],
+  ['from a film whose speed the other one has changed twice', both(speed('film', 4), speed('film', 2))],
+])('an effect is gone also %s', (_, faster) => {
   const base = edited(film(), effect('film', 1));
   const without: Edit = (project) => {
     for (const lane of project.tracks!.flatMap((track) => track.effectTracks ?? []))
       lane.effects = lane.effects.filter(({ effect: { preset } }) => preset !== 'rotate');
   };
-  const frozen = both(speed('film', 2), freeze('film', 1.5));
-  const { project, conflicts } = mergeDocuments(base, edited(base, frozen), edited(base, without));
+  const { project, conflicts } = mergeDocuments(base, edited(base, faster), edited(base, without));
   expect(conflicts).toEqual([]);
   expect(JSON.stringify(project.tracks)).not.toContain('rotate');
 });

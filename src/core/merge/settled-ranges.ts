@@ -38,8 +38,10 @@ function settleRange(
   const isKept = other !== undefined && isSameTime(range!, other);
   const rate = speeds[isMine ? 1 : 2] / speeds[0];
   const isLeft = Math.abs((range!.start - start) * rate - (own.start - start)) < 1e-4;
+  // Whoever has deleted it leaves nothing but rounding errors, which a slower speed makes larger.
+  const isRounded = other === undefined && isSameTime(range!, own, 2 * frame);
   if (isKept) takeTime(other, own);
-  if (isKept || isLeft) takeTime(range!, own);
+  if (isKept || isLeft || isRounded) takeTime(range!, own);
 }
 
 function isSameTime(a: EffectSegment, b: EffectSegment, slack = 0): boolean {

@@ -23,6 +23,13 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
   const { clip, clips = [clip], id, start, end } = work.args;
   const now = startIn(own, id);
   if (/^move/.test(work.kind)) {
+    // A group that is dissolved has left its clips where it had moved them.
+    const held = before.layers.filter(({ groupId }) => groupId === clip && !clipIn(own, clip));
+    if (held.length)
+      return [
+        [work],
+        [{ ...work, kind: 'moveSome', args: { ...work.args, clips: held.map((one) => one.id) } }],
+      ];
     const places = clips.flatMap((one: string) => likeMove({ ...work, args: { clip: one } }, before, own));
     // What has moved further may have done so for something else alone.
     const others = clips.filter((one: string) => isSame(deltaOf(one, before, own) ?? 0, work.args.by));

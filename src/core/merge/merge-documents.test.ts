@@ -1320,3 +1320,23 @@ test.each([2, 1.25])(
     }
   },
 );
+
+test('nobody has to choose for a pause that one takes out of half a group where the other has made all of that faster', () => {
+  const base = film();
+  cut('group', 3, 'pause')(base);
+  const [shorter, faster] = [clone(base), clone(base)];
+  cut('pause', 4, 'rest')(shorter);
+  removeClips(shorter, ['pause']);
+  for (const half of ['group', 'pause']) setGroupSpeed(faster, half, 2);
+  for (const sides of [
+    [shorter, faster],
+    [faster, shorter],
+  ] as const) {
+    const { project, conflicts } = mergeFilms(base, ...sides);
+    expect(conflicts).toEqual([]);
+    expect(project.layers.flatMap(({ id, groupSpeed }) => (groupSpeed ? [[id, groupSpeed]] : []))).toEqual([
+      ['group', 2],
+      ['rest', 2],
+    ]);
+  }
+});

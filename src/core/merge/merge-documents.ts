@@ -22,7 +22,7 @@ import { replayPlaces } from './replayed-places.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareContents } from './shared-contents.ts';
 import { shareCuts } from './shared-cuts.ts';
-import { type KeptClip, shareDeletions } from './shared-deletions.ts';
+import { type KeptClip, partsInTwins, shareDeletions } from './shared-deletions.ts';
 import { leaveOutEmpty, shareLists } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
@@ -68,8 +68,10 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const replayed = replayPlaces(sides);
   const takeovers = sides.map((side, index) => takeoversSince(sides[0], side, sides[index === 1 ? 2 : 1]));
   const released = shareDissolved(sides);
-  const cuts = shareCuts(sides, conflicts);
+  const shared = shareCuts(sides, conflicts);
   holdRanges(sides);
+  // Nothing of anybody's work is lost with either.
+  const cuts = { ...shared, trimmed: new Set([...shared.trimmed, ...partsInTwins(sides)]) };
   shareLooks(sides);
   shareHalves(sides);
   shareContents(sides, conflicts);

@@ -10,6 +10,7 @@ import { removeClips } from '../edits/remove-clips.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { fitToContent, growOverContent } from './group-lengths.ts';
+import { speedOf } from './joined-times.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { byId, type Sides } from './sides.ts';
 
@@ -35,10 +36,7 @@ export function shareDeletions(
   for (const clip of [...base.layers]) {
     const isLeft = mine.has(clip.id) && theirs.has(clip.id);
     if (isLeft || (!mine.has(clip.id) && !theirs.has(clip.id))) continue;
-    const [editor, side, left] = mine.has(clip.id)
-      ? ([1, local, theirs] as const)
-      : ([2, remote, mine] as const);
-    if (isInOthers(clip, editor, cuts, left) || isInTwin(base, side, clip.id, left)) {
+    if (mine.has(clip.id) ? isInOthers(clip, 1, cuts, theirs) : isInOthers(clip, 2, cuts, mine)) {
       for (const copy of [base, local, remote]) removeClips(copy, [clip.id]);
       continue;
     }
@@ -95,12 +93,7 @@ export function keptClips(
   const [mine, theirs] = [byId(local.layers), byId(remote.layers)];
   const kept = base.layers.filter((clip) => {
     const own = theirs.has(clip.id) ? undefined : mine.get(clip.id);
-    return (
-      own &&
-      !isInOthers(clip, 1, cuts, theirs) &&
-      !isInTwin(base, local, clip.id, theirs) &&
-      !projectEqual(unplaced(clip), unplaced(own))
-    );
+    return own && !isInOthers(clip, 1, cuts, theirs) && !projectEqual(unplaced(clip), unplaced(own));
   });
   return new Set(kept.map(({ id }) => id));
 }
@@ -122,41 +115,49 @@ function isEdited(base: Project, side: Project, id: string, left: ReadonlyMap<st
 }
 
 /**
- * Whether all that one side has done to a part is on another one, too, which is `left`: then it was done to the whole, and only cut with
- * that.
+ * The parts that one side has deleted, where all that the other one has done to them is on a part that is left, too: it was done to the
+ * whole, and only cut with that. To be called before the sides share their times.
  */
-function isInTwin(base: Project, side: Project, id: string, left: ReadonlyMap<string, Layer>): boolean {
-  const part = side.layers.find((clip) => clip.id === id);
-  // It has gone with its group already.
-  if (!part) return false;
-  const twins = side.layers.filter(
-    (clip) => clip !== part && familyOf(clip) === familyOf(part) && left.has(clip.id),
-  );
-  if (!twins.length) return false;
-  const work = workOn(part, base, side);
-  return twins.some((twin) => {
-    const same = new Set(workOn(twin, base, side));
-    return work.every((one) => same.has(one));
+export function partsInTwins([base, local, remote]: Sides): string[] {
+  return [[local, remote] as const, [remote, local] as const].flatMap(([side, other]) => {
+    const [own, left] = [side, other].map(({ layers }) => byId(layers)) as [
+      Map<string, Layer>,
+      Map<string, Layer>,
+    ];
+    const gone = base.layers.flatMap(({ id }) => (left.has(id) ? [] : (own.get(id) ?? [])));
+    return gone.flatMap((part) => {
+      const twins = side.layers.filter(
+        (clip) => clip !== part && familyOf(clip) === familyOf(part) && left.has(clip.id),
+      );
+      const work = twins.length ? workOn(part, base, side) : [];
+      const isInTwin = twins.some((twin) => {
+        const same = new Set(workOn(twin, base, side));
+        return work.every((one) => same.has(one));
+      });
+      return isInTwin ? [part.id] : [];
+    });
   });
 }
 
 /** What one side has changed in a part and in all that it holds, as texts to compare with what it has changed in another part. */
 function workOn(part: Layer, base: Project, side: Project): string[] {
   const before = byId(base.layers);
+  const was = before.get(part.id);
+  // At another speed each part gets shorter by another time, and moves with those before it.
+  const isFaster = was !== undefined && speedOf(was) !== speedOf(part);
   const lookIn = (project: Project) => {
     const clips = project.layers.filter(({ id }) => id === part.id);
     return Object.fromEntries(
       [...clips, ...groupDescendants(project, part.id)].map((clip) => {
-        const { id: _, trackId: __, groupId: ___, partOf: ____, timing, effects = [], ...look } = clip;
-        const old = before.get(clip.id)?.timing;
+        const { id: _, trackId: __, groupId: ___, partOf: ____, effects = [], ...look } = clip;
+        const { timing: _____, groupOrigin: ______, ...rest } = look;
+        const old = before.get(clip.id);
         const moved =
-          old &&
-          [timing?.start, timing?.end].map((time, edge) =>
-            microseconds((time ?? 0) - ((edge ? old.end : old.start) ?? 0)),
-          );
+          old && !isFaster && [old, clip].map(({ timing }) => [timing?.start ?? 0, timing?.end ?? 0]);
+        const deltas = moved && moved[0]!.map((time, edge) => microseconds(moved[1]![edge]! - time));
         const ranges = effects.map(({ id, effect, enabled }) => [nameBefore(id), { effect, enabled }]);
         const name = clip === clips[0] ? '' : nameBefore(clip.id);
-        return [name, { ...look, moved, effects: Object.fromEntries(ranges) }];
+        return [name, { ...rest, deltas, effects: Object.fromEntries(ranges) }];
       }),
     );
   };

@@ -120,6 +120,21 @@ export function createWantedTimes(
     return family !== undefined && pushes.some((push) => push.delta < 0 && familyIn(push) === family);
   }
 
+  /** What one side has cut off a clip is shorter where the other one has made that faster. */
+  function joinedPush(push: Push, other: Push | undefined): Push {
+    const copies = clips.map((known) => known.get(push.id));
+    if (!other || copies.includes(undefined)) return push;
+    const [was, ...times] = copies.map((clip, index) => timesIn(clip!, sides[index]!)) as [
+      Times,
+      Times,
+      Times,
+    ];
+    const areFaster = times.map(({ rate }) => !isSameDelta(rate, was.rate));
+    if (areFaster[0] === areFaster[1]) return push;
+    const length = was.span.end - was.span.start;
+    return { ...push, delta: ((length + push.delta) * (length + other.delta)) / length - length };
+  }
+
   function isOnlyPushed(id: string, index: 1 | 2): boolean {
     const [clip, now] = [clips[0]!.get(id), clips[index]!.get(id)];
     if (!clip || !now || !own[0]!.has(id)) return false;
@@ -173,7 +188,9 @@ export function createWantedTimes(
     );
     // What one side has taken out pushes nothing any more, however fast the other one plays it.
     const gone = left[1]!.filter(({ id }) => !clips[2]!.has(id));
-    const pushes = [...byId([...left[1]!, ...left[0]!, ...gone]).values()];
+    const theirs = byId(left[1]);
+    const mine = left[0]!.map((push) => joinedPush(push, theirs.get(push.id)));
+    const pushes = [...byId([...left[1]!, ...mine, ...gone]).values()];
     const pushed = sumOf(pushes);
     // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along.
     const mover = wishes[0] ? 0 : 1;

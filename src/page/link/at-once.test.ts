@@ -898,6 +898,19 @@ const CASES: Case[] = [
       agent('rippleRemove', { clip: 'film' }),
     ],
   },
+  {
+    name: 'no gap is left where one person cuts a pause out of a group while another one makes that faster',
+    layers: [
+      { ...box, timing: { start: 0, end: 20 } },
+      { ...inside, id: 'one', timing: { start: 0, end: 20 } },
+    ],
+    local: [
+      person('cut', { clip: 'box', at: 4, part: 'pause' }),
+      person('cut', { clip: 'pause', at: 5, part: 'rest' }),
+      person('rippleRemove', { clip: 'pause' }),
+    ],
+    remote: [otherPerson('groupSpeed', { clip: 'box', speed: 2 })],
+  },
 ];
 
 for (const { name, layers, local, remote, isShort, saved = 0 } of CASES) {

@@ -96,8 +96,11 @@ function makePause(project: Project, cut: Cut): number {
 
 const rateIn = (project: Project, { faster }: Cut) => (faster?.project === project ? faster.rate : 1);
 
+/** In the order of their content, whatever lies in front. */
 const partsOf = ({ layers }: Project, whole: string) =>
-  layers.filter(({ id, partOf }) => id === whole || partOf?.clip === whole);
+  layers
+    .filter(({ id, partOf }) => id === whole || partOf?.clip === whole)
+    .sort((a, b) => contentStart(a) - contentStart(b));
 
 function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
   const { part, from, still } = cut;

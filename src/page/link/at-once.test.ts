@@ -911,6 +911,15 @@ const CASES: Case[] = [
     ],
     remote: [otherPerson('groupSpeed', { clip: 'box', speed: 2 })],
   },
+  {
+    name: 'the first part of a group stays as long where one person makes it slower, and another one cuts the rest',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [person('cut', { clip: 'box', at: 3, part: 'end' })],
+    remote: [
+      otherPerson('cut', { clip: 'box', at: 1.8, part: 'rest' }),
+      otherPerson('groupSpeed', { clip: 'box', speed: 0.5 }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote, isShort, saved = 0 } of CASES) {

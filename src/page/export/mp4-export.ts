@@ -161,10 +161,9 @@ async function addPictures(
       throwFailure();
       throw error;
     });
-    if (!sound.isWritten) {
-      await sound.finish();
-      onProgress?.(total, total);
-    }
+    await sound.finish();
+    // The sound may have been written after the last picture.
+    onProgress?.(total, total);
     await muxer.drain();
     check();
     throwFailure();

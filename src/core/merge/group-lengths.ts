@@ -74,7 +74,7 @@ export function dropGrowth(
   for (const group of side.layers) {
     const old = before.get(group.id);
     if (!isGroup(group) || !old || !group.timing) continue;
-    keepOrigin([base, side], [old, group], shared.has(group.id));
+    keepOrigin([base, side], [old, group], shared);
     const [was, now] = [timesIn(old, base), timesIn(group, side)];
     // A new one stays as long as its maker has left it.
     const fits = keptReaches(shared.has(group.id) ? all : [all[0]!, all[index]!], group.id).map(
@@ -120,6 +120,17 @@ export function dropGrowth(
   return { drifts, earlier };
 }
 
+/** Gives the groups that were there before the times at which their content begins. `shared` are the new ones. */
+export function keepOrigins(sides: Sides, shared: ReadonlySet<string>): void {
+  const before = byId(sides[0].layers.filter((clip) => isGroup(clip) && !shared.has(clip.id)));
+  for (const side of sides.slice(1)) {
+    for (const group of side.layers) {
+      const old = before.get(group.id);
+      if (old && group.timing) keepOrigin([sides[0], side], [old, group], shared);
+    }
+  }
+}
+
 /**
  * Who draws out a group at its start, or trims it, may leave out when its content begins: it still does so where it did. An agent has
  * that move with all that a group holds, also when the group only gets longer.
@@ -127,20 +138,22 @@ export function dropGrowth(
 function keepOrigin(
   [base, side]: readonly [Project, Project],
   [old, group]: readonly [Layer, Layer],
-  isNew: boolean,
+  shared: ReadonlySet<string>,
 ): void {
   const [was, now] = [old, group].map(({ groupOrigin, timing }) => groupOrigin ?? timing?.start ?? 0);
   if (was === now || old.groupSpeed !== group.groupSpeed) return;
   const before = byId(base.layers);
   const deltas = side.layers.flatMap((clip) => {
-    const own = clip.groupId === group.id ? before.get(clip.id) : undefined;
+    // A new group begins where its clips do on each side.
+    const own = clip.groupId === group.id && !shared.has(clip.id) ? before.get(clip.id) : undefined;
     return own?.groupId === group.id ? [deltaOf(timesIn(own, base), timesIn(clip, side))] : [];
   });
   const isOrigins = (delta: number) => Math.abs(now! - was! - delta) < SAME_TIME;
   const edges = (['start', 'end'] as const).map((edge) => group.timing![edge]! - old.timing![edge]!);
   // Clips that already lay elsewhere have not moved with a new group. Any other has only got longer unless both its ends have moved.
   const isLeft =
-    deltas.includes(0) && (isNew || deltas.every((delta) => delta === 0) || !edges.every(isOrigins));
+    deltas.includes(0) &&
+    (shared.has(group.id) || deltas.every((delta) => delta === 0) || !edges.every(isOrigins));
   if (isLeft) group.groupOrigin = was!;
   else if (deltas.length === 1 && isOrigins(deltas[0]!) && !edges.some(isOrigins) && !group.groupTrimmed)
     group.groupOrigin = was! + edges.reduce((a, b) => (Math.abs(a) < Math.abs(b) ? a : b));

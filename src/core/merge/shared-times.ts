@@ -9,7 +9,7 @@ import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { closedGaps } from './closed-gaps.ts';
 import { giveTimes, levelsOf, movedTo } from './given-times.ts';
-import { dropGrowth, type GroupEdges } from './group-lengths.ts';
+import { dropGrowth, type GroupEdges, keepOrigins } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { ownTimes } from './own-times.ts';
@@ -58,6 +58,7 @@ export function shareTimes(
 
   const introFor = shareRooms({ own, ripples });
 
+  keepOrigins(sides, shared);
   const keepOwnTimes = ownTimes(sides, ripples);
   const levels = levelsOf(base, base.layers);
   const grown: { id: string; seconds: number; rate: number }[] = [];

@@ -920,6 +920,12 @@ const CASES: Case[] = [
       otherPerson('groupSpeed', { clip: 'box', speed: 0.5 }),
     ],
   },
+  {
+    name: 'what else a group holds stays where it is when the agent trims its first clip, and gets faster with the person’s group',
+    layers: [box, { ...inside, id: 'one' }, { ...inside, id: 'two', timing: { start: 2, end: 5 } }],
+    local: [person('groupSpeed', { clip: 'box', speed: 2 })],
+    remote: [agent('trim', { clip: 'one', edge: 'start', to: 3.4 })],
+  },
 ];
 
 for (const { name, layers, local, remote, isShort, saved = 0 } of CASES) {

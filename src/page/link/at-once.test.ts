@@ -216,8 +216,8 @@ interface Case {
   layers: object[];
   local: Work[];
   remote: Work[];
-  /** The editor has saved only since the agent read the document that it had written. */
-  isShort?: true;
+  /** The editor has saved what an agent wrote, unless another form is named. */
+  form?: Form;
   /** How much of the local work was saved and merged before the rest. */
   saved?: number;
 }
@@ -807,7 +807,7 @@ const CASES: Case[] = [
     layers: [film, next, title],
     local: [otherAgent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
     remote: [agent('remove', { clip: 'film' })],
-    isShort: true,
+    form: 'opened',
   },
   {
     name: 'a film in a group that the agent deletes is as fast as the person wants it, and the group, too',
@@ -921,17 +921,18 @@ const CASES: Case[] = [
     ],
   },
   {
-    name: 'what else a group holds stays where it is when the agent trims its first clip, and gets faster with the person’s group',
-    layers: [box, { ...inside, id: 'one' }, { ...inside, id: 'two', timing: { start: 2, end: 5 } }],
+    name: 'what else an older document’s group holds stays where it is when the agent trims its first clip, and gets faster with the person’s group',
+    layers: held.slice(1),
     local: [person('groupSpeed', { clip: 'box', speed: 2 })],
-    remote: [agent('trim', { clip: 'one', edge: 'start', to: 3.4 })],
+    remote: [agent('trim', { clip: 'inner', edge: 'start', to: 8.466667 })],
+    form: 'live',
   },
 ];
 
-for (const { name, layers, local, remote, isShort, saved = 0 } of CASES) {
+for (const { name, layers, local, remote, form = 'applied', saved = 0 } of CASES) {
   test(name, () => {
     const short = { layers } as never;
-    const [base, form]: [StoredProject, Form] = isShort ? [short, 'opened'] : [savedFilm(short), 'applied'];
+    const base = form === 'applied' ? savedFilm(short) : short;
     const before = saved ? { saved: local.slice(0, saved) } : {};
     expect(mergeFault({ base, local, remote, form, ...before })).toBeUndefined();
   });

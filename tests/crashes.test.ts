@@ -148,7 +148,8 @@ test('what was edited after its package was deleted is offered after a kill', as
     readdirSync(join(home, 'cache/projects'), { recursive: true, encoding: 'utf8' })
       .filter((name) => name.endsWith('.json') && !name.includes('media'))
       .some((name) => readFileSync(join(home, 'cache/projects', name), 'utf8').includes('"x":42'));
-  await vi.waitUntil(isKept, { timeout: 30_000, interval: 100 });
+  // The kill comes while the rest of the save is being written.
+  await vi.waitUntil(isKept, { timeout: 30_000, interval: 5 });
   await first.signal('SIGKILL');
 
   expect(await offeredX()).toBe(42);

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { createWorkshop, picture, type Served } from '../testing/served-project.ts';
@@ -87,6 +87,10 @@ test('what a deleted package did not take is offered again until it is thrown aw
   // While it is open nothing is missed.
   expect(await offered()).toEqual([]);
   await service.close();
+  // A kill may leave an undo history that has more than the document.
+  const lost = JSON.parse(readFileSync(join(service.root, '.vimbrel-refused.json'), 'utf8'));
+  const history = { index: 0, meta: [{ label: 'Edit', time: '10:00' }], entries: [lost] };
+  writeFileSync(join(service.root, 'history.json'), JSON.stringify(history));
   for (const _ of ['once', 'later']) expect(await offered()).toMatchObject([{ name: 'Film', note: 'lost' }]);
   await discardEdits((await offered())[0]!.place);
   expect(await offered()).toEqual([]);

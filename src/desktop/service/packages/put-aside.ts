@@ -91,11 +91,16 @@ export async function shareRenders(folder: string, successor: string): Promise<v
   for (const name of names) await linkOrCopy(join(folder, RENDERS, name), join(successor, RENDERS, name));
 }
 
-/** What a copy's document holds, and then what each of its undo steps does. */
+/**
+ * What a copy's document holds, and then what each of its undo steps does. A kill may leave a history that has more than its document: nobody
+ * would see those steps again.
+ */
 async function statesIn(folder: string): Promise<object[]> {
   const document = parseSavedDocument(await readFile(join(folder, PROJECT_FILE), 'utf8'), PROJECT_FILE);
   const history = await readHistory(folder);
-  return [document, ...(history?.entries ?? [])].map((state) => workIn(state, history));
+  const work = workIn(document, history);
+  const steps = history?.entries.map((state) => workIn(state, history)) ?? [];
+  return projectEqual(steps[history?.index ?? 0], work) ? [work, ...steps] : [work];
 }
 
 /** Without what every save writes anew, and what is only selected. */

@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { StoredProject } from '#core/files/package.ts';
 import { u32 } from '#core/formats/iso-boxes.ts';
 import { forgetMedia, mediaBlob, mediaType, registerMedia } from '#core/media/media-store.ts';
+import { packProject } from '../files/pack-project.ts';
 import { decode } from './decode.ts';
 import { runWithFiles } from './engine.ts';
 import { importMedia } from './import-media.ts';
@@ -95,6 +97,12 @@ test('a sound gets a type that the browser plays; one that it does not play is c
   const memo = await importMedia(await make('memo.webm', 'video/webm', ...tone, '-c:a', 'libvorbis'));
   expect(mediaType(memo.src), 'a film without pictures').toBe('audio/mp4');
   expect(memo.video).toMatchObject({ duration: expect.closeTo(1, 1), hasAudio: true, muted: false });
+});
+
+test('a project with a sound of a type that packages do not know can be saved', async () => {
+  const { src } = await importMedia(await make('memo.mka', 'audio/matroska', ...tone));
+  const { media } = await packProject({ assets: [{ id: 'memo', name: 'memo', src }] } as StoredProject);
+  expect(media).toHaveLength(1);
 });
 
 test('a film has a still picture', async () => {

@@ -1,6 +1,7 @@
 /** Imports a sound: the file itself where the browser plays it, else a converted one. */
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { DEFAULT_CANVAS } from '#core/clips/canvas.ts';
+import { packedMediaExtension } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
 import { registerMedia } from '#core/media/media-store.ts';
@@ -62,9 +63,10 @@ function imported(bytes: Blob, duration: number, { fps = DEFAULT_CANVAS.fps }: I
   };
 }
 
-/** Browsers go by the type, and systems give some sounds one of their own. */
+/** Browsers and packages go by the type, and systems give some sounds one of their own. */
 function typed(file: File, ending: string): Blob {
-  const isPlain = file.type.startsWith('audio/') && !/x-|vnd/.test(file.type);
+  const { type } = file;
+  const isPlain = type.startsWith('audio/') && !/x-|vnd/.test(type) && !!packedMediaExtension(type);
   return isPlain ? file : diskPart(file, AUDIO_MIME.get(ending) ?? 'audio/mpeg');
 }
 

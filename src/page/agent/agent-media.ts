@@ -1,6 +1,7 @@
 /** Asks the person for the files that an agent's project names. */
 import type { MediaRequest } from '#core/agent/agent-form.ts';
 import type { ImportedSource } from '#core/agent/clip-media.ts';
+import { packedMediaType } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaExtension } from '#core/library/asset-names.ts';
 import { registerMedia } from '#core/media/media-store.ts';
@@ -29,7 +30,9 @@ export function fileFor({ name }: MediaRequest, files: readonly File[]): File | 
 export async function takeFile(request: MediaRequest, file: File, media: LoadedMedia): Promise<void> {
   const { src, font } = request;
   if (font) {
-    media.set(src, { src: registerMedia(file) });
+    // Packages go by the type, and some systems take fonts for documents.
+    const type = packedMediaType(file.name) ?? file.type;
+    media.set(src, { src: registerMedia(file.slice(0, file.size, type)) });
     return;
   }
   // Browsers go by the ending, which a file from elsewhere may lack.

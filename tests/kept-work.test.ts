@@ -401,6 +401,17 @@ test('a save into a file that refuses it says what became of it, and closing ask
   await leaveWhenAsked(page);
 });
 
+test('who leaves during an import is asked first, also for another language', async () => {
+  const page = await editor.open();
+  // What converts films never arrives.
+  await page.route('**/ffmpeg-core*/**', () => {});
+  await importFiles(page, films.path('beach.mp4'));
+  await says(page, '변환 엔진');
+  await page.locator('[data-language=en]').evaluate((link: HTMLElement) => link.click());
+  await says(page, '가져오기나 내보내기가 끝난 뒤에 언어를 바꾸세요.');
+  await leaveWhenAsked(page);
+});
+
 test('who begins before the sample pictures are there can undo that, and save it', async () => {
   const context = await editor.newContext();
   const held: Route[] = [];

@@ -107,8 +107,12 @@ test('of a folder of 500 files all good ones come in, and one message tells of t
   await page.setInputFiles('#uploadAssetFolder', files.path('many'));
   const said = '480개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요. 21개는 건너뛰었습니다. ';
   await expect.poll(() => message(page), { timeout: 40_000 }).toContain(said);
-  // It says why for one of them.
-  expect((await message(page))!.slice(said.length)).toMatch(/^(broken \d+|panorama)\.png: ./);
+  // It says why for one of them, and names the others. What the line has no room for shows under the pointer.
+  const told = (await message(page))!;
+  expect(told.slice(said.length)).toMatch(/^(broken \d+|panorama)\.png: ./);
+  expect(told.match(/(broken \d+|panorama)\.png/g)).toHaveLength(21);
+  await page.hover('#status');
+  expect(await page.getAttribute('#status', 'title')).toBe(told);
   expect(await assets(page).count()).toBe(480);
   await page.click('#undo');
   // The two samples are left.

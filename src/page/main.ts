@@ -66,6 +66,11 @@ panels.statusLine = {
     control('status').textContent = text;
   },
 };
+// A long message is cut at the window's edge.
+control('status').addEventListener('pointerenter', ({ currentTarget }) => {
+  const line = currentTarget as HTMLElement;
+  line.title = line.scrollWidth > line.clientWidth ? line.textContent : '';
+});
 void loadUnseen(status).then(draw);
 void prepareMediaResources();
 logDiagnostics();

@@ -9,6 +9,7 @@ import { isLazy } from '../session/history/history-list.ts';
 import { panels } from '../session/panels.ts';
 import { followMovedFiles } from '../session/ready.ts';
 import { session } from '../session/session.ts';
+import { isUnfinished } from '../session/unfinished-work.ts';
 import { allowBackupWrites, writeBackup } from './backup.ts';
 import { backupRecord } from './backup-record.ts';
 import { playbackStopped, scheduleBackup } from './backup-schedule.ts';
@@ -76,7 +77,7 @@ function pressKey(event: KeyboardEvent): void {
 }
 
 /**
- * Whoever leaves during an export or a save, or with unsaved work, is asked first, and finds the work in the backup either
+ * Whoever leaves during an import, an export or a save, or with unsaved work, is asked first, and finds the work in the backup either
  * way. Only while what an earlier page has left waits there for an answer, the question is all that keeps the work.
  */
 function keepWork(event: BeforeUnloadEvent): void {
@@ -91,7 +92,7 @@ function keepWork(event: BeforeUnloadEvent): void {
   // A project that has just opened may still be loading its undo steps: the others are kept.
   const unloaded = session.history.filter(isLazy);
   if (isUnsaved) void writeBackup(backupRecord(keepHistory(), unloaded), { isLeaving: true });
-  if (!isUnsaved && !session.exporting && !session.saving) return;
+  if (!isUnsaved && !isUnfinished()) return;
   event.preventDefault();
   event.returnValue = '';
 }

@@ -10,6 +10,7 @@ import { expandHistory, flushTextCommit } from '../session/history/history.ts';
 import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
+import { isUnfinished } from '../session/unfinished-work.ts';
 import { writeBackup } from './backup.ts';
 import { backupRecord } from './backup-record.ts';
 import { holdBackups } from './backup-schedule.ts';
@@ -36,6 +37,8 @@ export function installLanguageLinks(): void {
       if (desktop) void desktop.setLanguage?.(language);
       else if (session.exporting || session.saving) {
         status(t('언어 변경 중에는 내보내기를 완료하거나 취소하세요.'));
+      } else if (isUnfinished()) {
+        status(t('가져오기나 내보내기가 끝난 뒤에 언어를 바꾸세요.'));
       } else if (!session.backupReady || isRestoreOffered()) {
         status(t('언어를 바꾸기 전에 백업 복구 여부를 먼저 선택하세요.'));
       } else void switchTo(link.href);

@@ -18,6 +18,7 @@ import { mediaUrl } from '../media/media-url.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
+import { beginUnfinished } from '../session/unfinished-work.ts';
 import { writeVbrv } from './pack-project.ts';
 import { mayReplaceProject, openInstead } from './replace-project.ts';
 import { download } from './save.ts';
@@ -40,6 +41,7 @@ export async function exportSceneDocument(
 ): Promise<boolean> {
   const { extension, type, write } = FORMS[kind];
   let sink: Sink | null = null;
+  const finish = beginUnfinished();
   try {
     if (kind === 'video') refuseSecond();
     sink = await openSink(`${safeFileName(name)}.${extension}`, type, extension);
@@ -51,6 +53,8 @@ export async function exportSceneDocument(
     await sink?.abort().catch(() => {});
     if ((error as Error).name !== 'AbortError') showError(error);
     return false;
+  } finally {
+    finish();
   }
 }
 

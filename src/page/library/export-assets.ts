@@ -12,6 +12,7 @@ import { control } from '../kit/elements.ts';
 import { enable } from '../kit/keep-focus.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
+import { beginUnfinished } from '../session/unfinished-work.ts';
 import { selectedEntries } from './entry-selection.ts';
 import { assetFolderOf, assetsInFolder } from './library-folders.ts';
 import { library } from './library-state.ts';
@@ -41,6 +42,7 @@ export async function exportAssets(request: ExportRequest = {}): Promise<void> {
     return;
   }
   setExporting(true);
+  const finish = beginUnfinished();
   status(t('에셋 {0}개 내보내는 중…', media.length));
   try {
     const written = await writeAssets(
@@ -61,6 +63,7 @@ export async function exportAssets(request: ExportRequest = {}): Promise<void> {
     else showError(error);
   } finally {
     setExporting(false);
+    finish();
   }
 }
 

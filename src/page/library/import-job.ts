@@ -29,6 +29,7 @@ import { type DropTarget, type LongWait, panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { fileError, showError, status } from '../session/status.ts';
+import { beginUnfinished } from '../session/unfinished-work.ts';
 import { showAssetTab } from './asset-tabs.ts';
 import { library } from './library-state.ts';
 import { enterFolder } from './navigation.ts';
@@ -54,6 +55,8 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
   const { signal } = own;
   if (imports.size) status(t('지금 가져오는 파일 다음에 {0}개를 이어서 가져옵니다.', files.length));
   imports.add(own);
+  const finish = beginUnfinished();
+  signal.addEventListener('abort', finish);
   enable(control('importAssets'), false);
   const folder = target.folderBase ?? library.folder;
   showAssetTab('files');
@@ -69,6 +72,7 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
     if (!signal.aborted) showError(error);
   } finally {
     imports.delete(own);
+    finish();
     if (!open.imports.size) enable(control('importAssets'), true);
   }
 }
@@ -87,19 +91,20 @@ async function importInto(
   { awaited, signal }: { awaited: LongWait; signal: AbortSignal },
 ): Promise<void> {
   const found: Found[] = [];
-  const errors: string[] = [];
+  const skipped: Skipped[] = [];
   for (const [index, file] of files.entries()) {
     signal.throwIfAborted();
     if (files.length > 1) status(t('{0} 가져오는 중 ({1}/{2})', file.name, index + 1, files.length));
     try {
       found.push(await awaited(readFile(file, folder, (text) => signal.aborted || status(text))));
     } catch (error) {
-      errors.push(fileError(file.name, error as Error));
+      skipped.push({ name: file.name, reason: fileError(file.name, error as Error) });
     }
   }
   signal.throwIfAborted();
   if (!found.length) {
-    status(errors[0] ? t('가져오지 못했습니다: {0}', errors[0]) : t('가져올 미디어가 없습니다.'));
+    const reasons = skippedNote(skipped);
+    status(reasons ? t('가져오지 못했습니다: {0}', reasons) : t('가져올 미디어가 없습니다.'));
     return;
   }
   // What is being dragged must not become part of this step.
@@ -113,8 +118,8 @@ async function importInto(
   turnTo(primary[0]!);
 
   const { placement } = target;
-  const skipped = errors.length ? `${t('{0}개는 건너뛰었습니다.', errors.length)} ${errors[0]}` : '';
-  const notes = [...found.map((item) => 'note' in item && item.note), skipped].filter(Boolean).join(' ');
+  const rest = skipped.length && `${t('{0}개는 건너뛰었습니다.', skipped.length)} ${skippedNote(skipped)}`;
+  const notes = [...found.map((item) => 'note' in item && item.note), rest].filter(Boolean).join(' ');
   if (placement) {
     if (placeInTurn(primary, placement) && notes) status(notes);
   } else {
@@ -126,6 +131,18 @@ async function importInto(
   }
   const { link } = panels;
   if (link?.project) await link.addMedia(session.state.assets ?? []);
+}
+
+interface Skipped {
+  name: string;
+  reason: string;
+}
+
+/** Why the first file didn't come in, and which others didn't. */
+function skippedNote([first, ...others]: readonly Skipped[]): string {
+  if (!first) return '';
+  const names = others.map(({ name }) => name).join(', ');
+  return names ? `${first.reason} ${t('나머지: {0}', names)}` : first.reason;
 }
 
 async function readFile(file: File, base: string, onStatus: (text: string) => void): Promise<Found> {

@@ -274,6 +274,10 @@ export const files: Texts = {
     'Finish or cancel the export before changing the language.',
     '言語を変更する前に、書き出しを完了するかキャンセルしてください。',
   ],
+  '가져오기나 내보내기가 끝난 뒤에 언어를 바꾸세요.': [
+    'Wait until the import or export has finished before changing the language.',
+    '読み込みや書き出しが終わってから、言語を変更してください。',
+  ],
   '언어를 바꾸기 전에 백업 복구 여부를 먼저 선택하세요.': [
     'Choose whether to restore the backup before changing the language.',
     '言語を変更する前に、バックアップを復元するかどうかを選んでください。',

@@ -122,6 +122,7 @@ export const importing: Texts = {
     'アセットを{0}個読み込みました。タイムラインにドラッグしてください。',
   ],
   '{0}개는 건너뛰었습니다.': ['Skipped {0}.', '{0}個はスキップしました。'],
+  '나머지: {0}': ['The others: {0}', 'ほか: {0}'],
   '폴더 안의 미디어를 하위 폴더 구조로 프로젝트에 복사합니다': [
     'Copies the media of a folder into the project, with its subfolders',
     'フォルダー内のメディアをサブフォルダーごとプロジェクトにコピーします',

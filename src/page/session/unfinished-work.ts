@@ -1,0 +1,10 @@
+/** Work whose result would be lost with the page. Whoever leaves the page meanwhile is asked first. */
+import { createHolds } from '#core/base/holds.ts';
+import { session } from './session.ts';
+
+const holds = createHolds();
+
+/** Lasts until the returned function is called. Exports of the project and saves are known without it. */
+export const beginUnfinished = holds.hold;
+
+export const isUnfinished = () => session.exporting || session.saving || holds.isHeld();

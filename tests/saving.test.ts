@@ -10,7 +10,7 @@ import { filmFolder, testPicture } from './support/films.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
 import { boxOf, clipOnDisk, grab, place, placeOnDisk, serveTwoClips } from './support/two-clips.ts';
 
-const { editor, serve, patch } = serveTwoClips();
+const { editor, bench, serve, patch } = serveTwoClips();
 const films = filmFolder();
 afterAll(films.dispose);
 
@@ -117,6 +117,25 @@ test('what the editor adds to a short document is no edit, and wins against nobo
     tracks: [{ effectTracks: [{ effects: [{ effect: { preset: 'shake' } }] }] }, {}, {}],
     layers: [{}, { placement: { scale: 0.6 } }],
   });
+});
+
+test('who only moves the playhead after an import saves nothing', async () => {
+  const file = join(bench.folder, 'Photo film.vbrv');
+  await (await serve()).exportFile(file);
+  const service = await bench.serve(file, { origins: [editor.address] });
+  const page = await openServed(editor, service);
+  films.ffmpeg('-f', 'lavfi', '-i', 'color=white:s=64x36', '-frames:v', '1', 'photo.png');
+  await importFiles(page, films.path('photo.png'));
+  const photo = expect.objectContaining({ name: 'photo.png' });
+  await eventually(() => expect(onDisk(service).assets).toContainEqual(photo));
+  await settles(page);
+  const saves: string[] = [];
+  page.on('request', (request) => {
+    if (request.method() === 'PUT') saves.push(request.url());
+  });
+  await page.fill('#frameNumber', '9');
+  await page.waitForTimeout(1500);
+  expect(saves).toEqual([]);
 });
 
 test('saves that are slow, refused or never answered lose nothing and bring nothing back', async () => {

@@ -15,6 +15,9 @@ type ExchangedClip = Omit<Layer, 'src' | 'dimensions'> & Partial<Pick<Layer, 'sr
 /** Texts have no picture here: it is drawn anew wherever the document is opened. */
 export type ExchangedProject = Omit<Project, 'layers'> & { layers: ExchangedClip[] };
 
+/** Saved documents leave these out when nothing is left in them. */
+const LISTS = ['assetFolders', 'fonts', 'luts', 'markers'] as const;
+
 const SELECTION = ['selectedLayerId', 'selectedTrackId', 'selectedEffectTrackId', 'selectedEffectId'];
 
 /** A copy without what belongs to this page only: the selection, still pictures of films, drawn texts. */
@@ -34,6 +37,7 @@ export function mergedForm(project: Project): ExchangedProject {
     if ('text' in item && item.text) delete item.src;
   }
   takeRealFolders(copy);
+  for (const key of LISTS) if (!copy[key]?.length) delete copy[key];
   return copy;
 }
 

@@ -95,6 +95,7 @@ test('without a network a photo comes in, and the video beside it is refused wit
 /** Puts the next build in the place of the one that the folder holds, as a host does. */
 async function deployNext(folder: string): Promise<{ old: string; next: string }> {
   const effects = join(folder, 'image-effects');
+  await writeFile(join(effects, 'prores-worker.js'), 'of the next build');
   const old = (await readdir(effects)).find((name) => name.startsWith('v-'))!;
   const next = 'v-0123456789abcdef';
   await rename(join(effects, old), join(effects, next));
@@ -124,6 +125,9 @@ test('an update leaves the page that is open whole, and its files go with the ne
   // What it hasn't needed until now is no longer on the server.
   const exporter = `import('/image-effects/${old}/exporter.js').then(Object.keys)`;
   expect(await page.evaluate(exporter)).toContain('exportProject');
+  // FFmpeg's worker is there still, but speaks as the next build does.
+  const worker = `fetch('/image-effects/prores-worker.js?v=${old}').then((response) => response.text())`;
+  expect(await page.evaluate(worker)).not.toBe('of the next build');
   await page.close();
   const visit = await context.newPage();
   await visit.goto(`${server.address}/edit/`);

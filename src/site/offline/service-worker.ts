@@ -152,13 +152,15 @@ async function page(event: FetchEvent): Promise<Response> {
 
 function answer(event: FetchEvent): void {
   const { request } = event;
-  const { origin, pathname } = new URL(request.url);
+  const { origin, pathname, search } = new URL(request.url);
   // Ranges are of sounds and videos.
   if (request.method !== 'GET' || origin !== location.origin || request.headers.has('Range')) return;
   // A conversion service's answers would say without a network that it can be reached. FFmpeg's core is large, and the
   // editor keeps it itself.
   if (/^\/(?:api|image-effects\/ffmpeg-core-[^/]*)\//.test(pathname)) return;
-  const [, version] = /^\/image-effects\/(v-[0-9a-f]+)\//.exec(pathname) ?? [];
+  // FFmpeg's worker lies outside the builds' folders, and is asked for with its build.
+  const build = /^\/image-effects\/(?:prores-worker\.js\?v=)?(v-[0-9a-f]+)(?:\/|$)/;
+  const [, version] = build.exec(pathname + search) ?? [];
   event.respondWith(version ? runtime(event, version) : page(event));
   if (request.mode === 'navigate') event.waitUntil(dropOldBuilds());
 }

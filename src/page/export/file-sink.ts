@@ -57,7 +57,7 @@ export async function openSink(suggestedName: string, type: string, extension: s
     if (writeBlocked(error)) return downloadSink(handle?.name || suggestedName, type);
     throw error;
   }
-  return fileSink(stream, handle.name);
+  return fileSink(stream, handle);
 }
 
 /** Some embedded browsers and managed computers offer the picker but refuse to write to the file. */
@@ -233,16 +233,27 @@ export async function assertUnchanged(file: Blob): Promise<void> {
   await file.slice(0, 1).arrayBuffer();
 }
 
+/**
+ * Browsers make the file as soon as the person has named it. One that stays empty would be taken for a damaged film or project.
+ * The picker of a desktop window makes none.
+ */
+async function removeEmpty(handle: FileSystemFileHandle & { remove?(): Promise<void> }): Promise<void> {
+  if (handle.remove && !(await handle.getFile()).size) await handle.remove();
+}
+
 /** Writes into a file that the person chose; the browser puts it in place when it is closed. */
-export function fileSink(stream: FileSystemWritableFileStream, name: string): Sink {
+export function fileSink(stream: FileSystemWritableFileStream, handle: FileSystemFileHandle): Sink {
   const tellFullDisk = whenDiskFull();
   const ahead = writeAhead(stream);
   return {
     write: (part) => ahead.write(part).catch(tellFullDisk),
-    abort: () => stream.abort(),
+    async abort() {
+      await stream.abort();
+      await removeEmpty(handle);
+    },
     async close() {
       await ahead.close().catch(tellFullDisk);
-      return { name };
+      return { name: handle.name };
     },
   };
 }

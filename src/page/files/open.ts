@@ -84,7 +84,14 @@ export async function openProjectFile(
   } catch (error) {
     const isUnknown = (error as Error).message === 'INVALID_PROJECT_FILE';
     if ((error as Error).name === 'AbortError') status(t('프로젝트 열기를 취소했습니다.'));
-    else if (isUnknown) status(t('빔브렐 프로젝트 파일이 아니거나 손상되었습니다.'));
+    else if (isUnknown && !chosen.size) {
+      status(
+        t(
+          '{0}은(는) 빈 파일입니다. 저장하다가 끊긴 것 같습니다. 저장하지 못한 작업은 브라우저 백업에 남아 있을 수 있습니다.',
+          chosen.name,
+        ),
+      );
+    } else if (isUnknown) status(t('빔브렐 프로젝트 파일이 아니거나 손상되었습니다.'));
     else showError(error);
   }
 }

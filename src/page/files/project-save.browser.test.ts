@@ -135,6 +135,11 @@ describe('saving', () => {
     const saving = saveProjectDocument({ handle, name: 'a', getContent: content, pickFile: vi.fn(), write });
     await expect(saving).rejects.toThrow('disk full');
     expect((await handle.getFile()).size).toBe(size);
+
+    // The browser has made a new one already, which would be taken for a damaged project.
+    const pickFile = () => file('New.vbrv');
+    await expect(saveProjectDocument({ name: 'a', getContent: content, pickFile, write })).rejects.toThrow();
+    await expect(disk.getFileHandle('New.vbrv')).rejects.toThrow();
   });
 
   test.each([

@@ -115,7 +115,7 @@ export async function saveProjectDocument<Entry>(options: SaveOptions<Entry>): P
   });
   const refused = handle !== null && !stream;
   if (refused) handle = null;
-  const sink: Sink = stream ? fileSink(stream, fileName) : await download(fileName, VBRV_MIME);
+  const sink: Sink = stream && handle ? fileSink(stream, handle) : await download(fileName, VBRV_MIME);
   try {
     const result = await work(async (onProgress) => {
       await write(project, (bytes) => sink.write(bytes), { history, ...(onProgress && { onProgress }) });

@@ -269,6 +269,12 @@ export const files: Texts = {
   ],
   '백업을 버렸습니다.': ['Discarded the backup.', 'バックアップを破棄しました。'],
 
+  '{0}은(는) 빈 파일입니다. 저장하다가 끊긴 것 같습니다. 저장하지 못한 작업은 브라우저 백업에 남아 있을 수 있습니다.':
+    [
+      '{0} is empty. A save was probably cut off. The browser’s backup may still have the work that was not saved.',
+      '{0}は空のファイルです。保存が途中で切れたようです。保存できなかった作業は、ブラウザーのバックアップに残っている場合があります。',
+    ],
+
   // Changing to the page of another language.
   '언어 변경 중에는 내보내기를 완료하거나 취소하세요.': [
     'Finish or cancel the export before changing the language.',

@@ -164,7 +164,7 @@ test('a file that goes before it could be copied is named, everything else is ke
   const { content } = await contentOf(page);
   moveFiles();
   const without = await contentOf(page);
-  expect(without.note).toContain('읽을 수 없는 파일이 있어 그 자리를 비워 두었습니다: ');
+  expect(without.note).toContain('읽을 수 없는 파일이 있어 그 자리를 비워 두었습니다. ');
   expect(without.note).toContain('beach.mp4');
   // Its own file is not to be written without them unasked, whatever copies were.
   await page.keyboard.press('Control+s');
@@ -175,8 +175,12 @@ test('a file that goes before it could be copied is named, everything else is ke
   const again = await editor.open({ before }, context);
   await again.click('#restoreYes');
   await says(again, 'sea.png');
+  // The film with its sound, and the picture.
+  const marks = again.locator('#assets [data-text="파일 없음"]');
+  await expect.poll(() => marks.count()).toBe(3);
   moveFiles({ back: true });
   await importBoth(again);
+  await expect.poll(() => marks.count()).toBe(0);
   expect((await contentOf(again)).content).toEqual(content);
 });
 
@@ -215,7 +219,7 @@ test("films that the browser can't show at a restore stay in the backup, and com
   await says(second, '복구하지 못했습니다. 백업은 그대로 두었습니다');
   await breakFilmsFrom(20_000);
   await restore(second);
-  expect(await second.textContent('#status')).toContain('그 자리를 비워 두었습니다: The film');
+  expect(await second.textContent('#status')).toContain('같은 파일을 다시 가져오면 돌아옵니다: The film');
   // The person may choose the very file that still holds it: the film is saved, and not what shows in its place.
   expect((await contentOf(second)).content).toEqual(content);
   await backedUp(second);

@@ -318,7 +318,7 @@ export const damagedNote = (names: Iterable<string>): string =>
 export const lostNote = (names: readonly string[]): string =>
   names.length
     ? t(
-        ' 읽을 수 없는 파일이 있어 그 자리를 비워 두었습니다: {0}. 같은 파일을 다시 가져오면 돌아옵니다.',
+        ' 읽을 수 없는 파일이 있어 그 자리를 비워 두었습니다. 같은 파일을 다시 가져오면 돌아옵니다: {0}',
         names.join(', '),
       )
     : '';

@@ -12,8 +12,11 @@ import {
   kindName,
   useText,
 } from '#core/library/asset-facts.ts';
+import { fileSource } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
+import { showsCopy } from '../files/converted-copies.ts';
 import { iconView, keyed, type View, type ViewChild, view } from '../kit/view.ts';
+import { isCovered } from '../media/kept-files.ts';
 import { smallPicture } from '../media/small-pictures.ts';
 import { filmStill } from './film-stills.ts';
 import type { FolderEntry } from './library-contents.ts';
@@ -55,6 +58,12 @@ function pictureOf(asset: Asset): string | undefined {
   return asset.poster ?? (asset.video ? filmStill(asset) : smallPicture(asset));
 }
 
+/** Something else shows in the place of its file, until that can be read again or is brought in anew. */
+function isMissing({ src }: Asset): boolean {
+  const source = fileSource(src);
+  return isCovered(source) && !showsCopy(source);
+}
+
 function thumbnail(asset: Asset): View {
   const picture = pictureOf(asset);
   if (picture === '') return iconView(KIND_ICONS[assetKind(asset)]);
@@ -92,7 +101,10 @@ export function assetEntryView(entry: AssetEntry, look: AssetView): View {
   const { asset, uses, foundIn, selected, tabStop } = entry;
   const { name, src } = asset;
   const picture = pictureOf(asset);
-  const facts = [name, src, picture, assetSize(asset), uses, foundIn, selected, tabStop, look, locale];
+  const facts = [
+    ...[name, src, picture, assetSize(asset), isMissing(asset)],
+    ...[uses, foundIn, selected, tabStop, look, locale],
+  ];
   const known = described.get(asset);
   if (known && facts.every((fact, place) => fact === known.facts[place])) return known.view;
   const made = describe(entry, look);
@@ -111,7 +123,7 @@ function describe(entry: AssetEntry, look: AssetView): View {
     'data-asset-id': asset.id,
     'data-media': assetKind(asset),
     'aria-label': t('에셋: ') + name,
-    'aria-description': [assetMeta(asset), useText(uses)].join(' · '),
+    'aria-description': [assetMeta(asset), stateText(asset, uses)].join(' · '),
     title: asset.name + hint,
   };
   const cells = isList ? rowCells(asset, name, found) : tileCells(asset, name, found, uses);
@@ -123,8 +135,11 @@ function fact(className: string, text: string): View {
   return view('span', { class: className, 'data-text': text });
 }
 
+const stateText = (asset: Asset, uses: number) => (isMissing(asset) ? t('파일 없음') : useText(uses));
+
 function tileCells(asset: Asset, name: string, found: string, uses: number): ViewChild[] {
-  const use = fact(uses ? 'asset-use' : 'asset-use unused', useText(uses));
+  const isQuiet = !uses && !isMissing(asset);
+  const use = fact(isQuiet ? 'asset-use unused' : 'asset-use', stateText(asset, uses));
   const meta = [found, assetMeta(asset)].filter(Boolean).join(' · ');
   return [
     view('span', { class: 'thumb' }, thumbnail(asset), use),
@@ -139,7 +154,7 @@ function rowCells(asset: Asset, name: string, found: string): ViewChild[] {
     view('span', { class: 'name' }, name, found && view('small', { 'data-text': found })),
     fact('kind', kindName(asset)),
     fact('length', asset.video ? clockTime(asset.video.duration) : '—'),
-    fact('size', formatBytes(assetSize(asset)) || '—'),
+    fact('size', isMissing(asset) ? t('파일 없음') : formatBytes(assetSize(asset)) || '—'),
   ];
 }
 

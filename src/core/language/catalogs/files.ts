@@ -9,9 +9,9 @@ export const files: Texts = {
     '“{0}” could not be written, so it is downloaded as a new file. The original file is still the old one.',
     '「{0}」に書き込めないため、新しいファイルとしてダウンロードします。元のファイルは以前のままです。',
   ],
-  ' 읽을 수 없는 파일이 있어 그 자리를 비워 두었습니다: {0}. 같은 파일을 다시 가져오면 돌아옵니다.': [
-    ' Some files can no longer be read, and their places were left blank: {0}. Import them again to bring them back.',
-    ' 読み込めなくなったファイルの場所は空けてあります: {0}。同じファイルをもう一度読み込むと元に戻ります。',
+  ' 읽을 수 없는 파일이 있어 그 자리를 비워 두었습니다. 같은 파일을 다시 가져오면 돌아옵니다: {0}': [
+    ' Some files can no longer be read, and their places were left blank. Import them again to bring them back: {0}',
+    ' 読み込めなくなったファイルの場所は空けてあります。同じファイルをもう一度読み込むと元に戻ります: {0}',
   ],
   '마지막 저장의 일부': ['part of the last save', '最後の保存の一部'],
   '손상되었거나 없는 파일이 있습니다: {0}. 나머지는 그대로 열었습니다.': [

@@ -128,6 +128,7 @@ export const library: Texts = {
   '프로젝트 폴더의 파일': ['A file in the project folder', 'プロジェクトフォルダーのファイル'],
   '프로젝트 파일에 포함됨': ['Inside the project file', 'プロジェクトファイルに含まれています'],
   '{0}개 클립': ['{0} {0|clip|clips}', 'クリップ{0}個'],
+  '파일 없음': ['File missing', 'ファイルなし'],
   ' 외 {0}개': [' and {0} more', ' ほか{0}個'],
   '사용 안 함': ['Not used', '使っていません'],
   '이 오디오는 원본 영상의 소리입니다. 내보내면 M4A로 변환합니다.': [

@@ -16,6 +16,14 @@ export function clone<T>(value: T): T {
   return copy as T;
 }
 
+/**
+ * A copy, not of what it holds, that is about to get further members. In Node 20 each `{ ...record }` that gets one has a hidden class
+ * of its own from then on, and thousands of them are read slowly.
+ */
+export function openCopy<T extends object>({ ...copy }: T): T {
+  return copy as T;
+}
+
 /** The record without its undefined members, as it is saved. The order of keys stays. */
 export function definedOnly<T extends object>(record: T): T {
   const copy: Partial<T> = {};

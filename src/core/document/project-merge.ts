@@ -34,9 +34,12 @@ export function projectEqual(a: unknown, b: unknown): boolean {
   if (!isRecord(a) || !isRecord(b)) return false;
   let members = 0;
   for (const key in a) {
-    if (a[key] === undefined) continue;
+    const value = a[key];
+    if (value === undefined) continue;
     members += 1;
-    if (!Object.hasOwn(b, key) || !projectEqual(a[key], b[key])) return false;
+    // Most members are the same text or number.
+    if (typeof value !== 'object' && Object.is(value, b[key])) continue;
+    if (!Object.hasOwn(b, key) || !projectEqual(value, b[key])) return false;
   }
   for (const key in b) if (b[key] !== undefined) members -= 1;
   return members === 0;

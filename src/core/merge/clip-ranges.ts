@@ -110,7 +110,7 @@ export interface LanePlace {
 
 /** Puts the effects back on lanes. `others` are copies in which a lane may still lie that is gone here. */
 export function layRanges(project: Project, others: readonly Project[] = []): void {
-  const tracks = byId(project.tracks);
+  const tracks = new Map(byId(project.tracks));
   const changed = new Set<Track>();
   for (const clip of project.layers) {
     if (!clip.effects?.length) continue;

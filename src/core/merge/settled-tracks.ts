@@ -96,7 +96,7 @@ function hideWithGroups(project: Project, [base, ...others]: readonly Project[])
 
 /** A track that one side has deleted while the other one put a clip onto it. */
 function bringBackTracks(project: Project, sides: readonly Project[]): void {
-  const known = byId(project.tracks);
+  const known = new Map(byId(project.tracks));
   for (const clip of project.layers) {
     const id = clipTrackId(clip);
     if (known.has(id)) continue;

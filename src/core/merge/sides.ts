@@ -1,11 +1,11 @@
 /** The three copies of a project that are merged. All of this folder changes copies of its own. */
 import { isRecord } from '../base/checks.ts';
-import { clone } from '../base/clone.ts';
+import { clone, openCopy } from '../base/clone.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipTiming } from '../clips/clip-times.ts';
 import { entities } from '../document/project-merge.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
-import type { EffectSegment, EffectTrack, TimeRange } from '../records/effects.ts';
+import type { EffectTrack, TimeRange } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 
 /** The person's side is the local one: it wins where both changed one thing. */
@@ -26,10 +26,35 @@ export function lanesOf({ tracks = [] }: Pick<Project, 'tracks'>): EffectTrack[]
   return tracks.flatMap((track) => track.effectTracks ?? []);
 }
 
-export function byId<Item extends { id: string }>(list: readonly Item[] = []): Map<string, Item> {
+/** What `byId` has found in a long list, with the records and ids from which it was made. */
+interface Index {
+  items: readonly { id: string }[];
+  ids: readonly string[];
+  known: ReadonlyMap<string, { id: string }>;
+}
+
+const indexes = new WeakMap<readonly { id: string }[], Index>();
+
+/** Many steps look for the clips of a long film: they share one index as long as the same ones are there. */
+const SHORT = 50;
+
+export function byId<Item extends { id: string }>(list: readonly Item[] = []): ReadonlyMap<string, Item> {
+  if (list.length < SHORT) return new Map(list.map((item) => [item.id, item]));
+  const index = indexes.get(list);
+  if (index && isUpToDate(index, list)) return index.known as ReadonlyMap<string, Item>;
   const known = new Map<string, Item>();
   for (const item of list) known.set(item.id, item);
+  indexes.set(list, { items: [...list], ids: list.map(({ id }) => id), known });
   return known;
+}
+
+function isUpToDate({ items, ids }: Index, list: readonly { id: string }[]): boolean {
+  if (items.length !== list.length) return false;
+  for (let place = 0; place < list.length; place++) {
+    const item = list[place]!;
+    if (item !== items[place] || item.id !== ids[place]) return false;
+  }
+  return true;
 }
 
 /**
@@ -41,7 +66,9 @@ export function wholeCopy(project: Project): Project {
   const fps = rest.fps ?? DEFAULT_CANVAS.fps;
   const clips = layers.map((clip) => {
     const { timing, video, effects } = clip;
-    const copy: Layer = { ...clip, timing: clipTiming(timing, video), effects: effects?.map(copyRange) };
+    const copy: Layer = openCopy(clip);
+    copy.timing = clipTiming(timing, video);
+    copy.effects = effects?.map(openCopy);
     if (video) copy.video = { ...video };
     return copy;
   });
@@ -55,7 +82,7 @@ export function wholeCopy(project: Project): Project {
       tracks: tracks.map((track) => ({
         ...track,
         ...(track.effectTracks && {
-          effectTracks: track.effectTracks.map((lane) => ({ ...lane, effects: lane.effects.map(copyRange) })),
+          effectTracks: track.effectTracks.map((lane) => ({ ...lane, effects: lane.effects.map(openCopy) })),
         }),
       })),
     }),
@@ -63,8 +90,6 @@ export function wholeCopy(project: Project): Project {
     ...(markers && { markers: clone(markers) }),
   } as Project;
 }
-
-const copyRange = (range: EffectSegment): EffectSegment => ({ ...range });
 
 /** A clip whose times are its own. */
 export function timedCopy(clip: Layer): Layer {

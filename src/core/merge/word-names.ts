@@ -10,7 +10,7 @@ function isCalledByWords({ name, nameCustom, autoName, text }: Layer): boolean {
 
 /** By their ids. */
 export const textsCalledByWords = ({ layers }: Project): Map<string, Layer> =>
-  byId(layers.filter(isCalledByWords));
+  new Map(byId(layers.filter(isCalledByWords)));
 
 /** Gives such texts their old names in all copies, and the texts as they were. */
 export function holdWordNames([base, ...others]: Sides): Map<string, Layer> {

@@ -134,6 +134,18 @@ test('a press selects a clip; beside them all nothing is selected', async () => 
   await expect.poll(() => cat.getAttribute('class')).not.toContain('selected');
 });
 
+test('an empty stage says what to do first, also where the playhead has left the output range', async () => {
+  const page = await editor.open({ address: '?new' });
+  const [hint, note] = [page.locator('#stageEmpty'), page.locator('.outside-output')];
+  await page.fill('#frameNumber', '9999');
+  await page.keyboard.press('Enter');
+  expect([await hint.isVisible(), await note.isVisible()]).toEqual([true, false]);
+  await page.click('[data-asset-tab="tools"]');
+  await page.getByLabel('별 추가').click();
+  await note.waitFor();
+  expect(await hint.isVisible()).toBe(false);
+});
+
 test('the start modes act once', async () => {
   const page = await editor.open({ address: '?new#part' });
   expect(await page.evaluate(() => location.search + location.hash)).toBe('#part');

@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
+import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
 import { messageForPeople } from './refusals.ts';
+
+function refusalOf(archive: Uint8Array): unknown {
+  try {
+    return readZipDirectorySync(archive);
+  } catch (error) {
+    return error;
+  }
+}
 
 test.each([
   [new DOMException('The user agent denied it', 'NotAllowedError'), '브라우저가 허용하지 않았습니다.'],
@@ -12,7 +21,8 @@ test.each([
     new DOMException("Failed to execute 'getImageData' on 'CanvasRenderingContext2D': …", 'IndexSizeError'),
     '브라우저가 처리하지 못했습니다.',
   ],
+  [refusalOf(new Uint8Array(50)), '파일의 뒷부분이 없습니다.'],
   [new Error('이름을 입력하세요.'), '이름을 입력하세요.'],
-])('a person never reads the words of a browser: %s', (error, text) => {
-  expect(messageForPeople(error)).toBe(text);
+])('a person never reads the words of a browser or a package: %s', (error, text) => {
+  expect(messageForPeople(error)).toContain(text);
 });

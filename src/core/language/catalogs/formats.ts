@@ -14,6 +14,14 @@ export const formats: Texts = {
     'This is not a VIMBREL project file, or it is damaged.',
     'VIMBRELのプロジェクトファイルではないか、破損しています。',
   ],
+  '빔브렐 프로젝트가 들어 있지 않은 파일입니다.': [
+    'The file holds no VIMBREL project.',
+    'VIMBRELのプロジェクトが入っていないファイルです。',
+  ],
+  '파일의 뒷부분이 없습니다. 내려받기나 복사가 중간에 끊긴 것 같으니 다시 받거나 복사하세요.': [
+    'The end of the file is missing. A download or a copy was probably cut off: download or copy it again.',
+    'ファイルの後半がありません。ダウンロードやコピーが途中で切れたようです。もう一度ダウンロードするかコピーしてください。',
+  ],
   '이미 닫힌 ZIP입니다.': ['This ZIP file is already finished.', 'このZIPファイルはすでに閉じられています。'],
   '파일 위치가 지원 범위를 넘었습니다.': [
     'The file is larger than supported.',

@@ -33,6 +33,8 @@ export function showProjectOpenGuide({ fileName, needsFolder, connectFolder }: P
     const connect = text('button', t('프로젝트 연결'));
     connect.type = 'button';
     connect.className = 'main';
+    // Before it stands a link, which leads away.
+    connect.autofocus = true;
     connect.addEventListener('click', async () => {
       connect.disabled = true;
       problem.textContent = '';

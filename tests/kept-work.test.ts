@@ -278,6 +278,21 @@ test('edits of the sample pictures alone are offered after a crash', async () =>
   expect(await output(again)).toBe(made);
 });
 
+test('who comes back to a tab that the browser has ended to save memory finds the project, though it was saved', async () => {
+  const context = await editor.newContext();
+  const page = await editor.open({ before }, context);
+  await importFiles(page, films.path('sea.png'));
+  await says(page, '에셋을 가져왔습니다');
+  await page.keyboard.press('Control+s');
+  await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
+  await backedUp(page);
+  await crash(page);
+  const isDiscarded = `Object.defineProperty(document, 'wasDiscarded', { value: true });`;
+  const started = (again: Page) => says(again, '브라우저 백업에서 복구했습니다.');
+  const again = await editor.open({ before: before + isDiscarded, started }, context);
+  await again.getByRole('button', { name: '에셋: sea.png' }).waitFor();
+});
+
 test('where the browser keeps no backup, unsaved work is called unsaved, and a moved file leaves a way out', async () => {
   const refuse = `indexedDB.open = () => { throw new DOMException('', 'SecurityError'); };`;
   const page = await editor.open({ before: before + refuse });

@@ -78,7 +78,9 @@ export async function finishStart(): Promise<void> {
     session.backupReady = true;
     markSaved();
   } else {
-    await panels.files?.offerRestore({ resume: startParams.get('resume') });
+    // To save memory browsers end tabs that nobody has looked at for a while, and load them anew for who comes back.
+    const { wasDiscarded = false } = document as { wasDiscarded?: boolean };
+    await panels.files?.offerRestore({ resume: startParams.get('resume') ?? (wasDiscarded ? '' : null) });
   }
 }
 

@@ -1,14 +1,18 @@
 /** Cropping, painting away and sprite sheets, as a person uses them. */
 import type { Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
+import { createWorkshop } from '#desktop/service/testing/served-project.ts';
 import { serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture } from './support/films.ts';
 import { inkOnStage } from './support/ink.ts';
+import { onDisk, openServed } from './support/served-editor.ts';
 
 vi.setConfig({ testTimeout: 300_000 });
 const editor = serveEditor();
 const files = filmFolder();
 afterAll(files.dispose);
+const workshop = createWorkshop();
+afterAll(workshop.close);
 
 async function openTransform(page: Page): Promise<void> {
   await page.click('[data-group="adjust"]');
@@ -22,6 +26,14 @@ async function drag(page: Page, selector: string, from: [number, number], to: [n
   await page.mouse.down();
   await page.mouse.move(x + to[0] * width, y + to[1] * height, { steps: 8 });
   await page.mouse.up();
+}
+
+async function crop(page: Page): Promise<void> {
+  await page.click('#cropOpen');
+  await page.locator('#cropDialog[open]').waitFor();
+  await drag(page, '#cropRect', [0.005, 0.01], [0.5, 0.4]);
+  await page.click('#cropApply');
+  await page.getByText('자른 결과를 새 에셋으로 저장하고 클립을 바꿨습니다.').waitFor({ timeout: 120_000 });
 }
 
 test('what is left of a cropped film stays where it was, also after an undo and a redo', async () => {
@@ -41,11 +53,7 @@ test('what is left of a cropped film stays where it was, also after an undo and 
   const before = await settled();
   expect(before[2] - before[0]).toBeGreaterThan(100);
 
-  await page.click('#cropOpen');
-  await page.locator('#cropDialog[open]').waitFor();
-  await drag(page, '#cropRect', [0.005, 0.01], [0.5, 0.4]);
-  await page.click('#cropApply');
-  await page.getByText('자른 결과를 새 에셋으로 저장하고 클립을 바꿨습니다.').waitFor({ timeout: 120_000 });
+  await crop(page);
   expect(await page.locator('#cropDialog').isVisible()).toBe(false);
   const near = before.map((edge) => expect.closeTo(edge, -1));
   expect(await settled()).toEqual(near);
@@ -53,6 +61,31 @@ test('what is left of a cropped film stays where it was, also after an undo and 
   await page.click('#redo');
   expect(await settled()).toEqual(near);
   expect(await page.locator('#assets [data-asset-id]').count()).toBe(2);
+});
+
+test('a cropped film is the same to a project that is opened again', async () => {
+  files.ffmpeg(...testPicture('10', 1, '96x64'), '-pix_fmt', 'yuv420p', 'small.mp4');
+  const project = { layers: [{ id: 'film', src: 'media/film.mp4' }] };
+  const service = await workshop.serve(
+    workshop.write({ 'project.vimbrel': project, 'media/film.mp4': files.read('small.mp4') }, 'cropped'),
+    { origins: [editor.address] },
+  );
+  const saved = (page: Page) => page.locator('#save[data-autosave="saved"]').waitFor();
+  const page = await openServed(editor, service);
+  await page.locator('.placement').first().click();
+  await openTransform(page);
+  await crop(page);
+  await saved(page);
+  const document = onDisk(service);
+  expect(document.layers![0]!.src).not.toBe('media/film.mp4');
+  await page.close();
+
+  const again = await openServed(editor, service);
+  await again.keyboard.press('m');
+  await expect.poll(() => onDisk(service).markers).toHaveLength(1);
+  await again.click('#undo');
+  await expect.poll(() => onDisk(service).markers ?? []).toEqual([]);
+  expect(onDisk(service)).toEqual(document);
 });
 
 test('keys that are pressed while somebody paints stay in the dialog', async () => {

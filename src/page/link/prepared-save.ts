@@ -1,6 +1,7 @@
 /** What one save takes to the service: the document of this moment and its undo history, with their media written. */
 import type { UnsavedWork } from '#core/agent/types.ts';
 import { normalizeProject } from '#core/document/project.ts';
+import { mediaItems } from '#core/files/media-items.ts';
 import { mapSources, type StoredProject, VIMBREL_FORMAT } from '#core/files/package.ts';
 import type { Project } from '#core/records/project.ts';
 import { packProject } from '../files/pack-project.ts';
@@ -98,5 +99,7 @@ async function storedForm(b: Bridge, state: StoredProject): Promise<StoredProjec
   for (const [source, name] of packed.mapping) b.paths.set(source, name);
   // These are the saved file's, and would make a new revision of each save.
   const { format: _format, formatVersion: _version, savedAt: _savedAt, ...stored } = packed.json;
+  // Every film that is loaded from the project has an original, and those that the page has made have none.
+  for (const item of mediaItems(stored)) if (item.originalSrc === item.src) delete item.originalSrc;
   return stored;
 }

@@ -4,6 +4,7 @@ import type { Page } from 'playwright';
 import type { RandomSource } from '#core/document/testing.ts';
 import type { MainProcess } from '../support/main-process.ts';
 import { type Command, inWords, kindOf, type Step, type Way } from './command.ts';
+import type { Tool } from './content.ts';
 import type { Coverage } from './coverage.ts';
 import type { Choice } from './page-commands.ts';
 
@@ -141,6 +142,26 @@ async function finish({ page, pages }: Windows): Promise<void> {
       await page.keyboard.press('Enter');
       await page.evaluate(() => (document.activeElement as HTMLElement | null)?.blur());
     }
+  }
+}
+
+/** More than all clips of a long film. */
+const MOST_CHOICES = 200;
+
+/** Chooses for all that person and agent have changed at once, now one side and now the other. */
+export async function decideConflicts(page: Page, tool: Tool): Promise<void> {
+  const tray = page.locator('.conflict-tray');
+  for (let choices = 0; (await tool('state', '--brief')).conflictPending; choices++) {
+    if (choices === MOST_CHOICES) throw new Error('no choice ends the conflicts');
+    // The page hears of them after the service.
+    const isOpen = await tray.locator('.conflict-panel').isVisible();
+    if (!isOpen) await tray.locator('.conflict-badge').click();
+    await tray
+      .locator('.conflict-card')
+      .first()
+      .getByRole('button')
+      .nth(choices % 2)
+      .click();
   }
 }
 

@@ -19,7 +19,14 @@ import {
 } from './content.ts';
 import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
-import { type Chooser, lookAround, repeatCommand, useAnyCommand, type Windows } from './person.ts';
+import {
+  type Chooser,
+  decideConflicts,
+  lookAround,
+  repeatCommand,
+  useAnyCommand,
+  type Windows,
+} from './person.ts';
 
 /** Few pixels, since they are drawn without a GPU. */
 const WINDOW = { width: 1440, height: 1200, deviceScaleFactor: 0.3, mobile: false };
@@ -171,6 +178,7 @@ async function edit(
       if (errors[0]) throw new Error(`the page has an error: ${errors[0]}`);
       await demandSense(page);
     }
+    await decideConflicts(page, tool);
     // A marker: with its next edit the editor writes out what agents have left short.
     await page.keyboard.press('m');
     if (ending === 'hurried') return { editor: await shownContent(tool) };

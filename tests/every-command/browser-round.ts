@@ -17,6 +17,7 @@ import { demandSame, demandSense, type Tool } from './content.ts';
 import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
 import type { Outcome, Round, Work } from './round.ts';
+import { followSteps } from './undoing.ts';
 
 /** The editor calls its commands by their English names. */
 const started = async (page: Page) => {
@@ -76,7 +77,7 @@ async function savedIntoFolder(page: Page): Promise<Kept> {
 
 export async function playInBrowser(
   { editor, imports, tool }: { editor: EditorSite; imports: string; tool: Tool },
-  { from, file }: Round,
+  { from, file, ending }: Round,
   work: Work,
 ): Promise<Outcome> {
   const commands: Command[] = [];
@@ -95,9 +96,12 @@ export async function playInBrowser(
       await says(page, 'Opened');
     }
     await page.evaluate(findCommands);
+    const document = async () => (await contentOf(page)).content;
+    const demandUndone = ending === 'undone' && (await followSteps(page, { document, shown: document }));
     for await (const command of work({ page, pages: () => context.pages() }, null)) {
       commands.push(command);
       await demandSense(page);
+      if (demandUndone) await demandUndone();
     }
     await page.keyboard.press('Escape');
     // The last command may have been to save.

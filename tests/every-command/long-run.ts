@@ -6,7 +6,7 @@ import { type Ending, theseCommands } from './round.ts';
 import { runCommands, shortestWay } from './run.ts';
 import { openWorkplace } from './workplace.ts';
 
-const { SEED = '1', MINUTES = '10', KEEP, TRACE, HASTY, REPEAT, MOSTLY, WEB, CHAPTERS } = process.env;
+const { SEED = '1', MINUTES = '10', KEEP, TRACE, HASTY, REPEAT, MOSTLY, ENDING, WEB, CHAPTERS } = process.env;
 const workplace = openWorkplace({ inBrowser: !!WEB, chapters: Number(CHAPTERS ?? 1) });
 
 test.runIf(REPEAT)(`${REPEAT} again`, async () => {
@@ -41,7 +41,7 @@ test.skipIf(REPEAT)(`seed ${SEED}, for ${MINUTES} minutes`, async () => {
       ],
       // Opening takes as long as dozens of commands.
       commands: 60,
-      ...{ keep: KEEP, mostly: MOSTLY },
+      ...{ keep: KEEP, mostly: MOSTLY, ending: ENDING as Ending | undefined },
     },
     mayGoOn: () => Date.now() < end,
     report: console.log,

@@ -1,5 +1,5 @@
 /** Commands, then the project is closed, opened again and compared. */
-import { cpSync, mkdirSync, rmSync, statSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, rmSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright';
 import type { StoredProject } from '#core/files/package.ts';
@@ -27,12 +27,16 @@ import {
   useAnyCommand,
   type Windows,
 } from './person.ts';
+import { followSteps, goToEnd, press } from './undoing.ts';
 
 /** Few pixels, since they are drawn without a GPU. */
 const WINDOW = { width: 1440, height: 1200, deviceScaleFactor: 0.3, mobile: false };
-/** A machine with other work draws a project with many effects in minutes. */
-const PATIENCE_MS = 120_000;
 const COMPLAINT = /damaged|lost|missing|n.t |failed|not found/i;
+
+async function complaintOf(page: Page): Promise<string> {
+  const words = (await page.textContent('#status'))!;
+  return COMPLAINT.test(words) ? words : '';
+}
 
 export interface Workplace {
   application: ReturnType<typeof builtApplication>;
@@ -60,6 +64,10 @@ export type Ending =
   | 'hurried'
   /** The main process is killed once everything is saved. */
   | 'killed'
+  /** Each of a few commands is undone and redone right after it: nothing may be left of it. */
+  | 'undone'
+  /** All is undone before closing, and redone once the project is open again. */
+  | 'rewound'
   | 'quiet';
 
 export interface Outcome {
@@ -73,9 +81,13 @@ export type Work = (project: Windows, seat: AgentSeat | null) => AsyncIterable<C
 
 /** What has to be there again. A hurried person has only seen the editor. */
 interface Left extends Partial<Omit<Content, 'editor'>>, Pick<Content, 'editor'> {
+  /** What the editor complained of when the project was opened, before any command. */
+  complaint: string;
   /** The first state in the history, and the exported sound if that is short: of a thorough round. */
   first?: StoredProject;
   sound?: string | false;
+  /** What was there before all was undone. */
+  last?: Content;
 }
 
 interface Player extends Chooser {
@@ -170,26 +182,37 @@ async function edit(
     const errors: string[] = [];
     page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
     page.on('filechooser', (chooser) => void chooseFiles(chooser, imports).catch(() => {}));
+    const complaint = await complaintOf(page);
     await page.evaluate(findCommands);
     const media = statSync(file).isDirectory() ? join(file, 'media') : undefined;
+    const saved = () => savedDocument(tool, file);
+    const shown = () => shownContent(tool);
+    const demandUndone = ending === 'undone' && (await followSteps(page, { document: saved, shown }));
     const seat = { tool, picture: join(imports, 'picture.png'), output: join(dirname(copy), 'agent'), media };
     for await (const command of work(project, seat)) {
       commands.push(command);
       if (errors[0]) throw new Error(`the page has an error: ${errors[0]}`);
       await demandSense(page);
+      if (!demandUndone) continue;
+      await decideConflicts(page, tool);
+      await demandUndone();
     }
     await decideConflicts(page, tool);
     // A marker: with its next edit the editor writes out what agents have left short.
     await page.keyboard.press('m');
-    if (ending === 'hurried') return { editor: await shownContent(tool) };
-    const content = await contentOf(tool, file, page);
+    if (ending === 'hurried') return { complaint, editor: await shown() };
+    const content = { complaint, ...(await contentOf(tool, file, page)) };
+    if (ending === 'rewound') {
+      await goToEnd(page, 'undo');
+      return { complaint, ...(await contentOf(tool, file, page)), last: content };
+    }
     if (ending !== 'thorough') return content;
-    const sound = isSoonExported(content.document) && (await exportedSound(tool));
-    const first = await thereAndBack(page, () => savedDocument(tool, file), {
+    const first = await thereAndBack(page, saved, {
       when: 'before closing',
       before: content.document,
       steps: 'all',
     });
+    const sound = isSoonExported(content.document) && (await exportedSound(tool));
     const { error } = await tool('project', 'export', copy);
     if (error) throw new Error(`no copy can be saved: ${error}`);
     return { ...content, sound, first };
@@ -202,7 +225,12 @@ async function reopen(
   { file, ending }: Round,
   { before, copy }: { before: Left; copy: string },
 ): Promise<void> {
-  const { ok, errors } = await tool('validate', file);
+  const validity = await tool('validate', file);
+  // The document of a folder stays as it is, also when other programs move its files.
+  const isMoved = ({ code, path }: { code: string; path: string }) =>
+    code === 'MEDIA_INVALID' && statSync(file).isDirectory() && !existsSync(join(file, path));
+  const errors = validity.errors?.filter((error: Parameters<typeof isMoved>[0]) => !isMoved(error)) ?? [];
+  const ok = validity.ok || (validity.errors?.length && !errors.length);
   const note = ok ? ' (vimbrel validate finds nothing wrong)' : '';
   const startOrTell = (target: string) =>
     start(target).catch((error) => {
@@ -210,8 +238,8 @@ async function reopen(
     });
   await withProject(startOrTell, file, async ({ page }) => {
     if (!ok) throw new Error(`it opens, but vimbrel validate says: ${JSON.stringify(errors)}`);
-    const words = await page.textContent('#status');
-    if (COMPLAINT.test(words!)) throw new Error(`opened again, it says: ${words}`);
+    const words = await complaintOf(page);
+    if (words && words !== before.complaint) throw new Error(`opened again, it says: ${words}`);
     await page.evaluate(findCommands);
     const after = await contentOf(tool, file, page);
     demandSame('opened again, the editor holds something else', before.editor, after.editor);
@@ -220,17 +248,25 @@ async function reopen(
       demandSame('opened again, the editor has other settings', before.settings, after.settings);
     }
     if (before.pictures) demandSamePictures(before.pictures, after.pictures);
+    const keepsHistory = await page.evaluate(() => localStorage.getItem('vimbrel.saveHistory') !== 'off');
+    if (before.last) {
+      if (!keepsHistory) return;
+      await goToEnd(page, 'redo');
+      const { document, pictures } = await contentOf(tool, file, page);
+      demandSame('opened again, everything redone, the document differs', before.last.document, document);
+      demandSamePictures(before.last.pictures, pictures);
+      return;
+    }
     const sound = before.sound && (await exportedSound(tool));
     if (sound !== before.sound)
       throw new Error(`opened again, it sounds otherwise: ${before.sound} → ${sound}`);
     const first = await thereAndBack(page, () => savedDocument(tool, file), {
       when: 'opened again',
       before: before.document ?? after.document,
-      // One makes the editor write the document anew, too.
+      // One step makes the editor write the document anew, too.
       steps: ending === 'thorough' ? 'all' : 'one',
     });
     if (ending !== 'thorough') return;
-    const keepsHistory = await page.evaluate(() => localStorage.getItem('vimbrel.saveHistory') !== 'off');
     if (keepsHistory)
       demandSame('opened again, everything undone, the document differs', before.first, first);
     const { error } = await tool('open', copy);
@@ -244,17 +280,8 @@ async function thereAndBack(
   saved: () => Promise<StoredProject>,
   { when, before, steps }: { when: string; before: StoredProject; steps: 'one' | 'all' },
 ): Promise<StoredProject> {
-  // In the application the menu presses these buttons, which nobody sees.
-  const press = (id: string) => page.$eval(`#${id}`, (button: HTMLButtonElement) => button.click());
   async function go(id: 'undo' | 'redo'): Promise<StoredProject> {
-    if (steps === 'one') await press(id);
-    else {
-      await press('openHistory');
-      const entries = page.locator('#historyList [data-step]');
-      await (id === 'undo' ? entries.first() : entries.last()).click();
-      await page.locator(`#${id}:disabled`).waitFor({ state: 'attached', timeout: PATIENCE_MS });
-      await press('closeHistory');
-    }
+    await (steps === 'one' ? press(page, id) : goToEnd(page, id));
     return saved();
   }
   const first = await go('undo');

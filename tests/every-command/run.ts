@@ -33,6 +33,8 @@ export interface RunOptions {
    */
   keep?: string | undefined;
   mostly?: string | undefined;
+  /** All take turns otherwise. */
+  ending?: Ending | undefined;
 }
 
 export interface RunResult {
@@ -46,7 +48,18 @@ export interface RunResult {
 
 /** Begins anew after so many rounds. */
 const ROUNDS_ON_ONE = 2;
-const ENDINGS: readonly Ending[] = ['thorough', 'hurried', 'quiet', 'killed', 'hurried'];
+const ENDINGS: readonly Ending[] = [
+  'thorough',
+  'undone',
+  'hurried',
+  'rewound',
+  'quiet',
+  'undone',
+  'killed',
+  'hurried',
+];
+/** Undoing each takes as long as several others. */
+const UNDONE = 12;
 
 const remove = (project: string) => rmSync(project, { recursive: true, force: true });
 
@@ -85,10 +98,16 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
   let from = anyProject();
   for (let round = 1; mayGoOn(round - 1); round++) {
     const file = join(folder, `Project ${round}${workplace.typeAfter(from)}`);
-    const ending = ENDINGS[(round - 1) % ENDINGS.length]!;
+    const ending = options.ending ?? ENDINGS[(round - 1) % ENDINGS.length]!;
     const outcome = await workplace.play(
       { from, file, ending },
-      anyCommands(count, { isFirst: !coverage.found, random, coverage, trace: tell, mostly }),
+      anyCommands(ending === 'undone' ? UNDONE : count, {
+        isFirst: !coverage.found,
+        random,
+        coverage,
+        trace: tell,
+        mostly,
+      }),
     );
     const { commands, fault } = outcome;
     if (!fault) {

@@ -1,0 +1,59 @@
+/** Goes back in the undo history, and on again. */
+import type { Page } from 'playwright';
+import { demandSame } from './content.ts';
+
+/** A machine with other work draws a project with many effects in minutes. */
+const PATIENCE_MS = 120_000;
+/** The editor keeps no more of them. */
+const MOST_STEPS = 50;
+
+// In the application the menu presses these buttons, which nobody sees.
+export const press = (page: Page, id: string) =>
+  page.$eval(`#${id}`, (button: HTMLButtonElement) => button.click());
+const stepsOf = (page: Page) => page.locator('#historyList [data-step]');
+
+/** Undoes or redoes all that there is. */
+export async function goToEnd(page: Page, id: 'undo' | 'redo'): Promise<void> {
+  await press(page, 'openHistory');
+  const steps = stepsOf(page);
+  await (id === 'undo' ? steps.first() : steps.last()).click();
+  await page.locator(`#${id}:disabled`).waitFor({ state: 'attached', timeout: PATIENCE_MS });
+  await press(page, 'closeHistory');
+}
+
+/** From here on there is nothing to undo. */
+async function forgetSteps(page: Page): Promise<void> {
+  if (await page.locator('#undo').isDisabled()) return;
+  await press(page, 'openHistory');
+  await press(page, 'clearHistory');
+  await page.getByRole('button', { name: 'Clear edit history', exact: true }).last().click();
+  await page.locator('#undo:disabled').waitFor({ state: 'attached' });
+  await press(page, 'closeHistory');
+}
+
+interface Views {
+  document(): Promise<object>;
+  /** What is the same before the editor has written out what an agent has left short. */
+  shown(): Promise<object>;
+}
+
+/** Gives what undoes and redoes all that was done since the last time: nothing may be left of it, and nothing lost. */
+export async function followSteps(page: Page, { document, shown }: Views): Promise<() => Promise<void>> {
+  await page.keyboard.press('m');
+  let before = await document();
+  await forgetSteps(page);
+  return async () => {
+    const after = await shown();
+    if (await page.locator('#undo').isDisabled()) {
+      demandSame('no step to undo, but a change', before, await document());
+      return;
+    }
+    await goToEnd(page, 'undo');
+    const isWhole = (await stepsOf(page).count()) < MOST_STEPS;
+    if (isWhole) demandSame('undone, something is left', before, await document());
+    await goToEnd(page, 'redo');
+    demandSame('undone and redone, the editor holds something else', after, await shown());
+    before = await document();
+    await forgetSteps(page);
+  };
+}

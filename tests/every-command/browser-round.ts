@@ -59,6 +59,10 @@ async function openFile(page: Page, name: string): Promise<void> {
   await says(page, 'Opened');
 }
 
+/** The last command may have been to save. */
+const hasSaved = (page: Page) =>
+  page.locator('#status', { hasText: 'Saving…' }).waitFor({ state: 'detached' });
+
 const FOLDER = 'Project';
 
 async function openFolder(page: Page, { isReplacing = false } = {}): Promise<void> {
@@ -96,7 +100,10 @@ export async function playInBrowser(
       await says(page, 'Opened');
     }
     await page.evaluate(findCommands);
-    const document = async () => (await contentOf(page)).content;
+    const document = async () => {
+      await hasSaved(page);
+      return (await contentOf(page)).content;
+    };
     const demandUndone = ending === 'undone' && (await followSteps(page, { document, shown: document }));
     for await (const command of work({ page, pages: () => context.pages() }, null)) {
       commands.push(command);
@@ -104,8 +111,7 @@ export async function playInBrowser(
       if (demandUndone) await demandUndone();
     }
     await page.keyboard.press('Escape');
-    // The last command may have been to save.
-    await page.locator('#status', { hasText: 'Saving…' }).waitFor({ state: 'detached' });
+    await hasSaved(page);
     const inFolder = isFolder && (await savedIntoFolder(page));
     // A marker: only what isn't saved is restored.
     await page.keyboard.press('m');

@@ -278,19 +278,23 @@ test('edits of the sample pictures alone are offered after a crash', async () =>
   expect(await output(again)).toBe(made);
 });
 
-test('who comes back to a tab that the browser has ended to save memory finds the project, though it was saved', async () => {
-  const context = await editor.newContext();
-  const page = await editor.open({ before }, context);
+test('a tab that the browser has ended to save memory comes back as it was, saved and with its file', async () => {
+  const page = await editor.open({ address: '?new', before });
   await importFiles(page, films.path('sea.png'));
   await says(page, '에셋을 가져왔습니다');
   await page.keyboard.press('Control+s');
   await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
   await backedUp(page);
-  await crash(page);
-  const isDiscarded = `Object.defineProperty(document, 'wasDiscarded', { value: true });`;
-  const started = (again: Page) => says(again, '브라우저 백업에서 복구했습니다.');
-  const again = await editor.open({ before: before + isDiscarded, started }, context);
-  await again.getByRole('button', { name: '에셋: sea.png' }).waitFor();
+  await page.addInitScript(`
+    Object.defineProperty(document, 'wasDiscarded', { value: true });
+    window.showSaveFilePicker = () => Promise.reject(new Error('The file is known.'));`);
+  await page.reload();
+  await says(page, '작업은 그대로 유지됩니다.');
+  await page.getByRole('button', { name: '에셋: sea.png' }).waitFor();
+  expect(await page.title()).toMatch(/^새 프로젝트/);
+  await endOutputAt(page, 45);
+  await page.keyboard.press('Control+s');
+  await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
 });
 
 test('where the browser keeps no backup, unsaved work is called unsaved, and a moved file leaves a way out', async () => {

@@ -78,9 +78,7 @@ export async function finishStart(): Promise<void> {
     session.backupReady = true;
     markSaved();
   } else {
-    // To save memory browsers end tabs that nobody has looked at for a while, and load them anew for who comes back.
-    const { wasDiscarded = false } = document as { wasDiscarded?: boolean };
-    await panels.files?.offerRestore({ resume: startParams.get('resume') ?? (wasDiscarded ? '' : null) });
+    await panels.files?.offerRestore({ resume: startParams.get('resume') });
   }
 }
 

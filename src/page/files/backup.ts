@@ -56,6 +56,8 @@ interface StoredRecord extends BackupFields {
 }
 
 export interface FoundBackup extends BackupRecord {
+  /** This tab has written it itself, before it was loaded anew. */
+  isOfTab?: boolean;
   /** Files without a copy. */
   missing: Map<string, KnownFile>;
 }
@@ -126,6 +128,7 @@ export function readBackup(
   first: string | null = null,
 ): Promise<FoundBackup | null> {
   return queue.run(async () => {
+    const keyBefore = keyOfTab();
     const place = await choosePlace(wanted, first);
     const record = await readRecord(place.key);
     if (!record || !wanted(record)) {
@@ -134,7 +137,7 @@ export function readBackup(
     }
     found = place;
     use(await freePlace(), null);
-    return wholeBackup(place, record);
+    return { ...(await wholeBackup(place, record)), isOfTab: place.key === keyBefore };
   });
 }
 

@@ -10,6 +10,7 @@ import type { Project } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
 import { goneFile } from '../media/known-file.ts';
 import { dirty, markSaved } from '../session/history/history.ts';
+import { currentEntry } from '../session/history/history-list.ts';
 import { isDemo } from '../session/initial-document.ts';
 import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
@@ -35,17 +36,24 @@ import { findUncopied } from './uncopied-files.ts';
 /** In the session's storage: the token of the backup that the page of another language has just made. */
 export const TRANSFER_KEY = 'vimbrel.languageTransfer';
 
+/** To save memory browsers end tabs that nobody has looked at for a while, and load them anew for who comes back. */
+const wasEnded = () => (document as { wasDiscarded?: boolean }).wasDiscarded === true;
+
 /**
  * `resume` asks for the work of the last visit also where all of it was saved, and for no question. The website names the
  * backup that it has offered.
  */
 export async function offerRestore({ resume }: { resume: string | null }): Promise<void> {
   const isResumed = resume !== null;
+  const isBack = wasEnded();
   const token = transferToken();
   const isTransfer = (record: Readonly<BackupFields>) => token !== null && record.transfer?.token === token;
   let record: FoundBackup | null;
   try {
-    record = await readBackup((found) => isTransfer(found) || isWorthwhile(found, isResumed), resume);
+    record = await readBackup(
+      (found) => isTransfer(found) || isWorthwhile(found, isResumed || isBack),
+      resume,
+    );
   } catch (error) {
     const reason = t(
       '브라우저 백업을 읽지 못해 자동 백업을 멈췄습니다. 기존 백업은 건드리지 않았습니다. 페이지를 새로 고쳐 다시 시도하세요: ',
@@ -62,6 +70,15 @@ export async function offerRestore({ resume }: { resume: string | null }): Promi
   if (record && isTransfer(record)) {
     try {
       await continueInLanguage(record);
+      return;
+    } catch (error) {
+      status(t('복구하지 못했습니다: ') + messageForPeople(error));
+    }
+  }
+  // To read what has no copy, the browser may want a press of the person's own.
+  if (record?.isOfTab && isBack && !record.missing.size) {
+    try {
+      await continueEnded(record);
       return;
     } catch (error) {
       status(t('복구하지 못했습니다: ') + messageForPeople(error));
@@ -103,6 +120,15 @@ async function continueInLanguage(record: FoundBackup): Promise<void> {
   updateTitle();
   scheduleBackup(0);
   status(t('언어를 바꿨습니다. 작업은 그대로 유지됩니다.') + note);
+}
+
+async function continueEnded(record: FoundBackup): Promise<void> {
+  const note = await holdingMedia(() => openBackup(record, automaticName('project').name));
+  takeProjectPlace(record.place?.file ?? null, record.place);
+  session.savedEntry = record.dirty ? null : (currentEntry() ?? null);
+  updateTitle();
+  scheduleBackup(0);
+  status(t('브라우저가 메모리를 아끼려고 닫아 둔 탭을 다시 열었습니다. 작업은 그대로 유지됩니다.') + note);
 }
 
 /** Opens as much of it as is sound. Gives a note of the rest. */

@@ -275,6 +275,11 @@ export const files: Texts = {
       '{0}は空のファイルです。保存が途中で切れたようです。保存できなかった作業は、ブラウザーのバックアップに残っている場合があります。',
     ],
 
+  '브라우저가 메모리를 아끼려고 닫아 둔 탭을 다시 열었습니다. 작업은 그대로 유지됩니다.': [
+    'The browser had closed this tab to save memory, and has opened it again. Your work is untouched.',
+    'ブラウザーがメモリ節約のために閉じたタブを、もう一度開きました。作業内容はそのままです。',
+  ],
+
   // Changing to the page of another language.
   '언어 변경 중에는 내보내기를 완료하거나 취소하세요.': [
     'Finish or cancel the export before changing the language.',

@@ -53,18 +53,43 @@ function firstOnTrack({ layers }: Grouped, trackId: string): Layer | undefined {
 /** Every clip nested under a group at any depth, in document order. */
 export function groupDescendants(project: Pick<Project, 'layers'>, id: string): Layer[] {
   const found = withDescendants(project, [id]);
+  if (found.size === 1) return [];
   return project.layers.filter((layer) => layer.id !== id && found.has(layer.id));
 }
 
-/** These ids and those of all clips nested under them. */
-export function withDescendants(project: Pick<Project, 'layers'>, ids: Iterable<string>): Set<string> {
+/** The same for each of many groups. */
+export function descendantsByGroup(
+  project: Pick<Project, 'layers'>,
+  groups: readonly Layer[],
+): Map<Layer, Layer[]> {
+  const places = new Map(project.layers.map((layer, place) => [layer.id, place]));
+  return withProjectIndex(
+    () =>
+      new Map(
+        groups.map((group) => {
+          const ids = [...withDescendants(project, [group.id])].slice(1);
+          const found = ids.map((id) => places.get(id)!).sort((a, b) => a - b);
+          return [group, found.map((place) => project.layers[place]!)];
+        }),
+      ),
+  );
+}
+
+/** The clips that each group directly holds, in document order. */
+export function clipsByGroup(layers: readonly Layer[]): Map<string, Layer[]> {
   const members = new Map<string, Layer[]>();
-  for (const layer of project.layers) {
+  for (const layer of layers) {
     if (!layer.groupId) continue;
     const siblings = members.get(layer.groupId);
     if (siblings) siblings.push(layer);
     else members.set(layer.groupId, [layer]);
   }
+  return members;
+}
+
+/** These ids and those of all clips nested under them. */
+export function withDescendants(project: Pick<Project, 'layers'>, ids: Iterable<string>): Set<string> {
+  const members = indexed(project.layers, 'members', clipsByGroup) ?? clipsByGroup(project.layers);
   const found = new Set(ids);
   for (const parent of found) {
     for (const member of members.get(parent) ?? []) found.add(member.id);

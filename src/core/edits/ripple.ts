@@ -6,6 +6,7 @@ import { MAX_SECONDS } from '../base/limits.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipEnd, clipStart, clipTrackId, playsInStep } from '../clips/clips.ts';
 import { isAudioSource, normalizeVideo, pictureTime } from '../clips/playback.ts';
+import { withProjectIndex } from '../clips/project-index.ts';
 import {
   clipSpan,
   framesInto,
@@ -17,7 +18,7 @@ import {
   shiftSpan,
   timeRange,
 } from '../clips/time-span.ts';
-import { groupDescendants, isGroup } from '../document/group-model.ts';
+import { isGroup, withDescendants } from '../document/group-model.ts';
 import { separateOverlappingEffects } from '../effects/effect-tracks.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { cutClip } from './clip-cuts.ts';
@@ -39,10 +40,12 @@ export function shiftClip(project: Project, clip: Layer, delta: number): void {
 
 export function shiftClips(project: Project, shifts: readonly Shift[]): void {
   const deltas = new Map<string, number>();
-  for (const { clip, delta } of shifts) {
-    deltas.set(clip.id, delta);
-    if (isGroup(clip)) for (const member of groupDescendants(project, clip.id)) deltas.set(member.id, delta);
-  }
+  withProjectIndex(() => {
+    for (const { clip, delta } of shifts) {
+      const ids = isGroup(clip) ? withDescendants(project, [clip.id]) : [clip.id];
+      for (const id of ids) deltas.set(id, delta);
+    }
+  });
   for (const clip of project.layers) {
     const delta = deltas.get(clip.id);
     if (delta === undefined) continue;

@@ -5,8 +5,10 @@
 import { clipEnd, clipStart, clipsByTrack } from '../clips/clips.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import type { Layer, Project } from '../records/project.ts';
+import { isUnmoved } from './joined-times.ts';
 import { sumOf } from './pushes.ts';
 import type { Room } from './rooms.ts';
+import { byId } from './sides.ts';
 
 /** How far what follows has moved, and how far it would have in the other side's film. Seconds. */
 export interface Closed {
@@ -20,8 +22,9 @@ export function closedGaps(
   [side, rooms]: readonly [Project, readonly Room[]],
   other: Project,
 ): Map<string, Closed> {
-  const [before, now, theirs] = [gapsIn(base), gapsIn(side, rooms), gapsIn(other)];
   const closed = new Map<string, Closed>();
+  if (isLeft(base, side)) return closed;
+  const [before, now, theirs] = [gapsIn(base), gapsIn(side, rooms), gapsIn(other)];
   for (const clips of tracksOf(base)) {
     let sum: Closed = { delta: 0, others: 0 };
     for (const clip of clips) {
@@ -32,6 +35,16 @@ export function closedGaps(
     }
   }
   return closed;
+}
+
+/** Whether all clips lie where they did. */
+function isLeft(base: Project, side: Project): boolean {
+  const now = byId(side.layers);
+  const isSame = (clip: Layer) => {
+    const next = now.get(clip.id);
+    return next?.trackId === clip.trackId && next?.groupId === clip.groupId && isUnmoved(clip, next!);
+  };
+  return base.layers.length === side.layers.length && base.layers.every(isSame);
 }
 
 /** What lies on each track outside of groups, in the order of time. */
@@ -48,7 +61,7 @@ function gapsIn(project: Project, rooms: readonly Room[] = []): Map<string, numb
     let end = 0;
     for (const clip of clips) {
       if (brought.has(clip.id)) continue;
-      const moved = sumOf(rooms.filter((room) => room.start < clipStart(clip)));
+      const moved = rooms.length ? sumOf(rooms.filter((room) => room.start < clipStart(clip))) : 0;
       gaps.set(clip.id, clipStart(clip) - moved - end);
       end = Math.max(end, clipEnd(clip, projectSeconds(project)) - moved);
     }

@@ -2,6 +2,7 @@
 import { clamp, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { setTimes, timesOf } from '../clips/clip-times.ts';
+import { withProjectIndex } from '../clips/project-index.ts';
 import {
   clipSpan,
   nearestFrame,
@@ -33,6 +34,7 @@ interface Change {
 
 /** `wanted` holds clips with the times that those of their ids get. Clips hold their effects here. Changes the project. */
 export function giveTimes(project: Project, wanted: ReadonlyMap<string, Layer>): void {
+  if (!wanted.size) return;
   const clips = project.layers.filter(({ id }) => wanted.has(id));
   // Who has put a clip into a group has it move along with that first.
   for (const level of levelsOf(project, clips)) giveLevel(project, level, wanted);
@@ -41,10 +43,10 @@ export function giveTimes(project: Project, wanted: ReadonlyMap<string, Layer>):
 /** Clips by how many groups are around them. */
 export function levelsOf(project: Project, clips: readonly Layer[]): Layer[][] {
   const levels: Layer[][] = [];
-  for (const clip of clips) {
-    const depth = clip.groupId ? groupDepth(project, clip) : 0;
+  const depths = withProjectIndex(() => clips.map((clip) => (clip.groupId ? groupDepth(project, clip) : 0)));
+  for (const [place, depth] of depths.entries()) {
     while (levels.length <= depth) levels.push([]);
-    levels[depth]!.push(clip);
+    levels[depth]!.push(clips[place]!);
   }
   return levels;
 }

@@ -2,7 +2,7 @@
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentStart } from '../clips/content.ts';
 import { clipSpan, SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
-import { groupDepth, isGroup } from '../document/group-model.ts';
+import { clipsByGroup, groupDepth, isGroup } from '../document/group-model.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -70,11 +70,12 @@ export function dropGrowth(
   const [base, side] = [sides[0], sides[index]];
   const drifts = new Map<string, number>();
   const earlier = new Map<string, number>();
-  const before = byId(base.layers);
+  const [before, members] = [byId(base.layers), clipsByGroup(side.layers)];
   for (const group of side.layers) {
     const old = before.get(group.id);
     if (!isGroup(group) || !old || !group.timing) continue;
-    keepOrigin([base, side], [old, group], shared);
+    const held = members.get(group.id) ?? [];
+    keepOrigin([base, side], [old, group, held], shared);
     const [was, now] = [timesIn(old, base), timesIn(group, side)];
     // A new one stays as long as its maker has left it.
     const fits = keptReaches(shared.has(group.id) ? all : [all[0]!, all[index]!], group.id).map(
@@ -88,8 +89,7 @@ export function dropGrowth(
     if (![...fits, ...isLonger].includes(true)) continue;
     const contentOf = (times: Times, time: number) => times.from + (time - times.span.start) * times.rate;
     /** The edges of clips that came in, or lie elsewhere in it than before. */
-    const edges = side.layers.flatMap((clip) => {
-      if (clip.groupId !== group.id) return [];
+    const edges = held.flatMap((clip) => {
       const own = before.get(clip.id);
       const [then, span] = [own && timesIn(own, base).span, timesIn(clip, side).span];
       const isMoved = (edge: 'start' | 'end') =>
@@ -109,11 +109,8 @@ export function dropGrowth(
     group.timing = timeRange(timeIn(now, from), timeIn(now, to));
     const delta = deltaOf(was, timesIn(group, side)) - deltaOf(was, now);
     if (delta) drifts.set(group.id, delta);
-    const isForNew = side.layers.some(
-      (clip) =>
-        clip.groupId === group.id &&
-        !before.has(clip.id) &&
-        Math.abs(contentOf(now, clipStart(clip)) - now.from) < 1e-4,
+    const isForNew = held.some(
+      (clip) => !before.has(clip.id) && Math.abs(contentOf(now, clipStart(clip)) - now.from) < 1e-4,
     );
     if (isForNew && from > now.from + SAME_TIME) earlier.set(group.id, from - now.from);
   }
@@ -124,9 +121,11 @@ export function dropGrowth(
 export function keepOrigins(sides: Sides, shared: ReadonlySet<string>): void {
   const before = byId(sides[0].layers.filter((clip) => isGroup(clip) && !shared.has(clip.id)));
   for (const side of sides.slice(1)) {
+    const members = clipsByGroup(side.layers);
     for (const group of side.layers) {
       const old = before.get(group.id);
-      if (old && group.timing) keepOrigin([sides[0], side], [old, group], shared);
+      const held = members.get(group.id) ?? [];
+      if (old && group.timing) keepOrigin([sides[0], side], [old, group, held], shared);
     }
   }
 }
@@ -137,15 +136,15 @@ export function keepOrigins(sides: Sides, shared: ReadonlySet<string>): void {
  */
 function keepOrigin(
   [base, side]: readonly [Project, Project],
-  [old, group]: readonly [Layer, Layer],
+  [old, group, held]: readonly [old: Layer, group: Layer, held: readonly Layer[]],
   shared: ReadonlySet<string>,
 ): void {
   const [was, now] = [old, group].map(({ groupOrigin, timing }) => groupOrigin ?? timing?.start ?? 0);
   if (was === now || old.groupSpeed !== group.groupSpeed) return;
   const before = byId(base.layers);
-  const deltas = side.layers.flatMap((clip) => {
+  const deltas = held.flatMap((clip) => {
     // A new group begins where its clips do on each side.
-    const own = clip.groupId === group.id && !shared.has(clip.id) ? before.get(clip.id) : undefined;
+    const own = shared.has(clip.id) ? undefined : before.get(clip.id);
     return own?.groupId === group.id ? [deltaOf(timesIn(own, base), timesIn(clip, side))] : [];
   });
   const isOrigins = (delta: number) => Math.abs(now! - was! - delta) < SAME_TIME;
@@ -182,9 +181,12 @@ function membersOf({ layers }: Project): Map<string, string> {
 }
 
 function reachesIn(project: Project, seams: GroupEdges['seams']): Map<string, Reaches> {
+  const members = clipsByGroup(project.layers);
   // A half of a cut group still holds all of its clips.
   const reachesOf = (group: Layer): Reaches =>
-    group.groupTrimmed && !seams.has(group.id) ? [-1, -1] : reachesOver(group, contentSpan(project, group));
+    group.groupTrimmed && !seams.has(group.id)
+      ? [-1, -1]
+      : reachesOver(group, spanOf(members.get(group.id) ?? []));
   return new Map(project.layers.filter(isGroup).map((group) => [group.id, reachesOf(group)]));
 }
 

@@ -3,7 +3,7 @@ import { roundTo } from '../base/checks.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { clipSpan, projectSeconds, type Span, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
-import type { Layer, Project } from '../records/project.ts';
+import type { Layer, Project, VideoSettings } from '../records/project.ts';
 import { timedCopy } from './sides.ts';
 
 /** What of a clip's times can be changed without the rest. */
@@ -22,6 +22,32 @@ export function timesIn(clip: Layer, project: Pick<Project, 'durationInFrames' |
   const [from, rate] = [contentStart(clip), contentRate(clip)];
   return { clip, span, from, to: from + (span.end - span.start) * rate, rate };
 }
+
+/** Whether nothing has become of a clip's times. So it is with most clips of a long film, and tells itself without working them out. */
+export function isUnmoved(clip: Layer, next: Layer): boolean {
+  const [was, is] = [clip.timing, next.timing];
+  return (
+    was?.start === is?.start &&
+    was?.end === is?.end &&
+    // Otherwise it lasts as long as its project does.
+    was?.end != null &&
+    clip.group === next.group &&
+    clip.groupOrigin === next.groupOrigin &&
+    clip.groupSpeed === next.groupSpeed &&
+    clip.partOf?.from === next.partOf?.from &&
+    (clip.video === next.video || doesPlayAlike(clip.video, next.video))
+  );
+}
+
+const doesPlayAlike = (was: VideoSettings | undefined, is: VideoSettings | undefined): boolean =>
+  was !== undefined &&
+  is !== undefined &&
+  was.start === is.start &&
+  was.end === is.end &&
+  was.speed === is.speed &&
+  was.duration === is.duration &&
+  was.reverse === is.reverse &&
+  was.freeze === is.freeze;
 
 /** A still has the speed of the film that it was taken from. */
 export function speedOf(clip: Layer): number {

@@ -55,6 +55,8 @@ export function newcomersOf(
   // What is in a group on either side pushes nothing outside.
   const isInGroup = (clip: Layer) => clip.groupId || isGroup(clip) || others!.get(clip.id)?.groupId;
   const old = clips.length ? side.layers.filter((clip) => before!.has(clip.id) && !isInGroup(clip)) : [];
+  // Only what lies before them on their tracks pushes them.
+  const tracks = new Set(clips.map(clipTrackId));
   const stills = old.filter((clip) => isHeld(clip) && !known.has(clip.id)).map((clip) => timesIn(clip, side));
   const timed = (clip: Layer): Earlier => {
     const start = stills
@@ -63,7 +65,10 @@ export function newcomersOf(
     return { id: clip.id, start, was: timesIn({ ...clip }, side) };
   };
   const earlier = new Map(
-    [...clipsByTrack(old)].map(([track, list]) => [track, list.map(timed).sort((a, b) => a.start - b.start)]),
+    [...clipsByTrack(old.filter((clip) => tracks.has(clipTrackId(clip))))].map(([track, list]) => [
+      track,
+      list.map(timed).sort((a, b) => a.start - b.start),
+    ]),
   );
   const last = new Set(clips.flatMap((clip) => earlierThan(clip, earlier).at(-1)?.id ?? []));
   const parts = clips.flatMap((clip): [string, Earlier][] => {
@@ -123,6 +128,7 @@ export function moveNewcomers(
   own: readonly ReadonlyMap<string, string>[],
   { isGoing, introFor }: Going,
 ): boolean {
+  if (!clips.length) return false;
   const side = sides[index];
   const [now, other] = [side, sides[3 - index]!].map(({ layers }) => byId(layers)) as [
     Map<string, Layer>,

@@ -10,7 +10,7 @@ import { projectEqual } from '../document/project-merge.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { wholeOf } from './cuts-since.ts';
-import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
+import { deltaOf, isSameDelta, isUnmoved, timesIn } from './joined-times.ts';
 import { ripplesOf } from './ripples.ts';
 import { unplaced } from './shared-deletions.ts';
 import { byId, type Sides } from './sides.ts';
@@ -126,6 +126,8 @@ interface Change {
   end: number;
 }
 
+const NO_CHANGE: Change = { delta: 0, start: 0, end: 0 };
+
 /** The groups into which one side has put clips that no group held, with those. */
 function filledGroups(base: Project, side: Project): Map<string, string[]> {
   const now = byId(side.layers);
@@ -157,6 +159,11 @@ function changesIn(
     if (!next) continue;
     if (next.groupId !== clip.groupId && (clip.groupId || !next.groupId)) return undefined;
     if (clip.groupId) continue;
+    const isHere = next.trackId === clip.trackId && next.transitionIn === clip.transitionIn;
+    if (isHere && isUnmoved(clip, next)) {
+      changes.set(clip.id, NO_CHANGE);
+      continue;
+    }
     const [was, is] = [timesIn(clip, base), timesIn(next, side)];
     const isWhole = isSameDelta(was.from, is.from) && isSameDelta(was.to, is.to);
     const isKept =
@@ -187,6 +194,9 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
   const filled = filledGroups(base, side);
   const changes = changesIn(base, side, filled);
   if (!changes) return undefined;
+  const before = byId(base.layers);
+  const hasMoved = [...changes.values()].some((change) => change !== NO_CHANGE);
+  if (!hasMoved && !filled.size && side.layers.every(({ id }) => before.has(id))) return undefined;
   const old = filmOf(base);
   const known = new Set(old.map(({ id }) => id));
   const made = [...filled].filter(([group]) => !known.has(group));
@@ -201,21 +211,20 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
   const theirs = byId(other.layers);
   if (added.some(({ id }) => theirs.has(id))) return undefined;
   // What was put into a group lies outside once that is dissolved.
-  const before = byId(base.layers);
   const isReleased = ({ id, groupId }: Layer) =>
     groupId && before.has(groupId) && !before.has(id) && !theirs.has(groupId);
   if (side.layers.some(isReleased)) return undefined;
-  const moved = [...changes].flatMap(([id, { delta }]) => (isSameDelta(delta, 0) ? [] : [id]));
+  const moved = new Set([...changes].flatMap(([id, { delta }]) => (isSameDelta(delta, 0) ? [] : [id])));
   // Nothing tells whether somebody has moved a new group or, before that, what it holds.
-  const mayHaveMoved = made.some(([, ids]) => ids.every((id) => moved.includes(id)));
+  const mayHaveMoved = made.some(([, ids]) => ids.every((id) => moved.has(id)));
   const trims = [
     ...[...changes].flatMap(([id, { start, end }]) =>
       (start || end) && !filled.has(id) ? [trim({ id, start, end })] : [],
     ),
     ...[...homes].map(join),
   ];
-  if (!added.length && !moved.length && !trims.length) return undefined;
-  const plans = historiesOf(moved.length && added.length <= MOST_ROOMS ? added : [], gone, trims).flatMap(
+  if (!added.length && !moved.size && !trims.length) return undefined;
+  const plans = historiesOf(moved.size && added.length <= MOST_ROOMS ? added : [], gone, trims).flatMap(
     (history): Plan[] => {
       const { rooms, doesClose, trimsFirst, roomsFirst } = history;
       const plain = added.filter((place) => !rooms.includes(place));
@@ -232,12 +241,7 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
       const earlier = [...(trimsFirst ? trims : []), ...takes, ...(roomsFirst ? makes : [])];
       const film = copyOf(old);
       if (!redo([film, film], earlier)) return [];
-      const settled = settle(
-        film,
-        roomsFirst ? untrimmed : left,
-        new Set(moved),
-        !added.length && !made.length,
-      );
+      const settled = settle(film, roomsFirst ? untrimmed : left, moved, !added.length && !made.length);
       if (!settled || (settled.edits.length && mayHaveMoved)) return [];
       const later = [...(roomsFirst ? [] : makes), ...(trimsFirst ? [] : trims), ...plain.map(put)];
       const edits = [...earlier, ...settled.edits, ...later];
@@ -253,7 +257,7 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
     `${plain.map(({ id }) => id)}` !== `${best.plain.map(({ id }) => id)}`;
   if (others.some(isOther)) return undefined;
   // What was put right before another clip may have moved that, and so may what lay before a deleted one.
-  const followers = now.filter((place) => moved.includes(place.id) || best.plain.includes(place));
+  const followers = now.filter((place) => moved.has(place.id) || best.plain.includes(place));
   const isBefore = ({ end }: Place) => followers.some(({ start }) => Math.abs(start - end) < SLACK);
   return best.plain.length && (gone.length || best.plain.some(isBefore)) ? undefined : best;
 }

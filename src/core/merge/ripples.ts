@@ -8,7 +8,7 @@ import { clipSpan, projectSeconds } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld, wholeOf } from './cuts-since.ts';
-import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
+import { deltaOf, isSameDelta, isUnmoved, timesIn } from './joined-times.ts';
 import {
   type Deltas,
   deltaKey,
@@ -67,12 +67,7 @@ export function ripplesOf(
     !groupId || ((groups.has(groupId) || !old.has(groupId)) && isOutside(now.get(groupId)!));
   const added = side.layers.filter((clip) => isAdded(clip) && isOutside(clip));
   const gone = base.layers.filter(({ id, groupId }) => before.has(id) && !own.has(id) && !groupId);
-  const changes = new Map(
-    base.layers.flatMap((clip) => {
-      const next = now.get(clip.id);
-      return next ? [[clip.id, { was: timesIn(clip, base), is: timesIn(next, side) }]] : [];
-    }),
-  );
+  const timesBoth = (clip: Layer, next: Layer) => [timesIn(clip, base), timesIn(next, side)] as const;
 
   /** What a part has done that the other side has cut off, and this one's trim of the whole has left nothing of. */
   const trimmedDeltas = (clip: Layer): Deltas | undefined => {
@@ -85,12 +80,13 @@ export function ripplesOf(
   const deltas = new Map<string, Deltas>();
   const newcomers = side.layers.filter(({ id }) => !old.has(id));
   const pushers = [...base.layers, ...newcomers].filter((clip) => {
-    const change = changes.get(clip.id);
+    const next = old.has(clip.id) ? now.get(clip.id) : undefined;
+    if (next && !isAdded(clip) && isUnmoved(clip, next)) return false;
     // The other side's stills have pushed nothing in the base.
     const was = isStill(clip) && !before.has(clip.id) ? undefined : old.get(clip.id);
     const length = lengthIn(side, now.get(clip.id)) - lengthIn(base, was);
-    const all: Deltas = change
-      ? pushesBy(change.was, change.is)
+    const all: Deltas = next
+      ? pushesBy(...timesBoth(clip, next))
       : (trimmedDeltas(clip) ?? [length, length, length]);
     if (!isAdded(clip) && all.every((delta) => isSameDelta(delta, 0))) return false;
     deltas.set(clip.id, all);
@@ -150,26 +146,31 @@ export function ripplesOf(
     if (!moved || (moved.groupId && old.has(moved.groupId))) return [];
     const isTaken = !projectEqual(clip.transitionIn, moved.transitionIn);
     if (isTaken && (!moved.transitionIn || old.has(moved.transitionIn.from))) return [];
-    const { was, is } = changes.get(clip.id)!;
-    const delta = deltaOf(was, is);
+    const delta = isUnmoved(clip, moved) ? 0 : deltaOf(...timesBoth(clip, moved));
     // The clip that a new part was cut off may have begun before what has made room.
     if (!delta && !before.has(clip.id)) return [];
     const whole = clipStart(old.get(wholeOf(clip) ?? '') ?? clip);
-    return [{ clip, start: is.span.start, whole, delta }];
+    return [{ clip, start: clipStart(moved), whole, delta }];
   });
-  const starts = new Map<number, Set<number>>();
+  /** The deltas with which clips have moved that began at several places. */
+  const common = new Set<number>();
+  const places = new Map<number, number>();
   for (const { whole, delta } of moves) {
-    starts.set(deltaKey(delta), (starts.get(deltaKey(delta)) ?? new Set()).add(whole));
+    const key = deltaKey(delta);
+    const place = places.get(key);
+    if (place === undefined) places.set(key, whole);
+    else if (place !== whole) common.add(key);
   }
   const broughtIds = new Set(brought.map(({ id }) => id));
   const made = roomsOf(added, moves, {
     asPush,
-    restsOf: ({ clip, start, delta }) => [
-      delta,
-      ...READINGS.map(
-        (reading) => delta - sumOf(onTrack(clip, start, reading).filter(({ id }) => !broughtIds.has(id))),
-      ),
-    ],
+    restsOf({ clip, start, delta }) {
+      if (!pushersByTrack.has(trackOf(clip))) return [delta];
+      const pushed = READINGS.map((reading) =>
+        sumOf(onTrack(clip, start, reading).filter(({ id }) => !broughtIds.has(id))),
+      );
+      return [delta, ...pushed.map((sum) => delta - sum)];
+    },
   });
 
   const drawnBy = (clip: Layer, delta: number): readonly Push[] | undefined => {
@@ -188,7 +189,7 @@ export function ripplesOf(
     pushesOf,
     drawnBy,
     // Who never cut a clip has moved no part of it.
-    isCarried: ({ id }, moved) => !own.has(id) || (starts.get(deltaKey(moved))?.size ?? 0) > 1,
+    isCarried: ({ id }, moved) => !own.has(id) || common.has(deltaKey(moved)),
     ...made,
   };
 }

@@ -115,8 +115,9 @@ export function leaveOut(project: Project, sides: readonly Project[]): void {
   project.layers = project.layers.map((clip) => {
     const written = clips.flatMap((known) => known.get(clip.id) ?? []);
     leaveOutTimes(clip, written);
-    const { effects, ...rest } = clip;
-    return effects?.length || written.some((side) => side.effects) ? clip : rest;
+    if (!('effects' in clip) || clip.effects?.length || written.some((side) => side.effects)) return clip;
+    const { effects: _, ...rest } = clip;
+    return rest;
   });
 }
 

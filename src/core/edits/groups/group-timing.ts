@@ -5,6 +5,7 @@ import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
 import { clipEnd, clipStart } from '../../clips/clips.ts';
 import { MAX_FADE } from '../../clips/playback.ts';
+import { withProjectIndex } from '../../clips/project-index.ts';
 import {
   clipSpan,
   growProject,
@@ -15,7 +16,7 @@ import {
   setSpan,
   timeRange,
 } from '../../clips/time-span.ts';
-import { groupDepth, groupDescendants, isGroup } from '../../document/group-model.ts';
+import { descendantsByGroup, groupDepth, isGroup } from '../../document/group-model.ts';
 import type { EffectSegment, MotionWindow } from '../../records/effects.ts';
 import type { Layer, Project, VideoSettings } from '../../records/project.ts';
 import { movedCurves, movedKey } from '../clip-cuts.ts';
@@ -48,10 +49,17 @@ export function retimeGroups(
 ): boolean {
   if (!before) return false;
   const old = new Map(before.layers.map((clip) => [clip.id, clip]));
-  const groups = project.layers
-    .filter(isGroup)
-    .map((group) => ({ group, depth: groupDepth(project, group) }))
-    .sort((a, b) => a.depth - b.depth);
+  const groups = withProjectIndex(() =>
+    project.layers
+      .filter(isGroup)
+      .map((group) => ({ group, depth: groupDepth(project, group) }))
+      .sort((a, b) => a.depth - b.depth),
+  );
+  const descendants = descendantsByGroup(
+    project,
+    groups.map(({ group }) => group),
+  );
+  let lanes: LaneRanges | undefined;
   const rewritten = new Set<Layer>();
   for (const { group } of groups) {
     const previous = old.get(group.id);
@@ -60,7 +68,7 @@ export function retimeGroups(
     if (!retiming) continue;
     group.groupOrigin = retiming.map(previous.groupOrigin ?? previous.timing!.start);
     const seconds = projectSeconds(before);
-    const members = groupDescendants(project, group.id);
+    const members = descendants.get(group)!;
     const moved = new Map<Layer, Retiming>();
     for (const member of members) {
       const record = old.get(member.id);
@@ -80,7 +88,10 @@ export function retimeGroups(
       rewritten.add(member);
     }
     retimeOwnRanges(group, previous, retiming);
-    retimeRanges(project, before, [group, ...members], retiming);
+    lanes ??= laneRangesIn(project, before);
+    for (const { id } of [group, ...members]) {
+      for (const { range, record } of lanes.get(id) ?? []) retimeRange(range, record, retiming, seconds);
+    }
     rewritten.add(group);
   }
   return rewritten.size > 0;
@@ -259,8 +270,10 @@ function retimeRange(
   }
 }
 
-function retimeRanges(project: Project, before: Project, clips: readonly Layer[], retiming: Retiming): void {
-  const ids = new Set(clips.map((clip) => clip.id));
+/** By the ids of their clips: the ranges on lanes, each with what it was before. */
+type LaneRanges = ReadonlyMap<string, { range: EffectSegment; record: EffectSegment }[]>;
+
+function laneRangesIn(project: Project, before: Project): LaneRanges {
   // Ids of ranges are unique only within their lane, so the clip and the lane help to tell them apart.
   const old = new Map<string, EffectSegment>();
   for (const { lane, range } of laneRanges(before)) {
@@ -268,12 +281,16 @@ function retimeRanges(project: Project, before: Project, clips: readonly Layer[]
     if (!old.has(key)) old.set(key, range);
     old.set(`${key} ${lane}`, range);
   }
+  const found = new Map<string, { range: EffectSegment; record: EffectSegment }[]>();
   for (const { lane, range } of laneRanges(project)) {
-    if (!range.clipId || !ids.has(range.clipId)) continue;
     const key = `${range.id} ${range.clipId}`;
     const record = old.get(`${key} ${lane}`) ?? old.get(key);
-    if (record) retimeRange(range, record, retiming, projectSeconds(before));
+    if (!range.clipId || !record) continue;
+    const ranges = found.get(range.clipId);
+    if (ranges) ranges.push({ range, record });
+    else found.set(range.clipId, [{ range, record }]);
   }
+  return found;
 }
 
 function laneRanges({ tracks = [] }: Project): { lane: string; range: EffectSegment }[] {

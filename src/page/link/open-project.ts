@@ -16,6 +16,7 @@ import { mayReplaceProject } from '../files/replace-project.ts';
 import { desktop } from '../kit/desktop.ts';
 import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { gestureRuns } from '../kit/gesture-idle.ts';
+import { nextTask } from '../kit/next-frame.ts';
 import { isDamaged, isLate } from '../media/video-lifecycle.ts';
 import { holdUntilShown } from '../session/first-show.ts';
 import { apply } from '../session/history/apply.ts';
@@ -318,6 +319,8 @@ async function reload(b: Bridge): Promise<void> {
   const { document, version } = await readPlayable(b);
   const incoming = await loadIncoming(b, document);
   await findReturned(b);
+  // With thousands of clips each step takes so long that the person's keys would wait for all of them.
+  await nextTask();
   if (bridge !== b) return;
   const hadFailed = b.error !== null;
   // Whatever kept the document from loading is over, also when the merge has to wait.
@@ -359,6 +362,7 @@ async function mergeIntoLive(
     if (dirty()) return null;
     throw error;
   });
+  await nextTask();
   if (!rendered || bridge !== b) return 'later';
   const { name, ...project } = rendered;
   // What a hand holds must not change under it, and what was edited meanwhile isn't part of the merge.
@@ -367,14 +371,17 @@ async function mergeIntoLive(
   const { selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId } = session;
   // A document that lacked nothing but these would count as a change.
   fillLatePosters(project);
-  const restorePlace = keepPlace();
+  const place = keepPlace();
   applyStep(
     {
       ...project,
       ...{ selectedLayerId: selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId },
     },
-    (undone) => withChange(b, undone, { before: local, after: merged }),
+    {
+      joined: (undone) => withChange(b, undone, { before: local, after: merged }),
+      choose: place.choose,
+    },
   );
-  restorePlace();
+  place.restore();
   return 'changed';
 }

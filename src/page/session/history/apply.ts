@@ -14,7 +14,8 @@ import { showError } from '../status.ts';
 import type { Snapshot } from './history-types.ts';
 import { cloneProject } from './snapshot.ts';
 
-export function apply(project: Project | Snapshot): void {
+/** `choose` selects what is to be selected in it: by default what was when the step was made. */
+export function apply(project: Project | Snapshot, choose: (project: Snapshot) => void = selectFrom): void {
   session.sceneTimingResolved = false;
   // Its entries act on records that are none of the document's any more.
   panels.menu?.close({ restoreFocus: true });
@@ -32,7 +33,7 @@ export function apply(project: Project | Snapshot): void {
   for (const clip of state.layers) prepareLayer(clip);
   panels.link?.fillLate(state);
   prepareGraphics(state);
-  selectFrom(project);
+  choose(project);
   session.demo = state.layers.length > 0 && state.layers.every((clip) => isDemo(clip.id));
   session.frame = Math.min(session.frame, state.durationInFrames - 1);
 

@@ -71,13 +71,16 @@ function record(step: Snapshot): void {
 
 /**
  * Makes a document from outside live, as one undo step. Whoever made it has seen to what follows from its changes. `joined` gives the
- * steps that can be redone what came.
+ * steps that can be redone what came, and `choose` selects what is to be selected then.
  */
-export function applyStep(project: Snapshot, joined: (undone: HistoryEntry) => HistoryEntry): void {
+export function applyStep(
+  project: Snapshot,
+  { joined, choose }: { joined: (undone: HistoryEntry) => HistoryEntry; choose: () => void },
+): void {
   const before = currentEntry();
   if (before && same(project, before)) return;
   addStep(project, session.history.slice(session.historyIndex + 1).map(joined));
-  goToStep(session.historyIndex, project);
+  goToStep(session.historyIndex, project, choose);
   updateUndo();
 }
 
@@ -155,9 +158,9 @@ async function step(delta: -1 | 1): Promise<void> {
 }
 
 /** Makes an entry that is there whole the live document. Later entries stay. */
-export function goToStep(index: number, entry: Snapshot): void {
+export function goToStep(index: number, entry: Snapshot, choose?: () => void): void {
   session.historyIndex = index;
-  apply(entry);
+  apply(entry, choose);
   // Becoming live completes a document. The step takes that over, or the next commit would find it to be an edit.
   replaceEntry(index, snapshot(entry));
 }

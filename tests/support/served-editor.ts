@@ -2,7 +2,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { expect, vi } from 'vitest';
 import { PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
 import type { Served } from '#desktop/service/testing/served-project.ts';
 import type { EditorSite } from './editor.ts';
@@ -44,12 +43,10 @@ export interface ServedEditorOptions {
 
 /** Waits until the project is on screen, or why it can't be is. */
 export const hasOpened = (page: Page) =>
-  vi.waitFor(
-    async () => {
-      const phases = await page.evaluate(() => window.loading.map(({ phase }) => phase));
-      expect(phases.some((phase) => phase === 'ready' || phase === 'error')).toBe(true);
-    },
-    { timeout: 100_000, interval: 200 },
+  page.waitForFunction(
+    () => window.loading.some(({ phase }) => phase === 'ready' || phase === 'error'),
+    undefined,
+    { timeout: 100_000, polling: 200 },
   );
 
 export async function openServed(

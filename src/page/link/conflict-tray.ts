@@ -5,6 +5,7 @@
 import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
 import { onLocaleChange, t } from '#core/language/i18n.ts';
+import { enable } from '../kit/keep-focus.ts';
 import { conflictValues } from './conflict-value.ts';
 
 /** One frame with either value. */
@@ -104,12 +105,13 @@ export function createConflictTray({ label, preview, resolve }: ConflictTrayOpti
       return button;
     });
     async function decide(choice: ConflictChoice): Promise<void> {
-      for (const button of buttons) button.disabled = true;
+      // The pressed one keeps the focus, so that the same choice of the next card has it when this one goes.
+      for (const button of buttons) enable(button, false);
       try {
         await resolve(conflict, choice);
       } catch {
         // Why is on the status line.
-        for (const button of buttons) button.disabled = false;
+        for (const button of buttons) enable(button, true);
       }
     }
     actions.append(...buttons);

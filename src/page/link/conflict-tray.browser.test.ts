@@ -1,0 +1,35 @@
+import { beforeAll, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { StoredConflict } from '#core/desktop/project-service.ts';
+import { installKeepFocus } from '../kit/keep-focus.ts';
+import { createConflictTray } from './conflict-tray.ts';
+
+beforeAll(installKeepFocus);
+
+test.each(['mine', 'theirs'])(
+  'who decides by keys has the same choice of the next conflict at hand: %s',
+  async (choice) => {
+    let left = ['red', 'green', 'blue'].map((key) => ({ key, mine: 1, theirs: 2 }) as StoredConflict);
+    const decided: string[] = [];
+    const tray = createConflictTray({
+      label: ({ key }) => key,
+      preview: () => Promise.reject(new Error('No pictures')),
+      async resolve({ key }, side) {
+        // The service takes its time.
+        await new Promise((answer) => setTimeout(answer, 50));
+        decided.push(`${key} ${side}`);
+        left = left.filter((conflict) => conflict.key !== key);
+        tray.update(left);
+      },
+    });
+    tray.update(left);
+    document.querySelector<HTMLElement>('.conflict-badge')!.click();
+    await userEvent.keyboard(choice === 'mine' ? '{Tab}' : '{Tab}{Tab}');
+    for (const count of [1, 2, 3]) {
+      await userEvent.keyboard('{Enter}');
+      await expect.poll(() => decided.length).toBe(count);
+    }
+    expect(decided).toEqual(['red', 'green', 'blue'].map((key) => `${key} ${choice}`));
+    tray.close();
+  },
+);

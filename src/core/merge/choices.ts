@@ -11,6 +11,7 @@ import type { Layer, Project, Scene } from '../records/project.ts';
 import { type HeldRange, holdRanges, layRanges } from './clip-ranges.ts';
 import { giveTimes } from './given-times.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
+import { onCanvas } from './shared-canvas.ts';
 import type { KeptClip } from './shared-deletions.ts';
 import { isFilm, leaveOut, wholeCopy } from './sides.ts';
 import { nameByWords, textsCalledByWords } from './word-names.ts';
@@ -35,6 +36,9 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
       const { output } = withValueAt({ output: project.output }, path, value);
       Object.assign(project, { output });
     };
+  }
+  if ((list === 'width' || list === 'height') && typeof value === 'number') {
+    return (project) => void Object.assign(project, onCanvas(project, { [list]: value }));
   }
   if (!id || id === ORDER) return null;
   if (list === 'layers') {

@@ -20,6 +20,7 @@ import { fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
 import { shareHalves } from './joined-halves.ts';
 import { replayPlaces } from './replayed-places.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
+import { shareCanvas } from './shared-canvas.ts';
 import { shareContents } from './shared-contents.ts';
 import { shareCuts } from './shared-cuts.ts';
 import { type KeptClip, partsInTwins, shareDeletions } from './shared-deletions.ts';
@@ -57,11 +58,12 @@ export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
 
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
+  const conflicts: Conflict[] = [];
+  shareCanvas(sides, conflicts);
   keepRangeIds(sides);
   keepSoundTracks(sides);
   const named = holdWordNames(sides);
   const drawn = holdTextSizes(sides);
-  const conflicts: Conflict[] = [];
   shareOutput(sides, conflicts);
   redoCuts(sides);
   const overlaps = overlapsIn(sides);

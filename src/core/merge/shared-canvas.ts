@@ -1,0 +1,135 @@
+/**
+ * Another canvas moves all that stands on it. So every copy first gets the canvas that the merged film will have, as the side has made
+ * it that wants it: then only what somebody has moved besides is at another place, and new clips stand where they did in the picture.
+ */
+import { isFiniteNumber } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
+import type { Size } from '../base/geometry.ts';
+import { canvasConfig } from '../clips/canvas.ts';
+import { fitFactor } from '../clips/placement.ts';
+import { conflictAt } from '../document/project-merge.ts';
+import { completePlacement, type ReframeRequest, reframeProject } from '../edits/reframe.ts';
+import { reframeProject as resizeProject } from '../edits/resize-canvas.ts';
+import type { Conflict, Layer, Placement, Project } from '../records/project.ts';
+import { byId, type Sides } from './sides.ts';
+
+/** Gives a copy of a project the new canvas. */
+type Change = (project: Project) => Project;
+
+/** By how many canvas pixels a place may differ, and by which share a scale, that were rounded in another way. */
+const SAME_PLACE = 0.02;
+const SAME_SCALE = 1e-4;
+/** A clip that somebody has moved besides doesn't tell how the picture was moved. */
+const MOST_TRIED = 8;
+
+export function shareCanvas(sides: Sides, conflicts: Conflict[]): void {
+  const [base, local, remote] = sides;
+  const [old, mine, theirs] = [base, local, remote].map(canvasConfig) as unknown as [Size, Size, Size];
+  if (isSameSize(old, mine) && isSameSize(old, theirs)) return;
+  const [own, other] = isSameSize(old, mine) ? [remote, local] : [local, remote];
+  const next = changeBetween(base, own)(base);
+  if (!isSameSize(canvasConfig(other), canvasConfig(own))) {
+    const before = isSameSize(canvasConfig(other), old) ? base : changeBetween(base, other)(base);
+    if (before !== base) {
+      for (const key of ['width', 'height'] as const) {
+        if (mine[key] === theirs[key]) continue;
+        conflicts.push(conflictAt([key], { base: old[key], local: mine[key], remote: theirs[key] }));
+      }
+    }
+    Object.assign(other, changeBetween(before, next)(other));
+  }
+  Object.assign(base, next);
+  // What was only rounded in another way was not moved.
+  const places = byId(base.layers);
+  const canvas = canvasConfig(base);
+  for (const clip of [...local.layers, ...remote.layers]) {
+    const place = places.get(clip.id)?.placement;
+    if (place && isSamePlace(place, completePlacement(clip, canvas))) clip.placement = place;
+  }
+}
+
+const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height;
+
+/** The project on a canvas of another size, as the editor does it. Agents may leave out where clips stand. */
+export function onCanvas(project: Project, size: Partial<Size>): Project {
+  const canvas = canvasConfig(project);
+  const layers = project.layers.map((clip) => ({ ...clip, placement: completePlacement(clip, canvas) }));
+  const { width, height, scenes, ...resized } = resizeProject(
+    { ...project, layers },
+    { ...canvas, ...size },
+  ).project;
+  const changed = { ...project, width, height, layers: resized.layers, ...(scenes && { scenes }) };
+  return withUndrawn(changed, project);
+}
+
+/** An agent's text has no scale until it is drawn: its letters count canvas pixels, on any canvas. */
+function withUndrawn(changed: Project, { layers }: Project): Project {
+  const isUndrawn = ({ text, dimensions, placement }: Layer) =>
+    text && !dimensions && placement?.scale === undefined;
+  const undrawn = new Set(layers.filter(isUndrawn).map(({ id }) => id));
+  for (const clip of changed.layers) {
+    if (undrawn.has(clip.id)) Reflect.deleteProperty(clip.placement, 'scale');
+  }
+  return changed;
+}
+
+/** What has given the project its new canvas: the editor, an agent's command, or somebody who has moved nothing. */
+function changeBetween(base: Project, own: Project): Change {
+  const old = canvasConfig(base);
+  const { width, height } = canvasConfig(own);
+  const next = { width, height };
+  const reframed =
+    (request: ReframeRequest): Change =>
+    (project) =>
+      withUndrawn(reframeProject(clone(project), request).project, project);
+  const after = byId(own.layers);
+  const isFree = ({ group, groupId }: Layer) => !group && !groupId;
+  const told = base.layers.filter((clip) => isFree(clip) && after.has(clip.id)).slice(0, MOST_TRIED);
+  const changes: Change[] = [
+    (project) => onCanvas(project, next),
+    reframed(next),
+    ...told
+      .flatMap((clip) => requestBetween(seenOn(old, clip), seenOn(next, after.get(clip.id)!)) ?? [])
+      .map(reframed),
+    (project) => ({ ...project, ...next }),
+  ];
+  const isExplained = (clip: Layer) => {
+    const found = after.get(clip.id);
+    if (!found || clip.text?.layoutWidth !== found.text?.layoutWidth) return false;
+    return isSamePlace(completePlacement(clip, next), completePlacement(found, next));
+  };
+  const explained = changes.map((change) => change(base).layers.filter(isExplained).length);
+  return changes[explained.indexOf(Math.max(...explained))]!;
+}
+
+function isSamePlace(a: Placement, b: Placement): boolean {
+  const isNear = (one: number, other: number) => Math.abs(one - other) < SAME_PLACE;
+  return isNear(a.x, b.x) && isNear(a.y, b.y) && Math.abs(a.scale / b.scale - 1) < SAME_SCALE;
+}
+
+/** Which area of the new canvas shows the old one, as a clip tells that is on both. */
+function requestBetween(before: Seen, after: Seen): ReframeRequest | undefined {
+  const { width, height } = after.canvas;
+  const k = after.size / before.size;
+  const to = {
+    x: after.x - k * before.x,
+    y: after.y - k * before.y,
+    width: k * before.canvas.width,
+    height: k * before.canvas.height,
+  };
+  return Object.values(to).every(isFiniteNumber) && k > 0 ? { width, height, to } : undefined;
+}
+
+/** The middle of a clip on its canvas, and how large one of its pixels is there. */
+interface Seen {
+  canvas: Size;
+  x: number;
+  y: number;
+  size: number;
+}
+
+function seenOn(canvas: Size, clip: Layer): Seen {
+  const { x, y, scale } = completePlacement(clip, canvas);
+  const size = scale * fitFactor(clip.dimensions ?? { width: 1024, height: 576 }, canvas);
+  return { canvas, x: canvas.width / 2 + x, y: canvas.height / 2 + y, size };
+}

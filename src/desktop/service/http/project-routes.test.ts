@@ -170,11 +170,11 @@ describe('two writers from the same revision', () => {
 
   test('are merged from the sides that the editor gives, only for the revision that they were made for', async () => {
     const { project, revision } = await service.read();
-    const patched = { ...project, width: 640 };
+    const patched = { ...project, fps: 25 };
     await service.apply(patched, revision);
     const { revision: current } = await service.read();
-    // The editor has filled in the width, which its person never touched.
-    const base = { ...project, width: 1280 };
+    // The editor has filled in the frame rate, which its person never touched.
+    const base = { ...project, fps: 30 };
     const envelope = { format: 'vimbrel-save', project: moved(base, 'one', 7) };
     const sides = { base, theirs: patched };
     for (const given of [null, sides]) {
@@ -293,6 +293,22 @@ describe('two writers from the same revision', () => {
     await service.save(onLane(0.2, 5), (await service.read()).revision);
     const late = await service.apply(onLane(0.3), revision);
     expect(late.json.conflicts).toMatchObject([{ mineByAgent: true }]);
+  });
+
+  test.each([
+    ['is made again by who can do that', { 'X-Vimbrel-Repeatable': '1' }, 412],
+    ['is refused with what is wrong', {}, 422],
+  ])('a change that breaks a rule beside what the person did meanwhile %s', async (_, headers, status) => {
+    const film = (one: object) => ({ ...document, layers: [clip('one', one), clip('two')] });
+    const early = { timing: { start: 0, end: 2 } };
+    await service.save(film(early), (await service.read()).revision);
+    const { revision } = await service.read();
+    const mine = film({ timing: { start: 4, end: 6 } });
+    await service.save(mine, revision);
+    const scenes = [{ id: 'opening', name: 'Opening', start: 0, end: 2 }];
+    const proposal = { ...film({ ...early, sceneId: 'opening' }), scenes };
+    expect((await service.apply(proposal, revision, { headers })).status).toBe(status);
+    expect(JSON.parse(onDisk())).toEqual(mine);
   });
 
   test('a base that nobody remembers is refused', async () => {

@@ -135,9 +135,9 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   } else if (sides) {
     merged = await mergeSave(sides.base, proposal.project, sides.theirs, fits);
   }
+  const isRepeatable = merged && request.headers['x-vimbrel-repeatable'] !== undefined;
   // Made again, the change would also overwrite values that somebody else has written meanwhile.
-  const areNamesTaken = merged?.conflicts.length && merged.conflicts.every(isNameTaken);
-  if (areNamesTaken && request.headers['x-vimbrel-repeatable']) {
+  if (isRepeatable && merged?.conflicts.length && merged.conflicts.every(isNameTaken)) {
     throw new RequestError(412, 'The project changed on disk');
   }
   const { project, conflicts } = merged ?? { project: proposal.project, conflicts: null };
@@ -153,6 +153,8 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   if (isApply) {
     const options = { mediaService: service.media, previous: parseDocument(previous) };
     const result = await validateProjectFile(project, service.root, options);
+    // What breaks a rule beside the person's work may fit that when it is made again.
+    if (!result.ok && isRepeatable) throw new RequestError(412, 'The project changed on disk');
     if (!result.ok) return sendJson(response, 422, result);
     // Beside a change of the person's, a value that breaks a rule is only hidden.
     if (merged && (await brokenChoices(merged, proposal.project, fits)).length) {

@@ -282,7 +282,7 @@ export const editors: Texts = {
   실선: ['Solid', '実線'],
   파선: ['Dashed', '破線'],
   점선: ['Dotted', '点線'],
-  '선 무늬 간격 (쉼표로 구분)': ['Dash lengths (comma separated)', '破線の間隔（コンマ区切り）'],
+  '선 무늬 간격 (쉼표로 구분)': ['Dashes (comma separated)', '破線の間隔（コンマ区切り）'],
   '선 무늬 위치': ['Dash offset', '破線の位置'],
   '열린 선 끝': ['Open line cap', '開いた線の端'],
   둥글게: ['Round', '丸く'],

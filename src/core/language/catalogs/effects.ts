@@ -5,7 +5,7 @@ export const effects: Texts = {
   통통: ['Bounce', 'バウンド'],
   직선: ['Linear', 'リニア'],
   부드럽게: ['Smooth', 'なめらか'],
-  '천천히 시작': ['Slow start', 'ゆっくり始まる'],
+  '천천히 시작': ['Slow start', '徐々に加速'],
   '빠르게 시작': ['Fast start', '速く始まる'],
   아래: ['Bottom', '下'],
   위: ['Top', '上'],

@@ -424,7 +424,7 @@ test('a save into a file that refuses it says what became of it, and closing ask
   await leaveWhenAsked(page);
 });
 
-test('who leaves during an import is asked first, also for another language', async () => {
+test('who leaves during an import is asked first, also for another project or language', async () => {
   const page = await editor.open();
   // What converts films never arrives.
   await page.route('**/ffmpeg-core*/**', () => {});
@@ -432,6 +432,9 @@ test('who leaves during an import is asked first, also for another language', as
   await says(page, '변환 엔진');
   await page.locator('[data-language=en]').evaluate((link: HTMLElement) => link.click());
   await says(page, '가져오기나 내보내기가 끝난 뒤에 언어를 바꾸세요.');
+  await page.setInputFiles('#load', packed);
+  await page.getByText('가져오던 파일은 들어오지 않습니다').waitFor();
+  await answer(page, '취소');
   await leaveWhenAsked(page);
 });
 

@@ -39,6 +39,8 @@ export interface UncheckedDocument {
 
 /** The unsaved step that the person has agreed to lose to the project that opens now. */
 let givenUp: HistoryEntry | undefined;
+/** The same of files that are still coming in. */
+let isImportGivenUp = false;
 
 /**
  * Whether another project may take the live one's place. The person is asked where unsaved work would be lost. To be called
@@ -46,16 +48,21 @@ let givenUp: HistoryEntry | undefined;
  */
 export function mayReplaceProject(page: Document = document): Promise<boolean> {
   givenUp = undefined;
+  isImportGivenUp = false;
   return mayLoseWork(page);
 }
 
 async function mayLoseWork(page: Document = document): Promise<boolean> {
   await flushTextCommit();
   const step = currentEntry();
-  if (!dirty() || step === givenUp) return true;
-  const text = t('저장하지 않은 변경이 있습니다. 다른 프로젝트를 열까요? (지금 작업은 저장되지 않습니다)');
+  const isSafe = !dirty() || step === givenUp;
+  if (isSafe && (isImportGivenUp || !panels.library?.isImporting)) return true;
+  const text = isSafe
+    ? t('파일을 가져오는 중입니다. 다른 프로젝트를 열까요? (가져오던 파일은 들어오지 않습니다)')
+    : t('저장하지 않은 변경이 있습니다. 다른 프로젝트를 열까요? (지금 작업은 저장되지 않습니다)');
   if (!(await askConsent({ text }, t('열기'), page))) return false;
   givenUp = step;
+  isImportGivenUp = true;
   // Another program may have gone on editing behind the question.
   return mayLoseWork(page);
 }

@@ -47,13 +47,15 @@ type Found = { assets: Asset[]; note?: string | undefined } | { scene: Project; 
 /** The imports into the open project: the one that runs, and those that wait for it. */
 let open = { queue: createSerialQueue(), imports: new Set<AbortController>() };
 
+export const isImporting = () => open.imports.size > 0;
+
 /** What comes during another import follows it. Never rejects: what became of it is on the status line. */
 export async function importFiles(files: readonly File[], target: ImportTarget = {}): Promise<void> {
   if (!files.length) return;
   const { queue, imports } = open;
   const own = new AbortController();
   const { signal } = own;
-  if (imports.size) status(t('지금 가져오는 파일 다음에 {0}개를 이어서 가져옵니다.', files.length));
+  if (isImporting()) status(t('지금 가져오는 파일 다음에 {0}개를 이어서 가져옵니다.', files.length));
   imports.add(own);
   const finish = beginUnfinished();
   signal.addEventListener('abort', finish);
@@ -73,7 +75,7 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
   } finally {
     imports.delete(own);
     finish();
-    if (!open.imports.size) enable(control('importAssets'), true);
+    if (!isImporting()) enable(control('importAssets'), true);
   }
 }
 

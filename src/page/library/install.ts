@@ -21,7 +21,7 @@ import { clearSelection } from './entry-selection.ts';
 import { exportAssets } from './export-assets.ts';
 import { createFolder } from './folder-commands.ts';
 import { installImport } from './import-doors.ts';
-import { abandonImport, importFiles } from './import-job.ts';
+import { abandonImport, importFiles, isImporting } from './import-job.ts';
 import { installLibraryMenus } from './library-menus.ts';
 import {
   type AssetFilter,
@@ -56,6 +56,9 @@ export function installLibrary(): void {
     previewMoved,
     previewSelected,
     importFiles: (files, target) => void importFiles(files, target),
+    get isImporting() {
+      return isImporting();
+    },
     placeAsset: placeOneAsset,
     showTopLevel() {
       abandonImport();

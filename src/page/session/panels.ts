@@ -213,6 +213,8 @@ export interface LibraryHandle {
   previewSelected(): void;
   /** Takes files into the library, by default into its current folder; nothing while another import runs. */
   importFiles(files: readonly File[], target?: DropTarget): void;
+  /** Files are coming in, which are lost when another project opens. */
+  readonly isImporting: boolean;
   /** Another project is open now: the library shows its top level. */
   showTopLevel(): void;
   /** Puts an asset onto the timeline, by default on a new track. */

@@ -280,6 +280,11 @@ export const files: Texts = {
     'ブラウザーがメモリ節約のために閉じたタブを、もう一度開きました。作業内容はそのままです。',
   ],
 
+  '파일을 가져오는 중입니다. 다른 프로젝트를 열까요? (가져오던 파일은 들어오지 않습니다)': [
+    'Files are still being imported. Open another project? (Those files will not come in.)',
+    'ファイルを読み込み中です。別のプロジェクトを開きますか？（読み込み中のファイルは入りません）',
+  ],
+
   // Changing to the page of another language.
   '언어 변경 중에는 내보내기를 완료하거나 취소하세요.': [
     'Finish or cancel the export before changing the language.',

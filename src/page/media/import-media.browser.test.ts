@@ -116,8 +116,10 @@ test.each([
   ['notes.txt', 'text/plain', 'notes.txt: This type of file is not supported.'],
   ['broken.png', 'image/png', 'broken.png: This browser cannot read the image.'],
   ['broken.mp3', 'audio/mpeg', 'broken.mp3: Could not read the audio file.'],
+  ['empty.mp4', 'video/mp4', 'empty.mp4: The file is empty.'],
 ])('%s says what is wrong', async (name, type, message) => {
-  await expect(importMedia(new File(['nothing'], name, { type }))).rejects.toThrow(message);
+  const content = name === 'empty.mp4' ? [] : ['nothing'];
+  await expect(importMedia(new File(content, name, { type }))).rejects.toThrow(message);
 });
 
 /** A film in which one track, the first or the second, claims a hundred million samples of a byte. */

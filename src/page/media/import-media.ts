@@ -13,6 +13,9 @@ import { isDamaged } from './video-lifecycle.ts';
 
 /** Fails with a message for the person. */
 export async function importMedia(file: File, options: ImportOptions = {}): Promise<ImportedFile> {
+  if (!file.size) {
+    throw new Error(t`${file.name}: 빈 파일입니다. 복사나 내려받기가 끝났는지 확인하세요.`);
+  }
   await refuseHostileFile(file);
   const ending = fileEnding(file.name);
   switch (await routeOf(file)) {

@@ -26,6 +26,10 @@ export const importing: Texts = {
     '{0}: The file is damaged and cannot be imported.',
     '{0}: ファイルが破損しているため読み込めません。',
   ],
+  '{0}: 빈 파일입니다. 복사나 내려받기가 끝났는지 확인하세요.': [
+    '{0}: The file is empty. Check that it was copied or downloaded completely.',
+    '{0}: 空のファイルです。コピーやダウンロードが終わっているか確認してください。',
+  ],
   '{0}: 영상 트랙을 찾지 못했습니다.': [
     '{0}: No video track found.',
     '{0}: 映像トラックが見つかりませんでした。',

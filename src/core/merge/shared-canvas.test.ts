@@ -53,6 +53,11 @@ const place =
   ({ layers }) =>
     Object.assign(layers.find((other) => other.id === id)!.placement, { x });
 
+const turn =
+  (id: string, rotation: number): Edit =>
+  ({ layers }) =>
+    Object.assign(layers.find((other) => other.id === id)!.placement, { rotation });
+
 const portrait = { width: 1080, height: 1920 };
 
 describe('a film that gets another canvas', () => {
@@ -69,14 +74,15 @@ describe('a film that gets another canvas', () => {
     const works: Edit[] = [
       place('title', 400),
       place('two', 100),
+      turn('photo', 30),
       (project) => {
         project.layers.push(clip('caption', 700));
         project.tracks!.push({ id: 'caption', name: 'caption' });
       },
-      (project) => removeClips(project, ['photo']),
+      (project) => removeClips(project, ['one']),
     ];
-    const [worked, seen] = [edited(base, ...works), edited(base, canvas)];
-    const wanted = edited(worked, canvas);
+    const [worked, seen] = [edited(base, ...works), edited(base, canvas, turn('title', 20))];
+    const wanted = edited(worked, canvas, turn('title', 20));
     for (const [local, remote] of [
       [worked, seen],
       [seen, worked],
@@ -98,6 +104,17 @@ describe('a film that gets another canvas', () => {
     expect(changedFrame(edited(mine, place('title', 90)), savable(project))).toBeUndefined();
     const [{ path, remote }] = conflicts as [Conflict];
     expect(changedFrame(theirs, savable(withChoice(project, path, remote)))).toBeUndefined();
+  });
+
+  test('and a clip that was moved on it has only that moved', () => {
+    const base = edited(film(), (project) => removeClips(project, ['photo', 'group']));
+    const local = edited(base, resize(1080, 1920), place('title', 90));
+    const remote = edited(base, (project) => {
+      project.layers.push(clip('caption', 0));
+      project.tracks!.push({ id: 'caption', name: 'caption' });
+    });
+    const { project } = mergeFilms(base, local, remote);
+    expect(project.layers.map(({ placement }) => placement.x)).toEqual([90, 0]);
   });
 
   test('leaves the letters as large that an agent writes meanwhile', () => {

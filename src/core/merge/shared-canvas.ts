@@ -3,7 +3,7 @@
  * it that wants it: then only what somebody has moved besides is at another place, and new clips stand where they did in the picture.
  */
 import { isFiniteNumber } from '../base/checks.ts';
-import { clone } from '../base/clone.ts';
+import { clone, definedOnly } from '../base/clone.ts';
 import type { Size } from '../base/geometry.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { fitFactor } from '../clips/placement.ts';
@@ -44,7 +44,9 @@ export function shareCanvas(sides: Sides, conflicts: Conflict[]): void {
   const canvas = canvasConfig(base);
   for (const clip of [...local.layers, ...remote.layers]) {
     const place = places.get(clip.id)?.placement;
-    if (place && isSamePlace(place, completePlacement(clip, canvas))) clip.placement = place;
+    if (!place || !isSamePlace(place, completePlacement(clip, canvas))) continue;
+    const { x, y, scale } = place;
+    clip.placement = { ...(clip.placement ?? place), ...definedOnly({ x, y, scale }) };
   }
 }
 
@@ -83,23 +85,29 @@ function changeBetween(base: Project, own: Project): Change {
     (project) =>
       withUndrawn(reframeProject(clone(project), request).project, project);
   const after = byId(own.layers);
-  const isFree = ({ group, groupId }: Layer) => !group && !groupId;
-  const told = base.layers.filter((clip) => isFree(clip) && after.has(clip.id)).slice(0, MOST_TRIED);
-  const changes: Change[] = [
+  const explained = (change: Change): number =>
+    change(base).layers.filter((clip) => {
+      const found = after.get(clip.id);
+      if (!found || clip.text?.layoutWidth !== found.text?.layoutWidth) return false;
+      return isSamePlace(completePlacement(clip, next), completePlacement(found, next));
+    }).length;
+
+  const known: Change[] = [
     (project) => onCanvas(project, next),
     reframed(next),
-    ...told
-      .flatMap((clip) => requestBetween(seenOn(old, clip), seenOn(next, after.get(clip.id)!)) ?? [])
-      .map(reframed),
     (project) => ({ ...project, ...next }),
   ];
-  const isExplained = (clip: Layer) => {
-    const found = after.get(clip.id);
-    if (!found || clip.text?.layoutWidth !== found.text?.layoutWidth) return false;
-    return isSamePlace(completePlacement(clip, next), completePlacement(found, next));
-  };
-  const explained = changes.map((change) => change(base).layers.filter(isExplained).length);
-  return changes[explained.indexOf(Math.max(...explained))]!;
+  const isFree = ({ group, groupId }: Layer) => !group && !groupId;
+  const told = base.layers.filter((clip) => isFree(clip) && after.has(clip.id)).slice(0, MOST_TRIED);
+  const requests = told.flatMap(
+    (clip) => requestBetween(seenOn(old, clip), seenOn(next, after.get(clip.id)!)) ?? [],
+  );
+  const counts = [
+    ...known.map((change) => ({ change, count: explained(change) })),
+    // One that a moved clip tells of explains that clip, and no other.
+    ...requests.map(reframed).map((change) => ({ change, count: explained(change) - 1 })),
+  ];
+  return counts.reduce((best, other) => (other.count > best.count ? other : best)).change;
 }
 
 function isSamePlace(a: Placement, b: Placement): boolean {

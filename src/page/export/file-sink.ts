@@ -241,15 +241,22 @@ async function removeEmpty(handle: FileSystemFileHandle & { remove?(): Promise<v
   if (handle.remove && !(await handle.getFile()).size) await handle.remove();
 }
 
-/** Writes into a file that the person chose; the browser puts it in place when it is closed. */
-export function fileSink(stream: FileSystemWritableFileStream, handle: FileSystemFileHandle): Sink {
+/**
+ * Writes into a file that the person chose; the browser puts it in place when it is closed. One that they chose just now, as
+ * `isNew` tells, is not left behind empty.
+ */
+export function fileSink(
+  stream: FileSystemWritableFileStream,
+  handle: FileSystemFileHandle,
+  { isNew = true } = {},
+): Sink {
   const tellFullDisk = whenDiskFull();
   const ahead = writeAhead(stream);
   return {
     write: (part) => ahead.write(part).catch(tellFullDisk),
     async abort() {
       await stream.abort();
-      await removeEmpty(handle);
+      if (isNew) await removeEmpty(handle);
     },
     async close() {
       await ahead.close().catch(tellFullDisk);

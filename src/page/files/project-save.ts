@@ -115,7 +115,9 @@ export async function saveProjectDocument<Entry>(options: SaveOptions<Entry>): P
   });
   const refused = handle !== null && !stream;
   if (refused) handle = null;
-  const sink: Sink = stream && handle ? fileSink(stream, handle) : await download(fileName, VBRV_MIME);
+  const isNew = handle !== options.handle;
+  const sink: Sink =
+    stream && handle ? fileSink(stream, handle, { isNew }) : await download(fileName, VBRV_MIME);
   try {
     const result = await work(async (onProgress) => {
       await write(project, (bytes) => sink.write(bytes), { history, ...(onProgress && { onProgress }) });

@@ -300,6 +300,8 @@ test('a tab that the browser has ended to save memory comes back as it was, save
 test('where the browser keeps no backup, unsaved work is called unsaved, and a moved file leaves a way out', async () => {
   const refuse = `indexedDB.open = () => { throw new DOMException('', 'SecurityError'); };`;
   const page = await editor.open({ before: before + refuse });
+  await page.click('#restoreClose');
+  expect(await page.locator('#restoreBanner').isVisible()).toBe(false);
   expect(await page.title()).not.toMatch(/^• /);
   await endOutputAt(page, 45);
   await expect.poll(() => page.title()).toMatch(/^• /);

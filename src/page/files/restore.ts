@@ -59,6 +59,11 @@ export async function offerRestore({ resume }: { resume: string | null }): Promi
       '브라우저 백업을 읽지 못해 자동 백업을 멈췄습니다. 기존 백업은 건드리지 않았습니다. 페이지를 새로 고쳐 다시 시도하세요: ',
     );
     for (const id of ['restoreYes', 'restoreNo']) control(id).hidden = true;
+    const close = control<HTMLButtonElement>('restoreClose');
+    close.hidden = false;
+    close.onclick = () => {
+      control('restoreBanner').hidden = true;
+    };
     showBanner(reason + messageForPeople(error));
     session.backupFails = true;
     updateTitle();

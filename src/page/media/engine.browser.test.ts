@@ -127,6 +127,27 @@ test('a failed run and a full disk leave no file behind', async () => {
   await vi.waitFor(async () => expect(await convertedFolders()).toEqual(before), 20_000);
 });
 
+test('where the browser blocks site data a film is kept in memory', async () => {
+  const { href } = new URL(workerAddress(), location.href);
+  const script = `
+    navigator.storage.getDirectory = () => Promise.reject(new DOMException('', 'SecurityError'));
+    importScripts(${JSON.stringify(href)});`;
+  const blocked = URL.createObjectURL(new Blob([script]));
+  const { Worker } = window;
+  vi.stubGlobal('Worker', function open() {
+    return new Worker(blocked);
+  });
+  const engine = await startDedicatedEngine();
+  const { outputs } = await engine.call({
+    type: 'run',
+    args: testFilm(1),
+    outputs: ['out.mp4'],
+    disk: true,
+  });
+  expect((outputs['out.mp4'] as ArrayBuffer).byteLength).toBeGreaterThan(1000);
+  engine.terminate();
+});
+
 test('an engine stopped in the middle of a film fails its calls and leaves no file behind', async () => {
   const before = await convertedFolders();
   const engine = await startDedicatedEngine();

@@ -33,7 +33,8 @@ export function holdEntry(folder: PrivateFolder, entry: string): () => void {
   const released = new Promise<void>((resolve) => {
     release = resolve;
   });
-  void navigator.locks?.request(lockName(folder, entry), () => released);
+  // Where site data are blocked there is no disk either.
+  void navigator.locks?.request(lockName(folder, entry), () => released).catch(() => {});
   return release;
 }
 

@@ -171,8 +171,8 @@ async function run(
     }
     for (const { name, data } of buffers) FS.writeFile(name, bytesOf(data));
     if (request.disk && outputs.length) {
-      disk = await openDiskOutputs(core, outputs, folder, texts.disk);
-      for (const name of outputs) paths.set(name, `${DISK_MOUNT}/${name}`);
+      disk = await openDiskOutputs(core, outputs, folder, texts.disk).catch(unlessBlocked);
+      if (disk) for (const name of outputs) paths.set(name, `${DISK_MOUNT}/${name}`);
     }
     core.setProgress(({ progress }) => {
       if (progress >= 0 && progress <= 1) report(progress);
@@ -196,6 +196,12 @@ async function run(
     }
     for (const name of [...buffers.map((file) => file.name), ...outputs]) attempt(() => FS.unlink(name));
   }
+}
+
+/** Whoever blocks site data has no private disk. Memory has room for all but long films. */
+function unlessBlocked(error: Error): null {
+  if (error.name !== 'SecurityError') throw error;
+  return null;
 }
 
 function bytesOf(data: ArrayBuffer | ArrayBufferView): Uint8Array {

@@ -78,9 +78,11 @@ function archiveRefusal(message: string): string {
 const BROWSER_ERRORS: Readonly<Record<string, () => string>> = {
   NotFoundError: () => t('파일이나 폴더를 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.'),
   NotAllowedError: () => t('브라우저가 허용하지 않았습니다.'),
+  SecurityError: () => t('브라우저가 허용하지 않았습니다.'),
   NoModificationAllowedError: () => t('다른 창이나 프로그램이 쓰고 있는 파일입니다.'),
   NotReadableError: () => t('파일을 읽지 못했습니다.'),
   QuotaExceededError: () => t('디스크에 남은 공간이 없습니다.'),
+  UnknownError: () => t('브라우저가 처리하지 못했습니다.'),
   EncodingError: () => t('손상된 파일이라 읽을 수 없습니다.'),
 };
 

@@ -5,6 +5,7 @@ import { mergeProject } from '#core/document/project-merge.ts';
 import { splitVideoClip } from '#core/edits/clip-cuts.ts';
 import { copyClips, pasteClips } from '#core/edits/clipboard.ts';
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { applyShifts } from '#core/edits/ripple.ts';
 import { transact } from '#core/edits/transaction.ts';
 import { mergeDocuments } from '#core/merge/merge-documents.ts';
@@ -83,27 +84,67 @@ function measures(count: number) {
   ];
 }
 
-/** Both have moved, changed and added clips, and one has cut some: what an agent's apply waits for. */
-async function mergeBesideOpening(): Promise<void> {
-  const project = manyClips(2000);
-  const local = edited(project, (copy) => {
-    applyShifts(
+type Edit = (copy: Project) => void;
+
+const lookAnew: Edit = ({ layers }) => {
+  for (const layer of layers.slice(-5)) layer.placement.y += 10;
+};
+
+/** Everything makes room for what comes before it. */
+const putIntro: Edit = (copy) => {
+  const clips = copy.layers.filter(({ groupId }) => !groupId);
+  applyShifts(
+    copy,
+    clips.map((clip) => ({ clip, delta: 2 })),
+  );
+  copy.layers.push({ ...copy.layers[0]!, id: 'intro', trackId: 'intro', timing: { start: 0, end: 2 } });
+  Reflect.deleteProperty(copy.layers.at(-1)!, 'groupId');
+  copy.tracks!.push({ id: 'intro', name: 'Intro', effectTracks: [] });
+};
+
+const cutSome: Edit = (copy) => {
+  for (const layer of copy.layers.slice(0, 200)) layer.placement.y += 10;
+  for (const clip of copy.layers.filter(({ text }) => text).slice(0, 20)) {
+    const parts = splitVideoClip(clip, clip.timing!.start + 1, copy.fps, `${clip.id}-rest`);
+    dealEffects(copy, clip, partsInPlace(copy, ...parts));
+    copy.layers.splice(copy.layers.indexOf(clip), 1, ...parts);
+  }
+};
+
+function inGroups(project: Project): Project {
+  const copy = edited(project, () => {});
+  for (const { id } of project.tracks!) {
+    const clips = project.layers.filter(({ trackId }) => trackId === id);
+    createGroup(
       copy,
-      copy.layers.map((clip) => ({ clip, delta: 2 })),
+      clips.map((clip) => clip.id),
+      { id: `group-${id}` },
     );
+  }
+  return normalizeProject(copy);
+}
+
+/** All on one track, one after the other. */
+const captions = (count: number): Project =>
+  normalizeProject({
+    layers: Array.from({ length: count }, (_, index) => ({
+      id: `caption-${index}`,
+      trackId: 'captions',
+      src: 'data:image/png;base64,AAAA',
+      timing: { start: index * 2, end: index * 2 + 1.8 },
+      text: { content: `Caption ${index}` },
+    })),
+    tracks: [{ id: 'captions' }],
+    durationInFrames: count * 60,
   });
-  const remote = edited(project, (copy) => {
-    for (const layer of copy.layers.slice(0, 200)) layer.placement.y += 10;
-    for (const clip of copy.layers.filter(({ text }) => text).slice(0, 20)) {
-      const parts = splitVideoClip(clip, clip.timing!.start + 1, copy.fps, `${clip.id}-rest`);
-      dealEffects(copy, clip, partsInPlace(copy, ...parts));
-      copy.layers.splice(copy.layers.indexOf(clip), 1, ...parts);
-    }
-  });
+
+/** What an agent's apply waits for. */
+async function mergeBesideOpening(name: string, project: Project, sides: readonly [Edit, Edit]) {
+  const [local, remote] = sides.map((edit) => edited(project, edit)) as [Project, Project];
   const measured = await measureByTurns(
     {
-      '2000 clips: opening': async () => normalizeProject(JSON.parse(JSON.stringify(project))),
-      '2000 clips: merging cuts, moves and looks': async () => mergeDocuments(project, local, remote),
+      [`${name}: opening`]: async () => normalizeProject(JSON.parse(JSON.stringify(project))),
+      [`${name}: merging`]: async () => mergeDocuments(project, local, remote),
     },
     15,
   );
@@ -122,4 +163,9 @@ for (const [index, name] of [
 ].entries()) {
   ratio(`ten times the clips: ${name}`, large[index]!, small[index]!);
 }
-await mergeBesideOpening();
+const film = manyClips(2000);
+await mergeBesideOpening('2000 clips, moved and cut', film, [putIntro, cutSome]);
+await mergeBesideOpening('2000 clips, few edits', film, [({ layers }) => layers.splice(9, 1), lookAnew]);
+await mergeBesideOpening('2000 clips, an intro', film, [putIntro, lookAnew]);
+await mergeBesideOpening('2000 clips in groups, an intro', inGroups(film), [putIntro, lookAnew]);
+await mergeBesideOpening('2000 captions, an intro', captions(2000), [putIntro, lookAnew]);

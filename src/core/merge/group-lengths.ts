@@ -1,6 +1,7 @@
 /** A group grows by itself over what is put into it. So its length follows from what both sides have put there. */
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentStart } from '../clips/content.ts';
+import { withProjectIndex } from '../clips/project-index.ts';
 import { clipSpan, SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
 import { clipsByGroup, groupDepth, isGroup } from '../document/group-model.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
@@ -274,19 +275,21 @@ export function growGroups(
 ): void {
   keepInFilm(project, early);
   const spanNow = (group: Layer) => clipSpan(group, projectTime(project));
-  const groups = project.layers
-    .filter(isGroup)
-    .map((group) => ({ group, was: spanNow(group), depth: groupDepth(project, group) }));
+  const groups = withProjectIndex(() =>
+    project.layers
+      .filter(isGroup)
+      .map((group) => ({ group, was: spanNow(group), depth: groupDepth(project, group) })),
+  );
   const left = project.layers.filter(({ id }) => cutAway.has(id));
   fitGroups(project, [...before, ...left], projectTime(project), seams);
-  const members = membersOf(project);
+  const [members, held] = [membersOf(project), clipsByGroup(project.layers)];
   const alone = { ...project, tracks: [] };
   for (const { group, was } of groups.sort((a, b) => b.depth - a.depth)) {
     const isMade = made.some((side) => side.has(group.id) && side.get(group.id) === members.get(group.id));
     // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
     const [first, last] = isMade ? [0, 0] : keptReaches(reaches, group.id);
     const now = spanNow(group);
-    const span = (first >= 0 || last >= 0) && contentSpan(project, group);
+    const span = (first >= 0 || last >= 0) && spanOf(held.get(group.id) ?? []);
     if (!span && (now.start >= 0 || group.groupId)) continue;
     const { start, end } = span || now;
     const begin = first > 0 ? Math.min(now.start, start) : first ? now.start : start;

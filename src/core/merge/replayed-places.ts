@@ -102,20 +102,16 @@ function moveClips(project: Project, deltaOf: (clip: Layer) => number | undefine
 /** Clips in `joined` are there though a group holds them by now. */
 function filmOf(project: Project, joined: ReadonlySet<string> = new Set()): Film {
   const seconds = projectSeconds(project);
-  return project.layers.flatMap((clip): Place[] =>
-    clip.groupId && !joined.has(clip.id)
-      ? []
-      : [
-          {
-            id: clip.id,
-            whole: wholeOf(clip) ?? clip.id,
-            track: clipTrackId(clip),
-            start: clipStart(clip),
-            end: clipEnd(clip, seconds),
-            delta: 0,
-          },
-        ],
-  );
+  return project.layers
+    .filter((clip) => !clip.groupId || joined.has(clip.id))
+    .map((clip) => ({
+      id: clip.id,
+      whole: wholeOf(clip) ?? clip.id,
+      track: clipTrackId(clip),
+      start: clipStart(clip),
+      end: clipEnd(clip, seconds),
+      delta: 0,
+    }));
 }
 
 /** What one side has done to the times of a clip, in seconds. */

@@ -8,7 +8,15 @@ import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import type { Closed } from './closed-gaps.ts';
 import { familyOf } from './cuts-since.ts';
-import { deltaOf, isOnlyMoved, isSameDelta, joinTimes, type Times, timesIn } from './joined-times.ts';
+import {
+  deltaOf,
+  isOnlyMoved,
+  isSameDelta,
+  isUnmoved,
+  joinTimes,
+  type Times,
+  timesIn,
+} from './joined-times.ts';
 import { isSure, type Push, sumOf } from './pushes.ts';
 import type { Ripples } from './ripples.ts';
 import { isRoom } from './rooms.ts';
@@ -48,8 +56,7 @@ export function createWantedTimes(
   function wantedTimes(id: string): Layer | null {
     const [b, l, r] = clips.map((known) => known.get(id));
     if (!b || !l || !r) return l || r ? movedAlong(b!, l ? 1 : 2) : null;
-    const records = [b, l, r].map(timesOf);
-    const [mine, theirs] = [1, 2].map((index) => projectEqual(records[0], records[index]));
+    const [mine, theirs] = [l, r].map((clip) => haveSameTimes(b, clip));
     if (mine && theirs) return null;
     if (mine && !isPushed(b, 1)) return r;
     return theirs && !isPushed(b, 2) ? l : both(b, l, r);
@@ -202,6 +209,17 @@ export function createWantedTimes(
       wishes: wishes as [number, number],
     };
   }
+}
+
+/** Most clips of a long film have them, and show it at the first look. */
+function haveSameTimes(a: Layer, b: Layer): boolean {
+  const isLeft =
+    isUnmoved(a, b) &&
+    a.timing?.preRoll === b.timing?.preRoll &&
+    a.motion === b.motion &&
+    a.groupTrimmed === b.groupTrimmed &&
+    a.partOf === b.partOf;
+  return isLeft || projectEqual(timesOf(a), timesOf(b));
 }
 
 /** Of all that may have pushed a clip, what has also pushed it on the other side, or else what has moved it so much further. */

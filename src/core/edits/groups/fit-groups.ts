@@ -1,6 +1,13 @@
 /** A group grows over members that are new, came in or were given another time. */
+import { withProjectIndex } from '../../clips/project-index.ts';
 import { clipSpan, SAME_TIME, type Span, setSpan } from '../../clips/time-span.ts';
-import { groupAncestors, groupDepth, groupDescendants, isGroup } from '../../document/group-model.ts';
+import {
+  clipsByGroup,
+  groupAncestors,
+  groupDepth,
+  groupDescendants,
+  isGroup,
+} from '../../document/group-model.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { dropCutAway } from './cut-away.ts';
 
@@ -19,7 +26,7 @@ export function fitGroups(
   if (!groups.length) return [];
   const earlier = { layers: [...layers] };
   const before = new Map(layers.map((clip) => [clip.id, clip]));
-  const depths = new Map(groups.map((group) => [group, groupDepth(project, group)]));
+  const depths = withProjectIndex(() => new Map(groups.map((group) => [group, groupDepth(project, group)])));
   const changed = (clip: Layer) => {
     const old = before.get(clip.id);
     return !old || old.groupId !== clip.groupId || !sameTiming(old, clip);
@@ -35,13 +42,14 @@ export function fitGroups(
     return held.filter((record) => wasIn(group, record));
   };
   const cut: Layer[] = [];
+  let byGroup = clipsByGroup(project.layers);
   for (const group of groups.toSorted((a, b) => depths.get(b)! - depths.get(a)!)) {
     const old = before.get(group.id);
     // Its members have followed a group that was moved itself.
     const moved = old && !sameTiming(old, group);
     // Half of a group that was cut shows less than its members hold.
     const isCut = !old && group.groupTrimmed;
-    const members = project.layers.filter((clip) => clip.groupId === group.id && changed(clip));
+    const members = byGroup.get(group.id)?.filter(changed) ?? [];
     if (!members.length || moved || isCut || fixed?.has(group.id)) continue;
     const shown = clipSpan(group, seconds);
     const spans = members.map((clip) => {
@@ -52,7 +60,10 @@ export function fitGroups(
     const end = Math.max(shown.end, ...spans.map((span) => span.end));
     // A group inside of another one may lie before the timeline.
     if (end <= start || (start === shown.start && end === shown.end)) continue;
-    if (group.groupTrimmed) cut.push(...keepCutAway(project, group, new Set(members), shown, { start, end }));
+    if (group.groupTrimmed) {
+      cut.push(...keepCutAway(project, group, new Set(members), shown, { start, end }));
+      byGroup = clipsByGroup(project.layers);
+    }
     group.timing ??= { start, end };
     setSpan(group.timing, start, end);
   }

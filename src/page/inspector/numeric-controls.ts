@@ -8,7 +8,7 @@ import { localized, onLocaleChange, t } from '#core/language/i18n.ts';
 import type { Effect } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
-import { bindFields, type NumberField } from '../kit/fields.ts';
+import { bindFields, type NumberField, rangeRefusal } from '../kit/fields.ts';
 import { setPlacement } from '../session/commands/placements.ts';
 import { editedClip, editedEffect, editedProject } from '../session/commands/subjects.ts';
 import { basePlacement, effPlacement } from '../session/live-clips.ts';
@@ -152,11 +152,7 @@ function numberOf<T>(
     slider: `${id}Range`,
     stored,
     empty: Number.NaN,
-    refusal(min, max) {
-      // One frame is a long number of seconds. What is said lies within the limits.
-      const limits = [Math.ceil(min * 1000) / 1000, Math.floor(max * 1000) / 1000];
-      return t('{0}: {1}~{2} 범위로 입력하세요.', settings[id].label, ...limits);
-    },
+    refusal: (min, max) => rangeRefusal(settings[id].label, min, max),
     write(record, value) {
       write(record, value!);
       session.guides = [];

@@ -110,18 +110,20 @@ test('boxes and button groups write at once', () => {
   );
 });
 
-test('a field may ignore what it can not take, read nothing as a number, and keep a colour that is off', () => {
-  document.body.innerHTML = `<input id="gap" type="number" min="-9" max="100"><input id="lit" type="checkbox">
+test('a field may say what it can take, read nothing as a number, and keep a colour that is off', () => {
+  document.body.innerHTML = `<label><span>간격</span><input id="gap" type="number" min="-9" max="100">%</label><input id="lit" type="checkbox">
     <input id="light" type="color" value="#ff0000">`;
   const text = { gap: 5, light: '#00ff00' as string | null };
   const { number, optionalColor } = fieldsOf<typeof text>();
   const { check, color } = optionalColor('lit', 'light', 'light');
-  const subject = { record: () => text, preview() {}, commit: () => true, refuse() {} };
+  const refuse = (reason: unknown) => refusals.push((reason as Error).message);
+  const subject = { record: () => text, preview() {}, commit: () => true, refuse };
   const numbers = [number('gap', 'gap', { refusesOutside: true, empty: 0 })];
   const { sync } = bindFields(subject, { numbers, texts: [color], checks: [check] });
   sync();
   type('gap', '300', 'input', 'change');
   expect([text.gap, field('gap').value]).toEqual([5, '5']);
+  expect(refusals).toEqual([expect.stringMatching(/^간격: .*-9.*100/)]);
   type('gap', '', 'input');
   expect(text.gap).toBe(0);
 

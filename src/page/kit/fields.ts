@@ -2,6 +2,7 @@
  * Binds a panel's controls to the record that they edit. A value shows at once while it is typed or dragged, and is one
  * undo step when it is given. What can't be taken is said, and the control shows the record's value again.
  */
+import { t } from '#core/language/i18n.ts';
 import { type ControlState, showControl } from './control-states.ts';
 import { control, isElement } from './elements.ts';
 import { isBeingTyped } from './typing.ts';
@@ -59,7 +60,7 @@ export interface NumberField<T> extends Binding<T, number | undefined> {
   readonly empty?: number;
   /** Why a value outside the limits can't be taken. Without it the nearest limit is. */
   refusal?(min: number, max: number): string;
-  /** A value outside the limits is refused without a word. */
+  /** A value outside the limits is refused with them. */
   readonly refusesOutside?: boolean;
   /** Shown beside a slider. */
   readonly output?: { readonly id: string; text(value: number): string };
@@ -85,6 +86,18 @@ export function showInitialValues(panel: HTMLElement): void {
   for (const input of panel.querySelectorAll('input')) {
     if (input.type === 'color' || input.type === 'number') input.value = input.defaultValue;
   }
+}
+
+/** Why a number can't be taken. What is said lies within the limits: one frame is a long number of seconds. */
+export function rangeRefusal(name: string, min: number, max: number): string {
+  const limits = [Math.ceil(min * 1000) / 1000, Math.floor(max * 1000) / 1000];
+  return t('{0}: {1}~{2} 범위로 입력하세요.', name, ...limits);
+}
+
+/** What people read beside a control. Its unit may follow. */
+function nameOf(input: HTMLInputElement): string {
+  const label = input.labels?.[0];
+  return (input.ariaLabel ?? (label?.querySelector('span') ?? label)?.textContent ?? '').trim();
 }
 
 export interface Fields {
@@ -197,6 +210,8 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
       const isInside = isNumber && number >= low && number <= high;
       if (!isInside && number !== undefined && isGiven && field.refusal)
         throw new RangeError(field.refusal(low, high));
+      if (!isInside && isNumber && isGiven && field.refusesOutside && Number.isFinite(high - low))
+        throw new RangeError(rangeRefusal(nameOf(input), low, high));
       if (!isNumber || (!isInside && (field.refusesOutside || isEmpty || !isGiven))) return null;
       return { value: Math.max(low, Math.min(high, number)) / factor };
     }

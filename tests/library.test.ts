@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import type { Page, Route } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { readZipDirectory } from '#core/formats/zip-reader.ts';
-import { dockPanel, importFiles, serveEditor } from './support/editor.ts';
+import { answer, dockPanel, importFiles, serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 
 const editor = serveEditor();
@@ -202,6 +202,7 @@ test('what comes in late stays out of a project that was opened meanwhile', asyn
   await page.setInputFiles('#uploadAssets', files.path('scan.tif'));
   await expect.poll(() => asked.length).toBe(1);
   await page.setInputFiles('#load', files.path('Other.vbrv'));
+  await answer(page, '열기');
   await says(page, 'Other.vbrv을(를) 열었습니다.');
   await asked[0]!.fulfill({ status: 404 });
   // Pictures are converted one after another.

@@ -117,6 +117,16 @@ describe('a film that gets another canvas', () => {
     expect(project.layers.map(({ placement }) => placement.x)).toEqual([90, 0]);
   });
 
+  test('by an agent has a clip where it stands in the picture, also when all others are in the middle', () => {
+    const lift =
+      (y: number): Edit =>
+      ({ layers }) =>
+        Object.assign(layers[0]!.placement, { x: 0, y });
+    const base = edited(film(), (project) => removeClips(project, ['title', 'group']), lift(0));
+    const { project } = mergeFilms(base, edited(base, lift(160)), edited(base, reframe(portrait)));
+    expect(project.layers[0]!.placement).toMatchObject({ x: 0, y: 90 });
+  });
+
   test('leaves the letters as large that an agent writes meanwhile', () => {
     const film = (width: number, x: number, ...more: object[]) => ({
       ...{ width, height: 720 },

@@ -27,16 +27,18 @@ export function shareCanvas(sides: Sides, conflicts: Conflict[]): void {
   const [old, mine, theirs] = [base, local, remote].map(canvasConfig) as unknown as [Size, Size, Size];
   if (isSameSize(old, mine) && isSameSize(old, theirs)) return;
   const [own, other] = isSameSize(old, mine) ? [remote, local] : [local, remote];
-  const next = changeBetween(base, own)(base);
+  const next = changeBetween(base, own, own === remote)(base);
   if (!isSameSize(canvasConfig(other), canvasConfig(own))) {
-    const before = isSameSize(canvasConfig(other), old) ? base : changeBetween(base, other)(base);
+    const before = isSameSize(canvasConfig(other), old)
+      ? base
+      : changeBetween(base, other, other === remote)(base);
     if (before !== base) {
       for (const key of ['width', 'height'] as const) {
         if (mine[key] === theirs[key]) continue;
         conflicts.push(conflictAt([key], { base: old[key], local: mine[key], remote: theirs[key] }));
       }
     }
-    Object.assign(other, changeBetween(before, next)(other));
+    Object.assign(other, changeBetween(before, next, own === remote)(other));
   }
   Object.assign(base, next);
   // What was only rounded in another way was not moved.
@@ -75,8 +77,11 @@ function withUndrawn(changed: Project, { layers }: Project): Project {
   return changed;
 }
 
-/** What has given the project its new canvas: the editor, an agent's command, or somebody who has moved nothing. */
-function changeBetween(base: Project, own: Project): Change {
+/**
+ * What has given the project its new canvas: the editor, an agent's command, or somebody who has moved nothing. Where all clips stand in
+ * the middle, nothing but `byAgent` tells.
+ */
+function changeBetween(base: Project, own: Project, byAgent: boolean): Change {
   const old = canvasConfig(base);
   const { width, height } = canvasConfig(own);
   const next = { width, height };
@@ -89,12 +94,13 @@ function changeBetween(base: Project, own: Project): Change {
     change(base).layers.filter((clip) => {
       const found = after.get(clip.id);
       if (!found || clip.text?.layoutWidth !== found.text?.layoutWidth) return false;
+      if (!clip.frame !== !found.frame) return false;
       return isSamePlace(completePlacement(clip, next), completePlacement(found, next));
     }).length;
 
+  const resized: Change = (project) => onCanvas(project, next);
   const known: Change[] = [
-    (project) => onCanvas(project, next),
-    reframed(next),
+    ...(byAgent ? [reframed(next), resized] : [resized, reframed(next)]),
     (project) => ({ ...project, ...next }),
   ];
   const isFree = ({ group, groupId }: Layer) => !group && !groupId;

@@ -1,7 +1,6 @@
 /** A project on a disk that has less room left than its package takes. */
 import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
-import type { FileHandle } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { createWorkshop, picture, type Served } from '../testing/served-project.ts';
@@ -15,25 +14,15 @@ const used = () =>
   readdirSync(disk.folder).reduce((sum, name) => sum + statSync(join(disk.folder, name)).size, 0);
 
 vi.mock('node:fs/promises', async (importOriginal) => {
-  const disks = await importOriginal<typeof import('node:fs/promises')>();
-
-  function withinRoom(handle: FileHandle): FileHandle {
-    const write = handle.write.bind(handle) as (...args: unknown[]) => unknown;
-    const limited = async (bytes: Uint8Array, from: number, length: number, at: number) => {
-      const growth = at + length - (await handle.stat()).size;
-      if (growth > disk.size - used()) throw Object.assign(new Error('no space left'), { code: 'ENOSPC' });
-      return write(bytes, from, length, at);
-    };
-    return Object.assign(handle, { write: limited });
-  }
+  const { withDisk } = await import('../testing/disk.ts');
+  const files = withDisk(await importOriginal(), ({ path, growth }) => {
+    if (dirname(path) !== disk.folder || growth <= disk.size - used()) return;
+    throw Object.assign(new Error('no space left'), { code: 'ENOSPC' });
+  });
   return {
-    ...disks,
-    async open(path: string, flags?: string) {
-      const handle = await disks.open(path, flags);
-      return dirname(path) === disk.folder ? withinRoom(handle) : handle;
-    },
+    ...files,
     async statfs(path: string) {
-      if (path !== disk.folder) return disks.statfs(path);
+      if (path !== disk.folder) return files.statfs(path);
       return { bsize: 1, blocks: disk.knowsItsRoom ? disk.size : 0, bavail: disk.size - used() };
     },
   };

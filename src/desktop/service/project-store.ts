@@ -1,14 +1,14 @@
 /**
- * The document and its undo history on disk. A write replaces them as a whole, takes a single-file project along,
- * and puts everything back when a step fails. Readers see only what was committed.
+ * The document and its undo history on disk. A write puts new ones beside the old, lets a single-file project take them, and only then
+ * moves them into place: wherever a kill ends it, the newest whole state is found again. Readers see only what was committed.
  */
-import { link, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { readFile, rename, rm, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/files/package.ts';
 import { randomHex, sha } from '../system/digest.ts';
 import { statSignature } from '../system/media-tasks.ts';
 import { errorMessage, RequestError } from '../system/request-error.ts';
-import { readIfThere, writeAtomic } from '../system/stored-file.ts';
+import { readIfThere, syncFolder, writeAtomic } from '../system/stored-file.ts';
 import {
   type ArchiveIdentity,
   archiveIdentity,
@@ -16,7 +16,7 @@ import {
   readPackage,
 } from './packages/package-reader.ts';
 import { lacksMedia, type PackOptions, packFolder } from './packages/packing.ts';
-import { dropRefused, keepRefused } from './packages/refused-work.ts';
+import { dropRefused, REFUSED_DOCUMENT, REFUSED_HISTORY, secureRefused } from './packages/refused-work.ts';
 import { restoreMedia } from './packages/restore-media.ts';
 import type { SourceFile } from './packages/source-file.ts';
 import { writeMarker } from './packages/source-marker.ts';
@@ -48,13 +48,11 @@ export interface Change {
 
 interface PlannedWrite {
   file: string;
+  /** Where the new content lies until it takes the file's place. */
+  ready: string;
   /** Null removes the file. */
   bytes: Buffer | null;
   previous: Buffer | null;
-  backup: string;
-  /** How far it came. */
-  backedUp?: boolean;
-  written?: boolean;
 }
 
 /** Whoever asked for the change can make it again, from what the disk has now. */
@@ -76,6 +74,8 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
   let isGivenUp = false;
   let writtenBytes = 0;
   let seen = { revision: revisions.remember(await readFile(projectPath)), signature: '' };
+  /** The last document here that the single-file project has. */
+  let packed = seen.revision;
 
   /** A file as of the last committed write, also while another write begins or ends. */
   async function readCommitted<T>(before: () => T | undefined, read: () => Promise<T>): Promise<T> {
@@ -100,59 +100,62 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     );
 
   const mark = ({ source, signature }: Archive, state: { dirty: boolean }) =>
-    writeMarker(root, { file: source.path, signature, ...state });
+    writeMarker(root, { file: source.path, signature, document: packed, ...state });
+
+  const markClean = (of: Archive) =>
+    mark(of, { dirty: false }).catch((error) => log(`cache marker: ${errorMessage(error)}`));
 
   /** Writes a change and returns its revision. Runs only inside the project's queue of changes. */
   async function persist({ project, bytes, previous, history, isByPerson }: Change): Promise<string> {
-    const plan: PlannedWrite[] = [];
-    const planned = (file: string, content: Buffer | null, before: Buffer | null) =>
-      plan.push({ file, bytes: content, previous: before, backup: `${file}.${randomHex(8)}.tmp` });
-    let previousHistory: Buffer | null | undefined;
+    const isKept = archive !== null && isByPerson === true && !isGivenUp;
+    const ready = (file: string, kept: string) => (isKept ? join(root, kept) : `${file}.${randomHex(4)}.tmp`);
+    // The document comes first: it may be newer than its undo history, and opens as one more step of that.
+    const plan: PlannedWrite[] = [
+      { file: projectPath, ready: ready(projectPath, REFUSED_DOCUMENT), bytes, previous },
+    ];
     if (history !== undefined) {
-      previousHistory = await readIfThere(historyPath);
-      planned(historyPath, history && Buffer.from(JSON.stringify(history)), previousHistory);
+      plan.push({
+        file: historyPath,
+        ready: ready(historyPath, REFUSED_HISTORY),
+        bytes: history && Buffer.from(JSON.stringify(history)),
+        previous: await readIfThere(historyPath),
+      });
     }
-    planned(projectPath, bytes, previous);
 
-    const keep = async () => {
-      if (!archive || !isByPerson || isGivenUp) return;
-      await keepRefused(root, { project, history }).catch((error) =>
-        log(`refused edits: ${errorMessage(error)}`),
-      );
-    };
-    // The next save is likely to be refused too, for which a disk may take its time.
-    if (isRefusing) await keep();
-
-    pending = { document: previous, history: previousHistory };
+    pending = { document: previous, history: plan[1]?.previous };
     writes += 1;
     try {
       if (archive) await mark(archive, { dirty: true });
-      try {
-        // A single-file project is safe in its package, from which the work folder can be made again.
-        await writePlan(plan, { durable: !archive });
-        if (archive) await writeBack(archive, { project, history });
-      } catch (error) {
-        const isRefused = !(error instanceof OutdatedWrite);
-        if (isRefused && !isRefusing) await keep();
-        isRefusing ||= isRefused;
-        await restore(plan);
-        throw isRefused ? new Error(`Project save failed: ${errorMessage(error)}`) : error;
-      }
+      // A single-file project is safe in its package, unless that refuses this save as it did the last one.
+      await makeReady(plan, { durable: !archive || isRefusing });
+      if (archive) await writeBack(archive, { project, history });
+      await putInPlace(plan, { durable: !archive });
       const revision = revisions.remember(bytes);
       seen = { revision, signature: '' };
+      if (archive) {
+        packed = revision;
+        isRefusing = false;
+        // An agent's change may lack what the person still has to save.
+        if (isByPerson)
+          await dropRefused(root).catch((error) => log(`refused edits: ${errorMessage(error)}`));
+        await markClean(archive);
+      }
       return revision;
+    } catch (error) {
+      if (error instanceof OutdatedWrite) throw error;
+      if (isKept && !isRefusing) await secureRefused(root);
+      isRefusing = true;
+      throw new Error(`Project save failed: ${errorMessage(error)}`);
     } finally {
       writes += 1;
       pending = null;
-      for (const { backup } of plan) {
-        await rm(backup, { force: true }).catch((error) =>
-          log(`project backup cleanup: ${errorMessage(error)}`),
-        );
+      for (const { ready } of isKept ? [] : plan) {
+        await rm(ready, { force: true }).catch((error) => log(`unfinished save: ${errorMessage(error)}`));
       }
     }
   }
 
-  /** Brings the single-file project up to the work folder; afterwards the folder is clean again. */
+  /** Writes the single-file project, by default with the work folder's own document and undo history. */
   async function writeBack(
     target: Archive,
     content: { project?: StoredProject; history?: SavedHistory | null },
@@ -191,13 +194,8 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
       await restoreMedia(root, file);
       await pack({ dropLostSteps: true });
     });
-    if (content.project) {
-      isRefusing = false;
-      await dropRefused(root).catch((error) => log(`refused edits: ${errorMessage(error)}`));
-    }
     // It may have been moved at once.
     Object.assign(target, await archiveIdentity(await target.source.find()));
-    await mark(target, { dirty: false }).catch((error) => log(`cache marker: ${errorMessage(error)}`));
   }
 
   return {
@@ -255,6 +253,7 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
       }
       await mark(archive, { dirty: true });
       await writeBack(archive, {});
+      await markClean(archive);
     },
   };
 }
@@ -274,43 +273,25 @@ async function isOurs(archive: Archive): Promise<boolean> {
   return true;
 }
 
-async function writePlan(plan: readonly PlannedWrite[], safety: { durable: boolean }): Promise<void> {
-  for (const write of plan) {
-    if (!write.previous) continue;
-    // The old file under a second name needs no room. Some disks have no links.
-    await link(write.file, write.backup).catch(() =>
-      writeFile(write.backup, write.previous!, { flag: 'wx' }),
-    );
-    write.backedUp = true;
-  }
-  for (const write of plan) {
-    if (write.bytes)
-      await writeAtomic(write.file, write.bytes, { ...safety, beforeMove: () => checkUntouched(write) });
-    else await rm(write.file, { force: true });
-    write.written = true;
-  }
-  for (const write of plan) {
-    if (!(await holdsOurs(write))) throw new Error('The project changed during save');
+async function makeReady(plan: readonly PlannedWrite[], safety: { durable: boolean }): Promise<void> {
+  for (const { ready, bytes } of plan) {
+    if (bytes) await writeAtomic(ready, bytes, safety);
+    else await rm(ready, { force: true });
   }
 }
 
-/** Backups and a long undo history take their time, in which another program may have written what this save would replace. */
-async function checkUntouched({ file, previous }: PlannedWrite): Promise<void> {
+async function putInPlace(plan: readonly PlannedWrite[], { durable }: { durable: boolean }): Promise<void> {
+  for (const write of plan) await checkUntouched(write);
+  for (const { file, ready, bytes } of plan) {
+    if (bytes) await rename(ready, file);
+    else await rm(file, { force: true });
+    if (durable) await syncFolder(dirname(file));
+  }
+  for (const { file, bytes } of plan) await checkUntouched({ file, previous: bytes });
+}
+
+/** A long undo history and a package take their time, in which another program may have written what this save would replace. */
+async function checkUntouched({ file, previous }: Pick<PlannedWrite, 'file' | 'previous'>): Promise<void> {
   const found = await readIfThere(file);
   if (found && !previous?.equals(found)) throw new OutdatedWrite(412, 'The project changed on disk');
-}
-
-/** Whether a file still is as this save left it. */
-async function holdsOurs({ file, bytes }: PlannedWrite): Promise<boolean> {
-  const found = await readIfThere(file);
-  return found && bytes ? found.equals(bytes) : found === bytes;
-}
-
-/** The document goes back first. A file that somebody else changed meanwhile is left alone. */
-async function restore(plan: readonly PlannedWrite[]): Promise<void> {
-  for (const write of plan.toReversed()) {
-    if (!write.written || !(await holdsOurs(write).catch(() => false))) continue;
-    if (write.backedUp) await rename(write.backup, write.file).catch(() => {});
-    else await rm(write.file, { force: true });
-  }
 }

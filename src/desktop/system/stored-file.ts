@@ -16,12 +16,12 @@ export function besideName(file: string): string {
 
 /**
  * Replaces a file in one step. A durable file's bytes are on the disk before the old ones are gone, so that it also
- * survives a power cut; what can be made again does without that wait. `beforeMove` may fail, which keeps the old file.
+ * survives a power cut; what can be made again does without that wait.
  */
 export async function writeAtomic(
   file: string,
   data: string | Uint8Array,
-  { durable = false, beforeMove }: { durable?: boolean; beforeMove?: () => Promise<void> } = {},
+  { durable = false }: { durable?: boolean } = {},
 ): Promise<void> {
   const temporary = `${file}.${randomHex(4)}.tmp`;
   try {
@@ -32,7 +32,6 @@ export async function writeAtomic(
     } finally {
       await output.close();
     }
-    await beforeMove?.();
     await rename(temporary, file);
     if (durable) await syncFolder(dirname(file));
   } catch (error) {

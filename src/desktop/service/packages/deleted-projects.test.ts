@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { createWorkshop, picture, type Served } from '../testing/served-project.ts';
@@ -82,15 +82,17 @@ test('what a deleted package did not take is offered again until it is thrown aw
   const file = join(workshop.folder, 'Film.vbrv');
   await packFolder(workshop.write(files, 'film'), file, { contentAddressed: true });
   const service = await workshop.serve(file);
+  const { project, revision } = await service.read();
+  const entries = ['lost', 'saved'].map((note) => ({ ...project, note }));
+  const history = { index: 1, meta: entries.map(() => ({ label: 'Edit', time: '10:00' })), entries };
+  const body = { format: 'vimbrel-save', project: entries[1], history };
+  expect((await service.save(body, revision)).status).toBe(204);
   rmSync(file);
+  // The person takes the last edit back.
   expect(await edit(service, 'lost')).toBe(500);
   // While it is open nothing is missed.
   expect(await offered()).toEqual([]);
   await service.close();
-  // A kill may leave an undo history that has more than the document.
-  const lost = JSON.parse(readFileSync(join(service.root, '.vimbrel-refused.json'), 'utf8'));
-  const history = { index: 0, meta: [{ label: 'Edit', time: '10:00' }], entries: [lost] };
-  writeFileSync(join(service.root, 'history.json'), JSON.stringify(history));
   for (const _ of ['once', 'later']) expect(await offered()).toMatchObject([{ name: 'Film', note: 'lost' }]);
   await discardEdits((await offered())[0]!.place);
   expect(await offered()).toEqual([]);

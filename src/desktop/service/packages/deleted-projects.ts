@@ -41,7 +41,7 @@ async function newestEdits(copy: string): Promise<LeftEdits | undefined> {
   // Older projects are never written: all edits are in the copy, also while a disk is only away.
   const isOnlyHere = marker.hash !== undefined && (await mayHoldEdits(copy, marker));
   if (isOnlyHere && !(await isDeleted(marker))) return;
-  const place = isOnlyHere ? copy : (await tidyPutAside(copy)).at(-1);
+  const place = isOnlyHere ? copy : (await tidyPutAside(copy, { canOpen: false })).at(-1);
   if (!place) return;
   const { name } = parseSavedDocument(await readFile(join(place, PROJECT_FILE), 'utf8'), PROJECT_FILE);
   // The editor gives each project a name, and agents may not.

@@ -24,12 +24,14 @@ export async function copyAside(
   successor: string,
   { document = PROJECT_FILE, histories = [HISTORY_FILE] } = {},
 ): Promise<string> {
-  const place = await placeAside(successor);
-  await mkdir(join(place, 'media'), { recursive: true, mode: 0o700 });
+  const unfinished = `${successor}.${randomHex(6)}.tmp`;
+  await mkdir(join(unfinished, 'media'), { recursive: true, mode: 0o700 });
   for (const name of (await ifThere(readdir(join(copy, 'media')))) ?? [])
-    await linkOrCopy(join(copy, 'media', name), join(place, 'media', name));
-  for (const name of histories) await ifThere(linkOrCopy(join(copy, name), join(place, HISTORY_FILE)));
-  await linkOrCopy(join(copy, document), join(place, PROJECT_FILE));
+    await linkOrCopy(join(copy, 'media', name), join(unfinished, 'media', name));
+  for (const name of histories) await ifThere(linkOrCopy(join(copy, name), join(unfinished, HISTORY_FILE)));
+  await linkOrCopy(join(copy, document), join(unfinished, PROJECT_FILE));
+  const place = await placeAside(successor);
+  await rename(unfinished, place);
   return place;
 }
 
@@ -45,16 +47,16 @@ export async function copiesAside(folder: string): Promise<string[]> {
 
 /**
  * Drops the copies whose work the present one, or a later one of them, has. The others share its media, which take up most of their room. Resolves
- * with those that can be opened, the newest last.
+ * with those that can be opened, the newest last. Where the present one itself can't be, its undo steps are out of reach.
  */
-export async function tidyPutAside(folder: string): Promise<string[]> {
+export async function tidyPutAside(folder: string, { canOpen = true } = {}): Promise<string[]> {
   await bringRenders(folder);
   const copies = await copiesAside(folder);
   if (!copies.length) return [];
-  const states = await statesIn(folder);
+  const states = (await statesIn(folder)).slice(0, canOpen ? undefined : 1);
   const kept: string[] = [];
   for (const copy of copies.reverse()) {
-    const [work, ...steps] = await statesIn(copy).catch(() => []);
+    const [work, ...steps] = await statesIn(copy);
     if (work && states.some((state) => projectEqual(state, work))) {
       await rm(copy, { recursive: true, force: true });
       continue;
@@ -91,16 +93,15 @@ export async function shareRenders(folder: string, successor: string): Promise<v
   for (const name of names) await linkOrCopy(join(folder, RENDERS, name), join(successor, RENDERS, name));
 }
 
-/**
- * What a copy's document holds, and then what each of its undo steps does. A kill may leave a history that has more than its document: nobody
- * would see those steps again.
- */
+/** What a copy's document holds, and then what each of its undo steps does. Nothing when nobody can read it. */
 async function statesIn(folder: string): Promise<object[]> {
-  const document = parseSavedDocument(await readFile(join(folder, PROJECT_FILE), 'utf8'), PROJECT_FILE);
-  const history = await readHistory(folder);
-  const work = workIn(document, history);
-  const steps = history?.entries.map((state) => workIn(state, history)) ?? [];
-  return projectEqual(steps[history?.index ?? 0], work) ? [work, ...steps] : [work];
+  try {
+    const document = parseSavedDocument(await readFile(join(folder, PROJECT_FILE), 'utf8'), PROJECT_FILE);
+    const history = await readHistory(folder);
+    return [document, ...(history?.entries ?? [])].map((state) => workIn(state, history));
+  } catch {
+    return [];
+  }
 }
 
 /** Without what every save writes anew, and what is only selected. */

@@ -1,47 +1,48 @@
 /**
- * What the editor holds while its package takes no save: the file is gone, or its disk is full or read-only. It lies beside the
- * work copy's own document, so that the next opening can offer it after a crash.
+ * What a person has edited lies beside their work copy's own document until the package has taken it. It stays there while that takes no
+ * save: the file is gone, or its disk is full or read-only. The next opening can then offer it after a crash.
  */
 import { rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { UnsavedWork } from '#core/agent/types.ts';
-import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/files/package.ts';
-import { ifThere, readIfThere, writeAtomic } from '../../system/stored-file.ts';
-import { copyAside } from './put-aside.ts';
+import { HISTORY_FILE } from '#core/files/package.ts';
+import { ifThere, readIfThere, syncFolder } from '../../system/stored-file.ts';
+import { copiesAside, copyAside } from './put-aside.ts';
 
-const DOCUMENT = '.vimbrel-refused.json';
-const HISTORY = '.vimbrel-refused-history.json';
+export const REFUSED_DOCUMENT = '.vimbrel-refused.json';
+export const REFUSED_HISTORY = '.vimbrel-refused-history.json';
 
-export interface RefusedWork {
-  project: StoredProject;
-  history?: SavedHistory | null;
-}
-
-export async function keepRefused(copy: string, { project, history }: RefusedWork): Promise<void> {
-  await writeAtomic(join(copy, DOCUMENT), JSON.stringify(project), { durable: true });
-  if (history) await writeAtomic(join(copy, HISTORY), JSON.stringify(history));
-  else if (history === null) await rm(join(copy, HISTORY), { force: true });
+/** Now that it stays, it has to outlast a power cut too. */
+export async function secureRefused(copy: string): Promise<void> {
+  for (const place of [join(copy, REFUSED_DOCUMENT), copy]) await syncFolder(place);
 }
 
 export async function dropRefused(copy: string): Promise<void> {
-  for (const name of [DOCUMENT, HISTORY]) await rm(join(copy, name), { force: true });
+  for (const name of [REFUSED_DOCUMENT, REFUSED_HISTORY]) await rm(join(copy, name), { force: true });
 }
 
 export async function readRefused(copy: string): Promise<UnsavedWork | null> {
   const [document, history] = await Promise.all(
-    [DOCUMENT, HISTORY].map(async (name) => (await readIfThere(join(copy, name)))?.toString() ?? null),
+    [REFUSED_DOCUMENT, REFUSED_HISTORY].map(
+      async (name) => (await readIfThere(join(copy, name)))?.toString() ?? null,
+    ),
   );
   return document ? { document, history: history! } : null;
 }
 
 const holdsRefused = async (copy: string): Promise<boolean> =>
-  (await ifThere(stat(join(copy, DOCUMENT)))) !== null;
+  (await ifThere(stat(join(copy, REFUSED_DOCUMENT)))) !== null;
 
 /** Puts it aside as a copy of its own, and gives its place, or null when there is nothing. */
 export async function setRefusedAside(copy: string, successor = copy): Promise<string | null> {
-  if (!(await holdsRefused(copy))) return null;
-  // A long undo history comes along with few saves. The last one that did fits nearly as well.
-  const place = await copyAside(copy, successor, { document: DOCUMENT, histories: [HISTORY, HISTORY_FILE] });
-  await dropRefused(copy);
+  let place: string | null = null;
+  // A kill may have come once the copy itself was put aside, with what lies in it.
+  for (const holder of [...(await copiesAside(successor)), copy]) {
+    if (!(await holdsRefused(holder))) continue;
+    // A long undo history comes along with few saves. The last one that did fits nearly as well.
+    const histories = [REFUSED_HISTORY, HISTORY_FILE];
+    place = await copyAside(holder, successor, { document: REFUSED_DOCUMENT, histories });
+    await dropRefused(holder);
+  }
   return place;
 }

@@ -52,13 +52,13 @@ export const writeMarker = (folder: string, marker: SourceMarker, options: { dur
 export const documentHash = (folder: string): Promise<string | undefined> =>
   readFile(join(folder, PROJECT_FILE)).then(sha, () => undefined);
 
-/** Whether a copy may have what its source lacks. Each save reaches a package, and never an older project. */
+/** Whether a copy's document may have what its source lacks. Each save reaches a package, and never an older project. */
 export async function mayHoldEdits(
   folder: string,
   marker: SourceMarker | null | undefined,
 ): Promise<boolean> {
   if (!marker) return marker === null;
-  return marker.dirty ?? marker.document !== (await documentHash(folder));
+  return marker.dirty !== false && marker.document !== (await documentHash(folder));
 }
 
 /** The person has a copy's edits in another file, or doesn't want them. */

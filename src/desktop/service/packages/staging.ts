@@ -358,7 +358,7 @@ async function hashOf(file: string): Promise<string> {
 
 const LEFTOVERS = [
   /^\.(?:upload|import|scene)-[0-9a-f-]{36}\.(?:tmp|vbrv|vbrv\.work)$/,
-  /^(?:project\.vimbrel|project\.json|history\.json|media\.index\.json|\.vimbrel-\w+\.json)\.[0-9a-f]{8,16}\.tmp$/,
+  /^(?:project\.vimbrel|project\.json|history\.json|media\.index\.json|\.vimbrel-[\w-]+\.json)(?:\.[0-9a-f]{8,16}\.tmp)+$/,
   /^renders\/\.export-[0-9a-f]{24}\.tmp(?:\.json)?$/,
 ];
 

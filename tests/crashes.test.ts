@@ -145,14 +145,12 @@ test('what was edited after its package was deleted is offered after a kill', as
   await first.page.keyboard.press('Escape');
   await moveTo(first.page, 42);
   const copies = join(home, 'cache/projects');
-  const isKept = () => {
-    const names = readdirSync(copies, { recursive: true, encoding: 'utf8' });
-    // The save is over, and what the package didn't take lies beside it.
-    const kept = names.find((name) => name.endsWith('refused.json'));
-    const isSaving = names.some((name) => name.endsWith('.tmp'));
-    return !isSaving && kept !== undefined && readFileSync(join(copies, kept), 'utf8').includes('"x":42');
-  };
-  await vi.waitUntil(isKept, { timeout: 30_000, interval: 100 });
+  const isWritten = () =>
+    readdirSync(copies, { recursive: true, encoding: 'utf8' })
+      .filter((name) => name.endsWith('.json') && !name.includes('media'))
+      .some((name) => readFileSync(join(copies, name), 'utf8').includes('"x":42'));
+  // The kill comes while the rest of the save is being written.
+  await vi.waitUntil(isWritten, { timeout: 30_000, interval: 5 });
   await first.signal('SIGKILL');
 
   expect(await offeredX()).toBe(42);

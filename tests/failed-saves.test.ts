@@ -109,7 +109,7 @@ test('a project without its file is saved as a copy also after its page has cras
   const { window, service } = editor;
   rmSync(file);
   await moveTo(window, 55);
-  await vi.waitUntil(async () => (await service.refusedWork())?.document.includes('"x":55'), 60_000);
+  await vi.waitUntil(async () => (await service.refusedWork())?.document.includes('"x": 55'), 60_000);
   (window as ChromiumWindow).session.send('Page.crash').catch(() => {});
   await vi.waitUntil(() => !service.hasEditor(), 60_000);
   started.answer = 2;

@@ -17,7 +17,7 @@ import { demandSame, demandSense, type Tool } from './content.ts';
 import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
 import type { Outcome, Round, Work } from './round.ts';
-import { followSteps } from './undoing.ts';
+import { followSteps, goToEnd } from './undoing.ts';
 
 /** The editor calls its commands by their English names. */
 const started = async (page: Page) => {
@@ -113,9 +113,16 @@ export async function playInBrowser(
     await page.keyboard.press('Escape');
     await hasSaved(page);
     const inFolder = isFolder && (await savedIntoFolder(page));
-    // A marker: only what isn't saved is restored.
-    await page.keyboard.press('m');
+    const last = ending === 'rewound' && (await kept(page));
+    // Only what isn't saved is restored: a marker, or all that is undone.
+    await (last ? goToEnd(page, 'undo') : page.keyboard.press('m'));
     const left = await kept(page);
+    async function demandRedone(what: string): Promise<void> {
+      if (!last) return;
+      await goToEnd(page, 'redo');
+      demandSameWork(`${what} and everything redone`, last, await kept(page));
+      await goToEnd(page, 'undo');
+    }
     writeFileSync(file, await savedFile(page, left.name));
     const { ok, errors } = await tool('validate', file);
     if (!ok) throw new Error(`the application does not open it: ${JSON.stringify(errors)}`);
@@ -125,9 +132,11 @@ export async function playInBrowser(
     await page.click('#restoreYes');
     await says(page, 'backup');
     demandSameWork('restored', left, await kept(page));
+    await demandRedone('restored');
     if (inFolder) await openFolder(page, { isReplacing: true });
     else await openFile(page, left.name);
     demandSameWork('opened again', inFolder || left, await kept(page));
+    if (!inFolder) await demandRedone('opened again');
     return { commands, fault: '' };
   } catch (error) {
     // A mistake of this program, and none of the editor.

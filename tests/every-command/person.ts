@@ -28,6 +28,7 @@ const WAYS: Partial<Record<Way, readonly [number, number]>> = {
 const KEYS = [
   ...[
     'Delete',
+    'Shift+Delete',
     'Control+c',
     'Control+x',
     'Control+v',

@@ -122,6 +122,8 @@ export async function playInBrowser(
       await goToEnd(page, 'redo');
       demandSameWork(`${what} and everything redone`, last, await kept(page));
       await goToEnd(page, 'undo');
+      // Each copy is saved over the one before, which is opened later.
+      demandSameWork(`${what}, redone and undone`, left, await kept(page));
     }
     writeFileSync(file, await savedFile(page, left.name));
     const { ok, errors } = await tool('validate', file);

@@ -43,6 +43,8 @@ export async function followSteps(page: Page, { document, shown }: Views): Promi
   let before = await document();
   await forgetSteps(page);
   return async () => {
+    // What an import brings is an edit, after which there is nothing to redo.
+    await page.locator('#importAssets:enabled').waitFor({ state: 'attached', timeout: PATIENCE_MS });
     const after = await shown();
     if (await page.locator('#undo').isDisabled()) {
       demandSame('no step to undo, but a change', before, await document());

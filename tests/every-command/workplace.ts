@@ -16,7 +16,7 @@ const assetsRoot = join(defaultOutput, 'site/image-effects/assets');
 
 /** Everybody calls its commands by their English names. `inBrowser` uses those of the web editor. */
 export function openWorkplace({ inBrowser = false, chapters = 1 } = {}) {
-  const application = builtApplication({ language: 'en' });
+  const application = builtApplication({ language: 'en', isToolBound: true });
   const editor = serveEditor();
   const workshop = createWorkshop();
   let first: FirstProject;

@@ -1,12 +1,13 @@
 /** The built application in a process of its own, which can be killed, over a browser without a screen that tests look into. */
 import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readFileSync, realpathSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, realpathSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright';
 import { afterAll, afterEach, beforeAll, vi } from 'vitest';
+import { PROJECT_FILE } from '#core/files/package.ts';
 import { installHeadless } from '../../tools/headless-application.mjs';
 import type { ToolAnswer } from './built-tool.ts';
 
@@ -38,9 +39,11 @@ const FAULTS = `process.on('SIGUSR2', () => {
 export interface ApplicationOptions {
   /** What the system tells of the person's language, as "en". */
   language?: string;
+  /** The tool means what was started last, whatever lies where it runs. */
+  isToolBound?: boolean;
 }
 
-export function builtApplication({ language }: ApplicationOptions = {}) {
+export function builtApplication({ language, isToolBound = false }: ApplicationOptions = {}) {
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'main-')));
   let installed: ReturnType<typeof installHeadless>;
   const running = new Set<() => Promise<void>>();
@@ -52,8 +55,13 @@ export function builtApplication({ language }: ApplicationOptions = {}) {
   afterEach(() => Promise.all([...running].map((kill) => kill())));
   afterAll(() => rmSync(folder, { recursive: true, force: true, maxRetries: 10 }));
 
+  let started = '';
+
   async function start(target: string): Promise<MainProcess> {
     const { env, main, portFile } = installed;
+    started = statSync(target, { throwIfNoEntry: false })?.isDirectory()
+      ? join(target, PROJECT_FILE)
+      : target;
     rmSync(portFile, { force: true });
     const child = spawn(
       process.execPath,
@@ -117,7 +125,8 @@ export function builtApplication({ language }: ApplicationOptions = {}) {
   const tool = (...args: string[]) =>
     new Promise<ToolAnswer>((resolve, reject) => {
       const { env, tool: program } = installed;
-      const options = { env, cwd: folder, maxBuffer: 2 ** 28 };
+      const bound = isToolBound && { VIMBREL_PROJECT: started };
+      const options = { env: { ...env, ...bound }, cwd: folder, maxBuffer: 2 ** 28 };
       execFile(process.execPath, [program, ...args], options, (_error, printed) => {
         try {
           resolve(JSON.parse(printed));

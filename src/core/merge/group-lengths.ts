@@ -183,11 +183,13 @@ function membersOf({ layers }: Project): Map<string, string> {
 
 function reachesIn(project: Project, seams: GroupEdges['seams']): Map<string, Reaches> {
   const members = clipsByGroup(project.layers);
-  // A half of a cut group still holds all of its clips.
-  const reachesOf = (group: Layer): Reaches =>
-    group.groupTrimmed && !seams.has(group.id)
-      ? [-1, -1]
-      : reachesOver(group, spanOf(members.get(group.id) ?? []));
+  const reachesOf = (group: Layer): Reaches => {
+    const reaches = reachesOver(group, spanOf(members.get(group.id) ?? []));
+    // A half of a cut group still holds all of its clips.
+    if (!group.groupTrimmed || seams.has(group.id)) return reaches;
+    // What was trimmed stays so unless it ends with its clips.
+    return [reaches[0] && -1, reaches[1] && -1];
+  };
   return new Map(project.layers.filter(isGroup).map((group) => [group.id, reachesOf(group)]));
 }
 

@@ -36,7 +36,8 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
         (clip.id === whole || clip.partOf!.from < from - SAME_TIME) && contentStart(clip) >= from - SAME_TIME,
     );
     trimmed.add(rest?.id ?? part);
-    makePause(project, cut);
+    // A still in a stretch that was taken out pauses nothing.
+    if (rest || !isTakenOut(pieces, from, seconds)) makePause(project, cut);
     if (rest) becomePart(project, rest, cut);
     if (still) trimmed.add(still.id);
     return true;
@@ -54,6 +55,12 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
     // It has become too short to be cut.
   }
   return true;
+}
+
+/** Whether parts are left before a moment and after it, but none that shows it. */
+function isTakenOut(pieces: readonly Layer[], from: number, seconds: number): boolean {
+  const spans = pieces.map((clip) => clipContent(clip, seconds));
+  return spans.some(({ end }) => end < from) && spans.some(({ start }) => start > from);
 }
 
 /** Sums have rounding errors, and would look like a change of whoever has made the cut. */

@@ -119,6 +119,9 @@ function guessed(brought: Brought, moves: readonly Move[]): Brought[] {
   const end = start + brought.delta;
   const later = moves.filter(({ clip }) => clipStart(clip) >= start && clipStart(clip) < end);
   if (start && !later.some(({ clip }) => clipStart(clip) === start)) return [];
-  const delta = Math.min(brought.delta, ...later.map((move) => move.delta));
-  return later.length && delta > 0 ? [{ ...brought, delta, reading: start ? 0 : TYPED }] : [];
+  const deltas = later.map((move) => move.delta);
+  if (!deltas.length || Math.min(...deltas) <= 0) return [];
+  // It was hardly made longer when something has moved as far as it lasts.
+  const delta = Math.min(brought.delta, Math.max(...deltas));
+  return [{ ...brought, delta, reading: start ? 0 : TYPED }];
 }

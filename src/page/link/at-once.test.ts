@@ -224,6 +224,35 @@ interface Case {
 
 const CASES: Case[] = [
   {
+    name: 'a sound in a group plays to its end where the person takes a pause out of it while the agent moves it',
+    layers: [
+      { ...box, timing: { start: 1, end: 6 } },
+      { ...inside, id: 'one' },
+      { ...inside, id: 'music', src: 'a.wav', timing: { start: 2 }, video: { end: 4 } },
+    ],
+    local: [person('cutOut', { clip: 'music', from: 0.8, to: 1.2, pack: true, part: 'rest' })],
+    remote: [agent('move', { clip: 'music', by: 0.4 })],
+  },
+  {
+    name: 'a pause that the person takes out gets no longer by the agent’s still in it',
+    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    local: [person('cutOut', { clip: 'talk-audio', from: 2.8, to: 3.6, pack: false, part: 'rest' })],
+    remote: [agent('freeze', { clip: 'talk', at: 3.333333, duration: 1, id: 'hold' })],
+  },
+  {
+    name: 'two intros don’t lie on each other where the agent has moved clips behind its own',
+    layers: [film, title],
+    local: [
+      person('intro', { id: 'mine', length: 3 }),
+      person('cut', { clip: 'title', at: 3.2, part: 'rest' }),
+    ],
+    remote: [
+      agent('intro', { id: 'theirs', length: 3 }),
+      agent('move', { clip: 'film', by: -1.2 }),
+      agent('move', { clip: 'title', by: 0.4 }),
+    ],
+  },
+  {
     name: 'a new clip in a group that the person has cut is there once though they go on before they see it',
     layers: [{ ...box, timing: { start: 1, end: 6 } }],
     local: [

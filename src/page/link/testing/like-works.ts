@@ -1,4 +1,5 @@
 /** For tests: no document tells how it came about, so one side may have worked otherwise than it has. */
+import { clipContent } from '#core/clips/content.ts';
 import type { Project } from '#core/records/project.ts';
 import { permutations } from './orders.ts';
 import type { Work } from './work-parts.ts';
@@ -36,8 +37,11 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     const isPart = others.length && others.length < clips.length;
     return [[work], places, ...(isPart ? [[{ ...work, args: { ...work.args, clips: others } }]] : [])];
   }
-  if (work.kind === 'newClip' && now !== undefined && now !== start)
-    return [[work], [{ ...work, args: { ...work.args, start: now, end: end + now - start } }]];
+  if (work.kind === 'newClip' && now !== undefined) {
+    const isElsewhere = now !== start;
+    const there = { ...work, args: { ...work.args, start: now, end: end + now - start } };
+    return [[work], ...(isElsewhere ? [[there]] : likeFilled(work, before, own))];
+  }
   if (work.kind === 'group') {
     const members = own.layers.filter(({ groupId }) => groupId === id).map((member) => member.id);
     return [[work], [{ ...work, args: { ...work.args, clips: members } }]];
@@ -48,6 +52,15 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
       [work],
       [{ ...work, kind: 'newClip', args: { id, track: id, start: now, end: clipIn(own, id)!.timing!.end } }],
     ];
+  // Its second part may have been moved to the first one by hand.
+  if (work.kind === 'cutOut') {
+    const { from, to, pack, part } = work.args;
+    const byHand = (kind: string, args: object) => ({ ...work, kind, args });
+    const { rate } = clipContent(clipIn(before, clip) ?? clipIn(own, clip)!, Infinity);
+    const moved = pack ? [byHand('move', { clip: part, by: (from - to) / rate })] : [];
+    const trim = byHand('trim', { clip, edge: 'end', to: from });
+    return [[work], [byHand('cut', { clip, at: to, part }), trim, ...moved]];
+  }
   return /^(intro|insert)$/.test(work.kind) ? likeRoom(work, before, own) : [[work]];
 }
 
@@ -60,6 +73,22 @@ function likeMove(work: Work, before: Project, own: Project): Work[] {
   const { clip } = work.args;
   const by = deltaOf(clip, before, own);
   return by === undefined ? [] : [{ ...work, kind: 'move', args: { clip, by } }];
+}
+
+/** A new clip where others began that have moved since: they may have made room for it, and were moved back. */
+function likeFilled(work: Work, before: Project, own: Project): Work[][] {
+  const { id, start, end } = work.args;
+  const follows = before.layers.filter((clip) => !clip.groupId && clip.timing!.start >= start);
+  const next = follows.find((clip) => clip.timing!.start === start);
+  if (start && !next) return [];
+  const byHand = (kind: string, args: object) => ({ ...work, kind, byAgent: false, args });
+  const deltas = follows.map((clip) => deltaOf(clip.id, before, own) ?? 0).filter((delta) => delta > 0);
+  const lengths = new Set(deltas.map((delta) => Math.min(delta, end - start)));
+  return [...lengths].map((length) => [
+    byHand(start ? 'insert' : 'intro', { id, length, before: next?.id }),
+    ...(isSame(length, end - start) ? [] : [byHand('lengthen', { clip: id, by: end - start - length })]),
+    byHand('moveSome', { clips: follows.map((clip) => clip.id), by: -length }),
+  ]);
 }
 
 /** A new clip for which others have moved. */

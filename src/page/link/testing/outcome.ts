@@ -202,16 +202,25 @@ function meetings(project: Project): string[] {
 }
 
 /**
- * Edits of one clip may have met in another order than those of the next one. So every clip may be as it is in any order, as long as none
- * is missing and none meets a clip that it never meets.
+ * Edits of one clip may have met in another order than those of the next one. So every clip may be as it is in any order, or as both sides
+ * have it, as long as none is missing and none meets a clip that it never meets.
  */
-function isMixed(film: Project, orders: readonly Project[], frames: number): boolean {
+function isMixed(
+  film: Project,
+  { orders, sides }: { orders: readonly ReturnType<typeof play>[]; sides: readonly Project[] },
+  frames: number,
+): boolean {
   const clips = namedClips(film);
-  const met = new Set(orders.flatMap(meetings));
+  const films = orders.map(({ copy }) => copy.film);
+  const fewest = Math.min(...orders.map(({ refused }) => refused.length));
+  const whole = films.filter((_, index) => orders[index]!.refused.length === fewest);
+  const met = new Set([...films, ...sides].flatMap(meetings));
+  const isSame = (wanted: Project, part: (project: Project) => Project) =>
+    !filmDifference(part(wanted), part(film), frames);
   const isLike = (part: (project: Project) => Project) =>
-    orders.some((order) => !filmDifference(part(order), part(film), frames));
+    films.some((order) => isSame(order, part)) || sides.every((side) => isSame(side, part));
   return (
-    orders.some((order) => namedClips(order).length === clips.length) &&
+    whole.some((order) => namedClips(order).length === clips.length) &&
     meetings(film).every((pair) => met.has(pair)) &&
     isLike((project) => ({ ...project, layers: [] })) &&
     clips.every((clip) => isLike((project) => alone(project, clip)))
@@ -485,8 +494,8 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   const onlyOnce = myWays.flatMap((mine) => theirWays.flatMap((theirs) => withoutRepeats(mine, theirs)));
   if (onlyOnce.some((works) => isWanted(play(base, works).copy))) return undefined;
   if (!conflicts.length) {
-    const films = orders.flatMap(({ copy, refused }) => (refused.length ? [] : [copy.film]));
-    return isMixed(film, films, frames) ? undefined : { kind: 'lost', what: what! };
+    const sides = [mine, theirs].map(({ copy }) => copy.film);
+    return isMixed(film, { orders, sides }, frames) ? undefined : { kind: 'lost', what: what! };
   }
   // Of what conflicts, the other side's may be missing; whatever else there is, somebody has made so.
   const subsets = ([work, ...others]: readonly Work[]): Work[][] =>

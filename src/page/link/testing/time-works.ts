@@ -10,12 +10,15 @@ import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { followSplit } from '#core/edits/follow-split.ts';
 import { splitGroup } from '#core/edits/groups/group-edit.ts';
 import { setGroupSpeed } from '#core/edits/groups/group-timing.ts';
+import { keepParts } from '#core/edits/kept-parts.ts';
 import { removeClips } from '#core/edits/remove-clips.ts';
 import { applyShifts, gapShifts, type Hold, insertHold, type Shift, shiftClip } from '#core/edits/ripple.ts';
+import type { KeptPart } from '#core/edits/silence.ts';
 import { soundOf } from '#core/media/media-store.ts';
+import { renameClip } from '#core/merge/make-cut.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';
-import { anyClip, clipOf, giveRoom, isNamed, type Kind, momentIn, onGrid } from './work-parts.ts';
+import { anyClip, clipOf, giveRoom, isNamed, type Kind, momentIn, onGrid, STEP } from './work-parts.ts';
 
 const FOLLOWING = { letsFollow: true };
 
@@ -49,6 +52,52 @@ export const times: Record<string, Kind> = {
         twins.push([whole.id, part]);
       });
       for (const [from, to] of twins) copy.noteCut(from, to, side);
+    },
+  },
+  /** As when a pause is taken out of a talk: the picture of a sound is cut with it. */
+  cutOut: {
+    plan(copy, random) {
+      const { layers } = copy.film;
+      const isHeard = (clip: Layer) => !layers.some(({ src }) => soundOf(clip.src) === src);
+      const clip = anyClip(copy, random, (one) => isPlaying(one) && !one.video!.loop && isHeard(one));
+      const from = momentIn(copy, clip, random);
+      const to = onGrid(from + STEP * (1 + random.integer(3)));
+      if (to > copy.content(clip).end - 0.1) throw new Error('Too short');
+      return { clip: clip.id, from, to, pack: random.chance(0.7), part: random.id('part') };
+    },
+    person(copy, { clip, from, to, pack, part }, side) {
+      const whole = copy.pieceAt(clip, from, side);
+      if (copy.pieceAt(clip, to, side) !== whole) throw new Error('It was cut there');
+      const { start, end } = copy.span(whole);
+      const isPicture = (film: Layer) => {
+        const span = copy.span(film);
+        const isAlike = [span.start - start, span.end - end].every((delta) => Math.abs(delta) < SAME_TIME);
+        return (
+          soundOf(film.src) === whole.src &&
+          isAlike &&
+          copy.toContent(film, start) === copy.toContent(whole, start)
+        );
+      };
+      const partners = copy.film.layers.filter(isPicture).map(({ id }) => id);
+      const [first, next] = [from, to].map((time) => copy.toTimeline(whole, time) - start) as [
+        number,
+        number,
+      ];
+      const known = new Set(copy.film.layers.map(({ id }) => id));
+      const parts: [string, string][] = [];
+      copy.edit((project) => {
+        const keep: KeptPart[] = [
+          [0, first],
+          [next, end - start],
+        ];
+        keepParts(project, whole.id, keep, { pack, partners });
+        for (const { id, partOf } of project.layers.filter((other) => !known.has(other.id))) {
+          const name = partOf!.clip === whole.id ? part : `${part}-${partOf!.clip}`;
+          renameClip(project, id, name);
+          parts.push([partOf!.clip, name]);
+        }
+      });
+      for (const [from, to] of parts) copy.noteCut(from, to, side);
     },
   },
   move: {

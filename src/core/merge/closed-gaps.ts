@@ -42,7 +42,12 @@ function isLeft(base: Project, side: Project): boolean {
   const now = byId(side.layers);
   const isSame = (clip: Layer) => {
     const next = now.get(clip.id);
-    return next?.trackId === clip.trackId && next?.groupId === clip.groupId && isUnmoved(clip, next!);
+    return (
+      next?.id === clip.id &&
+      next.trackId === clip.trackId &&
+      next.groupId === clip.groupId &&
+      isUnmoved(clip, next)
+    );
   };
   return base.layers.length === side.layers.length && base.layers.every(isSame);
 }

@@ -359,6 +359,18 @@ test.each<[string, Edit, Edit]>([
   expect(['intro', 'logo'].map((id) => clipStart(clipOf(project, id))).sort()).toEqual([0, 2]);
 });
 
+test('an agent’s short document in which a clip has taken the place of another one is merged with an intro', () => {
+  const clip = (id: string, start: number, end: number) => ({ id, src: 'a.png', timing: { start, end } });
+  const [base, local, remote] = [
+    [clip('title', 1, 5)],
+    [clip('title', 3, 7), clip('intro', 0, 2)],
+    [clip('new', 1, 3)],
+  ].map((layers) => ({ layers }));
+  const { project, conflicts } = mergeFilms(base, local, remote);
+  expect(conflicts).toEqual([]);
+  expect(project!.layers.map(({ id }) => id).sort()).toEqual(['intro', 'new']);
+});
+
 test('a new clip stays behind the film when what comes before that has got longer since', () => {
   const base = edited(film(), remove('next'), remove('title'), remove('group'));
   const added = edited(base, add('new', 4, 6, { trackId: 'main' }));

@@ -30,6 +30,37 @@ function hasRoom(copy: Copy, pieces: readonly Layer[], track: string): boolean {
 const laterThan = ({ layers }: Project, at: number) =>
   layers.filter((clip) => !clip.groupId && clipStart(clip) > at - SAME_TIME);
 
+/** Deletes a clip, and closes its gap on its track and on others. */
+function removing(tracks: [] | 'all'): Kind {
+  return {
+    plan(copy, random) {
+      const { id } = anyClip(copy, random, ({ groupId }) => !groupId);
+      // Where nothing follows, no document tells it from a plain deletion.
+      if (!rippleShifts(copy.film, [id], tracks).length) throw new Error('Nothing follows');
+      return { clip: id };
+    },
+    person(copy, { clip }, side) {
+      const ids = copy.pieces(clip, side).map(({ id }) => id);
+      copy.edit((project) => {
+        applyShifts(project, rippleShifts(project, ids, tracks));
+        removeClips(project, ids);
+      });
+    },
+    agent(copy, { clip }, side) {
+      const pieces = copy.pieces(clip, side).toReversed();
+      const sounds = copy
+        .withSound(clip, side)
+        .slice(1)
+        .flatMap((id) => copy.pieces(id, side));
+      const ripple = tracks.length ? { tracks } : true;
+      copy.patch(
+        ...sounds.map(({ id }) => ({ op: 'remove', clip: id })),
+        ...pieces.map(({ id }) => ({ op: 'remove', clip: id, cascade: true, ripple })),
+      );
+    },
+  };
+}
+
 export const clips: Record<string, Kind> = {
   newClip: {
     plan(copy, random) {
@@ -98,32 +129,9 @@ export const clips: Record<string, Kind> = {
       copy.patch(...gone.map(({ id }) => ({ op: 'remove', clip: id, cascade: true })));
     },
   },
-  rippleRemove: {
-    plan(copy, random) {
-      const { id } = anyClip(copy, random, ({ groupId }) => !groupId);
-      // Where nothing follows, no document tells it from a plain deletion.
-      if (!rippleShifts(copy.film, [id]).length) throw new Error('Nothing follows');
-      return { clip: id };
-    },
-    person(copy, { clip }, side) {
-      const ids = copy.pieces(clip, side).map(({ id }) => id);
-      copy.edit((project) => {
-        applyShifts(project, rippleShifts(project, ids));
-        removeClips(project, ids);
-      });
-    },
-    agent(copy, { clip }, side) {
-      const pieces = copy.pieces(clip, side).toReversed();
-      const sounds = copy
-        .withSound(clip, side)
-        .slice(1)
-        .flatMap((id) => copy.pieces(id, side));
-      copy.patch(
-        ...sounds.map(({ id }) => ({ op: 'remove', clip: id })),
-        ...pieces.map(({ id }) => ({ op: 'remove', clip: id, cascade: true, ripple: true })),
-      );
-    },
-  },
+  rippleRemove: removing([]),
+  /** What follows on any track is drawn along. */
+  rippleRemoveAll: removing('all'),
   paste: {
     plan(copy, random) {
       const copied = copyClips(copy.film, [anyClip(copy, random).id]);

@@ -306,8 +306,10 @@ const matterOf = ({ kind }: Work) => MATTERS[kind] ?? kind;
 const isMovedForNothing = (works: readonly Work[]) =>
   works.some(({ kind, byAgent, args }) => {
     const made = kind === 'freeze' && byAgent ? `${args.clip}-hold` : args.id;
-    const isGone = works.some((work) => /remove/i.test(work.kind) && work.args.clip === made);
-    return /intro|insert|freeze/.test(kind) && isGone;
+    const removal = works.find((work) => /remove/i.test(work.kind) && work.args.clip === made);
+    const hasMoved =
+      kind === 'newClip' ? /^ripple/.test(removal?.kind ?? '') : /intro|insert|freeze/.test(kind);
+    return removal && hasMoved;
   });
 
 /** Whether one side has deleted a clip on which the other one has worked. */

@@ -1,5 +1,4 @@
 /** What one side has cut since the base. */
-import { definedOnly } from '../base/clone.ts';
 import { clipContent, contentStart } from '../clips/content.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { groupAncestors, isGroup } from '../document/group-model.ts';
@@ -22,7 +21,7 @@ export interface Cut {
   /** A still that was put between the two parts. */
   still?: Still;
   /** What the second part is called, which tells how often the clip was cut. */
-  names: Partial<NameFields>;
+  names: { [Field in keyof NameFields]: NameFields[Field] | undefined };
   /** How much later the second part goes on, in seconds. */
   pause: number;
   /** Those of the later parts that were cut off before, and have stayed where they were. */
@@ -71,7 +70,7 @@ export function cutsSince(base: Project, side: Project): Cut[] {
     const seconds = projectSeconds(side);
     const shown = { start: clipContent(first, seconds).start, end: clipContent(clip, seconds).end };
     const { name, nameCustom, autoName } = clip;
-    const names = definedOnly({ name, nameCustom, autoName });
+    const names = { name, nameCustom, autoName };
     if (stills.includes(clip)) {
       const isFollowed = parts.some(
         (part) =>

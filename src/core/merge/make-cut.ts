@@ -49,7 +49,10 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
     const frame = nearestFrame(time, project.fps) / project.fps;
     cutAt(project, piece, Math.abs(frame - time) < SAME_TIME ? frame : time, cut);
     const [first, next] = [piece.id, part].map((id) => project.layers.find((clip) => clip.id === id)!);
-    Object.assign(next!, cut.names);
+    for (const [field, name] of Object.entries(cut.names)) {
+      if (name === undefined) Reflect.deleteProperty(next!, field);
+      else Reflect.set(next!, field, name);
+    }
     joinAt(first!, next!, from);
   } catch {
     // It has become too short to be cut.

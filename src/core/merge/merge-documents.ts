@@ -32,6 +32,7 @@ import { keepSoundTracks } from './sound-tracks.ts';
 import { dropTakeovers, keepTakeovers, takeoversSince, withTakeover } from './takeovers.ts';
 import { giveTextSizes, holdTextSizes } from './text-sizes.ts';
 import { redoCuts } from './undone-cuts.ts';
+import { noteParts } from './written-parts.ts';
 import { holdWordNames, nameByWords } from './word-names.ts';
 
 interface Merged<T> {
@@ -59,6 +60,7 @@ export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
   const conflicts: Conflict[] = [];
+  const noted = noteParts(sides);
   shareCanvas(sides, conflicts);
   keepRangeIds(sides);
   keepSoundTracks(sides);
@@ -103,6 +105,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   giveTextSizes(project, drawn, conflicts);
   leaveOut(project, [local, remote]);
   leaveOutEmpty(project, [local, remote]);
+  for (const clip of project.layers) if (noted.has(clip.id)) delete clip.partOf;
   const left = byId(project.layers);
   const isOfGone = ({ path: [list, id, field], remote }: Conflict) =>
     list === 'layers' &&

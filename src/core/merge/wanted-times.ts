@@ -3,6 +3,7 @@
  * side wanted.
  */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
+import { clipStart } from '../clips/clips.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
@@ -127,6 +128,15 @@ export function createWantedTimes(
     return family !== undefined && pushes.some((push) => push.delta < 0 && familyIn(push) === family);
   }
 
+  /** Whether a clip lies before the one that has pushed it, since the other side has put it there. */
+  function isPassed({ id }: Push, clip: Layer, other: 1 | 2): boolean {
+    const [was, is] = [0, other].map((index) => {
+      const [pusher, pushed] = [id, clip.id].map((one) => clips[index]!.get(one));
+      return pusher && pushed ? clipStart(pushed) - clipStart(pusher) : 0;
+    }) as [number, number];
+    return was > 0 && is < 0;
+  }
+
   /** What one side has cut off a clip is shorter where the other one has made that faster. */
   function joinedPush(push: Push, other: Push | undefined): Push {
     const copies = clips.map((known) => known.get(push.id));
@@ -188,11 +198,13 @@ export function createWantedTimes(
     const closing = wishes.findIndex(Boolean);
     const gap = wishes[1 - closing] ? undefined : closed[closing]?.get(clip.id);
     if (gap && isSameDelta(gap.delta, wishes[closing]!)) wishes[closing] = gap.others;
-    const left = all.map((pushes, index) =>
-      pushes.filter((push) =>
-        kept.has(push.id) ? !index : !isClosed(push, (2 - index) as 1 | 2, all[1 - index]!),
-      ),
-    );
+    const left = all.map((pushes, index) => {
+      const other = (2 - index) as 1 | 2;
+      return pushes.filter((push) => {
+        if (isPassed(push, clip, other)) return false;
+        return kept.has(push.id) ? !index : !isClosed(push, other, all[1 - index]!);
+      });
+    });
     // What one side has taken out pushes nothing any more, however fast the other one plays it.
     const gone = left[1]!.filter(({ id }) => !clips[2]!.has(id));
     const theirs = byId(left[1]);

@@ -956,6 +956,26 @@ const CASES: Case[] = [
     remote: [agent('trim', { clip: 'inner', edge: 'start', to: 8.466667 })],
     form: 'live',
   },
+  {
+    name: 'a film from which the agent takes a pause, as the guide says, gets faster with all that is left of it',
+    layers: [film],
+    local: [person('speed', { clip: 'film', speed: 2 })],
+    remote: [agent('addRest', { clip: 'film', from: 6, to: 7.2, pack: true, id: 'rest' })],
+  },
+  {
+    name: 'two agents delete a film each, and one puts a clip into the project',
+    layers: [{ ...film, trackId: undefined }, title],
+    local: [otherAgent('remove', { clip: 'film' })],
+    remote: [agent('remove', { clip: 'title' }), agent('newClip', { id: 'new', track: 'new', start: 5, end: 6 })],
+    form: 'opened',
+  },
+  {
+    name: 'a clip stays before a film that the person has put behind it though the agent makes that slower',
+    layers: [film, next],
+    local: [otherAgent('swap', { clips: ['film', 'next'] })],
+    remote: [agent('speed', { clip: 'film', speed: 0.5 })],
+    form: 'replaced',
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', saved = 0 } of CASES) {

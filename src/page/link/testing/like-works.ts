@@ -23,7 +23,7 @@ const startIn = (film: Project, id: string) => clipIn(film, id)?.timing?.start;
 function likeWork(work: Work, before: Project, own: Project): Work[][] {
   const { clip, clips = [clip], id, start, end } = work.args;
   const now = startIn(own, id);
-  if (/^move/.test(work.kind)) {
+  if (/^(move|swap)/.test(work.kind)) {
     // A group that is dissolved has left its clips where it had moved them.
     const held = before.layers.filter(({ groupId }) => groupId === clip && !clipIn(own, clip));
     if (held.length)
@@ -53,9 +53,9 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
       [{ ...work, kind: 'newClip', args: { id, track: id, start: now, end: clipIn(own, id)!.timing!.end } }],
     ];
   // Its second part may have been moved to the first one by hand.
-  if (work.kind === 'cutOut') {
-    const { from, to, pack, part } = work.args;
-    const byHand = (kind: string, args: object) => ({ ...work, kind, args });
+  if (/^(cutOut|addRest)$/.test(work.kind)) {
+    const { from, to, pack, part = id } = work.args;
+    const byHand = (kind: string, args: object) => ({ ...work, kind, byAgent: false, args });
     const { rate } = clipContent(clipIn(before, clip) ?? clipIn(own, clip)!, Infinity);
     const moved = pack ? [byHand('move', { clip: part, by: (from - to) / rate })] : [];
     const trim = byHand('trim', { clip, edge: 'end', to: from });

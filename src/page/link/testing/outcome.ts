@@ -430,7 +430,7 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
 
   /** Whether the gap of a deleted clip was closed is in no document where nothing lay behind it. */
   const withGaps = (works: readonly Work[], { copy }: { copy: Copy }): readonly Work[] => {
-    const open = works.map((work) => (work.kind === 'rippleRemove' ? { ...work, kind: 'remove' } : work));
+    const open = works.map((work) => (/^rippleRemove/.test(work.kind) ? { ...work, kind: 'remove' } : work));
     const isOther = open.some(({ kind }, index) => kind !== works[index]!.kind);
     return isOther && !difference(copy, play(base, open).copy.film) ? open : works;
   };

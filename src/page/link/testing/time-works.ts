@@ -178,12 +178,62 @@ export const times: Record<string, Kind> = {
     },
     person(copy, { clip }, side) {
       const first = copy.pieces(clip, side)[0]!;
-      // Where the other side has put something there, or made a group longer, none is left.
-      const isBefore = (other: Layer) =>
-        clipTrackId(other) === clipTrackId(first) &&
-        Math.abs(copy.span(other).end - clipStart(first)) < SAME_TIME;
-      const isClosed = clipStart(first) < SAME_TIME || copy.film.layers.some(isBefore);
-      if (!isClosed) copy.edit((project) => applyShifts(project, gapBefore(project, first.id)));
+      if (!isClosedBefore(copy, first))
+        copy.edit((project) => applyShifts(project, gapBefore(project, first.id)));
+    },
+    agent(copy, { clip }, side) {
+      const first = copy.pieces(clip, side)[0]!;
+      const at = clipStart(first) - 1e-4;
+      if (!isClosedBefore(copy, first)) copy.patch({ op: 'close-gap', track: clipTrackId(first), at });
+    },
+  },
+  /** A clip and a later one on its track change places. */
+  swap: {
+    plan(copy, random) {
+      const first = anyClip(copy, random, ({ groupId }) => !groupId);
+      const isLater = (clip: Layer) =>
+        clipTrackId(clip) === clipTrackId(first) && clipStart(clip) > clipStart(first);
+      return { clips: [first.id, anyClip(copy, random, isLater).id] };
+    },
+    agent(copy, { clips }, side) {
+      const [first, last] = clips.map((clip: string) => copy.whole(clip, side)) as [Layer, Layer];
+      const [a, b] = [copy.span(first), copy.span(last)];
+      copy.patch(
+        { op: 'move', clip: last.id, to: a.start },
+        { op: 'move', clip: first.id, to: microseconds(b.end - a.end + a.start) },
+      );
+    },
+  },
+  /** As agents take a pause out of a film: it ends there, and its file comes again from behind the pause. */
+  addRest: {
+    plan(copy, random) {
+      const sounds = new Set(copy.film.layers.map(({ src }) => src));
+      const isSilent = ({ src, video }: Layer) => !video!.hasAudio && !sounds.has(soundOf(src) ?? '');
+      const clip = anyClip(copy, random, (one) => isPlaying(one) && !one.video!.loop && isSilent(one));
+      const from = momentIn(copy, clip, random);
+      const to = onGrid(from + STEP * (1 + random.integer(3)));
+      if (to > copy.content(clip).end - 0.1) throw new Error('Too short');
+      return { clip: clip.id, from, to, pack: random.chance(0.7), id: random.id('rest') };
+    },
+    agent(copy, { clip, from, to, pack, id }, side) {
+      const whole = copy.pieceAt(clip, to, side);
+      const { video, placement, groupId } = whole;
+      const { src } = copy.document.layers!.find((one) => one.id === whole.id)!;
+      const end = copy.span(whole).end;
+      const start = copy.toTimeline(whole, to);
+      const by = pack ? copy.toTimeline(whole, from) - start : 0;
+      times.trim!.agent!(copy, { clip, edge: 'end', to: from }, side);
+      const rest = {
+        id,
+        src,
+        trackId: clipTrackId(whole),
+        groupId,
+        placement,
+        video: { start: to, end: video!.end, speed: video!.speed },
+        timing: { start: microseconds(start + by), end: microseconds(end + by) },
+      };
+      copy.patch({ op: 'add', clip: rest });
+      copy.noteCut(whole.id, id, side);
     },
   },
   trim: {
@@ -329,6 +379,13 @@ export const times: Record<string, Kind> = {
     },
   },
 };
+
+/** Where the other side has put something there, or made a group longer, no gap is left. */
+function isClosedBefore(copy: Copy, clip: Layer): boolean {
+  const isBefore = (other: Layer) =>
+    clipTrackId(other) === clipTrackId(clip) && Math.abs(copy.span(other).end - clipStart(clip)) < SAME_TIME;
+  return clipStart(clip) < SAME_TIME || copy.film.layers.some(isBefore);
+}
 
 function gapBefore(project: Project, id: string): Shift[] {
   const clip = clipOf(project, id);

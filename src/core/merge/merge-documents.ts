@@ -32,8 +32,8 @@ import { keepSoundTracks } from './sound-tracks.ts';
 import { dropTakeovers, keepTakeovers, takeoversSince, withTakeover } from './takeovers.ts';
 import { giveTextSizes, holdTextSizes } from './text-sizes.ts';
 import { redoCuts } from './undone-cuts.ts';
-import { noteParts } from './written-parts.ts';
 import { holdWordNames, nameByWords } from './word-names.ts';
+import { noteParts } from './written-parts.ts';
 
 interface Merged<T> {
   project: T;

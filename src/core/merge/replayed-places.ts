@@ -418,8 +418,12 @@ function piecesOf(film: Film, id: string): Place[] {
 
 function closeGap(id: string): Edit {
   return (films) => {
-    const tracks = new Set(films.map((film) => piecesOf(film, id)[0]!.track));
-    if (tracks.size > 1) throw new Error('It lies on another track');
+    const { track, start } = piecesOf(films[0], id)[0]!;
+    const following = films[0].filter((place) => place.track === track && place.start >= start);
+    const ids = new Set(following.map((place) => place.id));
+    // What the other side has put onto another track would stay behind.
+    const isApart = films[1].some((place) => ids.has(place.id) && place.track !== track);
+    if (isApart) throw new Error('It lies on another track');
     for (const film of eachOf(films)) {
       const first = piecesOf(film, id)[0]!;
       const [{ track, start }, gap] = [first, gapBefore(film, first)];

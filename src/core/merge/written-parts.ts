@@ -31,4 +31,5 @@ export function noteParts([base, ...others]: Sides): ReadonlySet<string> {
   return noted;
 }
 
-const isPlaying = (clip: Layer) => clip.video !== undefined && !clip.video.loop && !isHeld(clip);
+/** No film can be cut of which the document doesn't say how long it is. */
+const isPlaying = (clip: Layer) => Boolean(clip.video?.duration) && !clip.video!.loop && !isHeld(clip);

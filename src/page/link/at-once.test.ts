@@ -966,7 +966,10 @@ const CASES: Case[] = [
     name: 'two agents delete a film each, and one puts a clip into the project',
     layers: [{ ...film, trackId: undefined }, title],
     local: [otherAgent('remove', { clip: 'film' })],
-    remote: [agent('remove', { clip: 'title' }), agent('newClip', { id: 'new', track: 'new', start: 5, end: 6 })],
+    remote: [
+      agent('remove', { clip: 'title' }),
+      agent('newClip', { id: 'new', track: 'new', start: 5, end: 6 }),
+    ],
     form: 'opened',
   },
   {

@@ -209,7 +209,13 @@ export const times: Record<string, Kind> = {
     plan(copy, random) {
       const sounds = new Set(copy.film.layers.map(({ src }) => src));
       const isSilent = ({ src, video }: Layer) => !video!.hasAudio && !sounds.has(soundOf(src) ?? '');
-      const clip = anyClip(copy, random, (one) => isPlaying(one) && !one.video!.loop && isSilent(one));
+      // Nothing is known of the films in a document that the editor hasn't saved yet.
+      const isKnown = ({ id }: Layer) => copy.document.layers!.find((one) => one.id === id)?.video?.duration;
+      const clip = anyClip(
+        copy,
+        random,
+        (one) => isPlaying(one) && isKnown(one) && !one.video!.loop && isSilent(one),
+      );
       const from = momentIn(copy, clip, random);
       const to = onGrid(from + STEP * (1 + random.integer(3)));
       if (to > copy.content(clip).end - 0.1) throw new Error('Too short');

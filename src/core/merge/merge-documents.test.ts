@@ -1352,3 +1352,23 @@ test('nobody has to choose for a pause that one takes out of half a group where 
     ]);
   }
 });
+
+test('nobody has to choose for the name of what an agent shows of a film behind a pause while the person cuts that', () => {
+  const base = film();
+  const [mine, theirs] = [clone(base), clone(base)];
+  cut('film', 1, 'part')(mine);
+  trimEnd('film', 2)(theirs);
+  const { video, src } = clipOf(base, 'film');
+  const rest = { trackId: 'main', src, video: { ...video!, start: 4 }, timing: timeRange(2, 3) };
+  theirs.layers.push(testClip('rest', rest));
+  const { project, conflicts } = mergeFilms(base, mine, theirs);
+  expect(conflicts).toEqual([]);
+  expect(clipOf(project, 'rest').name).toBe(clipOf(theirs, 'rest').name);
+});
+
+test('two may each delete a clip that names no track, and one put another clip in its place', () => {
+  const [first, last, other] = ['first', 'last', 'other'].map((id) => ({ id, timing: { start: 0, end: 2 } }));
+  const films = [[first, last], [last], [first, other]].map((layers) => ({ layers }));
+  const { project } = mergeFilms(films[0], films[1], films[2]);
+  expect(project).toEqual({ layers: [other] });
+});

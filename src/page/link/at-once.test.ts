@@ -957,27 +957,27 @@ const CASES: Case[] = [
     form: 'live',
   },
   {
-    name: 'a film from which the agent takes a pause, as the guide says, gets faster with all that is left of it',
+    name: 'a film gets faster with all that is left of it where the agent ends it before a pause, and adds its file again behind that',
     layers: [film],
     local: [person('speed', { clip: 'film', speed: 2 })],
     remote: [agent('addRest', { clip: 'film', from: 6, to: 7.2, pack: true, id: 'rest' })],
   },
   {
-    name: 'two agents delete a film each, and one puts a clip into the project',
-    layers: [{ ...film, trackId: undefined }, title],
-    local: [otherAgent('remove', { clip: 'film' })],
-    remote: [
-      agent('remove', { clip: 'title' }),
-      agent('newClip', { id: 'new', track: 'new', start: 5, end: 6 }),
-    ],
-    form: 'opened',
-  },
-  {
-    name: 'a clip stays before a film that the person has put behind it though the agent makes that slower',
+    name: 'a clip that one agent has put before a film begins there though another one makes that slower',
     layers: [film, next],
     local: [otherAgent('swap', { clips: ['film', 'next'] })],
     remote: [agent('speed', { clip: 'film', speed: 0.5 })],
-    form: 'replaced',
+  },
+  {
+    name: 'a clip moves back with the film whose intro the person deletes though the agent lets it take over from a title',
+    layers: [
+      { id: 'intro', src: 'a.png', timing: { start: 0, end: 2 } },
+      { ...film, timing: { start: 2 } },
+      { ...next, timing: { start: 6, end: 9 } },
+      { ...title, timing: { start: 3, end: 7 } },
+    ],
+    local: [person('rippleRemoveAll', { clip: 'intro' })],
+    remote: [agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
   },
 ];
 

@@ -227,8 +227,11 @@ export const times: Record<string, Kind> = {
       const { src } = copy.document.layers!.find((one) => one.id === whole.id)!;
       const end = copy.span(whole).end;
       const start = copy.toTimeline(whole, to);
-      const by = pack ? copy.toTimeline(whole, from) - start : 0;
-      times.trim!.agent!(copy, { clip, edge: 'end', to: from }, side);
+      const first = copy.content(whole).start;
+      const by = pack ? copy.toTimeline(whole, Math.max(from, first)) - start : 0;
+      // The other side may have taken out what came before the pause.
+      if (from > first + 0.01) times.trim!.agent!(copy, { clip, edge: 'end', to: from }, side);
+      else copy.patch({ op: 'remove', clip: whole.id });
       const rest = {
         id,
         src,

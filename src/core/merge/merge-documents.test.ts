@@ -1372,3 +1372,17 @@ test('two may each delete a clip that names no track, and one put another clip i
   const { project } = mergeFilms(films[0], films[1], films[2]);
   expect(project).toEqual({ layers: [other] });
 });
+
+test('what one has made of a film that the other one has deleted can be chosen with all its parts', () => {
+  const base = film();
+  const [without, shorter] = [clone(base), clone(base)];
+  removeClips(without, ['film']);
+  cut('film', 3, 'rest')(shorter);
+  trimEnd('film', 2)(shorter);
+  const { project, conflicts } = mergeFilms(base, without, shorter);
+  const chosen = conflicts.reduce((now, { path, remote }) => withChoice(now, path, remote), project);
+  expect(['film', 'rest'].map((id) => clipOf(chosen, id)?.timing)).toEqual([
+    timeRange(0, 2),
+    timeRange(3, 4),
+  ]);
+});

@@ -33,6 +33,13 @@ export function shareDeletions(
   ];
   const isUpmost = (clip: Layer, left: ReadonlyMap<string, Layer>) =>
     !left.has(clip.id) && !(clip.groupId && before.has(clip.groupId) && !left.has(clip.groupId));
+  const isNew = ({ id }: Layer) => !cuts.own[0]!.has(id);
+  /** Who has worked on one part of a clip that the other side has deleted as a whole needs all of them. */
+  const isWorkedOn = (clip: Layer, side: Project, left: ReadonlyMap<string, Layer>) =>
+    base.layers.some((part) => {
+      const isWithIt = familyOf(part) === familyOf(clip) && (isNew(part) || isNew(clip));
+      return (part === clip || (isWithIt && !left.has(part.id))) && isEdited(base, side, part.id, left);
+    });
   for (const clip of [...base.layers]) {
     const isLeft = mine.has(clip.id) && theirs.has(clip.id);
     if (isLeft || (!mine.has(clip.id) && !theirs.has(clip.id))) continue;
@@ -41,10 +48,10 @@ export function shareDeletions(
       continue;
     }
     const path = ['layers', clip.id];
-    if (mine.has(clip.id) && isUpmost(clip, theirs) && isEdited(base, local, clip.id, theirs)) {
+    if (mine.has(clip.id) && isUpmost(clip, theirs) && isWorkedOn(clip, local, theirs)) {
       conflicts.push(conflictAt(path, { base: clip, local: mine.get(clip.id), remote: undefined }));
       putBack(base, local, remote, clip.id);
-    } else if (theirs.has(clip.id) && isUpmost(clip, mine) && isEdited(base, remote, clip.id, mine)) {
+    } else if (theirs.has(clip.id) && isUpmost(clip, mine) && isWorkedOn(clip, remote, mine)) {
       conflicts.push(
         conflictAt(path, { base: clip, local: undefined, remote: withMembers(remote, clip.id) }),
       );

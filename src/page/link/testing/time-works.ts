@@ -182,9 +182,11 @@ export const times: Record<string, Kind> = {
         copy.edit((project) => applyShifts(project, gapBefore(project, first.id)));
     },
     agent(copy, { clip }, side) {
-      const first = copy.pieces(clip, side)[0]!;
-      const at = clipStart(first) - 1e-4;
-      if (!isClosedBefore(copy, first)) copy.patch({ op: 'close-gap', track: clipTrackId(first), at });
+      for (const id of copy.withSound(clip, side)) {
+        const first = copy.pieces(id, side)[0]!;
+        const at = clipStart(first) - 1e-4;
+        if (!isClosedBefore(copy, first)) copy.patch({ op: 'close-gap', track: clipTrackId(first), at });
+      }
     },
   },
   /** A clip and a later one on its track change places. */

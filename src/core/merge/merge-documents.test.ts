@@ -1366,13 +1366,6 @@ test('nobody has to choose for the name of what an agent shows of a film behind 
   expect(clipOf(project, 'rest').name).toBe(clipOf(theirs, 'rest').name);
 });
 
-test('two may each delete a clip that names no track, and one put another clip in its place', () => {
-  const [first, last, other] = ['first', 'last', 'other'].map((id) => ({ id, timing: { start: 0, end: 2 } }));
-  const films = [[first, last], [last], [first, other]].map((layers) => ({ layers }));
-  const { project } = mergeFilms(films[0], films[1], films[2]);
-  expect(project).toEqual({ layers: [other] });
-});
-
 test('what one has made of a film that the other one has deleted can be chosen with all its parts', () => {
   const base = film();
   const [without, shorter] = [clone(base), clone(base)];

@@ -136,4 +136,14 @@ describe('a film that gets another canvas', () => {
     const { project } = mergeFilms<object>(film(1280, 100), film(1280, 100, caption), film(640, 50));
     expect((project as Project).layers[1]!.placement).toEqual({ x: 200, y: 0 });
   });
+
+  test('can be the same one, for which a command only writes out where clips stand', () => {
+    const film = (place: object = {}) => ({ layers: [{ id: 'photo', ...place }] });
+    const [small, written] = [{ scale: 0.8 }, { x: 0, y: 0, scale: 1 }].map((placement) =>
+      film({ placement }),
+    );
+    const { project, conflicts } = mergeFilms<object>(film(), small!, written!);
+    expect(conflicts).toEqual([]);
+    expect((project as Project).layers[0]!.placement).toEqual({ x: 0, y: 0, scale: 0.8 });
+  });
 });

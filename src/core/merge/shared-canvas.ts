@@ -7,7 +7,7 @@ import { clone, definedOnly } from '../base/clone.ts';
 import type { Size } from '../base/geometry.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { fitFactor } from '../clips/placement.ts';
-import { conflictAt } from '../document/project-merge.ts';
+import { conflictAt, mergeProject } from '../document/project-merge.ts';
 import { completePlacement, type ReframeRequest, reframeProject } from '../edits/reframe.ts';
 import { reframeProject as resizeProject } from '../edits/resize-canvas.ts';
 import type { Conflict, Layer, Placement, Project } from '../records/project.ts';
@@ -23,6 +23,11 @@ const SAME_SCALE = 1e-4;
 const MOST_TRIED = 8;
 
 export function shareCanvas(sides: Sides, conflicts: Conflict[]): void {
+  shareSize(sides, conflicts);
+  writeOutPlaces(sides);
+}
+
+function shareSize(sides: Sides, conflicts: Conflict[]): void {
   const [base, local, remote] = sides;
   const [old, mine, theirs] = [base, local, remote].map(canvasConfig) as unknown as [Size, Size, Size];
   if (isSameSize(old, mine) && isSameSize(old, theirs)) return;
@@ -38,7 +43,10 @@ export function shareCanvas(sides: Sides, conflicts: Conflict[]): void {
         conflicts.push(conflictAt([key], { base: old[key], local: mine[key], remote: theirs[key] }));
       }
     }
-    Object.assign(other, changeBetween(before, next, own === remote)(other));
+    const change = changeBetween(before, next, own === remote);
+    // Two changes of the canvas don't add up to one: what nobody has moved besides stands as the last one alone puts it.
+    const moved = before === base ? change(other) : mergeProject(change(before), change(other), next).project;
+    Object.assign(other, moved);
   }
   Object.assign(base, next);
   // What was only rounded in another way was not moved.
@@ -51,6 +59,27 @@ export function shareCanvas(sides: Sides, conflicts: Conflict[]): void {
     clip.placement = { ...(clip.placement ?? place), ...definedOnly({ x, y, scale }) };
   }
 }
+
+/** Agents may leave out where clips stand, and a command of theirs writes it out. Then nobody has put the clips there. */
+function writeOutPlaces([base, ...others]: Sides): void {
+  const canvas = canvasConfig(base);
+  const sides = others.map(({ layers }) => byId(layers));
+  for (const clip of base.layers) {
+    const left = PLACE.filter((key) => clip.placement?.[key] === undefined);
+    if (!left.length) continue;
+    const written = sides.map((known) => known.get(clip.id));
+    const dimensions = [clip, ...written].find((side) => side?.dimensions)?.dimensions;
+    // How large a text is follows from its picture.
+    if (clip.text && !dimensions) continue;
+    const implied = completePlacement({ ...clip, ...(dimensions && { dimensions }) }, canvas);
+    const found = left.filter((key) => written.every((side) => side?.placement?.[key] !== undefined));
+    if (!found.length) continue;
+    const places = Object.fromEntries(found.map((key) => [key, implied[key]]));
+    clip.placement = { ...clip.placement, ...places };
+  }
+}
+
+const PLACE = ['x', 'y', 'scale'] as const;
 
 const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height;
 

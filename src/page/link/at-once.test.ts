@@ -224,6 +224,13 @@ interface Case {
 
 const CASES: Case[] = [
   {
+    name: 'a clip in a group is as large as on one agent’s canvas though another one has chosen another canvas',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [otherAgent('canvas', { width: 720, height: 1280 })],
+    remote: [agent('canvas', { width: 1080, height: 1080 })],
+    form: 'replaced',
+  },
+  {
     name: 'a sound in a group plays to its end where the person takes a pause out of it while the agent moves it',
     layers: [
       { ...box, timing: { start: 1, end: 6 } },

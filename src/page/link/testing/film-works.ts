@@ -1,4 +1,5 @@
 import { soundId } from '#core/agent/clip-media.ts';
+import { canvasConfig } from '#core/clips/canvas.ts';
 import { clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { isGroup } from '#core/document/group-model.ts';
@@ -6,6 +7,7 @@ import { addMarker } from '#core/document/markers.ts';
 import { reorderTrackDefinitions } from '#core/document/track-order.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { dissolveGroup, moveGroupMembers } from '#core/edits/groups/group-levels.ts';
+import { reframeProject } from '#core/edits/resize-canvas.ts';
 import { shiftClip } from '#core/edits/ripple.ts';
 import { addScene } from '#core/edits/scenes/scene-edit.ts';
 import { setTransition } from '#core/edits/transition-edit.ts';
@@ -106,7 +108,32 @@ function hiddenTracks({ film }: Copy, { track, clips }: Work['args']): string[] 
   return [...new Set([track, ...apart.map(({ id }) => id)])];
 }
 
+const CANVASES = [
+  { width: 1280, height: 720 },
+  { width: 720, height: 1280 },
+  { width: 1080, height: 1080 },
+  { width: 1920, height: 1080 },
+];
+
 export const rest: Record<string, Kind> = {
+  canvas: {
+    plan: (_, random) => random.pick(CANVASES),
+    person: (copy, size) =>
+      copy.edit((project) => {
+        Object.assign(project, reframeProject(project, { ...canvasConfig(project), ...size }).project);
+      }),
+    agent(copy, { isSaved, ...size }) {
+      if (isSaved) copy.edit(() => {});
+      // The command first asks the editor how large clips are drawn.
+      const drawn = new Map(copy.film.layers.map(({ id, dimensions }) => [id, dimensions]));
+      const layers = copy.document.layers!.map((clip) => {
+        const dimensions = clip.dimensions ?? drawn.get(clip.id);
+        return { ...clip, ...(dimensions && { dimensions }) };
+      });
+      copy.document = { ...copy.document, layers };
+      copy.patch({ op: 'reframe', ...size });
+    },
+  },
   marker: {
     plan: (_, random) => ({ time: onGrid(random.next() * 6) }),
     person: (copy, { time }) => copy.edit((project) => void addMarker(project, { time })),

@@ -61,6 +61,19 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     const trim = byHand('trim', { clip, edge: 'end', to: from });
     return [[work], [byHand('cut', { clip, at: to, part }), trim, ...moved]];
   }
+  if (work.kind === 'canvas') {
+    // Where all clips stand in the middle, the editor and an agent's command do the same.
+    const others = [
+      { ...work, byAgent: !work.byAgent },
+      // An agent's effects have all their values once the editor has saved them, and those that count pixels grow along.
+      { ...work, byAgent: true, args: { ...work.args, isSaved: true } },
+    ];
+    return [[work], ...others.map((other) => [other])];
+  }
+  if (work.kind === 'place') {
+    const value = clipIn(own, clip)?.placement[work.args.field as 'x'];
+    return [[work], ...(value === undefined ? [] : [[{ ...work, args: { ...work.args, value } }]])];
+  }
   return /^(intro|insert)$/.test(work.kind) ? likeRoom(work, before, own) : [[work]];
 }
 

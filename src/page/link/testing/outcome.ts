@@ -60,7 +60,7 @@ function joined(sounds: readonly Heard[]): Heard[] {
   return whole;
 }
 
-/** What is heard, in the order of time, and the marks that lie on the film. */
+/** How large the picture is, what is heard, in the order of time, and the marks that lie on the film. */
 function besides(project: Project): Heard[] {
   // Of a group that was cut, one half shows nothing of some clips.
   const played = audibleClips(project).filter((clip) => playedSpan(project, clip, projectSeconds(project)));
@@ -73,6 +73,7 @@ function besides(project: Project): Heard[] {
   });
   const marks = [...new Set(project.markers?.map(({ time }) => time))];
   return [
+    { numbers: [project.width, project.height], rest: 'canvas' },
     ...joined(
       heard.sort((a, b) => a.numbers.reduce((order, value, at) => order || value - b.numbers[at]!, 0)),
     ),
@@ -91,7 +92,8 @@ const isAlike = (a: Heard | undefined, b: Heard | undefined, slack: number) =>
   );
 
 /** What one film shows or sounds otherwise than the other. Where clips get faster, they may end on the frame beside. */
-export function filmDifference(wanted: Project, found: Project, frames = 0): string | undefined {
+export function filmDifference(before: Project, after: Project, frames = 0): string | undefined {
+  const [wanted, found] = [before, after].map(withFreeLines) as [Project, Project];
   const change = exactDifference(wanted, found, frames);
   const isRounded =
     change &&
@@ -100,6 +102,14 @@ export function filmDifference(wanted: Project, found: Project, frames = 0): str
     !exactDifference(withoutEffects(wanted), withoutEffects(found), frames);
   return isRounded ? undefined : change;
 }
+
+/** A text that was laid out for a canvas as wide as this one breaks its lines as any that has no width. */
+const withFreeLines = (project: Project): Project => ({
+  ...project,
+  layers: project.layers.map((clip) =>
+    clip.text?.layoutWidth === project.width ? { ...clip, text: { ...clip.text, layoutWidth: null } } : clip,
+  ),
+});
 
 function exactDifference(wanted: Project, found: Project, frames: number): string | undefined {
   const [a, b] = [besides(wanted), besides(found)];

@@ -41,9 +41,14 @@ export function undoFault(base: StoredProject, { copies, undone, built, form }: 
     const by = work.kind === 'newClip' ? clipStart(clipOf(film, id)) - start : 0;
     return by ? { ...work, args: { ...work.args, start: start + by, end: end + by } } : work;
   });
+  /** Clips stand where the other side has put them in the picture, also when the canvas is given back after that. */
+  const { width, height } = before.film;
+  const isCanvas = undone.some(({ kind }) => kind === 'canvas');
+  const givenBack = undone.map((work): Work => ({ ...work, args: { width, height } }));
+  const ways = [placed, [...cuts, ...placed], ...(isCanvas ? [[...undone, ...placed, ...givenBack]] : [])];
   let what = '';
-  for (const first of [[], cuts]) {
-    const wanted = play(base, [...first, ...placed]);
+  for (const works of ways) {
+    const wanted = play(base, works);
     const change = !wanted.refused.length && filmDifference(unstacked(wanted.copy.film), film, frames);
     if (!change) return undefined;
     what = what ? `${what} | ${change}` : change;

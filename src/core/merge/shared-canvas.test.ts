@@ -137,13 +137,44 @@ describe('a film that gets another canvas', () => {
     expect((project as Project).layers[1]!.placement).toEqual({ x: 200, y: 0 });
   });
 
-  test('can be the same one, for which a command only writes out where clips stand', () => {
-    const film = (place: object = {}) => ({ layers: [{ id: 'photo', ...place }] });
-    const [small, written] = [{ scale: 0.8 }, { x: 0, y: 0, scale: 1 }].map((placement) =>
-      film({ placement }),
+  test.each<[string, object[], object, object, object[]]>([
+    [
+      'and a clip has the size that the other side gives it',
+      [{ id: 'photo' }],
+      { placement: { scale: 0.8 } },
+      { placement: { x: 0, y: 0, scale: 1 } },
+      [{ placement: { x: 0, y: 0, scale: 0.8 } }],
+    ],
+    [
+      'and a clip stays deleted',
+      [{ id: 'photo' }, { id: 'other' }],
+      { isGone: true },
+      { dimensions: { width: 1024, height: 576 }, placement: { x: 0, y: 0, scale: 1 } },
+      [{ id: 'other' }],
+    ],
+    [
+      'and a group stays deleted',
+      [{ id: 'box', group: true }, { id: 'other' }],
+      { isGone: true },
+      { frame: { x: 0, y: 0, width: 1280, height: 720 } },
+      [{ id: 'other' }],
+    ],
+    [
+      'and nobody has to choose where a sound stands, which isn’t seen',
+      [{ id: 'music', src: 'data:audio/wav;base64,AAAA', placement: { x: 0, y: 0, scale: 1 } }],
+      { placement: { x: 0, y: 0, scale: 0.8 } },
+      { placement: { x: 0, y: 0, scale: 0.5 } },
+      [{ placement: { x: 0, y: 0, scale: 0.8 } }],
+    ],
+  ])('can be the same one, for which a command only writes out what it measures, %s', (...given) => {
+    const [, [first, ...others], mine, theirs, wanted] = given;
+    const local = 'isGone' in mine ? others : [{ ...first, ...mine }, ...others];
+    const { project, conflicts } = mergeFilms<object>(
+      { layers: [first, ...others] },
+      { layers: local },
+      { layers: [{ ...first, ...theirs }, ...others] },
     );
-    const { project, conflicts } = mergeFilms<object>(film(), small!, written!);
     expect(conflicts).toEqual([]);
-    expect((project as Project).layers[0]!.placement).toEqual({ x: 0, y: 0, scale: 0.8 });
+    expect((project as Project).layers).toMatchObject(wanted);
   });
 });

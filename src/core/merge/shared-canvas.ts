@@ -7,7 +7,8 @@ import { clone, definedOnly } from '../base/clone.ts';
 import type { Size } from '../base/geometry.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { fitFactor } from '../clips/placement.ts';
-import { conflictAt, mergeProject } from '../document/project-merge.ts';
+import { isAudioSource } from '../clips/playback.ts';
+import { conflictAt, mergeProject, projectEqual } from '../document/project-merge.ts';
 import { completePlacement, type ReframeRequest, reframeProject } from '../edits/reframe.ts';
 import { reframeProject as resizeProject } from '../edits/resize-canvas.ts';
 import type { Conflict, Layer, Placement, Project } from '../records/project.ts';
@@ -23,6 +24,7 @@ const SAME_SCALE = 1e-4;
 const MOST_TRIED = 8;
 
 export function shareCanvas(sides: Sides, conflicts: Conflict[]): void {
+  writeOutSizes(sides);
   shareSize(sides, conflicts);
   writeOutPlaces(sides);
 }
@@ -60,25 +62,52 @@ function shareSize(sides: Sides, conflicts: Conflict[]): void {
   }
 }
 
-/** Agents may leave out where clips stand, and a command of theirs writes it out. Then nobody has put the clips there. */
-function writeOutPlaces([base, ...others]: Sides): void {
-  const canvas = canvasConfig(base);
-  const sides = others.map(({ layers }) => byId(layers));
-  for (const clip of base.layers) {
-    const left = PLACE.filter((key) => clip.placement?.[key] === undefined);
-    if (!left.length) continue;
-    const written = sides.map((known) => known.get(clip.id));
-    const dimensions = [clip, ...written].find((side) => side?.dimensions)?.dimensions;
-    // How large a text is follows from its picture.
-    if (clip.text && !dimensions) continue;
-    const implied = completePlacement({ ...clip, ...(dimensions && { dimensions }) }, canvas);
-    const found = left.filter((key) => written.every((side) => side?.placement?.[key] !== undefined));
-    if (!found.length) continue;
-    const places = Object.fromEntries(found.map((key) => [key, implied[key]]));
-    clip.placement = { ...clip.placement, ...places };
+/** A command that gives a film another canvas first writes out how large its clips are drawn. */
+function writeOutSizes(sides: Sides): void {
+  const known = sides.map(({ layers }) => byId(layers));
+  for (const { id } of sides[0].layers) {
+    const clips = known.flatMap((layers) => layers.get(id) ?? []);
+    const { dimensions } = clips.find((clip) => clip.dimensions) ?? {};
+    if (!dimensions) continue;
+    for (const clip of clips) clip.dimensions ??= dimensions;
   }
 }
 
+/** It also writes out where they stand, and rounds that. Then nobody has put them there. */
+function writeOutPlaces([base, local, remote]: Sides): void {
+  const canvas = canvasConfig(base);
+  const [mine, theirs] = [local, remote].map(({ layers }) => byId(layers)) as [Known, Known];
+  for (const clip of base.layers) {
+    const [own, other] = [mine.get(clip.id), theirs.get(clip.id)];
+    const written = [own, other].filter((side) => side !== undefined);
+    // A frame around all of a group is as none.
+    for (const side of clip.frame ? [] : written) {
+      if (projectEqual(side.frame, { x: 0, y: 0, width: canvas.width, height: canvas.height }))
+        Reflect.deleteProperty(side, 'frame');
+    }
+    if (written.every(({ placement }) => projectEqual(placement, clip.placement))) continue;
+    // Nobody sees where a sound stands.
+    if (isAudioSource(clip.src)) {
+      if (own && other && !projectEqual(own.placement, clip.placement)) other.placement = own.placement;
+      continue;
+    }
+    // How large a text is follows from its picture.
+    if (clip.text && !clip.dimensions) continue;
+    const implied = completePlacement(clip, canvas);
+    for (const key of PLACE) {
+      if (!written.every(({ placement }) => placement?.[key] !== undefined)) continue;
+      clip.placement = { ...clip.placement, [key]: implied[key] };
+      for (const side of written) {
+        if (Math.abs(side.placement[key] - implied[key]) < ROUNDED[key])
+          side.placement = { ...side.placement, [key]: implied[key] };
+      }
+    }
+  }
+}
+
+type Known = ReadonlyMap<string, Layer>;
+
+const ROUNDED = { x: 1e-4, y: 1e-4, scale: 1e-6 };
 const PLACE = ['x', 'y', 'scale'] as const;
 
 const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height;

@@ -64,6 +64,7 @@ function shareSize(sides: Sides, conflicts: Conflict[]): void {
 
 /** A command that gives a film another canvas first writes out how large its clips are drawn. */
 function writeOutSizes(sides: Sides): void {
+  if (sides.every(({ layers }) => layers.every(({ dimensions }) => dimensions))) return;
   const known = sides.map(({ layers }) => byId(layers));
   for (const { id } of sides[0].layers) {
     const clips = known.flatMap((layers) => layers.get(id) ?? []);

@@ -450,6 +450,9 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
     ...(myGaps === local && theirGaps === remote ? [] : interleaved(myGaps, theirGaps)),
   ].map((works) => play(base, works));
   const fewest = orders.reduce((best, order) => (order.refused.length < best.refused.length ? order : best));
+  // One has cut, or stopped, what the other one takes out: no order tells what is left of it.
+  const isStretch = ({ kind }: Work) => /^(cutOut|addRest)$/.test(kind);
+  if (fewest.refused.length && orders.some(({ refused }) => refused.some(isStretch))) return undefined;
   /** Whether the other side has deleted the clip from which another one was to take over. */
   const isFromDeleted = ({ kind, side, args }: Work) => {
     const { film } = (side === 'local' ? theirs : mine).copy;

@@ -1,7 +1,14 @@
 /** For tests: edits of when clips play, and which part of them. */
 import { microseconds } from '#core/base/checks.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
-import { growProject, isCutBy, projectSeconds, SAME_TIME, timeRange } from '#core/clips/time-span.ts';
+import {
+  growProject,
+  isCutBy,
+  projectSeconds,
+  SAME_TIME,
+  type Span,
+  timeRange,
+} from '#core/clips/time-span.ts';
 import { groupDescendants, isGroup } from '#core/document/group-model.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
 import { isSplittable, splitVideoClip, trimVideoClip } from '#core/edits/clip-cuts.ts';
@@ -225,6 +232,9 @@ export const times: Record<string, Kind> = {
     },
     agent(copy, { clip, from, to, pack, id }, side) {
       const whole = copy.pieceAt(clip, to, side);
+      const isIn = ({ start, end }: Span) => start < to - 0.01 && end > from + 0.01;
+      const others = copy.pieces(clip, side).filter((piece) => piece !== whole);
+      if (others.some((piece) => isIn(copy.content(piece)))) throw new Error('It was cut there');
       const { video, placement, groupId } = whole;
       const { src } = copy.document.layers!.find((one) => one.id === whole.id)!;
       const end = copy.span(whole).end;

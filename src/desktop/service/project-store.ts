@@ -287,11 +287,15 @@ async function putInPlace(plan: readonly PlannedWrite[], { durable }: { durable:
     else await rm(file, { force: true });
     if (durable) await syncFolder(dirname(file));
   }
-  for (const { file, bytes } of plan) await checkUntouched({ file, previous: bytes });
+  for (const { file, bytes } of plan) {
+    const found = await readIfThere(file);
+    const isOurs = found && bytes ? found.equals(bytes) : found === bytes;
+    if (!isOurs) throw new Error('The project changed during save');
+  }
 }
 
 /** A long undo history and a package take their time, in which another program may have written what this save would replace. */
-async function checkUntouched({ file, previous }: Pick<PlannedWrite, 'file' | 'previous'>): Promise<void> {
+async function checkUntouched({ file, previous }: PlannedWrite): Promise<void> {
   const found = await readIfThere(file);
   if (found && !previous?.equals(found)) throw new OutdatedWrite(412, 'The project changed on disk');
 }

@@ -10,6 +10,7 @@ import {
   timeRange,
 } from '#core/clips/time-span.ts';
 import { groupDescendants, isGroup } from '#core/document/group-model.ts';
+import type { RandomSource } from '#core/document/testing.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
 import { isSplittable, splitVideoClip, trimVideoClip } from '#core/edits/clip-cuts.ts';
 import { trackIsFree } from '#core/edits/clipboard.ts';
@@ -30,6 +31,14 @@ import { anyClip, clipOf, giveRoom, isNamed, type Kind, momentIn, onGrid, STEP }
 const FOLLOWING = { letsFollow: true };
 
 const isPlaying = ({ video }: Layer) => video !== undefined && video.freeze === undefined;
+
+/** A stretch inside of what a clip shows, after which the rest may move up. */
+function stretchIn(copy: Copy, clip: Layer, random: RandomSource) {
+  const from = momentIn(copy, clip, random);
+  const to = onGrid(from + STEP * (1 + random.integer(3)));
+  if (to > copy.content(clip).end - 0.1) throw new Error('Too short');
+  return { clip: clip.id, from, to, pack: random.chance(0.7) };
+}
 
 export const times: Record<string, Kind> = {
   cut: {
@@ -67,10 +76,7 @@ export const times: Record<string, Kind> = {
       const { layers } = copy.film;
       const isHeard = (clip: Layer) => !layers.some(({ src }) => soundOf(clip.src) === src);
       const clip = anyClip(copy, random, (one) => isPlaying(one) && !one.video!.loop && isHeard(one));
-      const from = momentIn(copy, clip, random);
-      const to = onGrid(from + STEP * (1 + random.integer(3)));
-      if (to > copy.content(clip).end - 0.1) throw new Error('Too short');
-      return { clip: clip.id, from, to, pack: random.chance(0.7), part: random.id('part') };
+      return { ...stretchIn(copy, clip, random), part: random.id('part') };
     },
     person(copy, { clip, from, to, pack, part }, side) {
       const whole = copy.pieceAt(clip, from, side);
@@ -225,10 +231,7 @@ export const times: Record<string, Kind> = {
         random,
         (one) => isPlaying(one) && isKnown(one) && !one.video!.loop && isSilent(one),
       );
-      const from = momentIn(copy, clip, random);
-      const to = onGrid(from + STEP * (1 + random.integer(3)));
-      if (to > copy.content(clip).end - 0.1) throw new Error('Too short');
-      return { clip: clip.id, from, to, pack: random.chance(0.7), id: random.id('rest') };
+      return { ...stretchIn(copy, clip, random), id: random.id('rest') };
     },
     agent(copy, { clip, from, to, pack, id }, side) {
       const whole = copy.pieceAt(clip, to, side);

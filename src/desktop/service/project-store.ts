@@ -289,8 +289,8 @@ async function putInPlace(plan: readonly PlannedWrite[], { durable }: { durable:
   }
   for (const { file, bytes } of plan) {
     const found = await readIfThere(file);
-    const isOurs = found && bytes ? found.equals(bytes) : found === bytes;
-    if (!isOurs) throw new Error('The project changed during save');
+    const isUntouched = found && bytes ? found.equals(bytes) : found === bytes;
+    if (!isUntouched) throw new Error('The project changed during save');
   }
 }
 

@@ -103,11 +103,6 @@ function nameTwins(projects: readonly Project[]): void {
   }
 }
 
-export interface LanePlace {
-  track: string;
-  lane: string;
-}
-
 /** Puts the effects back on lanes. `others` are copies in which a lane may still lie that is gone here. */
 export function layRanges(project: Project, others: readonly Project[] = []): void {
   const tracks = new Map(byId(project.tracks));

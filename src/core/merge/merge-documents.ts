@@ -27,7 +27,7 @@ import { type KeptClip, partsInTwins, shareDeletions } from './shared-deletions.
 import { leaveOutEmpty, shareLists } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
-import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
+import { byId, clipsById, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
 import { keepSoundTracks } from './sound-tracks.ts';
 import { dropTakeovers, keepTakeovers, takeoversSince, withTakeover } from './takeovers.ts';
 import { giveTextSizes, holdTextSizes } from './text-sizes.ts';
@@ -137,10 +137,10 @@ type PackedRange = Omit<HeldRange, 'start' | 'end' | 'lane' | 'own'> & { when: [
 
 /** The clips of which one side has all that was changed, as that side has them. Most of a long film is so, and needn't be joined. */
 function settledClips([base, local, remote]: Sides): Map<string, Layer> {
-  const [before, theirs] = [base, remote].map(({ layers }) => byId(layers));
+  const [before, theirs] = clipsById([base, remote]);
   const settled = new Map<string, Layer>();
   for (const clip of local.layers) {
-    const found = withAll(before!.get(clip.id), clip, theirs!.get(clip.id));
+    const found = withAll(before.get(clip.id), clip, theirs.get(clip.id));
     if (found?.value) settled.set(clip.id, found.value);
   }
   return settled;
@@ -161,12 +161,10 @@ function packed(project: Project, settled: ReadonlyMap<string, Layer>): Project 
 }
 
 function unpacked(project: Project, sides: Sides, settled: ReadonlyMap<string, Layer>): Project {
-  const [before, mine, theirs] = sides.map(({ layers }) => byId(layers));
+  const [before, mine, theirs] = clipsById(sides);
   for (const clip of project.layers) {
     if (settled.has(clip.id) || !clip.effects) continue;
-    const [b, l, r] = [before, mine, theirs].map((known) =>
-      byId(known!.get(clip.id)?.effects as HeldRange[]),
-    );
+    const [b, l, r] = [before, mine, theirs].map((known) => byId(known.get(clip.id)?.effects as HeldRange[]));
     clip.effects = (clip.effects as unknown as PackedRange[]).map((range) => {
       const [old, own, other] = [b, l, r].map((ranges) => ranges!.get(range.id));
       const isMoved = other && own && old && other.lane !== old.lane && own.lane === old.lane;

@@ -10,7 +10,7 @@ import type { Layer } from '../records/project.ts';
 import { familyOf, isHeld, wholeOf } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { deltaOf, isSameDelta, type Times, timeIn, timesIn } from './joined-times.ts';
-import { byId, type Sides } from './sides.ts';
+import { byId, clipsById, type Sides } from './sides.ts';
 
 /** A clip that was there before, as it plays on the side that has added others. */
 interface Earlier {
@@ -42,19 +42,19 @@ export function newcomersOf(
   isPushed: (id: string) => boolean,
 ): Newcomers {
   const side = sides[index];
-  const [before, others] = [sides[0], sides[3 - index]!].map(({ layers }) => byId(layers));
+  const [before, others] = clipsById([sides[0], sides[3 - index]!]);
   // New groups around other clips go with those, but not the new clips in them.
   const isAround = (id: string) =>
-    !before!.has(id) && groupDescendants(side, id).some((clip) => before!.has(clip.id));
+    !before.has(id) && groupDescendants(side, id).some((clip) => before.has(clip.id));
   const own = byId(side.layers);
   const isOutside = (groupId: string | undefined): boolean =>
-    !groupId || (!others!.has(groupId) && isOutside(own.get(groupId)?.groupId));
+    !groupId || (!others.has(groupId) && isOutside(own.get(groupId)?.groupId));
   const clips = side.layers.filter(
-    ({ id, groupId }) => !before!.has(id) && !isAround(id) && isOutside(groupId),
+    ({ id, groupId }) => !before.has(id) && !isAround(id) && isOutside(groupId),
   );
   // What is in a group on either side pushes nothing outside.
-  const isInGroup = (clip: Layer) => clip.groupId || isGroup(clip) || others!.get(clip.id)?.groupId;
-  const old = clips.length ? side.layers.filter((clip) => before!.has(clip.id) && !isInGroup(clip)) : [];
+  const isInGroup = (clip: Layer) => clip.groupId || isGroup(clip) || others.get(clip.id)?.groupId;
+  const old = clips.length ? side.layers.filter((clip) => before.has(clip.id) && !isInGroup(clip)) : [];
   // Only what lies before them on their tracks pushes them.
   const tracks = new Set(clips.map(clipTrackId));
   const stills = old.filter((clip) => isHeld(clip) && !known.has(clip.id)).map((clip) => timesIn(clip, side));
@@ -73,7 +73,7 @@ export function newcomersOf(
   const last = new Set(clips.flatMap((clip) => earlierThan(clip, earlier).at(-1)?.id ?? []));
   const parts = clips.flatMap((clip): [string, Earlier][] => {
     const part = isHeld(clip) ? restAfter(clip, side.layers) : partBefore(clip, side.layers, before!);
-    return part && before!.has(part.id) ? [[clip.id, timed(part)]] : [];
+    return part && before.has(part.id) ? [[clip.id, timed(part)]] : [];
   });
   return { index, clips, earlier, pushed: new Set([...last].filter(isPushed)), parts: new Map(parts) };
 }
@@ -130,10 +130,7 @@ export function moveNewcomers(
 ): boolean {
   if (!clips.length) return false;
   const side = sides[index];
-  const [now, other] = [side, sides[3 - index]!].map(({ layers }) => byId(layers)) as [
-    Map<string, Layer>,
-    Map<string, Layer>,
-  ];
+  const [now, other] = clipsById([side, sides[3 - index]!]);
   const growthOf = ({ id, was }: Earlier, is: Times) => {
     // The other side has put it elsewhere.
     if (other.has(id) && clipTrackId(other.get(id)!) !== clipTrackId(is.clip)) return 0;

@@ -11,7 +11,7 @@ import { giveTimes, movedTo } from './given-times.ts';
 import { deltaOf, isSameDelta, timeIn, timesIn } from './joined-times.ts';
 import { sumOf } from './pushes.ts';
 import type { Ripples } from './ripples.ts';
-import { byId, type Sides } from './sides.ts';
+import { clipsById, type Sides } from './sides.ts';
 
 /** What one side has done to a clip in a group, in seconds that don't get longer or shorter with that. */
 interface Own {
@@ -27,7 +27,7 @@ interface Faster {
 
 /** `ripples` are those of both sides. To be called before times are given; what it returns, for each group that may have got some. */
 export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Layer) => void {
-  const clips = sides.map(({ layers }) => byId(layers));
+  const clips = clipsById(sides);
   const rates = sides.map(
     ({ layers }) => new Map(layers.filter(isGroup).map((group) => [group.id, contentRate(group)])),
   );
@@ -36,7 +36,7 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
     for (const index of [1, 2] as const) {
       const rate = rates[index]!.get(group);
       // One that the other side has deleted keeps its speed.
-      const now = rate && contentRate(clips[index]!.get(group)!);
+      const now = rate && contentRate(clips[index].get(group)!);
       if (!now || rate === now) continue;
       const kept = sides[index].layers.flatMap((clip): [string, Layer][] => {
         const one = clip.groupId === group ? own[index - 1]!.get(clip.id) : undefined;
@@ -48,7 +48,7 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
 
   function ownIn(index: 1 | 2): Map<string, Own> {
     const held = sides[index].layers.filter(
-      ({ id, groupId }) => groupId && clips[0]!.get(id)?.groupId === groupId,
+      ({ id, groupId }) => groupId && clips[0].get(id)?.groupId === groupId,
     );
     const faster = new Map(
       held.flatMap((clip): [string, Faster][] => {
@@ -56,7 +56,7 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
         const [was, rate] = [0, index].map((at) => rates[at]!.get(clip.groupId!) ?? 1) as [number, number];
         // Whatever the group does to it.
         const speed = ((clip.video?.speed ?? 1) * was) / rate;
-        const isFaster = clip.video && !isSameDelta(speed, clips[0]!.get(clip.id)!.video?.speed ?? 1);
+        const isFaster = clip.video && !isSameDelta(speed, clips[0].get(clip.id)!.video?.speed ?? 1);
         return isFaster ? [[clip.id, { speed, length: ((end - start) * rate) / was }]] : [];
       }),
     );
@@ -71,7 +71,7 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
   /** The clip that ends where this one begins, on one side as before. */
   function followedBy(clip: Layer, index: 1 | 2): Layer | undefined {
     const isBefore = (other: Layer, at: 0 | 1 | 2) => {
-      const [first, next] = [other, clip].map(({ id }) => clips[at]!.get(id));
+      const [first, next] = [other, clip].map(({ id }) => clips[at].get(id));
       return (
         first !== undefined &&
         clipTrackId(first) === clipTrackId(next!) &&
@@ -86,7 +86,7 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
 
   /** How far one side has moved a clip in its group, by itself or with what it has given another speed. */
   function deltaIn(clip: Layer, index: 1 | 2, faster: ReadonlyMap<string, Faster>): number {
-    const old = clips[0]!.get(clip.id)!;
+    const old = clips[0].get(clip.id)!;
     const [group, home] = [0, index].map((at) => clips[at]!.get(clip.groupId!));
     if (!group || !home) return 0;
     const [outer, now] = [timesIn(group, sides[0]), timesIn(home, sides[index])];

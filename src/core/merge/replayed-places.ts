@@ -13,7 +13,7 @@ import { wholeOf } from './cuts-since.ts';
 import { deltaOf, isSameDelta, isUnmoved, timesIn } from './joined-times.ts';
 import { ripplesOf } from './ripples.ts';
 import { unplaced } from './shared-deletions.ts';
-import { byId, type Sides } from './sides.ts';
+import { byId, clipsById, type Sides } from './sides.ts';
 
 /** Where a clip lies that no group holds. */
 interface Place {
@@ -144,10 +144,7 @@ function changesIn(
   side: Project,
   filled: ReadonlyMap<string, unknown>,
 ): Map<string, Change> | undefined {
-  const [before, now] = [base, side].map(({ layers }) => byId(layers)) as [
-    Map<string, Layer>,
-    Map<string, Layer>,
-  ];
+  const [before, now] = clipsById([base, side]);
   const tracks = new Set(base.layers.map(clipTrackId));
   const changes = new Map<string, Change>();
   for (const clip of base.layers) {

@@ -20,7 +20,7 @@ import {
   TYPED,
 } from './pushes.ts';
 import { type Move, type Room, type Rooms, roomsOf } from './rooms.ts';
-import { byId } from './sides.ts';
+import { clipsById } from './sides.ts';
 
 export interface Ripples extends Rooms {
   /** What may have pushed a clip of the base, the likeliest first. */
@@ -42,10 +42,7 @@ export function ripplesOf(
   before: ReadonlyMap<string, string>,
   groups: ReadonlySet<string>,
 ): Ripples {
-  const [old, now] = [base, side].map(({ layers }) => byId(layers)) as [
-    Map<string, Layer>,
-    Map<string, Layer>,
-  ];
+  const [old, now] = clipsById([base, side]);
   const lengthIn = (project: Project, clip: Layer | undefined) => {
     const { start, end } = clip ? clipSpan(clip, projectSeconds(project)) : { start: 0, end: 0 };
     return end - start;

@@ -12,7 +12,7 @@ import { conflictAt, mergeProject, projectEqual } from '../document/project-merg
 import { completePlacement, type ReframeRequest, reframeProject } from '../edits/reframe.ts';
 import { reframeProject as resizeProject } from '../edits/resize-canvas.ts';
 import type { Conflict, Layer, Placement, Project } from '../records/project.ts';
-import { byId, type Sides } from './sides.ts';
+import { byId, clipsById, type Sides } from './sides.ts';
 
 /** Gives a copy of a project the new canvas. */
 type Change = (project: Project) => Project;
@@ -65,7 +65,7 @@ function shareSize(sides: Sides, conflicts: Conflict[]): void {
 /** A command that gives a film another canvas first writes out how large its clips are drawn. */
 function writeOutSizes(sides: Sides): void {
   if (sides.every(({ layers }) => layers.every(({ dimensions }) => dimensions))) return;
-  const known = sides.map(({ layers }) => byId(layers));
+  const known = clipsById(sides);
   for (const { id } of sides[0].layers) {
     const clips = known.flatMap((layers) => layers.get(id) ?? []);
     const { dimensions } = clips.find((clip) => clip.dimensions) ?? {};
@@ -77,7 +77,7 @@ function writeOutSizes(sides: Sides): void {
 /** It also writes out where they stand, and rounds that. Then nobody has put them there. */
 function writeOutPlaces([base, local, remote]: Sides): void {
   const canvas = canvasConfig(base);
-  const [mine, theirs] = [local, remote].map(({ layers }) => byId(layers)) as [Known, Known];
+  const [mine, theirs] = clipsById([local, remote]);
   for (const clip of base.layers) {
     const [own, other] = [mine.get(clip.id), theirs.get(clip.id)];
     const written = [own, other].filter((side) => side !== undefined);
@@ -105,8 +105,6 @@ function writeOutPlaces([base, local, remote]: Sides): void {
     }
   }
 }
-
-type Known = ReadonlyMap<string, Layer>;
 
 const ROUNDED = { x: 1e-4, y: 1e-4, scale: 1e-6 };
 const PLACE = ['x', 'y', 'scale'] as const;

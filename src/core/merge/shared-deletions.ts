@@ -12,7 +12,7 @@ import { familyOf } from './cuts-since.ts';
 import { fitToContent, growOverContent } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
 import type { SharedCuts } from './shared-cuts.ts';
-import { byId, type Sides } from './sides.ts';
+import { byId, clipsById, type Sides } from './sides.ts';
 
 /** A clip with all that went with it. */
 export interface KeptClip extends Layer {
@@ -27,10 +27,7 @@ export function shareDeletions(
   conflicts: Conflict[],
 ): void {
   const before = byId(base.layers);
-  const [mine, theirs] = [local, remote].map(({ layers }) => byId(layers)) as [
-    Map<string, Layer>,
-    Map<string, Layer>,
-  ];
+  const [mine, theirs] = clipsById([local, remote]);
   const isUpmost = (clip: Layer, left: ReadonlyMap<string, Layer>) =>
     !left.has(clip.id) && !(clip.groupId && before.has(clip.groupId) && !left.has(clip.groupId));
   const isNew = ({ id }: Layer) => !cuts.own[0]!.has(id);
@@ -127,10 +124,7 @@ function isEdited(base: Project, side: Project, id: string, left: ReadonlyMap<st
  */
 export function partsInTwins([base, local, remote]: Sides): string[] {
   return [[local, remote] as const, [remote, local] as const].flatMap(([side, other]) => {
-    const [own, left] = [side, other].map(({ layers }) => byId(layers)) as [
-      Map<string, Layer>,
-      Map<string, Layer>,
-    ];
+    const [own, left] = clipsById([side, other]);
     const gone = base.layers.flatMap(({ id }) => (left.has(id) ? [] : (own.get(id) ?? [])));
     return gone.flatMap((part) => {
       const twins = side.layers.filter(

@@ -3,7 +3,7 @@ import { clone } from '../base/clone.ts';
 import { spansOverlap } from '../clips/time-span.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
-import { byId, type Sides } from './sides.ts';
+import { byId, clipsById, type Sides } from './sides.ts';
 
 export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
   const [base, local, remote] = sides;
@@ -14,10 +14,7 @@ export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
   }
   renameMarkers(base, local, remote);
   shareScenes(sides, conflicts);
-  const [before, theirs] = [base, remote].map(({ layers }) => byId(layers)) as [
-    Map<string, Layer>,
-    Map<string, Layer>,
-  ];
+  const [before, theirs] = clipsById([base, remote]);
   const known = byId(base.tracks);
   const mine = byId(local.layers);
   /** Whoever dissolves a group has its clips one level higher: nobody has chosen that place for them. */

@@ -18,7 +18,7 @@ import { playsAsBefore, type Speeds, settleRanges, takeTimes } from './settled-r
 import type { SharedCuts } from './shared-cuts.ts';
 import { keptClips } from './shared-deletions.ts';
 import { shareRooms } from './shared-rooms.ts';
-import { byId, type Sides } from './sides.ts';
+import { clipsById, type Sides } from './sides.ts';
 import { createWantedTimes } from './wanted-times.ts';
 
 interface Shared extends SharedCuts {
@@ -41,7 +41,7 @@ export function shareTimes(
   conflicts: Conflict[],
 ): Layer[] {
   const [base, local, remote] = sides;
-  const clips = sides.map(({ layers }) => byId(layers));
+  const clips = clipsById(sides);
   const ripples = [1, 2].map((index) => ripplesOf(base, sides[index]!, own[index]!, own[0]!, shared));
   const closed = ripples.map(({ rooms }, index) =>
     closedGaps(base, [sides[index + 1]!, rooms], sides[2 - index]!),
@@ -66,7 +66,7 @@ export function shareTimes(
     const growth = dropGrowth(sides, index, shared, edges);
     for (const [id, drift] of growth.drifts) drifts[index - 1]!.set(id, drift);
     for (const [id, seconds] of growth.earlier) {
-      grown.push({ id, seconds, rate: contentRate(clips[index]!.get(id)!) });
+      grown.push({ id, seconds, rate: contentRate(clips[index].get(id)!) });
     }
   }
   const regrouped = clipsElsewhere(clips);
@@ -105,8 +105,8 @@ export function shareTimes(
   /** What one side has deleted may be left to the other one. It makes room, too, for what that side has put into the film. */
   function moveLeft(): void {
     for (const index of [1, 2] as const) {
-      const left = [...clips[index]!.values()].filter(
-        ({ id, groupId }) => !groupId && clips[0]!.has(id) && !clips[3 - index]!.has(id),
+      const left = [...clips[index].values()].filter(
+        ({ id, groupId }) => !groupId && clips[0].has(id) && !clips[3 - index]!.has(id),
       );
       const deltas = left.map((clip) => introFor(clip, index));
       for (const at of [0, index]) {
@@ -149,7 +149,7 @@ export function shareTimes(
   /** What plays no film has no speed. So where one has become longer or shorter with a group that it came into, it does in all copies. */
   function stretchAlike(clip: Layer, groupId: string | undefined): void {
     const index = clips.findIndex((known) => known.get(clip.id) === clip);
-    const [was, group, old] = [clips[0]!.get(groupId!), clips[index]!.get(groupId!), clips[0]!.get(clip.id)!];
+    const [was, group, old] = [clips[0].get(groupId!), clips[index]!.get(groupId!), clips[0].get(clip.id)!];
     const copies = clips.flatMap((known) => known.get(clip.id) ?? []);
     const isEndless = copies.some(({ timing }) => timing?.end == null);
     if (!index || !group || clip.video || isGroup(clip) || isEndless) return;

@@ -57,6 +57,13 @@ function isUpToDate({ items, ids }: Index, list: readonly { id: string }[]): boo
   return true;
 }
 
+/** The clips of each copy by their ids. */
+export function clipsById<const Copies extends readonly Pick<Project, 'layers'>[]>(copies: Copies) {
+  return copies.map(({ layers }) => byId(layers)) as {
+    [Place in keyof Copies]: ReadonlyMap<string, Layer>;
+  };
+}
+
 /**
  * A copy with what operations need and documents may leave out. It shares what those replace whole, so that large projects are
  * merged quickly.
@@ -111,7 +118,7 @@ export function leaveOut(project: Project, sides: readonly Project[]): void {
   for (const key of ['fps', 'durationInFrames'] as const) {
     if (sides.every((side) => side[key] === undefined) && !isLonger) Reflect.deleteProperty(project, key);
   }
-  const clips = sides.map(({ layers }) => byId(layers));
+  const clips = clipsById(sides);
   project.layers = project.layers.map((clip) => {
     const written = clips.flatMap((known) => known.get(clip.id) ?? []);
     leaveOutTimes(clip, written);

@@ -21,7 +21,7 @@ import {
 import { isSure, type Push, sumOf } from './pushes.ts';
 import type { Ripples } from './ripples.ts';
 import { isRoom } from './rooms.ts';
-import { byId, type Sides, timedCopy } from './sides.ts';
+import { byId, clipsById, type Sides, timedCopy } from './sides.ts';
 
 export interface WantedTimes {
   /** The clip with the times that it gets in all copies: one side's own record, or one that joins both. None when it keeps them. */
@@ -51,7 +51,7 @@ export function createWantedTimes(
   conflicts: Conflict[],
 ): WantedTimes {
   const [base] = sides;
-  const clips = sides.map(({ layers }) => byId(layers));
+  const clips = clipsById(sides);
   return { wantedTimes, isOnlyPushed };
 
   function wantedTimes(id: string): Layer | null {
@@ -67,13 +67,13 @@ export function createWantedTimes(
   function isPushed(clip: Layer, index: 1 | 2): boolean {
     if (pushedBy(clip, index, 0)) return true;
     if (index === 2 || !kept.size) return false;
-    const delta = deltaOf(timesIn(clip, base), timesIn(clips[2]!.get(clip.id)!, sides[2]));
+    const delta = deltaOf(timesIn(clip, base), timesIn(clips[2].get(clip.id)!, sides[2]));
     return pushedBy(clip, 2, delta)?.some(({ id }) => kept.has(id)) ?? false;
   }
 
   /** Of a clip that one side has deleted, the other one has changed nothing when it only made room, or when sums have rounding errors. */
   function movedAlong(clip: Layer, index: 1 | 2): Layer | null {
-    const side = clips[index]!.get(clip.id)!;
+    const side = clips[index].get(clip.id)!;
     const [was, is] = [timesIn(clip, base), timesIn(side, sides[index])];
     const delta = deltaOf(was, is);
     const hasGoneAlong = !delta || pushedBy(clip, index, delta) || ripples[index - 1]!.isCarried(clip, delta);
@@ -83,13 +83,13 @@ export function createWantedTimes(
   /** Whether a sound has changed on one side only along with its film. */
   function isWithFilm(sound: Layer, index: 1 | 2): boolean {
     const isAlong = (film: Layer | undefined, at: 0 | 1 | 2) => {
-      const own = clips[at]!.get(sound.id);
+      const own = clips[at].get(sound.id);
       if (!film || !own) return false;
       const [some, others] = [timesIn(film, sides[at]), timesIn(own, sides[at])];
       return isOnlyMoved(some, others) && isSameDelta(some.span.start, others.span.start);
     };
     const films = isAudioSource(sound.src) ? base.layers.filter(({ src }) => !isAudioSource(src)) : [];
-    return films.some((film) => isAlong(film, 0) && isAlong(clips[index]!.get(film.id), index));
+    return films.some((film) => isAlong(film, 0) && isAlong(clips[index].get(film.id), index));
   }
 
   function both(old: Layer, local: Layer, remote: Layer): Layer {
@@ -123,7 +123,7 @@ export function createWantedTimes(
   /** Whether a still is gone since it was put where the other side has taken something out of the film, and closed the gap. */
   function isClosed(still: Push, index: 1 | 2, pushes: readonly Push[]): boolean {
     const familyIn = ({ id }: Push) => clips.flatMap((known) => known.get(id) ?? []).map(familyOf)[0];
-    const isGone = clips[0]!.has(still.id) && !clips[index]!.has(still.id);
+    const isGone = clips[0].has(still.id) && !clips[index].has(still.id);
     const family = still.delta > 0 && isGone ? familyIn(still) : undefined;
     return family !== undefined && pushes.some((push) => push.delta < 0 && familyIn(push) === family);
   }
@@ -153,7 +153,7 @@ export function createWantedTimes(
   }
 
   function isOnlyPushed(id: string, index: 1 | 2): boolean {
-    const [clip, now] = [clips[0]!.get(id), clips[index]!.get(id)];
+    const [clip, now] = [clips[0].get(id), clips[index].get(id)];
     if (!clip || !now || !own[0]!.has(id)) return false;
     const [was, is] = [timesIn(clip, base), timesIn(now, sides[index])];
     const delta = deltaOf(was, is);
@@ -206,7 +206,7 @@ export function createWantedTimes(
       });
     });
     // What one side has taken out pushes nothing any more, however fast the other one plays it.
-    const gone = left[1]!.filter(({ id }) => !clips[2]!.has(id));
+    const gone = left[1]!.filter(({ id }) => !clips[2].has(id));
     const theirs = byId(left[1]);
     const mine = left[0]!.map((push) => joinedPush(push, theirs.get(push.id)));
     const pushes = [...byId([...left[1]!, ...mine, ...gone]).values()];

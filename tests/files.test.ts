@@ -35,7 +35,8 @@ test('a saved project opens as it was, to the byte, and is saved to the same fil
   expect(await page.textContent('#projectName')).toBe('새 프로젝트');
   const saved = await savedDocument(page, '새 프로젝트.vbrv');
 
-  const again = await editor.open({ before }, context);
+  // The question which file to open is answered by the key for it as well.
+  const again = await editor.open({ before, address: '?open' }, context);
   await again.evaluate(() => Object.assign(window, { chosen: '새 프로젝트.vbrv' }));
   await again.keyboard.press('Control+o');
   await says(again, '새 프로젝트.vbrv을(를) 열었습니다.');

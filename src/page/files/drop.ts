@@ -3,11 +3,12 @@ import { isVimbrelFile } from '#core/files/package.ts';
 import { isSrtFile } from '#core/graphics/text/subtitles.ts';
 import { t } from '#core/language/i18n.ts';
 import { desktop } from '../kit/desktop.ts';
-import { byId, forEachDocument, listen } from '../kit/elements.ts';
+import { forEachDocument, listen } from '../kit/elements.ts';
 import { type DropTarget, panels } from '../session/panels.ts';
 import { showError, status } from '../session/status.ts';
 import { filesOfDrop } from './dropped-files.ts';
 import { openProjectFile } from './open.ts';
+import { closeOpenPrompt } from './open-prompt.ts';
 
 const MARK = 'file-drop-active';
 
@@ -24,7 +25,7 @@ export async function takeDrop(data: DataTransfer | null, target?: DropTarget): 
 /** With a target, where the files were dropped, packages become assets; elsewhere they are opened. */
 function takeFiles(files: readonly File[], target?: DropTarget): void {
   if (panels.agentProjects?.takeFiles(files)) return;
-  byId<HTMLDialogElement>('openPromptDialog')?.close();
+  closeOpenPrompt();
   const packed = files.find(isVimbrelFile);
   if (packed && target) {
     panels.library?.importFiles(files, target);

@@ -1,16 +1,22 @@
 /** A page that was opened to open a project asks first: browsers show their file picker only after a press. */
-import { control } from '../kit/elements.ts';
+import { byId, control } from '../kit/elements.ts';
 import { panels } from '../session/panels.ts';
 
+const dialog = () => byId<HTMLDialogElement>('openPromptDialog');
+
 export function installOpenPrompt(): void {
-  const dialog = control<HTMLDialogElement>('openPromptDialog');
   control('openPromptPick').addEventListener('click', () => {
-    dialog.close();
+    closeOpenPrompt();
     panels.files?.openProjectDialog();
   });
-  control('openPromptCancel').addEventListener('click', () => dialog.close());
+  control('openPromptCancel').addEventListener('click', closeOpenPrompt);
 }
 
 export function showOpenPrompt(): void {
-  control<HTMLDialogElement>('openPromptDialog').showModal();
+  dialog()?.showModal();
+}
+
+/** A file can also come by the key for opening, a drop, or a double-click outside the browser. */
+export function closeOpenPrompt(): void {
+  dialog()?.close();
 }

@@ -18,6 +18,7 @@ import { completeSavedProject } from './complete-project.ts';
 import { coverGoneFiles, damagedNote, lostFiles } from './lost-media.ts';
 import { openProjectFolder } from './open-folder.ts';
 import { showProjectOpenGuide } from './open-guide.ts';
+import { closeOpenPrompt } from './open-prompt.ts';
 import { rememberFile } from './outside-writes.ts';
 import { canOpenFolders, projectFileKind, readDocument } from './project-open.ts';
 import { readVimbrelFile } from './read-package.ts';
@@ -70,6 +71,7 @@ export async function openProjectFile(
   files: readonly File[] = [],
 ): Promise<void> {
   await ready();
+  closeOpenPrompt();
   if (!(await mayReplaceProject())) return;
   status(t('{0} 여는 중…', chosen.name));
   try {

@@ -1,7 +1,7 @@
 /** Applying a whole document that an agent wrote. */
 import { readFile } from 'node:fs/promises';
 import { AgentFailure } from '#core/agent/failure.ts';
-import { ASK_TO_DECIDE } from './failures.ts';
+import { ASK_ABOUT_REFUSED } from './failures.ts';
 import { openProject } from './open-projects.ts';
 import { optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
 import { refusalLine } from './refused-values.ts';
@@ -42,6 +42,6 @@ export const applyCommand: Command = async (args) => {
   return {
     ...{ projectId, workdir: project.root, diskRevision, waitRevision, pendingChanges: true },
     ...merge,
-    ...(refused.length && { warnings: refused.map(refusalLine), next: ASK_TO_DECIDE }),
+    ...(refused.length && { warnings: refused.map(refusalLine), next: ASK_ABOUT_REFUSED }),
   };
 };

@@ -5,9 +5,11 @@ import { type ProjectError, refusalText } from '#core/records/diagnostics.ts';
 
 const OPEN_IN_APP = 'ask the person to open the project in VIMBREL (vimbrel open <file.vbrv>)';
 
-/** Where two have written one value at once. */
-export const ASK_TO_DECIDE =
-  'ask the person to choose between both values in the editor (⚠ in its corner); vimbrel state lists them under conflicts. Then repeat the command';
+const ASK_TO_DECIDE =
+  'ask the person to choose between both values in the editor (⚠ in its corner); vimbrel state lists them under conflicts.';
+
+/** What follows a command that took effect but for values which somebody else has written, too. Done again, it would overrule them. */
+export const ASK_ABOUT_REFUSED = `${ASK_TO_DECIDE} Don't repeat the command: all else is in place`;
 
 const NEXT = new Map([
   ['APP_NOT_RUNNING', 'vimbrel open <file.vbrv>'],
@@ -16,17 +18,21 @@ const NEXT = new Map([
   ['MODE_REQUIRED', 'add --compare to look first (or --dry-run to check only)'],
   [
     'PATCH_INVALID',
-    'fix the operation named in the error; vimbrel help patch lists them; check with --dry-run',
+    'fix the operation named in the error; vimbrel help patch lists them, vimbrel state --brief the ids; check with --dry-run',
   ],
   [
     'VALIDATION_FAILED',
     'mend the values that errors names; vimbrel schema clip and vimbrel help effects <preset> list the fields',
   ],
+  [
+    'MEDIA_INVALID',
+    'vimbrel assets import <file> brings a file in and prints its src for clips; vimbrel assets list names what is there',
+  ],
   ['REVISION_CHANGED', 'vimbrel state --brief, then run the same patch again'],
   ['REVISION_NOT_LOADED', 'vimbrel wait --latest, then repeat the command'],
   ['COMPARISON_STALE', 'run the same patch with --compare again and use the new comparisonId'],
   ['MEDIA_MISMATCH', 'vimbrel refresh-media <path from the error>, then compare again'],
-  ['CONFLICT_PENDING', ASK_TO_DECIDE],
+  ['CONFLICT_PENDING', `${ASK_TO_DECIDE} Then repeat the command`],
   ['EDITOR_DISCONNECTED', OPEN_IN_APP],
   ['EDITOR_NOT_CONNECTED', OPEN_IN_APP],
   ['COMMAND_TIMEOUT', 'vimbrel state --brief to check the editor, then retry'],
@@ -54,8 +60,9 @@ export function failureRecord(error: unknown): FailureRecord {
     code: code ?? 'COMMAND_FAILED',
     ...details,
   };
-  const { next, recovery } = failure;
+  const { next, recovery, errors } = failure;
   const isHelped = next !== undefined || (isRecord(recovery) && recovery.steps !== undefined);
-  const step = NEXT.get(String(failure.code));
+  const [fault] = Array.isArray(errors) ? errors : [];
+  const step = NEXT.get(fault?.code) ?? NEXT.get(String(failure.code));
   return isHelped || step === undefined ? failure : { ...failure, next: step };
 }

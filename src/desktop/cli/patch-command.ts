@@ -27,7 +27,7 @@ import { mapSources, sourcesOf } from '#core/files/package.ts';
 import type { Project } from '#core/records/project.ts';
 import { ask, isSuccess } from '../system/http-client.ts';
 import { fillClipSizes } from './clip-sizes.ts';
-import { ASK_TO_DECIDE } from './failures.ts';
+import { ASK_ABOUT_REFUSED } from './failures.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
 import { numberIn, type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
 import { playingFiles } from './playing-files.ts';
@@ -164,7 +164,7 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
   return withTextNotes({
     applied: true,
     diskRevision,
-    ...(refused.size && { next: ASK_TO_DECIDE }),
+    ...(refused.size && { next: ASK_ABOUT_REFUSED }),
     ...(isCompared && { comparison: { skipped: true, reason } }),
     ...(merged && { merged, conflicts }),
     ...shown,

@@ -345,7 +345,8 @@ describe('a patch without an editor', () => {
   test('that makes an invalid document is refused with its errors', async () => {
     const patch = '{"op":"set","clip":"a","value":{"src":"media/none.png"}}';
     const { result, exitCode } = await run(['patch', patch, '--no-compare', ...here]);
-    const refused = { code: 'VALIDATION_FAILED', ok: false, changed: ['clip a'] };
+    const next = expect.stringContaining('vimbrel assets import <file>');
+    const refused = { code: 'VALIDATION_FAILED', ok: false, changed: ['clip a'], next };
     expect([exitCode, result]).toMatchObject([1, refused]);
   });
 
@@ -432,7 +433,7 @@ test.each<[string, object, object, RegExp]>([
     const { result } = await change({ clip: 'title', ...operation });
     expect(result).toMatchObject({
       warnings: [expect.stringMatching(warning)],
-      next: expect.stringContaining('ask the person to choose'),
+      next: expect.stringMatching(/ask the person to choose.*Don't repeat the command/),
     });
     expect(result.waitError).toBeUndefined();
     const other = (await change({ op: 'set', clip: 'a', value: { placement: { x: 30 } } })).result;

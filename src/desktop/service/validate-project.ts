@@ -77,7 +77,7 @@ async function inspectProject(
     ).filter((issue) => issue !== null);
     const result = validateProjectStructure(document, { media: structureFacts(facts) });
     const errors = [...result.errors, ...issues];
-    if (!errors.length) errors.push(...trialErrors(project, facts));
+    if (!errors.length) errors.push(...trialErrors(project, { facts, accepted: present }));
     if (!errors.length && previous) errors.push(...oversizedTexts(previous, project));
     return { ...result, ok: errors.length === 0, errors };
   } finally {
@@ -165,8 +165,14 @@ function structureFacts(facts: ReadonlyMap<string, MediaFileFacts>): Map<string,
 const UNKNOWN_SIZE: Size = { width: 1024, height: 576 };
 const TEXT_SIZE: Size = { width: 100, height: 100 };
 
+interface Trial {
+  facts: ReadonlyMap<string, MediaFileFacts>;
+  /** A document that opens. */
+  accepted: StoredProject;
+}
+
 /** Opens the document with tokens in place of its media, as the editor would with the real ones. */
-function trialErrors(project: StoredProject, facts: ReadonlyMap<string, MediaFileFacts>): Diagnostic[] {
+function trialErrors(project: StoredProject, { facts, accepted }: Trial): Diagnostic[] {
   const token = (type: string) => registerMedia(new Blob([], { type }));
   try {
     // Those alone that the editor would load.
@@ -182,7 +188,7 @@ function trialErrors(project: StoredProject, facts: ReadonlyMap<string, MediaFil
     inLanguage('en', () => normalizeProject(expandAgentProject(project, { media, texts })));
     return [];
   } catch (error) {
-    return [explained(error, project)];
+    return [explained(error, project, accepted)];
   } finally {
     // This process has no other media than these tokens and the sounds made of them.
     forgetMedia([]);
@@ -190,9 +196,9 @@ function trialErrors(project: StoredProject, facts: ReadonlyMap<string, MediaFil
 }
 
 /** Most errors know neither the place nor what is allowed there; the schema does. */
-function explained(error: unknown, project: StoredProject): Diagnostic {
+function explained(error: unknown, project: StoredProject, accepted: StoredProject): Diagnostic {
   const own = errorDiagnostic(error);
-  const found = own.code === 'VALIDATION_ERROR' && refusedValue(project, own.layerId);
+  const found = own.code === 'VALIDATION_ERROR' && refusedValue(project, { suspect: own.layerId, accepted });
   if (found) return { ...found, message: own.message };
   const { layerId } = own;
   // The editor has more clips than the document, so that its paths lead elsewhere.

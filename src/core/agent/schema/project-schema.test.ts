@@ -170,3 +170,19 @@ test('a refused value is found, and not the ducking that the editor wrote beside
   const document = clip({ id: 'music', video: { duck, speed: 9 } });
   expect(refusedValue(document)).toMatchObject({ path: 'layers.0.video.speed', allowed: 'number 0.25…8' });
 });
+
+test('what an accepted document holds is not to blame for a later refusal', () => {
+  const accepted = {
+    layers: [
+      { id: 'a', src: 'A.png', effects: [{ preset: 'fade' }] },
+      { id: 'b', text: { content: 'B' } },
+    ],
+  };
+  const [picture, words] = accepted.layers;
+  const document = { layers: [words, picture, { id: 'c', text: { content: 'x'.repeat(20_000) } }] };
+  expect(refusedValue(document, { accepted })).toMatchObject({
+    path: 'layers.2.text.content',
+    allowed: 'string of 1…10000 characters',
+    layerId: 'c',
+  });
+});

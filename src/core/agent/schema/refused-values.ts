@@ -17,11 +17,44 @@ interface Refusal {
   allowed: string;
 }
 
-/** `suspect` is the id of the clip that the editor stopped at, if it said so. */
-export function refusedValue(document: unknown, suspect?: string): Diagnostic | null {
+interface PlacedRefusal extends Refusal {
+  layerId?: string;
+}
+
+export interface Suspicion {
+  /** The id of the clip that the editor stopped at, if it said so. */
+  suspect?: string | undefined;
+  /** A document that the editor has taken: it makes do with what the schema refuses there. */
+  accepted?: unknown;
+}
+
+export function refusedValue(document: unknown, { suspect, accepted }: Suspicion = {}): Diagnostic | null {
+  const known = new Set(refusedBySchema(accepted).map(contentOf));
+  const found = refusedBySchema(document).filter((refusal) => !known.has(contentOf(refusal)));
+  const first = found.find(({ layerId }) => layerId === suspect) ?? found[0];
+  if (!first) return null;
+  const { path, value, allowed, layerId } = first;
+  return {
+    code: 'VALIDATION_ERROR',
+    path,
+    field: fieldOf(path),
+    value,
+    allowed,
+    ...(layerId && { layerId }),
+    message: 'Refused value',
+  };
+}
+
+/** Without the place of its clip or track, which may have moved. */
+const fieldOf = (path: string) => path.split('.').slice(2).join('.');
+
+const contentOf = ({ path, value, layerId }: PlacedRefusal) =>
+  JSON.stringify([layerId, fieldOf(path), value]);
+
+function refusedBySchema(document: unknown): PlacedRefusal[] {
   const { layers, tracks } = isRecord(document) ? document : {};
   const clip = clipSchema();
-  const found: (Refusal & { layerId?: string })[] = [];
+  const found: PlacedRefusal[] = [];
   for (const [index, entry] of entriesOf(layers)) {
     const layerId = typeof entry.id === 'string' ? entry.id : `layer-${index + 1}`;
     for (const refusal of ofFields(entry, clip, `layers.${index}`)) found.push({ ...refusal, layerId });
@@ -35,18 +68,7 @@ export function refusedValue(document: unknown, suspect?: string): Diagnostic | 
       }
     }
   }
-  const first = found.find(({ layerId }) => layerId === suspect) ?? found[0];
-  if (!first) return null;
-  const { path, value, allowed, layerId } = first;
-  return {
-    code: 'VALIDATION_ERROR',
-    path,
-    field: path.split('.').slice(2).join('.'),
-    value,
-    allowed,
-    ...(layerId && { layerId }),
-    message: 'Refused value',
-  };
+  return found;
 }
 
 function entriesOf(list: unknown): [index: number, entry: Record<string, unknown>][] {
@@ -136,7 +158,7 @@ function isOfType(value: unknown, type: string): boolean {
 
 /** What a field takes, in a few words. */
 export function allowedValues(schema: Schema): string {
-  const { type, minimum, maximum, exclusiveMinimum, maxItems } = schema;
+  const { type, minimum, maximum, exclusiveMinimum, maxItems, maxLength } = schema;
   if (schema.enum) return schema.enum.join(' | ');
   const choices = schema.oneOf ?? schema.anyOf;
   if (choices) return choices.map(allowedValues).join(', or ');
@@ -146,6 +168,7 @@ export function allowedValues(schema: Schema): string {
   }
   if (schema.pattern === color.pattern) return '"#rrggbb"';
   if (schema.pattern) return `string matching ${schema.pattern}`;
+  if (maxLength !== undefined) return `string of ${schema.minLength ?? 0}…${maxLength} characters`;
   if (type === 'array' && maxItems !== undefined) return `array of at most ${maxItems} entries`;
   return [type ?? 'any value'].flat().join(' or ');
 }

@@ -6,16 +6,18 @@ import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
-import type { Layer } from '../records/project.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { deltaOf, isSameDelta, timeIn, timesIn } from './joined-times.ts';
+import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { sumOf } from './pushes.ts';
 import type { Ripples } from './ripples.ts';
-import { clipsById, type Sides } from './sides.ts';
+import { byId, clipsById, type Sides, timedCopy } from './sides.ts';
 
 /** What one side has done to a clip in a group, in seconds that don't get longer or shorter with that. */
 interface Own {
   delta: number;
+  /** How long those last which this side has made faster before it on its track. */
+  earlier: number;
   /** The speed that it has given the clip, and how long that lasts since. */
   faster: Faster | undefined;
 }
@@ -25,51 +27,92 @@ interface Faster {
   length: number;
 }
 
-/** `ripples` are those of both sides. To be called before times are given; what it returns, for each group that may have got some. */
-export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Layer) => void {
+type Index = 1 | 2;
+
+/**
+ * `ripplesIn` finds those of a side since a project. To be called before times are given; what it returns, for each group that may have got
+ * some.
+ */
+export function ownTimes(
+  sides: Sides,
+  ripplesIn: (before: Project, index: Index) => Ripples,
+): (group: Layer) => void {
   const clips = clipsById(sides);
   const rates = sides.map(
     ({ layers }) => new Map(layers.filter(isGroup).map((group) => [group.id, contentRate(group)])),
   );
+  const isAlike = ([id, rate]: [string, number]) => rates.every((known) => (known.get(id) ?? rate) === rate);
+  if ([...rates[0]!].every(isAlike)) return () => {};
   const own = ([1, 2] as const).map(ownIn);
   return ({ id: group }) => {
     for (const index of [1, 2] as const) {
-      const rate = rates[index]!.get(group);
+      const [was, rate] = [0, index].map((at) => rates[at]!.get(group));
       // One that the other side has deleted keeps its speed.
       const now = rate && contentRate(clips[index].get(group)!);
-      if (!now || rate === now) continue;
+      if (!was || !now || rate === now) continue;
       const kept = sides[index].layers.flatMap((clip): [string, Layer][] => {
         const one = clip.groupId === group ? own[index - 1]!.get(clip.id) : undefined;
-        return one ? [[clip.id, withOwn(clip, one, 1 - rate / now)]] : [];
+        if (!one) return [];
+        const delta = one.delta * (1 - rate / now) + one.earlier * (1 - was / now);
+        return [[clip.id, withOwn(clip, delta, one.faster)]];
       });
       giveTimes(sides[index], new Map(kept));
     }
   };
 
-  function ownIn(index: 1 | 2): Map<string, Own> {
-    const held = sides[index].layers.filter(
-      ({ id, groupId }) => groupId && clips[0].get(id)?.groupId === groupId,
-    );
+  function ownIn(index: Index): Map<string, Own> {
+    const side = sides[index];
+    const before = withGroupsOf(sides[0], side);
+    const { pushesOf } = ripplesIn(before, index);
+    const old = byId(before.layers);
+    const held = side.layers.filter(({ id, groupId }) => groupId && old.get(id)?.groupId === groupId);
     const faster = new Map(
       held.flatMap((clip): [string, Faster][] => {
-        const { start, end } = timesIn(clip, sides[index]).span;
-        const [was, rate] = [0, index].map((at) => rates[at]!.get(clip.groupId!) ?? 1) as [number, number];
+        const [was, is] = [timesIn(old.get(clip.id)!, before), timesIn(clip, side)];
+        if (!clip.video || isSameDelta(was.rate, is.rate)) return [];
         // Whatever the group does to it.
-        const speed = ((clip.video?.speed ?? 1) * was) / rate;
-        const isFaster = clip.video && !isSameDelta(speed, clips[0].get(clip.id)!.video?.speed ?? 1);
-        return isFaster ? [[clip.id, { speed, length: ((end - start) * rate) / was }]] : [];
+        const rate = rateOf(clip, index);
+        const length = (is.span.end - is.span.start) * rate;
+        return [[clip.id, { speed: (clip.video.speed ?? 1) / rate, length }]];
       }),
     );
+    const deltaIn = (clip: Layer): Pick<Own, 'delta' | 'earlier'> => {
+      const [was, is] = [timesIn(old.get(clip.id)!, before), timesIn(clip, side)];
+      // What was cut off a picture in a faster group is shorter, too.
+      const rate = clip.video ? is.rate : is.rate * rateOf(clip, index);
+      const delta = deltaOf(was, { ...is, rate });
+      const known = delta ? pushesOf(old.get(clip.id)!) : [];
+      const cut = (is.from - was.from) / is.rate;
+      const isCutLast = faster.has(clip.id) && isSameDelta(is.span.start - was.span.start - delta, cut);
+      const exact = known.find((some) => isSameDelta(sumOf(some), delta));
+      if (delta && !exact && !faster.has(clip.id)) {
+        // Trimmed at its start and drawn back, it begins where it did, and what followed it still does.
+        if (isSameDelta(is.span.start, was.span.start)) return { delta: 0, earlier: 0 };
+        const earlier = followedBy(clip, index);
+        if (earlier) return deltaIn(earlier);
+      }
+      const pushes = exact ?? known.find((some) => some.some(({ id }) => faster.has(id))) ?? [];
+      return {
+        delta: (exact ? 0 : delta - sumOf(pushes)) + (isCutLast ? cut : 0),
+        earlier: pushes.reduce((sum, { id }) => sum + (faster.get(id)?.length ?? 0), 0),
+      };
+    };
     return new Map(
       held.flatMap((clip): [string, Own][] => {
-        const one = { delta: deltaIn(clip, index, faster), faster: faster.get(clip.id) };
-        return one.delta || one.faster ? [[clip.id, one]] : [];
+        const one = { ...deltaIn(clip), faster: faster.get(clip.id) };
+        return one.delta || one.earlier || one.faster ? [[clip.id, one]] : [];
       }),
     );
   }
 
+  /** How much faster one side has made the group around a clip. */
+  function rateOf({ groupId }: Layer, index: Index): number {
+    const [was, rate] = [0, index].map((at) => rates[at]!.get(groupId!) ?? 1) as [number, number];
+    return rate / was;
+  }
+
   /** The clip that ends where this one begins, on one side as before. */
-  function followedBy(clip: Layer, index: 1 | 2): Layer | undefined {
+  function followedBy(clip: Layer, index: Index): Layer | undefined {
     const isBefore = (other: Layer, at: 0 | 1 | 2) => {
       const [first, next] = [other, clip].map(({ id }) => clips[at].get(id));
       return (
@@ -83,37 +126,20 @@ export function ownTimes(sides: Sides, ripples: readonly Ripples[]): (group: Lay
         other.groupId === clip.groupId && other !== clip && isBefore(other, index) && isBefore(other, 0),
     );
   }
-
-  /** How far one side has moved a clip in its group, by itself or with what it has given another speed. */
-  function deltaIn(clip: Layer, index: 1 | 2, faster: ReadonlyMap<string, Faster>): number {
-    const old = clips[0].get(clip.id)!;
-    const [group, home] = [0, index].map((at) => clips[at]!.get(clip.groupId!));
-    if (!group || !home) return 0;
-    const [outer, now] = [timesIn(group, sides[0]), timesIn(home, sides[index])];
-    const [was, is] = [timesIn(old, sides[0]), timesIn(clip, sides[index])];
-    const start = timeIn(now, outer.from + (was.span.start - outer.span.start) * outer.rate);
-    // What was cut off a picture in a faster group is shorter, too.
-    const rate = faster.has(clip.id) ? is.rate : (was.rate * now.rate) / outer.rate;
-    const delta = deltaOf({ ...was, span: { ...was.span, start } }, { ...is, rate });
-    const cut = (is.from - was.from) / is.rate;
-    const isCutLast = faster.has(clip.id) && isSameDelta(is.span.start - start - delta, cut);
-    const pushes = delta
-      ? ripples[index - 1]!.pushesOf(old).find((some) => isSameDelta(sumOf(some), delta))
-      : [];
-    if (!pushes && !faster.has(clip.id)) {
-      // Trimmed at its start and drawn back, it begins where it did, and what followed it still does.
-      if (isSameDelta(is.span.start, start)) return 0;
-      const earlier = followedBy(clip, index);
-      if (earlier) return deltaIn(earlier, index, faster);
-    }
-    const moved = pushes ? pushes.reduce((sum, { id }) => sum + (faster.get(id)?.length ?? 0), 0) : delta;
-    return moved + (isCutLast ? cut : 0);
-  }
 }
 
-/** `part` says how much of a second in the group gets lost with its speed. */
-function withOwn(clip: Layer, { delta, faster }: Own, part: number): Layer {
-  const next = movedTo(clip, clipStart(clip) + delta * part);
+/** A project whose groups play when and as fast as they do on a side, without effects. */
+function withGroupsOf(project: Project, side: Project): Project {
+  const layers = project.layers.map((clip): Layer => ({ ...timedCopy(clip), effects: [] }));
+  const copy = { ...project, layers, tracks: [] };
+  const now = byId(side.layers);
+  const groups = layers.filter(isGroup).flatMap(({ id }) => now.get(id) ?? []);
+  giveTimes(copy, new Map(groups.map((group) => [group.id, group])));
+  return copy;
+}
+
+function withOwn(clip: Layer, delta: number, faster: Faster | undefined): Layer {
+  const next = movedTo(clip, clipStart(clip) + delta);
   if (!faster) return next;
   next.timing = timeRange(next.timing!.start, next.timing!.start + faster.length);
   next.video!.speed = faster.speed;

@@ -42,14 +42,19 @@ export function shareTimes(
 ): Layer[] {
   const [base, local, remote] = sides;
   const clips = clipsById(sides);
-  const ripples = [1, 2].map((index) => ripplesOf(base, sides[index]!, own[index]!, own[0]!, shared));
+  const ripplesIn = (before: Project, index: 1 | 2) =>
+    ripplesOf(before, sides[index], own[index]!, own[0]!, shared);
+  const findRipples = () => ([1, 2] as const).map((index) => ripplesIn(base, index));
+  const ripples = findRipples();
+  /** Those of the clips whose times come next: in a group that gets another speed they push each other less far, or further. */
+  const current = [...ripples];
   const closed = ripples.map(({ rooms }, index) =>
     closedGaps(base, [sides[index + 1]!, rooms], sides[2 - index]!),
   );
   const drifts = [1, 2].map(() => new Map<string, number>());
   const { wantedTimes, isOnlyPushed } = createWantedTimes(
     sides,
-    { own, ripples, closed, drifts, following, kept: keptClips(sides, { own, trimmed }) },
+    { own, ripples: current, closed, drifts, following, kept: keptClips(sides, { own, trimmed }) },
     conflicts,
   );
   const newcomers = ([1, 2] as const).map((index) =>
@@ -59,7 +64,7 @@ export function shareTimes(
   const introFor = shareRooms({ own, ripples });
 
   keepOrigins(sides, shared);
-  const keepOwnTimes = ownTimes(sides, ripples);
+  const keepOwnTimes = ownTimes(sides, ripplesIn);
   const levels = levelsOf(base, base.layers);
   const grown: { id: string; seconds: number; rate: number }[] = [];
   for (const index of [1, 2] as const) {
@@ -143,6 +148,9 @@ export function shareTimes(
     if (given.size) for (const side of [remote, local, base]) giveTimes(side, given);
     for (const { like, copies } of taken) for (const clip of copies) takeTimes(clip, like);
     for (const group of level.filter(isGroup)) keepOwnTimes(group);
+    const isFaster = ([group]: (typeof unsettled)[number], place: number) =>
+      group && isGroup(group) && new Set(speeds[place]).size > 1;
+    if (unsettled.some(isFaster)) Object.assign(current, findRipples());
     for (const [index, copies] of unsettled.entries()) settleRanges(copies, speeds[index]!, 1 / base.fps);
   }
 

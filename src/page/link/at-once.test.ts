@@ -986,6 +986,15 @@ const CASES: Case[] = [
     local: [person('rippleRemoveAll', { clip: 'intro' })],
     remote: [agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
   },
+  {
+    name: 'a pause that the person takes out of a film leaves no gap though the agent makes that slower, and the person its group faster',
+    layers: held,
+    local: [
+      person('cutOut', { clip: 'inner', from: 8.2, to: 8.6, pack: true, part: 'rest' }),
+      person('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+    remote: [agent('speed', { clip: 'inner', speed: 0.5 })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', saved = 0 } of CASES) {

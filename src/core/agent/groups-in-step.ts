@@ -1,5 +1,5 @@
 /** What an agent's edit of a clip means for the group that holds it: the same as when a person makes it by hand. */
-import { clone } from '../base/clone.ts';
+import { clipTiming } from '../clips/clip-times.ts';
 import { clipSpan, leastOverlap, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
 import { shiftClips } from '../edits/clip-shift.ts';
@@ -18,8 +18,24 @@ interface Content extends Span {
 const isApart = (a: number, b: number) => Math.abs(a - b) > SAME_TIME;
 const hasEnd = ({ timing }: Layer) => typeof timing?.end === 'number';
 
+/** Films may leave out their end, and last as long as what they play. */
+const timed = (clip: Layer): Layer => ({ ...clip, timing: clipTiming(clip.timing, clip.video) });
+
+/** Lets an operation see when films end of which the document says only what they play. */
+function withEnds<Result>({ layers }: Project, run: () => Result): Result {
+  const open = layers.filter((clip) => clip.groupId && !hasEnd(clip) && hasEnd(timed(clip)));
+  const written = open.map(({ timing }) => timing);
+  for (const clip of open) Object.assign(clip, timed(clip));
+  const result = run();
+  for (const [index, clip] of open.entries()) {
+    if (written[index]) clip.timing = written[index];
+    else delete clip.timing;
+  }
+  return result;
+}
+
 /** When the clips of each group begin and end. Those without an end of their own last as long as the group. */
-function contents({ layers }: Project): Map<string, Content> {
+function contents({ layers }: Pick<Project, 'layers'>): Map<string, Content> {
   const spans = new Map<string, Content>();
   for (const clip of layers) {
     if (!clip.groupId || !hasEnd(clip)) continue;
@@ -74,15 +90,15 @@ function followContent(project: Project, group: Layer, { start, end }: Span, way
 export function groupsInStep(project: Project): () => string[] {
   const earlier = timesOfGroups(project);
   if (!earlier.size) return () => [];
-  const held = contents(project);
-  const layers = project.layers.map((clip) => ({ ...clip, timing: clone(clip.timing) }));
+  const layers = project.layers.map(timed);
+  const held = contents({ layers });
   const timesOf = (clips: readonly Layer[]) =>
     JSON.stringify(
       clips
         .filter(({ group, groupId }) => group || groupId)
         .map(({ id, groupId, timing }) => [id, groupId, timing]),
     );
-  return () => {
+  const follow = () => {
     if (timesOf(project.layers) === timesOf(layers)) return [];
     const written = timesOfGroups(project);
     // What lasts as long as its group is no reason for that to grow.
@@ -113,4 +129,5 @@ export function groupsInStep(project: Project): () => string[] {
       return `group ${group.id} lasts from ${shown(next.start)}s to ${shown(next.end)}s now, as what it holds`;
     });
   };
+  return () => withEnds(project, follow);
 }

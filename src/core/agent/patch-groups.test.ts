@@ -190,3 +190,15 @@ test.each([group, picture])(
     });
   },
 );
+
+test('a group grows over a film that comes into it, also where the document leaves out when that ends', () => {
+  const layers = [
+    { id: 'film', src: 'media/film.mp4', video: { start: 1, end: 9 } },
+    { id: 'box', group: true, timing: { start: 1, end: 4 } },
+  ];
+  const join = { op: 'set', clip: 'film', value: { groupId: 'box' } };
+  const { project } = applyPatch({ layers } as never, join);
+  const [film, box] = project.layers;
+  expect(film!.timing).toBeUndefined();
+  expect(box!.timing).toMatchObject({ start: 0, end: 8 });
+});

@@ -1379,3 +1379,17 @@ test('what one has made of a film that the other one has deleted can be chosen w
     timeRange(3, 4),
   ]);
 });
+
+test('nobody has to choose for a clip of a short document that one deletes while the other one groups others', () => {
+  const clip = (id: string) => ({ id, src: 'a.png', timing: { start: 0, end: 4 } });
+  const grouped = ['one', 'two'].map((id) => ({ ...clip(id), groupId: 'group' }));
+  const group = { id: 'group', group: true, timing: { start: 0, end: 4 } };
+  const documents = [
+    [clip('one'), clip('two'), clip('three')],
+    [...grouped, clip('three'), group],
+    [clip('one'), clip('two')],
+  ].map((layers) => ({ layers }) as unknown as Project) as [Project, Project, Project];
+  const { project, conflicts } = mergeFilms(...documents);
+  expect(conflicts).toEqual([]);
+  expect(project.layers.map(({ id }) => id).sort()).toEqual(['group', 'one', 'two']);
+});

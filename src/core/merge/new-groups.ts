@@ -98,6 +98,17 @@ function nameTracksAlike(project: Project, id: string, maker: Project): void {
   }
 }
 
+/** What an agent leaves out of the tracks of its group is as in the other copies: nobody has taken it away. */
+function completeTracksLike(side: Project, { tracks }: Project): void {
+  const known = byId(tracks);
+  for (const track of side.tracks ?? []) {
+    const like = known.get(track.id);
+    if (!like) continue;
+    track.name ??= like.name;
+    track.effectTracks ??= like.effectTracks?.map((lane) => ({ ...lane, effects: [] }));
+  }
+}
+
 /** Which of the `known` clips a part was cut off: that may have been a part itself. */
 function cutFrom(clip: Layer, layers: readonly Layer[], known: ReadonlySet<string>): string {
   if (!clip.partOf) return '';
@@ -133,6 +144,7 @@ export function shareGroup(
       }
       nameTracksAlike(project, id, side);
     }
+    completeTracksLike(side, others.at(-1)!);
     if (others.length > 1) alignOrigins(id, others);
     return true;
   } catch {

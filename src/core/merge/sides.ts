@@ -3,6 +3,7 @@ import { isRecord } from '../base/checks.ts';
 import { clone, openCopy } from '../base/clone.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipTiming } from '../clips/clip-times.ts';
+import { clipTrackId } from '../clips/clips.ts';
 import { entities } from '../document/project-merge.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import type { EffectTrack, TimeRange } from '../records/effects.ts';
@@ -74,6 +75,7 @@ export function wholeCopy(project: Project): Project {
   const clips = layers.map((clip) => {
     const { timing, video, effects } = clip;
     const copy: Layer = openCopy(clip);
+    copy.trackId = clipTrackId(clip);
     copy.timing = clipTiming(timing, video);
     copy.effects = effects?.map(openCopy);
     if (video) copy.video = { ...video };
@@ -122,6 +124,7 @@ export function leaveOut(project: Project, sides: readonly Project[]): void {
   project.layers = project.layers.map((clip) => {
     const written = clips.flatMap((known) => known.get(clip.id) ?? []);
     leaveOutTimes(clip, written);
+    if (clip.trackId === clip.id && written.every(({ trackId }) => !trackId)) delete clip.trackId;
     if (!('effects' in clip) || clip.effects?.length || written.some((side) => side.effects)) return clip;
     const { effects: _, ...rest } = clip;
     return rest;

@@ -995,6 +995,12 @@ const CASES: Case[] = [
     ],
     remote: [agent('speed', { clip: 'inner', speed: 0.5 })],
   },
+  {
+    name: 'nobody has to choose for the effect tracks of a clip that an agent puts into a group without its neighbours',
+    layers: [film, next, { id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    local: [person('effect', { clip: 'next', from: 1.2, to: 2.4, effect: { preset: 'float' }, id: 'float' })],
+    remote: [agent('group', { clips: ['next', 'talk-audio'], id: 'pair' })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', saved = 0 } of CASES) {

@@ -13,7 +13,7 @@ import { addScene } from '#core/edits/scenes/scene-edit.ts';
 import { setTransition } from '#core/edits/transition-edit.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';
-import { anyClip, clipOf, isNamed, type Kind, need, onGrid, type Work } from './work-parts.ts';
+import { anyClip, clipOf, hiddenLike, isNamed, type Kind, need, onGrid, type Work } from './work-parts.ts';
 
 export const structure: Record<string, Kind> = {
   group: {
@@ -29,6 +29,24 @@ export const structure: Record<string, Kind> = {
       const isSound = (clip: Layer) => ids.includes(clip.id) && isAudioSource(clip.src);
       if (copy.film.layers.some(isSound)) copy.madeRoom = true;
       copy.edit((project) => void createGroup(project, ids, { id }));
+    },
+    agent(copy, { clips: chosen, id }, side) {
+      const pieces = writtenPieces(copy, chosen, side);
+      const spans = pieces.map((piece) => copy.span(piece));
+      const timing = {
+        start: Math.min(...spans.map(({ start }) => start)),
+        end: Math.max(...spans.map(({ end }) => end)),
+      };
+      const { groupId } = pieces[0]!;
+      const tracks = pieces.map(clipTrackId);
+      copy.patch(
+        {
+          op: 'add',
+          clip: { id, group: true, timing, ...(groupId && { groupId }) },
+          after: copy.film.tracks!.findLast((track) => tracks.includes(track.id))!.id,
+        },
+        ...putInto(copy, pieces, id),
+      );
     },
   },
   ungroup: {
@@ -56,12 +74,20 @@ export const structure: Record<string, Kind> = {
       // A track on which others lie stays with them.
       if (ids.some((id, index) => trackOf(id) !== tracks[index])) copy.madeRoom = true;
     },
+    agent(copy, { clip, group }, side) {
+      const home = copy.whole(group, side).id;
+      copy.patch(...putInto(copy, writtenPieces(copy, [clip], side), home));
+    },
   },
   leave: {
     plan: (copy, random) => ({ clip: anyClip(copy, random, ({ groupId }) => groupId).id }),
     person(copy, { clip }, side) {
       const { id } = copy.whole(clip, side);
       copy.edit((project) => void moveGroupMembers(project, [id], null));
+    },
+    agent(copy, { clip }, side) {
+      copy.whole(clip, side);
+      copy.patch(...putInto(copy, writtenPieces(copy, [clip], side), null));
     },
   },
   transition: {
@@ -93,6 +119,34 @@ export const structure: Record<string, Kind> = {
     },
   },
 };
+
+/** Clips go into a group with their tracks. Those on which others lie stay with them. */
+function putInto(copy: Copy, clips: readonly Layer[], groupId: string | null): object[] {
+  const owner = groupId && { groupId };
+  return [...new Set(clips.map(clipTrackId))].flatMap((track) => {
+    const isShared = copy.film.layers.some((clip) => clipTrackId(clip) === track && !clips.includes(clip));
+    copy.madeRoom ||= isShared;
+    const own = { id: `${track}-${groupId}`, ...owner, ...hiddenLike(copy.film, track) };
+    const moved = clips.filter((clip) => clipTrackId(clip) === track);
+    return [
+      isShared ? { op: 'add', track: own, after: track } : { op: 'set', track, value: { groupId } },
+      ...moved.map(({ id }) => ({
+        op: 'set',
+        clip: id,
+        value: { groupId, ...(isShared && { trackId: own.id }) },
+      })),
+    ];
+  });
+}
+
+/** What an agent's document says of clips, each with its sound. */
+function writtenPieces(copy: Copy, clips: readonly string[], side: Side): Layer[] {
+  const written = new Set(copy.document.layers!.map(({ id }) => id));
+  const ids = clips.flatMap((clip) => copy.withSound(clip, side));
+  const pieces = ids.flatMap((id) => copy.piecesLeft(id, side)).filter(({ id }) => written.has(id));
+  if (!pieces.length) throw new Error('They are gone');
+  return pieces;
+}
 
 /** The clips of a transition, and what the other side has cut off the later one, which goes along. */
 function takingOver(copy: Copy, { from, to, duration }: Work['args'], side: Side) {

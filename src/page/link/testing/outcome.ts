@@ -309,6 +309,8 @@ const MATTERS: Readonly<Record<string, string>> = {
   moveSome: 'move',
   closeGap: 'move',
   lengthen: 'trim',
+  join: 'group',
+  leave: 'group',
 };
 const matterOf = ({ kind }: Work) => MATTERS[kind] ?? kind;
 

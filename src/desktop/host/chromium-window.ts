@@ -73,7 +73,10 @@ export function createWindow(setup: WindowSetup): ChromiumWindow {
   let onLeave: ((wish: 'close' | 'reload') => void) | null = null;
   /** Where the window's own document runs, while that is a page of the application. Nobody else is heard. */
   let ownContext: number | null = null;
-  let loaded: (() => void) | null = null;
+  /** The documents that the window has shown, by the browser's ids, and how many had come when one was last complete. */
+  const documents: string[] = [];
+  let completed = 0;
+  let onCompleted = () => {};
 
   /** What the page no longer needs to hear when it is gone. */
   const send: DevToolsSession['send'] = (...request) => session.send(...request).catch(() => {});
@@ -117,10 +120,13 @@ export function createWindow(setup: WindowSetup): ChromiumWindow {
       hasDialog = false;
     } else if (method === 'Page.frameStartedNavigating') {
       if (params.frameId === targetId) isNavigating = true;
+    } else if (method === 'Page.frameNavigated') {
+      if (params.frame.id === targetId) documents.push(params.frame.loaderId);
     } else if (method === 'Page.loadEventFired') {
       isNavigating = false;
       mayReload = false;
-      loaded?.();
+      completed = documents.length;
+      onCompleted();
       // Without a sign of a person in the page the browser closes it without asking.
       if (onLeave) void send('Runtime.evaluate', { expression: '0', userGesture: true });
     } else if (method === 'Page.frameResized') {
@@ -148,6 +154,17 @@ export function createWindow(setup: WindowSetup): ChromiumWindow {
     ]);
   }
 
+  /** Settles when the window is closed, or a document is complete that came in this place or a later one. */
+  function untilCompleted(place: () => number): Promise<void> {
+    return new Promise((resolve) => {
+      onCompleted = () => {
+        const first = place();
+        if (isClosed || (first >= 0 && completed > first)) resolve();
+      };
+      onCompleted();
+    });
+  }
+
   const window: ChromiumWindow = {
     ...{ id, session, prepare, emit },
     exists: () =>
@@ -170,17 +187,16 @@ export function createWindow(setup: WindowSetup): ChromiumWindow {
       if (name === 'closed' && isClosed) queueMicrotask(() => listener(undefined as never));
     },
     async load(address) {
-      const ready = new Promise<void>((resolve) => {
-        loaded = resolve;
-      });
       // Until the page has a title the browser shows its address, and what follows the "#" may be a secret.
       const [page = '', secret] = setup.toBrowser(address).split(/(?=#)/, 2);
       const addition = secret && (await addFragment(page, secret));
-      const { errorText } = await session.send('Page.navigate', { url: page });
+      const known = documents.length;
+      const { errorText, loaderId } = await session.send('Page.navigate', { url: page });
       // Another navigation that the page began itself is none of our business.
       if (errorText && errorText !== 'net::ERR_ABORTED')
         throw new Error(`The page did not load: ${errorText}`);
-      await ready;
+      // The page that the window began with may be complete only now.
+      await untilCompleted(() => (errorText ? known : documents.indexOf(loaderId!)));
       if (addition) await send('Page.removeScriptToEvaluateOnNewDocument', addition);
       // Nobody should get back to the empty page that the window began with.
       await send('Page.resetNavigationHistory');
@@ -245,7 +261,7 @@ export function createWindow(setup: WindowSetup): ChromiumWindow {
       if (isClosed) return;
       isClosed = true;
       clearInterval(heartbeat);
-      loaded?.();
+      onCompleted();
       emit('closed', undefined);
     },
   };

@@ -161,6 +161,7 @@ test.each<[operation: Fields, unknown: string[]]>([
   ],
   [{ op: 'set', effect: 'r', value: { at: 1, effect: { zoomTo: 2, to: 2 } } }, ['to']],
   [{ op: 'add', clip: { video: { start: 1, trim: 2 }, timing: { from: 1 } } }, ['from', 'trim']],
+  [{ op: 'add', clip: { lamp: { type: 'rays', rays: 8 }, shadow: { x: 4, blur: 3 } } }, ['type', 'x']],
   [{ op: 'set', track: 't', value: { gain: -3, volume: 0.5 } }, ['volume']],
   [{ op: 'add', to: 'a', effect: { at: 0, preset: 'enter' } }, ['preset']],
   [

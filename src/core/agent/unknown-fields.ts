@@ -8,6 +8,7 @@ import type { TimeRange } from '../records/effects.ts';
 import type { Layer, Placement, Project, Track, VideoSettings } from '../records/project.ts';
 import type { AgentRange } from './agent-form.ts';
 import { soundId } from './clip-media.ts';
+import { clipSchema } from './schema/clip-schema.ts';
 import { effectSchema } from './schema/effect-schema.ts';
 import { shapeSchema, textSchema } from './schema/graphic-schema.ts';
 import type { Schema } from './schema/schema-blocks.ts';
@@ -149,6 +150,9 @@ const VIDEO_FIELDS = {
   former: true,
 } satisfies Record<keyof VideoSettings, true>;
 
+/** Records of a clip whose fields the schema has in full. */
+const LOOKS = ['lamp', 'mask', 'shadow'] as const;
+
 type Fields = Readonly<Record<string, unknown>>;
 
 /** Of what the operations of a patch write. */
@@ -195,6 +199,7 @@ function projectFields(project: StoredProject, value: Fields): string[] {
 
 function clipFields(clip: Fields, inUse: ReadonlySet<string> = new Set()): string[] {
   const { placement, timing, video, text, shape, effects } = clip;
+  const { properties } = clipSchema();
   const fields = Object.keys(clip).filter((key) => !Object.hasOwn(CLIP_FIELDS, key) && !inUse.has(key));
   return [
     ...fields.map((key) => `clip field "${key}" is not used by the editor and will have no effect`),
@@ -209,6 +214,9 @@ function clipFields(clip: Fields, inUse: ReadonlySet<string> = new Set()): strin
     ),
     ...unread(shape, shapeSchema(), (field) => normalizeShape({ type: 'star', ...field })).map((key) =>
       unused('shape', key, 'shape'),
+    ),
+    ...LOOKS.flatMap((look) =>
+      unlisted(clip[look], properties![look]!.properties!).map((key) => unused(look, key, 'clip')),
     ),
     ...(Array.isArray(effects) ? effects.flatMap(rangeFields) : []),
   ];

@@ -7,7 +7,6 @@ import { contentRate, contentStart } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
-import { closedGaps } from './closed-gaps.ts';
 import { giveTimes, levelsOf, movedTo } from './given-times.ts';
 import { dropGrowth, type GroupEdges, keepOrigins } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
@@ -48,13 +47,10 @@ export function shareTimes(
   const ripples = findRipples();
   /** Those of the clips whose times come next: in a group that gets another speed they push each other less far, or further. */
   const current = [...ripples];
-  const closed = ripples.map(({ rooms }, index) =>
-    closedGaps(base, [sides[index + 1]!, rooms], sides[2 - index]!),
-  );
   const drifts = [1, 2].map(() => new Map<string, number>());
   const { wantedTimes, isOnlyPushed } = createWantedTimes(
     sides,
-    { own, ripples: current, closed, drifts, following, kept: keptClips(sides, { own, trimmed }) },
+    { own, ripples: current, drifts, following, kept: keptClips(sides, { own, trimmed }) },
     conflicts,
   );
   const newcomers = ([1, 2] as const).map((index) =>

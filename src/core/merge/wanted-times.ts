@@ -4,10 +4,8 @@
  */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipStart } from '../clips/clips.ts';
-import { isAudioSource } from '../clips/playback.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
-import type { Closed } from './closed-gaps.ts';
 import { familyOf } from './cuts-since.ts';
 import {
   deltaOf,
@@ -35,8 +33,6 @@ export interface Known {
   own: readonly ReadonlyMap<string, string>[];
   /** Those of both sides. */
   ripples: readonly Ripples[];
-  /** The gaps that each side has closed. */
-  closed: readonly ReadonlyMap<string, Closed>[];
   /** How far groups seem to have moved on each side since they have kept their start at another speed. */
   drifts: readonly ReadonlyMap<string, number>[];
   /** The clips that are left though the other side has deleted them. */
@@ -47,7 +43,7 @@ export interface Known {
 
 export function createWantedTimes(
   sides: Sides,
-  { own, ripples, closed, drifts, kept, following }: Known,
+  { own, ripples, drifts, kept, following }: Known,
   conflicts: Conflict[],
 ): WantedTimes {
   const [base] = sides;
@@ -77,19 +73,7 @@ export function createWantedTimes(
     const [was, is] = [timesIn(clip, base), timesIn(side, sides[index])];
     const delta = deltaOf(was, is);
     const hasGoneAlong = !delta || pushedBy(clip, index, delta) || ripples[index - 1]!.isCarried(clip, delta);
-    return (isOnlyMoved(was, is) && hasGoneAlong) || isWithFilm(clip, index) ? timedCopy(side) : null;
-  }
-
-  /** Whether a sound has changed on one side only along with its film. */
-  function isWithFilm(sound: Layer, index: 1 | 2): boolean {
-    const isAlong = (film: Layer | undefined, at: 0 | 1 | 2) => {
-      const own = clips[at].get(sound.id);
-      if (!film || !own) return false;
-      const [some, others] = [timesIn(film, sides[at]), timesIn(own, sides[at])];
-      return isOnlyMoved(some, others) && isSameDelta(some.span.start, others.span.start);
-    };
-    const films = isAudioSource(sound.src) ? base.layers.filter(({ src }) => !isAudioSource(src)) : [];
-    return films.some((film) => isAlong(film, 0) && isAlong(clips[index].get(film.id), index));
+    return isOnlyMoved(was, is) && hasGoneAlong ? timedCopy(side) : null;
   }
 
   function both(old: Layer, local: Layer, remote: Layer): Layer {
@@ -184,10 +168,7 @@ export function createWantedTimes(
       const [delta, { isCarried, pushesOf }] = [deltas[index]!, ripples[index]!];
       // Moved by itself too, it has still met what also pushed it on the other side, or what that side did to it.
       const met = mostAlike(pushesOf(clip), found[1 - index] ?? [], delta - deltas[1 - index]!);
-      // What has closed a gap does so with all parts of a clip.
-      const gap = closed[index]!.get(clip.id);
-      const isDrawn = !own[index + 1]!.has(clip.id) && gap && isSameDelta(gap.delta, delta);
-      return isCarried(clip, delta) && !isDrawn
+      return isCarried(clip, delta)
         ? [...met, { id: `${index}`, delta: delta - sumOf(met), reading: 0 }]
         : met;
     }) as [readonly Push[], readonly Push[]];
@@ -195,9 +176,6 @@ export function createWantedTimes(
       const rest = deltas[index]! - sumOf(pushes);
       return isSameDelta(rest, 0) ? 0 : rest;
     });
-    const closing = wishes.findIndex(Boolean);
-    const gap = wishes[1 - closing] ? undefined : closed[closing]?.get(clip.id);
-    if (gap && isSameDelta(gap.delta, wishes[closing]!)) wishes[closing] = gap.others;
     const left = all.map((pushes, index) => {
       const other = (2 - index) as 1 | 2;
       return pushes.filter((push) => {

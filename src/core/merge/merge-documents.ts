@@ -33,7 +33,7 @@ import { dropTakeovers, keepTakeovers, takeoversSince, withTakeover } from './ta
 import { giveTextSizes, holdTextSizes } from './text-sizes.ts';
 import { redoCuts } from './undone-cuts.ts';
 import { holdWordNames, nameByWords } from './word-names.ts';
-import { noteParts } from './written-parts.ts';
+import { forgetParts, leaveOutEffects, noteParts } from './written-parts.ts';
 
 interface Merged<T> {
   project: T;
@@ -74,6 +74,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const released = shareDissolved(sides);
   const shared = shareCuts(sides, conflicts);
   holdRanges(sides);
+  leaveOutEffects(sides, noted);
   // Nothing of anybody's work is lost with either.
   const cuts = { ...shared, trimmed: new Set([...shared.trimmed, ...partsInTwins(sides)]) };
   shareLooks(sides);
@@ -105,7 +106,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   giveTextSizes(project, drawn, conflicts);
   leaveOut(project, [local, remote]);
   leaveOutEmpty(project, [local, remote]);
-  for (const clip of project.layers) if (noted.has(clip.id)) delete clip.partOf;
+  forgetParts(project, noted);
   const left = byId(project.layers);
   const isOfGone = ({ path: [list, id, field], remote }: Conflict) =>
     list === 'layers' &&
@@ -228,7 +229,7 @@ function inDocument(conflict: Conflict, project: Project, sides: Sides): Conflic
       list === 'layers'
         ? id === ORDER && project.tracks
         : list === 'tracks' && (field === 'groupId' || (!field && isGone(conflict)));
-    return isTheirs ? [] : [conflict];
+    return isTheirs || isMadeUp(conflict, sides) ? [] : [conflict];
   }
   // Which effect comes first on a lane follows from their times.
   if (rangeId === ORDER) return [];
@@ -248,6 +249,15 @@ function inDocument(conflict: Conflict, project: Project, sides: Sides): Conflic
   }
   const [base, local, remote] = ranges.map((range) => range && laidRange(clip, range));
   return [conflictAt(path, { base, local, remote })];
+}
+
+/** Whether nobody has chosen a name: programs number tracks, or call them after what lies first on them. */
+function isMadeUp({ path: [list, id, field] }: Conflict, [, ...sides]: Sides): boolean {
+  if (field !== 'name' || list !== 'tracks') return field === 'autoName';
+  return sides.every(({ tracks, layers }) => {
+    const { name, autoName } = tracks!.find((track) => track.id === id)!;
+    return autoName || layers.some((clip) => clipTrackId(clip) === id && clip.name === name);
+  });
 }
 
 const isGone = ({ local, remote }: Conflict) => local === undefined || remote === undefined;

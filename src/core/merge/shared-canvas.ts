@@ -89,7 +89,9 @@ function writeOutPlaces([base, local, remote]: Sides): void {
     if (written.every(({ placement }) => projectEqual(placement, clip.placement))) continue;
     // Nobody sees where a sound stands.
     if (isAudioSource(clip.src)) {
-      if (own && other && !projectEqual(own.placement, clip.placement)) other.placement = own.placement;
+      const copies = [...written, clip];
+      const { placement } = copies.find((copy) => copy.placement)!;
+      for (const copy of copies) copy.placement = placement;
       continue;
     }
     // How large a text is follows from its picture.
@@ -150,6 +152,8 @@ function changeBetween(base: Project, own: Project, byAgent: boolean): Change {
   const explained = (change: Change): number =>
     change(base).layers.filter((clip) => {
       const found = after.get(clip.id);
+      // What the editor makes of an agent's document has put each sound in its usual place.
+      if (isAudioSource(clip.src)) return false;
       if (!found || clip.text?.layoutWidth !== found.text?.layoutWidth) return false;
       if (!clip.frame !== !found.frame) return false;
       return isSamePlace(completePlacement(clip, next), completePlacement(found, next));

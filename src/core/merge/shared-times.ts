@@ -75,9 +75,10 @@ export function shareTimes(
   for (const { clip, groupId } of regrouped) stretchAlike(clip, groupId);
   const before = new Map<string, Layer>();
   for (const level of levels) shareLevel(level);
+  // What lies in a group that is left has its own times already, unless it did so before.
+  moveLeft();
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
   keepStarts();
-  moveLeft();
   const goAlong = (index: 1 | 2, isFirst: boolean) => {
     const found = newcomers[index - 1]!;
     // All others lie where they belong then.

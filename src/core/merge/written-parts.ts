@@ -1,16 +1,20 @@
 /**
  * Agents cut a film by ending it earlier, and adding its file again from behind that: the new clip is a part of it like those that the
- * editor cuts off, so that the other side's work reaches it. Returns those, for the time of the merge.
+ * editor cuts off, so that the other side's work reaches it.
  */
 import { clipContent, contentStart } from '../clips/content.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
-import type { Layer } from '../records/project.ts';
+import type { EffectSegment } from '../records/effects.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
 import { byId, type Sides } from './sides.ts';
 
-export function noteParts([base, ...others]: Sides): ReadonlySet<string> {
+/** The new clips and their own parts, with the side that has them, and what those are parts of in its document. */
+type NotedParts = ReadonlyMap<string, { side: Project; whole: string | undefined }>;
+
+export function noteParts([base, ...others]: Sides): NotedParts {
   const before = byId(base.layers);
-  const noted = new Set<string>();
+  const noted = new Map<string, { side: Project; whole: string | undefined }>();
   for (const side of others) {
     const now = byId(side.layers);
     const isNew = (clip: Layer) => !before.has(clip.id) && !clip.partOf && isPlaying(clip);
@@ -24,11 +28,41 @@ export function noteParts([base, ...others]: Sides): ReadonlySet<string> {
         return isShown && clipContent(left, projectSeconds(side)).end < from + SAME_TIME;
       });
       if (!whole) continue;
-      part.partOf = { clip: familyOf(whole), from };
-      noted.add(part.id);
+      for (const clip of side.layers) {
+        const { partOf } = clip;
+        if (clip !== part && partOf?.clip !== part.id) continue;
+        noted.set(clip.id, { side, whole: partOf?.clip });
+        clip.partOf = { from, ...partOf, clip: familyOf(whole) };
+      }
     }
   }
   return noted;
+}
+
+/**
+ * The film's effects end with its first part: the new clip has only those that its own document names, and what the other side lets begin
+ * there or reach that far.
+ */
+export function leaveOutEffects(sides: Sides, noted: NotedParts): void {
+  const clips = sides.map(({ layers }) => byId(layers));
+  for (const [id, { side }] of noted) {
+    const [before, own] = [clips[0], clips[sides.indexOf(side)]].map((known) =>
+      byId(known!.get(id)?.effects),
+    );
+    const isLeft = ({ id: name, motion }: EffectSegment) =>
+      own!.has(name) || (!before!.has(name) && (motion?.until ?? 1) > 0);
+    for (const copy of clips.flatMap((known) => known.get(id) ?? []))
+      copy.effects = copy.effects?.filter(isLeft);
+  }
+}
+
+/** To be called when all is merged. */
+export function forgetParts({ layers }: Project, noted: NotedParts): void {
+  for (const clip of layers) {
+    const note = noted.get(clip.id);
+    if (note?.whole && clip.partOf) clip.partOf = { ...clip.partOf, clip: note.whole };
+    else if (note) delete clip.partOf;
+  }
 }
 
 /** No film can be cut of which the document doesn't say how long it is. */

@@ -1,6 +1,7 @@
 /** Two at work on one project at once: what they get is what they would have got one after the other. */
 import { expect, test } from 'vitest';
 import { type RandomSource, randomSource } from '#core/document/testing.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { Copy, type Side } from './testing/copy.ts';
 import { furnished, savedFilm, shortFilm } from './testing/films.ts';
@@ -1000,6 +1001,37 @@ const CASES: Case[] = [
     layers: [film, next, { id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
     local: [person('effect', { clip: 'next', from: 1.2, to: 2.4, effect: { preset: 'float' }, id: 'float' })],
     remote: [agent('group', { clips: ['next', 'talk-audio'], id: 'pair' })],
+  },
+  {
+    name: 'nobody has to choose for a sound that the person deletes while an agent gives the film another canvas',
+    layers: [
+      { id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } },
+      { id: 'music', src: 'a.wav', timing: { start: 2 }, video: { end: 4 } },
+    ],
+    local: [person('remove', { clip: 'talk-audio' })],
+    remote: [agent('canvas', { width: 1080, height: 1080 })],
+    form: 'opened',
+  },
+  {
+    name: 'nobody has to choose for an effect that the person changes while the agent takes a later pause out of its film',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [person('changeEffect', { clip: 'film', effect: presetEffect('zoom'), value: { strength: 4 } })],
+    remote: [agent('addRest', { clip: 'film', from: 7.6, to: 8, pack: true, id: 'rest' })],
+  },
+  {
+    name: 'a film pauses once where both freeze it at one moment though the agent has taken a pause out of it first',
+    layers: [film, next],
+    local: [person('freeze', { clip: 'film', at: 6.533333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('addRest', { clip: 'film', from: 5.2, to: 6, pack: false, id: 'rest' }),
+      agent('freeze', { clip: 'rest', at: 6.533333, duration: 1, id: 'still' }),
+    ],
+  },
+  {
+    name: 'what the person puts into a group moves on once for the agent’s intro though the agent has deleted the group',
+    layers: [film, box, { ...inside, id: 'one' }],
+    local: [person('join', { clip: 'film', group: 'box' })],
+    remote: [agent('remove', { clip: 'box' }), agent('intro', { id: 'intro', length: 2 })],
   },
 ];
 

@@ -37,6 +37,13 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     const isPart = others.length && others.length < clips.length;
     return [[work], places, ...(isPart ? [[{ ...work, args: { ...work.args, clips: others } }]] : [])];
   }
+  // Without the clip from which another one took over, that has only moved.
+  if (work.kind === 'transition' && !clipIn(own, work.args.from)) {
+    const { from, to, duration } = work.args;
+    const [last, next] = [from, to].map((one) => clipIn(before, one)?.timing);
+    const by = last && next && last.end! - duration - next.start;
+    return [[work], ...(by ? [[{ ...work, kind: 'move', args: { clip: to, by } }]] : [])];
+  }
   if (work.kind === 'newClip' && now !== undefined) {
     const isElsewhere = now !== start;
     const there = { ...work, args: { ...work.args, start: now, end: end + now - start } };

@@ -476,7 +476,10 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
       return !refused.length && !difference(copy, own);
     });
   if (conflicts.length) {
-    const parts = [mine, theirs].flatMap((side) => side.copy.film.layers);
+    const rests = [...local, ...remote].flatMap(({ kind, args: { clip, id: rest } }) =>
+      kind === 'addRest' ? [{ id: rest, partOf: { clip } } as Layer] : [],
+    );
+    const parts = [...rests, ...[mine, theirs].flatMap((side) => side.copy.film.layers)];
     const areApart = (works: readonly Work[], others: readonly Work[]) =>
       !works.some((work) => others.some((other) => isSameMatter(start, parts, work, other)));
     const [first, ...rest] = orders;
@@ -538,12 +541,16 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   const films = subsets(remote).flatMap((some) =>
     interleaved(local, some).map((works) => play(base, works).copy.film),
   );
-  const disputed = new Set(
-    conflicts.flatMap(({ path, local: mine, remote: theirs }) => [
+  // What the other side has put onto its own canvas stands alike on the person's, though no edit has put it there.
+  const isCanvas = conflicts.some(({ path }) => /^(width|height)$/.test(path[0]!));
+  const placed = isCanvas ? remote.filter(({ kind }) => kind === 'place') : [];
+  const disputed = new Set([
+    ...placed.map(({ args }) => args.clip),
+    ...conflicts.flatMap(({ path, local: mine, remote: theirs }) => [
       path[1],
       ...[mine, theirs].map((value) => isRecord(value) && value.clipId),
     ]),
-  );
+  ]);
   const other = namedClips(film).find(
     (clip) =>
       !disputed.has(clip.id) &&

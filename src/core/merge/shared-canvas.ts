@@ -62,11 +62,12 @@ function shareSize(sides: Sides, conflicts: Conflict[]): void {
   }
 }
 
-/** A command that gives a film another canvas first writes out how large its clips are drawn. */
+/** A command that gives a film another canvas first writes out how large its clips are drawn. Groups are as large as that. */
 function writeOutSizes(sides: Sides): void {
   if (sides.every(({ layers }) => layers.every(({ dimensions }) => dimensions))) return;
   const known = clipsById(sides);
-  for (const { id } of sides[0].layers) {
+  for (const { id, group } of sides[0].layers) {
+    if (group) continue;
     const clips = known.flatMap((layers) => layers.get(id) ?? []);
     const { dimensions } = clips.find((clip) => clip.dimensions) ?? {};
     if (!dimensions) continue;

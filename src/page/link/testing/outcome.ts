@@ -543,17 +543,20 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   );
   // What the other side has put onto its own canvas stands alike on the person's, though no edit has put it there.
   const isCanvas = conflicts.some(({ path }) => /^(width|height)$/.test(path[0]!));
-  const placed = isCanvas ? remote.filter(({ kind }) => kind === 'place') : [];
-  const disputed = new Set([
-    ...placed.map(({ args }) => args.clip),
-    ...conflicts.flatMap(({ path, local: mine, remote: theirs }) => [
+  const placed = new Set(
+    remote.filter(({ kind }) => isCanvas && kind === 'place').map(({ args }) => args.clip),
+  );
+  const isPlaced = (clip: Layer) => [clip, ...groupAncestors(film, clip)].some(({ id }) => placed.has(id));
+  const disputed = new Set(
+    conflicts.flatMap(({ path, local: mine, remote: theirs }) => [
       path[1],
       ...[mine, theirs].map((value) => isRecord(value) && value.clipId),
     ]),
-  ]);
+  );
   const other = namedClips(film).find(
     (clip) =>
       !disputed.has(clip.id) &&
+      !isPlaced(clip) &&
       films.every((wanted) => filmDifference(alone(wanted, clip), alone(film, clip), frames)),
   );
   if (!other) return undefined;

@@ -1,7 +1,7 @@
 /** The stretch of the timeline that a clip or an effect range covers, in seconds. */
 import { isFiniteNumber } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
-import type { EffectSegment, TimeRange } from '../records/effects.ts';
+import type { EffectSegment, MotionWindow, TimeRange } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { DEFAULT_CANVAS } from './canvas.ts';
 
@@ -87,14 +87,22 @@ export function setSpan(
     const [length, old] = [end - start, range.end - range.start];
     // Both ends may have been rounded to microseconds: that makes it no longer or shorter.
     if (Math.abs(length - old) > 2 * SAME_TIME) {
-      const factor = length / old;
-      range.motion = { before: motion.before * factor, after: motion.after * factor };
+      range.motion = stretchedMotion(motion, length / old);
     }
   }
   range.start = Math.abs(start) < ROUNDING ? 0 : start;
   range.end = end;
   if (range.start < 0) range.preRoll = true;
   else delete range.preRoll;
+}
+
+/** The motion of an effect that lasts some times as long. The moment that a still shows of it stays that long. */
+export function stretchedMotion({ before, after, until }: MotionWindow, factor: number): MotionWindow {
+  return {
+    before: before * factor,
+    after: after * factor,
+    ...(until !== undefined && { until: until > 0 ? until : until * factor }),
+  };
 }
 
 /** Moves a range by some seconds. An end that is open, or follows from the source, goes on doing so. */

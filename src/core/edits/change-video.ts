@@ -4,7 +4,7 @@ import { roundTo } from '../base/checks.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipEnd, clipStart, retimeVideoClip } from '../clips/clips.ts';
 import { normalizeVideo } from '../clips/playback.ts';
-import { clipSpan, growProject, projectSeconds, setSpan } from '../clips/time-span.ts';
+import { clipSpan, growProject, projectSeconds, setSpan, stretchedMotion } from '../clips/time-span.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
 import { movedCurves } from './clip-cuts.ts';
 import { clipRanges } from './clip-shift.ts';
@@ -61,6 +61,8 @@ export function followSource(project: Project, clip: Layer, old: Layer): void {
     const { preset } = range.effect;
     if (preset === 'enter' || preset === 'exit' || range.end == null) continue;
     const first = moved(range.start);
+    // What had stopped before the clip's first frame lasts one, however fast that plays.
+    if (range.motion?.until !== undefined) range.motion = stretchedMotion(range.motion, factor);
     setSpan(range, first, Math.max(first + 1 / fps, moved(range.end)));
   }
   dealEffects(project, clip, partsInPlace(project, clip), { was });

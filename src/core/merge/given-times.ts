@@ -10,6 +10,7 @@ import {
   SAME_TIME,
   setSpan,
   shiftSpan,
+  stretchedMotion,
   timeRange,
 } from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
@@ -120,13 +121,11 @@ function moveContents({ clip, like, now, next }: Change, fps: number): void {
       else setSpan(range, from, to);
     }
   }
-  // The effects on a still go on in the film beside it.
+  // The effects on a still go on in the film beside it, and what has stopped before a clip lasts one frame there at any speed.
   const pace = speedOf(clip) / speedOf(like);
-  if (isHeld(clip) && pace !== 1) {
-    for (const range of clip.effects ?? []) {
-      const { motion } = range;
-      if (motion) range.motion = { ...motion, before: motion.before * pace, after: motion.after * pace };
-    }
+  for (const range of pace === 1 ? [] : (clip.effects ?? [])) {
+    const { motion } = range;
+    if (motion && (isHeld(clip) || motion.until !== undefined)) range.motion = stretchedMotion(motion, pace);
   }
   const cut = (next.from - now.from) / next.rate;
   if (clip.video && (isFaster || Math.abs(cut) > SAME_TIME)) {

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { clipSpan } from '../clips/time-span.ts';
+import { savable, testClip, testProject } from '../document/testing.ts';
+import { changedFrame } from '../frame/testing-film.ts';
+import type { Project } from '../records/project.ts';
+import { changeVideo } from './change-video.ts';
+import { trimVideoClip } from './clip-cuts.ts';
+import { dealEffects, partsInPlace } from './deal-effects.ts';
+import { placeEffect } from './effect-placement.ts';
+import { shiftClip } from './ripple.ts';
+
+function trimStart(project: Project, time: number): void {
+  const [clip] = project.layers as [Project['layers'][0]];
+  const was = clipSpan(clip, 0);
+  Object.assign(clip, trimVideoClip(clip, 'start', time, project.fps));
+  dealEffects(project, clip, partsInPlace(project, clip), { was });
+}
+
+test.each([0.5, 2])(
+  'an effect that a trim has hidden shows again where it was when the film plays %s times as fast',
+  (speed) => {
+    const film = { trackId: 'film', timing: { start: 6, end: 10 }, video: { start: 0, end: 4, loop: false } };
+    const project = testProject([testClip('film', film)], {
+      durationInFrames: 450,
+      tracks: [{ id: 'film', name: 'film' }],
+    });
+    placeEffect(project, project.layers[0]!, { preset: 'zoom', zoomTo: 2 } as never, { at: 7, span: 1 });
+    const [wanted, trimmed] = [savable(project), savable(project)];
+    changeVideo(wanted, 'film', { speed });
+    trimStart(trimmed, 9);
+    changeVideo(trimmed, 'film', { speed });
+    trimStart(trimmed, 9 - 3 / speed);
+    shiftClip(trimmed, trimmed.layers[0]!, 3 / speed - 3);
+    const frames = Array.from(
+      { length: (4 / speed) * 30 },
+      (_, frame) => [180 + frame, 180 + frame] as const,
+    );
+    expect(changedFrame(savable(wanted), savable(trimmed), frames)).toBeUndefined();
+  },
+);

@@ -7,7 +7,7 @@ import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
-import { byId, type Sides } from './sides.ts';
+import { byId, clipsById, type Sides } from './sides.ts';
 
 /** The new clips and their own parts, with the side that has them, and what those are parts of in its document. */
 type NotedParts = ReadonlyMap<string, { side: Project; whole: string | undefined }>;
@@ -44,7 +44,7 @@ export function noteParts([base, ...others]: Sides): NotedParts {
  * there or reach that far.
  */
 export function leaveOutEffects(sides: Sides, noted: NotedParts): void {
-  const clips = sides.map(({ layers }) => byId(layers));
+  const clips = clipsById(sides);
   for (const [id, { side }] of noted) {
     const [before, own] = [clips[0], clips[sides.indexOf(side)]].map((known) =>
       byId(known!.get(id)?.effects),

@@ -43,6 +43,7 @@ test.each([
   ],
   [{ name: 'sea.png', src: `media/${'0'.repeat(64)}.png` }, undefined, ['sea.png', '없음 (삭제)']],
   [{ name: 'sea.png', src: 'media/345e-891e4741.jpg' }, undefined, ['sea.png', '없음 (삭제)']],
+  [{ name: 'Star', src: `media/${'0'.repeat(24)}.png` }, undefined, ['Star', '없음 (삭제)']],
 ])('%j and %j are told by what differs', (mine, theirs, texts) => {
   expect(conflictValues(mine, theirs)).toEqual(texts);
 });

@@ -36,7 +36,7 @@ export const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
 /** Whether a file of a package has a row of digits for a name, as new ones have until they are packed. People know it by another one. */
 export const isNamedByContent = (path: string) =>
-  /^media\/(?:[0-9a-f]{64}|[0-9a-f]+-[0-9a-f]{8}\b)/.test(path);
+  /^media\/(?:[0-9a-f]{24}|[0-9a-f]{64}|[0-9a-f]+-[0-9a-f]{8})\b/.test(path);
 
 /**
  * The service under a host name of the medium's own. Browsers open six connections to a host at most: five films that

@@ -28,7 +28,7 @@ export interface Cut {
   stays: ReadonlySet<string>;
   /** The film with whose still a sound pauses. */
   film?: string;
-  /** Whether the sound behind the pause was moved or trimmed since. */
+  /** Whether the sound behind the pause was moved or trimmed since, or plays otherwise than before that. */
   isChanged?: boolean;
   /**
    * The copy in which it doesn't pause: there that film was moved away from the sound, or what the still shows was taken out, and the
@@ -184,7 +184,10 @@ function pauseBefore(
     ...partsIn(side).map(contentStart),
     ...partsIn(base).map((old) => timesIn(old, base).to),
   ].some((end) => Math.abs(end - to) < SAME_TIME);
-  const isChanged = !isWhole || !gaps.some((gap) => isSameDelta(gap, pause));
+  const playsOtherwise = ({ video }: Layer) =>
+    video?.speed !== clip.video?.speed || video?.loop !== clip.video?.loop;
+  const isChanged =
+    !isWhole || !gaps.some((gap) => isSameDelta(gap, pause)) || partsIn(side).some(playsOtherwise);
   return { pause, film: still.partOf!.clip, isChanged };
 }
 

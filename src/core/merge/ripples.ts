@@ -98,15 +98,31 @@ export function ripplesOf(
     const isOwn = before.has(other.id) || other.partOf?.clip === (clip.partOf?.clip ?? clip.id);
     return clipStart((!isOwn && old.get(other.partOf?.clip ?? '')) || other);
   };
+  const movedBy = (clip: Layer) => {
+    const next = now.get(clip.id)!;
+    return isUnmoved(clip, next) ? 0 : deltaOf(...timesBoth(clip, next));
+  };
+  const told = new Map<string, Reading>();
+  const rows = pushers.length ? clipsByTrack(base.layers, trackOf) : new Map<string, Layer[]>();
+  for (const track of pushersByTrack.keys()) {
+    const row = (rows.get(track) ?? []).filter(({ id }) => now.has(id));
+    for (const [id, reading] of toldReadings(row, deltas, movedBy)) told.set(id, reading);
+  }
+  const readings = [
+    ...(new Set(told.values()).size > 1 ? [(id: string) => told.get(id) ?? 0] : []),
+    ...READINGS.map((reading) => () => reading),
+  ];
   /** All that has become longer or shorter before a clip on its track. */
-  const onTrack = (clip: Layer, start: number, reading: Reading): Push[] =>
+  const onTrack = (clip: Layer, start: number, readingOf: (id: string) => Reading): Push[] =>
     (pushersByTrack.get(trackOf(clip)) ?? [])
       .filter((other) => beginFor(clip, other) < (old.has(other.id) ? clipStart(clip) : start))
-      .map((other) => ({
-        id: other.id,
-        delta: isNewTo(clip, other) ? lengthIn(side, now.get(other.id)) : deltas.get(other.id)![reading],
-        reading,
-      }))
+      .map((other) => {
+        const reading = readingOf(other.id);
+        const delta = isNewTo(clip, other)
+          ? lengthIn(side, now.get(other.id))
+          : deltas.get(other.id)![reading];
+        return { id: other.id, delta, reading };
+      })
       .filter(isPush);
 
   /** Parts are new to no clip. */
@@ -116,7 +132,7 @@ export function ripplesOf(
   const pushesOf = (clip: Layer): (readonly Push[])[] => {
     if (!changed.length && !pushersByTrack.has(trackOf(clip))) return [];
     const start = clipStart(now.get(clip.id) ?? clip);
-    const tracks = READINGS.map((reading) => onTrack(clip, start, reading));
+    const tracks = readings.map((readingOf) => onTrack(clip, start, readingOf));
     const others = changed
       .filter((other) => clipStart(other) < start && (!isStill(other) || isNewTo(clip, other)))
       .map((other) => [asPush(other)]);
@@ -143,7 +159,7 @@ export function ripplesOf(
     if (!moved || (moved.groupId && old.has(moved.groupId))) return [];
     const isTaken = !projectEqual(clip.transitionIn, moved.transitionIn);
     if (isTaken && (!moved.transitionIn || old.has(moved.transitionIn.from))) return [];
-    const delta = isUnmoved(clip, moved) ? 0 : deltaOf(...timesBoth(clip, moved));
+    const delta = movedBy(clip);
     // The clip that a new part was cut off may have begun before what has made room.
     if (!delta && !before.has(clip.id)) return [];
     const whole = clipStart(old.get(wholeOf(clip) ?? '') ?? clip);
@@ -163,8 +179,8 @@ export function ripplesOf(
     asPush,
     restsOf({ clip, start, delta }) {
       if (!pushersByTrack.has(trackOf(clip))) return [delta];
-      const pushed = READINGS.map((reading) =>
-        sumOf(onTrack(clip, start, reading).filter(({ id }) => !broughtIds.has(id))),
+      const pushed = readings.map((readingOf) =>
+        sumOf(onTrack(clip, start, readingOf).filter(({ id }) => !broughtIds.has(id))),
       );
       return [delta, ...pushed.map((sum) => delta - sum)];
     },
@@ -189,4 +205,20 @@ export function ripplesOf(
     isCarried: ({ id }, moved) => !own.has(id) || common.has(deltaKey(moved)),
     ...made,
   };
+}
+
+/** How clips of one track have pushed what follows, if that tells: the next one has moved so much further. */
+function toldReadings(
+  row: readonly Layer[],
+  deltas: ReadonlyMap<string, Deltas>,
+  movedBy: (clip: Layer) => number,
+): [string, Reading][] {
+  const inTime = row.toSorted((a, b) => clipStart(a) - clipStart(b));
+  return inTime.flatMap((clip, place): [string, Reading][] => {
+    const [known, next] = [deltas.get(clip.id), inTime[place + 1]];
+    if (!known || !next) return [];
+    const further = movedBy(next) - movedBy(clip);
+    const reading = READINGS.find((one) => isSameDelta(known[one], further));
+    return reading === undefined ? [] : [[clip.id, reading]];
+  });
 }

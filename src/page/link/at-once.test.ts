@@ -242,6 +242,25 @@ const CASES: Case[] = [
     remote: [agent('move', { clip: 'music', by: 0.4 })],
   },
   {
+    name: 'a pause that the person takes out of a film stays closed though they shorten what comes before it, and the agent makes it faster',
+    layers: [film],
+    local: [
+      person('cutOut', { clip: 'film', from: 7.2, to: 7.6, pack: true, part: 'last' }),
+      person('freeze', { clip: 'film', at: 5.333333, duration: 1, id: 'hold' }),
+      person('trim', { clip: 'film', edge: 'end', to: 5.066667 }),
+    ],
+    remote: [agent('speed', { clip: 'film', speed: 2 })],
+  },
+  {
+    name: 'a sound that the agent has made slower up to a still pauses there though the person has moved its film away',
+    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    local: [person('move', { clip: 'talk', by: 5.2 })],
+    remote: [
+      agent('freeze', { clip: 'talk', at: 2.533333, duration: 1, id: 'hold' }),
+      agent('speed', { clip: 'talk-audio', speed: 0.5 }),
+    ],
+  },
+  {
     name: 'a pause that the person takes out gets no longer by the agent’s still in it',
     layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
     local: [person('cutOut', { clip: 'talk-audio', from: 2.8, to: 3.6, pack: false, part: 'rest' })],

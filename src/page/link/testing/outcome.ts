@@ -156,7 +156,9 @@ function isSameClip(a: Layer, b: Layer): boolean {
   if (!wholeOf(a) || !wholeOf(b)) return a.id === b.id && !wholeOf(a) === !wholeOf(b);
   const areHeld = [a, b].map(({ video }) => video?.freeze !== undefined);
   return (
-    wholeOf(a) === wholeOf(b) && Math.abs(a.partOf!.from - b.partOf!.from) < 0.1 && areHeld[0] === areHeld[1]
+    (a.id === b.id || wholeOf(a) === wholeOf(b)) &&
+    Math.abs(a.partOf!.from - b.partOf!.from) < 0.1 &&
+    areHeld[0] === areHeld[1]
   );
 }
 

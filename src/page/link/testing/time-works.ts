@@ -1,4 +1,5 @@
 /** For tests: edits of when clips play, and which part of them. */
+import { soundId } from '#core/agent/clip-media.ts';
 import { microseconds } from '#core/base/checks.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import {
@@ -23,6 +24,7 @@ import { removeClips } from '#core/edits/remove-clips.ts';
 import { applyShifts, gapShifts, type Hold, insertHold, type Shift, shiftClip } from '#core/edits/ripple.ts';
 import type { KeptPart } from '#core/edits/silence.ts';
 import { soundOf } from '#core/media/media-store.ts';
+import { familyOf } from '#core/merge/cuts-since.ts';
 import { renameClip } from '#core/merge/make-cut.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';
@@ -365,7 +367,10 @@ export const times: Record<string, Kind> = {
       });
       copy.noteHold(whole.id, id, at, side);
       copy.noteCut(whole.id, ids.rightId, side);
-      for (const sound of paused) copy.noteCut(sound.id, sound.rest, side);
+      for (const sound of paused) {
+        copy.noteCut(sound.id, sound.rest, side);
+        copy.noteName(`${id}-${familyOf(clipOf(copy.film, sound.id))}`, sound.rest, side);
+      }
     },
     agent(copy, { clip, at, duration }, side) {
       const [rest, hold] = [`${clip}-after`, `${clip}-hold`];
@@ -383,7 +388,8 @@ export const times: Record<string, Kind> = {
         )!;
         if (isPlaying(clip)) copy.noteCut(from.id, clip.id, side);
         else copy.noteHold(from.id, clip.id, at, side);
-        if (from.id === whole.id) copy.noteName(isPlaying(clip) ? rest : hold, clip.id, side);
+        const isSound = from.id !== whole.id;
+        copy.noteName(isSound ? soundId(rest) : isPlaying(clip) ? rest : hold, clip.id, side);
       }
     },
   },

@@ -85,8 +85,8 @@ test('a saved project opens as it was, to the byte, and is saved to the same fil
   await expect.poll(() => savedDocument(page, '새 프로젝트.vbrv'), PATIENT).toBe(saved);
 });
 
-test('what is changed while a save runs is saved when the person asks again, a name that is being typed too', async () => {
-  const page = await editor.open({ before });
+/** Keeps saves from beginning to write. Gives what lets them go on. */
+async function holdSaves(page: Page): Promise<() => Promise<void>> {
   await page.evaluate(() => {
     const { createWritable } = FileSystemFileHandle.prototype;
     const held = new Promise<void>((go) => Object.assign(window, { go }));
@@ -95,6 +95,28 @@ test('what is changed while a save runs is saved when the person asks again, a n
       return createWritable.call(this, options);
     };
   });
+  return () => page.evaluate(() => (window as unknown as { go(): void }).go());
+}
+
+test('who opens another project is not asked about work that is being saved', async () => {
+  const page = await editor.open({ before });
+  const goOn = await holdSaves(page);
+  await splitCat(page);
+  await page.keyboard.press('Control+s');
+  await says(page, '저장 중…');
+  await page.evaluate(() => {
+    const getFile = async () => new File(['{ "layers": [] }'], 'Next.json');
+    Object.assign(window, { showOpenFilePicker: async () => [{ getFile }] });
+  });
+  await page.keyboard.press('Control+o');
+  await goOn();
+  await says(page, '열었습니다');
+  expect(await savedDocument(page, '새 프로젝트.vbrv')).toContain('"demo-cat"');
+});
+
+test('what is changed while a save runs is saved when the person asks again, a name that is being typed too', async () => {
+  const page = await editor.open({ before });
+  const goOn = await holdSaves(page);
   await splitCat(page);
   await page.keyboard.press('Control+s');
   await says(page, '저장 중…');
@@ -102,7 +124,7 @@ test('what is changed while a save runs is saved when the person asks again, a n
   await page.locator('.rename-field:focus').waitFor();
   await page.keyboard.type('Animals');
   await page.keyboard.press('Control+s');
-  await page.evaluate(() => (window as unknown as { go(): void }).go());
+  await goOn();
   await expect.poll(() => savedDocument(page, '새 프로젝트.vbrv'), PATIENT).toContain('"Animals"');
   expect(await page.title()).not.toContain('•');
 

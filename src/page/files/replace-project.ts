@@ -54,6 +54,7 @@ export function mayReplaceProject(page: Document = document): Promise<boolean> {
 
 async function mayLoseWork(page: Document = document): Promise<boolean> {
   await flushTextCommit();
+  await saveFinished();
   const step = currentEntry();
   const isSafe = !dirty() || step === givenUp;
   if (isSafe && (isImportGivenUp || !panels.library?.isImporting)) return true;

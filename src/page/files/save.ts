@@ -68,9 +68,11 @@ export async function saveProject(mode: SaveMode = 'save', { usedOnly = false } 
   setSaving(true);
   running = saveToPlace(mode, usedOnly)
     .catch(tellFailure)
-    .finally(() => setSaving(false));
+    .finally(() => setSaving(false))
+    .then(() => {
+      if (isWantedAgain && session.savedEntry !== savedEntry && dirty()) return saveProject();
+    });
   await running;
-  if (isWantedAgain && session.savedEntry !== savedEntry && dirty()) await saveProject();
 }
 
 function tellFailure(error: Error): void {

@@ -75,6 +75,10 @@ test("an agent changes the open project from its own folder or from nowhere, nev
   const party = { projectFile: join(films, 'party.vbrv'), name: 'party', editorConnected: false };
   bench.list({ ...party, projectId: service.projectId, root: elsewhere, base: service.base });
   expect(await rename(films, 'party')).toEqual([expect.objectContaining({ applied: true }), 'party']);
+  // Beside no project, one of several that are open has to be named.
+  const files = [party.projectFile, service.sourceFile].map((path) => JSON.stringify(path));
+  const next = `no project lies here: add --project ${files.join(' or ')}`;
+  expect(await rename(website, 'none')).toEqual([expect.objectContaining({ next }), 'party']);
 });
 
 test('init and guide need no application', async () => {

@@ -74,12 +74,16 @@ export async function openProject(path: string, exact: boolean): Promise<OpenPro
   try {
     return await matchOpenProject(projects, meant ?? path, { exact: meant !== null });
   } catch (error) {
-    const [only, another] = projects;
-    const isUnnamed = !exact && only && !another;
-    if (!isUnnamed || !(error instanceof AgentFailure) || error.code !== 'PROJECT_NOT_OPEN') throw error;
+    const isClosed = error instanceof AgentFailure && error.code === 'PROJECT_NOT_OPEN';
+    if (exact || !isClosed || !projects.length) throw error;
+    const [only, ...others] = projects;
+    const isElsewhere = meant === null && !(await readdir(path)).some(isPackageName);
     // Where no project lies, the only open one is meant.
-    if (meant === null && !(await readdir(path)).some(isPackageName)) return only;
-    const next = `run that and repeat the command. If you mean the project that is open, add --project ${JSON.stringify(only.projectFile ?? only.root)}`;
+    if (isElsewhere && !others.length) return only!;
+    const open = projects.map(({ projectFile, root }) => JSON.stringify(projectFile ?? root)).join(' or ');
+    const next = isElsewhere
+      ? `no project lies here: add --project ${open}`
+      : `run that and repeat the command. If you mean a project that is open, add --project ${open}`;
     throw new AgentFailure(error.message, error.code, { next });
   }
 }

@@ -10,17 +10,14 @@ import { projectEqual } from '../document/project-merge.ts';
 import { dissolveGroup } from '../edits/groups/group-levels.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { byId, lanesOf, type Sides } from './sides.ts';
+import { bothWays, byId, lanesOf, type Sides } from './sides.ts';
 
 /** Returns the new clips that one side has put into groups which the other one has dissolved, with when those begin. */
-export function shareDissolved([base, local, remote]: Sides): ReadonlyMap<string, number> {
+export function shareDissolved([base, ...sides]: Sides): ReadonlyMap<string, number> {
   const released = new Map<string, number>();
   const before = byId(base.layers);
   for (const group of base.layers.filter(isGroup)) {
-    for (const [side, other] of [
-      [local, remote],
-      [remote, local],
-    ] as const) {
+    for (const [side, other] of bothWays(sides)) {
       if (!isDissolved(group, base, side) || !isLeft(group, base, other)) continue;
       const known = byId(other.layers);
       for (const { id, groupId } of other.layers)

@@ -8,15 +8,12 @@ import { timeRange } from '../clips/time-span.ts';
 import { nameBefore, partName } from '../edits/part-names.ts';
 import type { Layer, Project } from '../records/project.ts';
 import type { HeldRange } from './clip-ranges.ts';
-import { byId, type Sides } from './sides.ts';
+import { bothWays, byId, type Sides } from './sides.ts';
 
 /** To be called once all copies have the cuts, and clips hold their effects. */
-export function shareHalves([base, local, remote]: Sides): void {
+export function shareHalves([base, ...sides]: Sides): void {
   const before = byId(base.layers);
-  for (const [side, other] of [
-    [local, remote],
-    [remote, local],
-  ] as const) {
+  for (const [side, other] of bothWays(sides)) {
     const halves = side.layers.filter(({ id, groupId }) => {
       const whole = groupId && !before.has(id) ? before.get(nameBefore(id)) : undefined;
       return whole && whole.groupId !== groupId && partName(groupId!, whole.id) === id;

@@ -22,25 +22,20 @@ interface Earlier {
 
 export interface Newcomers {
   index: 1 | 2;
+  /** The clips that the side had before cuts were shared. */
+  known: ReadonlyMap<string, string>;
   clips: readonly Layer[];
   /** What may push them, by its track. */
   earlier: ReadonlyMap<string, readonly Earlier[]>;
-  /** Those right before them to which the other side has done nothing but to make or close a gap before them. */
-  pushed: ReadonlySet<string>;
   /** The parts with which others of the same clip go along: a still lies before one, and what a longer clip was cut into follows one. */
   parts: ReadonlyMap<string, Earlier>;
 }
 
 /**
  * The clips that are new on one side, as they lie before anybody else's times are given to it. `known` are those that it had before cuts
- * were shared, and `isPushed` tells whether the other side has pushed a clip, and done nothing else to it.
+ * were shared.
  */
-export function newcomersOf(
-  sides: Sides,
-  index: 1 | 2,
-  known: ReadonlyMap<string, string>,
-  isPushed: (id: string) => boolean,
-): Newcomers {
+export function newcomersOf(sides: Sides, index: 1 | 2, known: ReadonlyMap<string, string>): Newcomers {
   const side = sides[index];
   const [before, others] = clipsById([sides[0], sides[3 - index]!]);
   // New groups around other clips go with those, but not the new clips in them.
@@ -70,12 +65,11 @@ export function newcomersOf(
       list.map(timed).sort((a, b) => a.start - b.start),
     ]),
   );
-  const last = new Set(clips.flatMap((clip) => earlierThan(clip, earlier).at(-1)?.id ?? []));
   const parts = clips.flatMap((clip): [string, Earlier][] => {
-    const part = isHeld(clip) ? restAfter(clip, side.layers) : partBefore(clip, side.layers, before!);
+    const part = isHeld(clip) ? restAfter(clip, side.layers) : partBefore(clip, side.layers, before);
     return part && before.has(part.id) ? [[clip.id, timed(part)]] : [];
   });
-  return { index, clips, earlier, pushed: new Set([...last].filter(isPushed)), parts: new Map(parts) };
+  return { index, known, clips, earlier, parts: new Map(parts) };
 }
 
 /** The part with which a film goes on after a still. A copy of one belongs to no film. */
@@ -118,25 +112,18 @@ interface Going {
   introFor(clip: Layer): number;
 }
 
-/**
- * Moves them by what the other side has put into the film, or has made longer before them. `own` are the clips that each side had before
- * cuts were shared. Tells whether any has moved.
- */
+/** Moves them by what the other side has put into the film, or has made longer before them. Tells whether any has moved. */
 export function moveNewcomers(
   sides: Sides,
-  { index, clips, earlier, pushed, parts }: Newcomers,
-  own: readonly ReadonlyMap<string, string>[],
+  { index, known, clips, earlier, parts }: Newcomers,
   { isGoing, introFor }: Going,
 ): boolean {
   if (!clips.length) return false;
   const side = sides[index];
   const [now, other] = clipsById([side, sides[3 - index]!]);
   const growthOf = ({ id, was }: Earlier, is: Times) => {
-    // The other side has put it elsewhere.
-    if (other.has(id) && clipTrackId(other.get(id)!) !== clipTrackId(is.clip)) return 0;
-    if (isHeld(is.clip)) return own[0]!.has(id) || own[index]!.has(id) ? 0 : is.span.end - is.span.start;
-    // What loops lasts as long at any speed.
-    if (is.rate === was.rate || was.clip.video?.loop) return 0;
+    if (isHeld(is.clip)) return known.has(id) ? 0 : is.span.end - is.span.start;
+    if (is.rate === was.rate) return 0;
     // Who trims a clip moves nothing.
     const end = timeIn(is, was.to);
     return end - was.span.end - deltaOf(was, is);
@@ -156,12 +143,9 @@ export function moveNewcomers(
       const [was, is] = [part.was, timesIn(now.get(part.id)!, side)];
       return timeIn(is, clip.partOf!.from) - timeIn(was, clip.partOf!.from);
     }
-    const before = earlierThan(clip, pushes);
-    const last = before.at(-1);
-    if (last && pushed.has(last.id)) return deltaOf(last.was, last.is);
     const intro = introFor(clip);
     let delta = intro;
-    for (const { is, delta: growth } of before) {
+    for (const { is, delta: growth } of earlierThan(clip, pushes)) {
       // What was moved past it pushes only what follows there.
       if (is.span.start - delta >= clipStart(clip)) continue;
       delta += growth;

@@ -3,24 +3,13 @@
  * has pushed it adds up, and only the rest of its delta is somebody's wish.
  */
 import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
-import { contentRate } from '../clips/content.ts';
 import { clipSpan, projectSeconds } from '../clips/time-span.ts';
-import { projectEqual } from '../document/project-merge.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { familyOf, isHeld, wholeOf } from './cuts-since.ts';
+import { isHeld, wholeOf } from './cuts-since.ts';
 import { deltaOf, isSameDelta, isUnmoved, timesIn } from './joined-times.ts';
-import {
-  type Deltas,
-  deltaKey,
-  type Push,
-  pushesBy,
-  READINGS,
-  type Reading,
-  sumOf,
-  TYPED,
-} from './pushes.ts';
-import { type Move, type Room, type Rooms, roomsOf } from './rooms.ts';
-import { clipsById } from './sides.ts';
+import { type Deltas, deltaKey, type Push, pushesBy, READINGS, type Reading, TYPED } from './pushes.ts';
+import { type Move, type Rooms, roomsOf } from './rooms.ts';
+import { byId, clipsById } from './sides.ts';
 
 export interface Ripples extends Rooms {
   /** What may have pushed a clip of the base, the likeliest first. */
@@ -66,13 +55,6 @@ export function ripplesOf(
   const gone = base.layers.filter(({ id, groupId }) => before.has(id) && !own.has(id) && !groupId);
   const timesBoth = (clip: Layer, next: Layer) => [timesIn(clip, base), timesIn(next, side)] as const;
 
-  /** What a part has done that the other side has cut off, and this one's trim of the whole has left nothing of. */
-  const trimmedDeltas = (clip: Layer): Deltas | undefined => {
-    if (before.has(clip.id) || isHeld(clip)) return undefined;
-    const rest = side.layers.find((other) => familyOf(other) === familyOf(clip) && !isHeld(other));
-    const length = lengthIn(base, clip);
-    return rest && [length * (contentRate(clip) / contentRate(rest) - 1), 0, -length];
-  };
   /** Most clips of a long film have pushed nothing, and needn't be looked at for each that was moved. */
   const deltas = new Map<string, Deltas>();
   const newcomers = side.layers.filter(({ id }) => !old.has(id));
@@ -82,9 +64,7 @@ export function ripplesOf(
     // The other side's stills have pushed nothing in the base.
     const was = isStill(clip) && !before.has(clip.id) ? undefined : old.get(clip.id);
     const length = lengthIn(side, now.get(clip.id)) - lengthIn(base, was);
-    const all: Deltas = next
-      ? pushesBy(...timesBoth(clip, next))
-      : (trimmedDeltas(clip) ?? [length, length, length]);
+    const all: Deltas = next ? pushesBy(...timesBoth(clip, next)) : [length, length, length];
     if (!isAdded(clip) && all.every((delta) => isSameDelta(delta, 0))) return false;
     deltas.set(clip.id, all);
     return true;
@@ -127,41 +107,27 @@ export function ripplesOf(
 
   /** Parts are new to no clip. */
   const brought = added.filter((clip) => wholeOf(clip) === undefined);
-  const changed = [...brought, ...added.filter(isStill), ...gone];
+  const changed = [...brought, ...gone];
 
   const pushesOf = (clip: Layer): (readonly Push[])[] => {
     if (!changed.length && !pushersByTrack.has(trackOf(clip))) return [];
     const start = clipStart(now.get(clip.id) ?? clip);
     const tracks = readings.map((readingOf) => onTrack(clip, start, readingOf));
-    const others = changed
-      .filter((other) => clipStart(other) < start && (!isStill(other) || isNewTo(clip, other)))
-      .map((other) => [asPush(other)]);
-    const behind = (isAhead: (room: Room) => boolean) => {
-      const ahead = made.rooms.filter(isAhead);
-      const rooms = new Set(ahead.map(({ id }) => id));
-      // Who deletes a clip may leave its gap.
-      return [...tracks.map((pushes) => [...ahead, ...pushes.filter(({ id }) => !rooms.has(id))]), ahead];
-    };
-    // What is gone on its track may have drawn it past them since.
-    const drawn = tracks.some((pushes) => pushes.length) ? behind(({ at }) => at < clipStart(clip)) : [];
-    // A new clip may just fill the gap that another one has left.
-    const filled = tracks.flatMap((pushes) =>
-      pushes.length ? others.map(([other]) => [...pushes.filter(({ id }) => id !== other!.id), other!]) : [],
-    );
-    return [...others, ...tracks, ...behind((room) => room.start < start), ...drawn, ...filled].filter(
-      (pushes) => pushes.length,
-    );
+    const ahead = made.rooms.filter((room) => room.start < start);
+    const others = changed.filter((other) => clipStart(other) < start).map((other) => [asPush(other)]);
+    // Who deletes a clip may leave its gap, and a new clip may just fill the one that another has left.
+    const joined = [[], ahead, ...others].flatMap((some) => [
+      ...tracks.map((pushes) => [...byId([...pushes, ...some]).values()]),
+      some,
+    ]);
+    return joined.filter((pushes) => pushes.length);
   };
 
   const moves = base.layers.flatMap((clip): Move[] => {
     const moved = clip.groupId || !own.has(clip.id) ? undefined : now.get(clip.id);
-    // A new group is around them where they lie. What takes over from another clip now has moved for that, too.
+    // A new group is around them where they lie.
     if (!moved || (moved.groupId && old.has(moved.groupId))) return [];
-    const isTaken = !projectEqual(clip.transitionIn, moved.transitionIn);
-    if (isTaken && (!moved.transitionIn || old.has(moved.transitionIn.from))) return [];
     const delta = movedBy(clip);
-    // The clip that a new part was cut off may have begun before what has made room.
-    if (!delta && !before.has(clip.id)) return [];
     const whole = clipStart(old.get(wholeOf(clip) ?? '') ?? clip);
     return [{ clip, start: clipStart(moved), whole, delta }];
   });
@@ -174,17 +140,7 @@ export function ripplesOf(
     if (place === undefined) places.set(key, whole);
     else if (place !== whole) common.add(key);
   }
-  const broughtIds = new Set(brought.map(({ id }) => id));
-  const made = roomsOf(added, moves, {
-    asPush,
-    restsOf({ clip, start, delta }) {
-      if (!pushersByTrack.has(trackOf(clip))) return [delta];
-      const pushed = readings.map((readingOf) =>
-        sumOf(onTrack(clip, start, readingOf).filter(({ id }) => !broughtIds.has(id))),
-      );
-      return [delta, ...pushed.map((sum) => delta - sum)];
-    },
-  });
+  const made = roomsOf(added, moves, asPush);
 
   const drawnBy = (clip: Layer, delta: number): readonly Push[] | undefined => {
     const isBefore = (other: Layer) =>

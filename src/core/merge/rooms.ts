@@ -3,7 +3,7 @@ import { clipStart } from '../clips/clips.ts';
 import type { Layer } from '../records/project.ts';
 import { wholeOf } from './cuts-since.ts';
 import { isSameDelta } from './joined-times.ts';
-import { deltaKey, isSure, type Push, sumOf, TYPED } from './pushes.ts';
+import { deltaKey, type Push, sumOf, TYPED } from './pushes.ts';
 
 /** Where a clip of the base lies now. */
 export interface Move {
@@ -34,51 +34,32 @@ export interface Rooms {
 /** A clip that may have made room for itself, where it begins now. */
 type Brought = Push & Pick<Room, 'start'>;
 
-type RestsOf = (move: Move) => readonly number[];
-
-/** `restsOf` tells what others on its track may have left of a clip's delta, `asPush` how long a new clip is. */
+/** `asPush` tells how long a new clip is. */
 export function roomsOf(
   added: readonly Layer[],
   moves: readonly Move[],
-  { asPush, restsOf }: { asPush(clip: Layer): Push; restsOf: RestsOf },
+  asPush: (clip: Layer) => Push,
 ): Rooms {
   const brought = added
     .filter((clip) => wholeOf(clip) === undefined)
-    .map((clip): Brought => {
-      const push = asPush(clip);
-      // A picture tells how much was cut off its start since.
-      const cut = clip.partOf?.from ?? 0;
-      return { ...push, delta: push.delta + cut, start: clipStart(clip) - cut };
-    })
+    .map((clip): Brought => ({ ...asPush(clip), start: clipStart(clip) }))
     .sort((a, b) => a.start - b.start);
-  const { made, unclear } = brought.length ? madeBy(brought, moves, restsOf) : { made: [], unclear: 0 };
-  const rooms = made.map((one) => placed(one, made));
-  const lengths = new Map(brought.map(({ id, delta }) => [id, delta]));
-  const changed = rooms.filter(({ id, delta }) => !isSameDelta(delta, lengths.get(id)!));
-  return { rooms, unclear: unclear + changed.length };
+  const { made, unclear } = brought.length ? madeBy(brought, moves) : { made: [], unclear: 0 };
+  return { rooms: made.map((one) => placed(one, made)), unclear };
 }
 
-function madeBy(
-  brought: readonly Brought[],
-  moves: readonly Move[],
-  restsOf: RestsOf,
-): { made: Brought[]; unclear: number } {
-  let [open, made, unclear]: [readonly Brought[], Brought[], Move[]] = [brought, [], []];
+function madeBy(brought: readonly Brought[], moves: readonly Move[]): { made: Brought[]; unclear: number } {
+  let [open, made, unclear]: [readonly Brought[], Brought[], number] = [brought, [], 0];
   /** The deltas that no new clip explains, with the places of what has moved so: it may have got longer or shorter since. */
   const common = new Map<number, Set<number>>();
   for (const move of moves.toSorted((a, b) => a.start - b.start)) {
-    const [known, rests] = [sumOf(made), restsOf(move)];
-    // What has got shorter before it may have drawn it past them.
-    const drawn = Math.max(...rests) - move.delta;
-    const before = open.filter(({ start }) => start < move.start + drawn);
-    const isLeft = (delta: number) => rests.some((rest) => isSameDelta(rest, delta));
-    if (!isLeft(known)) {
-      const one = before.find(({ delta }) => isLeft(known + delta));
-      if (isLeft(known + sumOf(before))) made.push(...before);
-      else if (one) made.push(one);
+    const known = sumOf(made);
+    const delta = move.delta - known;
+    const before = open.filter(({ start }) => start < move.start);
+    if (!isSameDelta(delta, 0)) {
+      if (isSameDelta(delta, sumOf(before))) made.push(...before);
       else {
-        unclear.push(move);
-        const delta = move.delta - known;
+        unclear++;
         const places = (common.get(deltaKey(delta)) ?? new Set()).add(move.whole);
         common.set(deltaKey(delta), places);
         // It lay where they began, at the latest.
@@ -89,11 +70,8 @@ function madeBy(
     }
     if (before.length) open = open.filter((one) => !before.includes(one));
   }
-  if (!made.length && open.length) {
-    made = guessed(open[0]!, moves);
-    if (made.every(isSure)) unclear = unclear.filter(({ delta }) => !isSameDelta(delta, sumOf(made)));
-  }
-  return { made, unclear: unclear.length };
+  if (!made.length && open.length) made = guessed(open[0]!, moves);
+  return { made, unclear };
 }
 
 function placed(room: Brought, all: readonly Brought[]): Room {

@@ -12,7 +12,7 @@ import { familyOf } from './cuts-since.ts';
 import { fitToContent, growOverContent } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
 import type { SharedCuts } from './shared-cuts.ts';
-import { byId, clipsById, type Sides } from './sides.ts';
+import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 
 /** A clip with all that went with it. */
 export interface KeptClip extends Layer {
@@ -122,8 +122,8 @@ function isEdited(base: Project, side: Project, id: string, left: ReadonlyMap<st
  * The parts that one side has deleted, where all that the other one has done to them is on a part that is left, too: it was done to the
  * whole, and only cut with that. To be called before the sides share their times.
  */
-export function partsInTwins([base, local, remote]: Sides): string[] {
-  return [[local, remote] as const, [remote, local] as const].flatMap(([side, other]) => {
+export function partsInTwins([base, ...sides]: Sides): string[] {
+  return bothWays(sides).flatMap(([side, other]) => {
     const [own, left] = clipsById([side, other]);
     const gone = base.layers.flatMap(({ id }) => (left.has(id) ? [] : (own.get(id) ?? [])));
     return gone.flatMap((part) => {

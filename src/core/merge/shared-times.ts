@@ -4,7 +4,7 @@
  */
 import { clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
-import { timeRange } from '../clips/time-span.ts';
+import { SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { giveTimes, levelsOf, movedTo } from './given-times.ts';
@@ -12,11 +12,11 @@ import { dropGrowth, type GroupEdges, keepOrigins } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { ownTimes } from './own-times.ts';
+import { sumOf } from './pushes.ts';
 import { ripplesOf } from './ripples.ts';
 import { playsAsBefore, type Speeds, settleRanges, takeTimes } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { keptClips } from './shared-deletions.ts';
-import { shareRooms } from './shared-rooms.ts';
 import { clipsById, type Sides } from './sides.ts';
 import { createWantedTimes } from './wanted-times.ts';
 
@@ -48,16 +48,12 @@ export function shareTimes(
   /** Those of the clips whose times come next: in a group that gets another speed they push each other less far, or further. */
   const current = [...ripples];
   const drifts = [1, 2].map(() => new Map<string, number>());
-  const { wantedTimes, isOnlyPushed } = createWantedTimes(
+  const wantedTimes = createWantedTimes(
     sides,
-    { own, ripples: current, drifts, following, kept: keptClips(sides, { own, trimmed }) },
+    { ripples: current, drifts, following, kept: keptClips(sides, { own, trimmed }) },
     conflicts,
   );
-  const newcomers = ([1, 2] as const).map((index) =>
-    newcomersOf(sides, index, own[index]!, (id) => isOnlyPushed(id, (3 - index) as 1 | 2)),
-  );
-
-  const introFor = shareRooms({ own, ripples });
+  const newcomers = ([1, 2] as const).map((index) => newcomersOf(sides, index, own[index]!));
 
   keepOrigins(sides, shared);
   const keepOwnTimes = ownTimes(sides, ripplesIn);
@@ -83,15 +79,30 @@ export function shareTimes(
     const found = newcomers[index - 1]!;
     // All others lie where they belong then.
     const clips = replayed ? found.clips.filter(({ id }) => released.has(id)) : found.clips;
-    return moveNewcomers(sides, { ...found, clips }, own, {
-      isGoing: ({ id }) =>
-        isFirst || released.has(id) || ripples[index - 1]!.rooms.some((room) => room.id === id),
-      introFor: (clip) => introFor(movedTo(clip, released.get(clip.id) ?? clipStart(clip)), index),
-    });
+    return moveNewcomers(
+      sides,
+      { ...found, clips },
+      {
+        isGoing: ({ id }) =>
+          isFirst || released.has(id) || ripples[index - 1]!.rooms.some((room) => room.id === id),
+        introFor: (clip) => introFor(movedTo(clip, released.get(clip.id) ?? clipStart(clip)), index),
+      },
+    );
   };
   // What one side has put into the film itself moves also when the other one's clips were there first.
   goAlong(2, !goAlong(1, true));
   return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });
+
+  /** How far what the other side has put into the film moves a clip of one side. */
+  function introFor(clip: Layer, index: 1 | 2): number {
+    // Where this side has it too, it has met the other one's save.
+    const others = ripples[2 - index]!.rooms.filter(({ id }) => own[index]!.has(id) === own[0]!.has(id));
+    const room = ripples[index - 1]!.rooms.find(({ id }) => id === clip.id);
+    if (!room) return sumOf(others.filter(({ at }) => at < clipStart(clip) + SAME_TIME));
+    // Of two at one place the person's comes last before the same clip, and first before the whole film.
+    const isLater = (index === 1) === room.at < SAME_TIME;
+    return sumOf(others.filter(({ at }) => at < room.at + (isLater ? SAME_TIME : -SAME_TIME)));
+  }
 
   /** Another speed keeps the start of a group, which one side may have put earlier. */
   function keepStarts(): void {

@@ -12,6 +12,13 @@ import type { Layer, Project } from '../records/project.ts';
 /** The person's side is the local one: it wins where both changed one thing. */
 export type Sides = readonly [base: Project, local: Project, remote: Project];
 
+/** Each of two sides, with the other one. */
+export const bothWays = ([local, remote]: readonly [Project, Project]) =>
+  [
+    [local, remote],
+    [remote, local],
+  ] as const;
+
 /** Whether a document that nobody may have checked has the lists of a film. */
 export function isFilm(value: unknown): value is Project {
   return (

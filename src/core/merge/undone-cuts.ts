@@ -11,13 +11,10 @@ import type { Project } from '../records/project.ts';
 import { type Cut, cutsSince, familyOf, isHeld } from './cuts-since.ts';
 import { isSameDelta, type Times, timesIn } from './joined-times.ts';
 import { makeCut } from './make-cut.ts';
-import type { Sides } from './sides.ts';
+import { bothWays, type Sides } from './sides.ts';
 
-export function redoCuts([base, local, remote]: Sides): void {
-  for (const [side, other] of [
-    [local, remote],
-    [remote, local],
-  ] as const) {
+export function redoCuts([base, ...sides]: Sides): void {
+  for (const [side, other] of bothWays(sides)) {
     const undone = cutsSince(side, base).filter(
       (cut) => isWholeAgain(side, cut) && !isWholeAgain(other, cut) && !areLeft(cut, base, other),
     );

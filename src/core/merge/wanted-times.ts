@@ -21,16 +21,7 @@ import type { Ripples } from './ripples.ts';
 import { isRoom } from './rooms.ts';
 import { byId, clipsById, type Sides, timedCopy } from './sides.ts';
 
-export interface WantedTimes {
-  /** The clip with the times that it gets in all copies: one side's own record, or one that joins both. None when it keeps them. */
-  wantedTimes(id: string): Layer | null;
-  /** Whether others have moved a clip on one side, which has done nothing else to it. */
-  isOnlyPushed(id: string, index: 1 | 2): boolean;
-}
-
 export interface Known {
-  /** The clips that each side had before cuts were shared. */
-  own: readonly ReadonlyMap<string, string>[];
   /** Those of both sides. */
   ripples: readonly Ripples[];
   /** How far groups seem to have moved on each side since they have kept their start at another speed. */
@@ -41,14 +32,17 @@ export interface Known {
   following: ReadonlySet<string>;
 }
 
+/**
+ * Finds the clip with the times that one gets in all copies: one side's own record, or one that joins both. None when it keeps them.
+ */
 export function createWantedTimes(
   sides: Sides,
-  { own, ripples, drifts, kept, following }: Known,
+  { ripples, drifts, kept, following }: Known,
   conflicts: Conflict[],
-): WantedTimes {
+): (id: string) => Layer | null {
   const [base] = sides;
   const clips = clipsById(sides);
-  return { wantedTimes, isOnlyPushed };
+  return wantedTimes;
 
   function wantedTimes(id: string): Layer | null {
     const [b, l, r] = clips.map((known) => known.get(id));
@@ -134,14 +128,6 @@ export function createWantedTimes(
     if (areFaster[0] === areFaster[1]) return push;
     const length = was.span.end - was.span.start;
     return { ...push, delta: ((length + push.delta) * (length + other.delta)) / length - length };
-  }
-
-  function isOnlyPushed(id: string, index: 1 | 2): boolean {
-    const [clip, now] = [clips[0].get(id), clips[index].get(id)];
-    if (!clip || !now || !own[0]!.has(id)) return false;
-    const [was, is] = [timesIn(clip, base), timesIn(now, sides[index])];
-    const delta = deltaOf(was, is);
-    return delta !== 0 && isOnlyMoved(was, is) && pushedBy(clip, index, delta) !== undefined;
   }
 
   function pushedBy(clip: Layer, index: 1 | 2, delta: number): readonly Push[] | undefined {

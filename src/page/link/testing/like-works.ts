@@ -59,14 +59,26 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
       [work],
       [{ ...work, kind: 'newClip', args: { id, track: id, start: now, end: clipIn(own, id)!.timing!.end } }],
     ];
-  // Its second part may have been moved to the first one by hand.
+  // Each clip may have been cut by itself, and its second part moved to the first one by hand.
   if (/^(cutOut|addRest)$/.test(work.kind)) {
     const { from, to, pack, part = id } = work.args;
     const byHand = (kind: string, args: object) => ({ ...work, kind, byAgent: false, args });
-    const { rate } = clipContent(clipIn(before, clip) ?? clipIn(own, clip)!, Infinity);
-    const moved = pack ? [byHand('move', { clip: part, by: (from - to) / rate })] : [];
-    const trim = byHand('trim', { clip, edge: 'end', to: from });
-    return [[work], [byHand('cut', { clip, at: to, part }), trim, ...moved]];
+    // What was cut with it is named after both.
+    const familyIn = (one: string) => clipIn(own, one)?.partOf?.clip ?? one;
+    const pictures = own.layers.flatMap(({ id: rest, partOf }): [string, string][] => {
+      const film = partOf?.clip;
+      if (rest !== `${part}-${film}` || film === familyIn(clip)) return [];
+      return [[clipIn(own, `${clip}-${film}`)?.id ?? film!, rest]];
+    });
+    const cuts = [[clip, part] as const, ...pictures].flatMap(([whole, rest]) => {
+      const { rate } = clipContent(clipIn(before, whole) ?? clipIn(own, whole)!, Infinity);
+      return [
+        byHand('cut', { clip: whole, at: to, part: rest }),
+        byHand('trim', { clip: whole, edge: 'end', to: from }),
+        ...(pack ? [byHand('move', { clip: rest, by: (from - to) / rate })] : []),
+      ];
+    });
+    return [[work], cuts];
   }
   if (work.kind === 'canvas') {
     // Where all clips stand in the middle, the editor and an agent's command do the same.

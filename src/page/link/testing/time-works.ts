@@ -10,7 +10,7 @@ import {
   type Span,
   timeRange,
 } from '#core/clips/time-span.ts';
-import { groupDescendants, isGroup } from '#core/document/group-model.ts';
+import { groupDescendants, isGroup, playedSpan } from '#core/document/group-model.ts';
 import type { RandomSource } from '#core/document/testing.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
 import { isSplittable, splitVideoClip, trimVideoClip } from '#core/edits/clip-cuts.ts';
@@ -94,16 +94,17 @@ export const times: Record<string, Kind> = {
         );
       };
       const partners = copy.film.layers.filter(isPicture).map(({ id }) => id);
-      const [first, next] = [from, to].map((time) => copy.toTimeline(whole, time) - start) as [
-        number,
-        number,
-      ];
+      // Of a member of a cut group, only what is heard of it can be cut.
+      const heard = playedSpan(copy.film, whole, projectSeconds(copy.film));
+      const [first, next] = [from, to].map((time) => copy.toTimeline(whole, time)) as [number, number];
+      if (!heard || first < heard.start + 0.01 || next > heard.end - 0.01)
+        throw new Error('Nothing is heard');
       const known = new Set(copy.film.layers.map(({ id }) => id));
       const parts: [string, string][] = [];
       copy.edit((project) => {
         const keep: KeptPart[] = [
-          [0, first],
-          [next, end - start],
+          [0, first - heard.start],
+          [next - heard.start, heard.end - heard.start],
         ];
         keepParts(project, whole.id, keep, { pack, partners });
         for (const { id, partOf } of project.layers.filter((other) => !known.has(other.id))) {

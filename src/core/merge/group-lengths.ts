@@ -24,7 +24,7 @@ export interface GroupEdges {
   seams: ReadonlyMap<string, readonly (keyof Span)[]>;
   /** The groups of which something lies before the film in one of the copies. */
   early: ReadonlySet<string>;
-  /** New clips of which the half of a cut group shows only a part, or nothing: it doesn't grow over them. */
+  /** Clips of which their group shows only a part in one of the copies, or nothing: it doesn't grow over them. */
   cutAway: ReadonlySet<string>;
 }
 
@@ -33,19 +33,18 @@ export function groupEdges(sides: Sides, uncut: ReadonlyMap<string, string>): Gr
   const seams = seamsOf(sides[0], uncut);
   const members = sides.flatMap(({ layers }) => layers).filter(({ groupId }) => groupId);
   const early = new Set(members.filter((clip) => clipStart(clip) < 0).map(({ groupId }) => groupId!));
-  const known = new Set(sides[0].layers.map(({ id }) => id));
-  const cutAway = new Set(sides.flatMap((side) => cutAwayIn(side).filter((id) => !known.has(id))));
+  const cutAway = new Set(sides.flatMap(cutAwayIn));
   return { reaches: sides.map((side) => reachesIn(side, seams)), seams, early, cutAway };
 }
 
 function cutAwayIn({ layers }: Project): string[] {
-  const halves = byId(layers.filter(({ groupTrimmed }) => groupTrimmed));
+  const groups = byId(layers.filter(isGroup));
   return layers.flatMap((clip) => {
-    const half = halves.get(clip.groupId!);
+    const group = groups.get(clip.groupId!);
     const isShown =
-      !half ||
-      (clipStart(clip) > clipStart(half) - SAME_TIME &&
-        (clip.timing?.end ?? Infinity) < (half.timing?.end ?? Infinity) + SAME_TIME);
+      !group ||
+      (clipStart(clip) > clipStart(group) - SAME_TIME &&
+        (clip.timing?.end ?? Infinity) < (group.timing?.end ?? Infinity) + SAME_TIME);
     return isShown ? [] : [clip.id];
   });
 }
@@ -282,8 +281,10 @@ export function growGroups(
       .filter(isGroup)
       .map((group) => ({ group, was: spanNow(group), depth: groupDepth(project, group) })),
   );
-  const left = project.layers.filter(({ id }) => cutAway.has(id));
-  fitGroups(project, [...before, ...left], projectTime(project), seams);
+  const known = byId(before);
+  const left = project.layers.filter(({ id }) => cutAway.has(id) && !known.has(id));
+  const old = before.filter((clip) => isGroup(clip) || cutAway.has(clip.id));
+  fitGroups(project, [...old, ...left], projectTime(project), seams);
   const [members, held] = [membersOf(project), clipsByGroup(project.layers)];
   const alone = { ...project, tracks: [] };
   for (const { group, was } of groups.sort((a, b) => b.depth - a.depth)) {

@@ -242,6 +242,15 @@ const CASES: Case[] = [
     remote: [agent('move', { clip: 'music', by: 0.4 })],
   },
   {
+    name: 'a sound in a group plays to its end where the person takes a pause out of it, and makes the rest faster, while the agent moves it',
+    layers: held,
+    local: [
+      person('cutOut', { clip: 'music', from: 2.4, to: 2.8, pack: true, part: 'rest' }),
+      person('speed', { clip: 'rest', speed: 4 }),
+    ],
+    remote: [agent('move', { clip: 'music', by: 5.2 })],
+  },
+  {
     name: 'a pause that the person takes out of a film stays closed though they shorten what comes before it, and the agent makes it faster',
     layers: [film],
     local: [

@@ -11,6 +11,9 @@ import { renameButton, visibilityButton } from '../rows/row-buttons.ts';
 import type { TimelineState } from '../timeline-state.ts';
 import { percent, shownSpan } from './range-bar.ts';
 
+/** A bar that shows less of itself, in pixels, has no room for a chip. */
+export const MIN_CLIP_TOGGLE = 96;
+
 export function countSpan(className: string, count: number): View {
   return view('span', { class: className }, String(count));
 }

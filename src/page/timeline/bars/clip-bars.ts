@@ -23,6 +23,7 @@ import {
   groupClipToggle,
   groupClipTools,
   hasContents,
+  MIN_CLIP_TOGGLE,
   membersCompactButton,
 } from './bar-chips.ts';
 import { type Cluster, findClusters } from './clusters.ts';
@@ -30,8 +31,8 @@ import { barPlace, CLIP_RANGE, lengthText, percent, rangeBar, shownSpan, spanTex
 import { shownKind } from './shown-kind.ts';
 
 const OPEN: TimeRange = { start: 0, end: null };
-/** Below this width, in pixels, a bar has no room for more than its name. */
-const NARROW_TEXT = 90;
+/** Below these widths, in pixels, a bar has no room for more text than its name: without a switch, and beside one. */
+const [NARROW, NARROW_WITH_CHIP] = [90, 140];
 
 /** The bars of a track with their chips and tools. `hasMedia`: its row is tall enough for pictures and waveforms. */
 export function fillBars(clips: readonly Layer[], state: TimelineState, hasMedia: boolean): View[] {
@@ -62,6 +63,8 @@ function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boolean): Vi
   const scene = sceneColor(project, clip);
   const { transitionIn: transition } = clip;
   const shown = shownSpan(clip.timing ?? OPEN, seconds);
+  const width = (shown.end - shown.start) * state.pixelsPerSecond;
+  const hasChip = (group || lanes > 0) && width >= MIN_CLIP_TOGGLE;
   const style = {
     '--at': String(shown.start / seconds),
     ...(looks !== kind && { '--kind': `var(--clip-${looks})` }),
@@ -83,12 +86,12 @@ function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boolean): Vi
         'has-transition': transition !== undefined,
         'group-range': group,
         'film-group': group && looks === 'video',
-        'has-chip': group || lanes > 0,
+        'has-chip': hasChip,
         'open-group': group && state.openGroups.has(clip.id),
         'audio-clip': kind === 'audio',
         'focus-range': kind === 'focus',
         'scene-member': scene !== null,
-        'narrow-bar': (shown.end - shown.start) * state.pixelsPerSecond < NARROW_TEXT,
+        'narrow-bar': width < (hasChip ? NARROW_WITH_CHIP : NARROW),
       }),
       props: { 'data-media': kind },
       style,

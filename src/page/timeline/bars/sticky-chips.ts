@@ -1,8 +1,8 @@
 /** Keeps the switches and tools of bars on the part of their bar that is in view. */
 import { control } from '../../kit/elements.ts';
+import { MIN_CLIP_TOGGLE } from './bar-chips.ts';
 
-/** A bar that shows less of itself, in pixels, has no room for them. */
-const MIN_CLIP_TOGGLE = 96;
+/** A bar that shows less of itself, in pixels, has no room for its tools. */
 const MIN_GROUP_TOOLS = 110;
 
 /** Measures every bar and chip, and returns what then moves them. */

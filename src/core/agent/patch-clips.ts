@@ -8,6 +8,7 @@ import { clipSpan, projectSeconds, SAME_TIME, shiftSpan } from '../clips/time-sp
 import { groupDescendants, groupParent, isGroup } from '../document/group-model.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import { followSource } from '../edits/change-video.ts';
+import { movedCurves } from '../edits/clip-cuts.ts';
 import { trimMotion } from '../edits/clip-motion.ts';
 import { clipRanges } from '../edits/clip-shift.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
@@ -75,7 +76,10 @@ export const set: Edit = (project, operation) => {
       if (isFaster(target, before)) followSource(project, target, before);
       else if (value.timing !== undefined) bringEffects(project, target, before);
     }
-    if (isRecord(value.video) && target.video) wholeFades(target.video, value.video);
+    if (isRecord(value.video) && target.video) {
+      wholeFades(target.video, value.video);
+      if (!isFaster(target, before)) keepCurves(target.video, before.video, value.video);
+    }
     carryEffects(project, target, trackId);
     return `clip ${clip}`;
   }
@@ -102,6 +106,19 @@ function markPreRoll({ timing, groupId }: Layer): void {
 function wholeFades(video: VideoSettings, written: Readonly<Record<string, unknown>>): void {
   if (written.fadeIn !== undefined && written.fadeFrom === undefined) delete video.fadeFrom;
   if (written.fadeOut !== undefined && written.fadeTo === undefined) delete video.fadeTo;
+}
+
+/** Curves of volume and pitch stay with the sounds for which they were made, unless they are written anew. */
+function keepCurves(
+  video: VideoSettings,
+  { start: before = 0 }: Partial<VideoSettings> = {},
+  written: Readonly<Record<string, unknown>>,
+): void {
+  const { start = 0, speed = 1, reverse } = video;
+  if (start === before || reverse) return;
+  const { volumeKeys, pitchKeys } = movedCurves(video, (start - before) / speed);
+  if (volumeKeys && written.volumeKeys === undefined) video.volumeKeys = volumeKeys;
+  if (pitchKeys && written.pitchKeys === undefined) video.pitchKeys = pitchKeys;
 }
 
 /** Whether a clip plays its film or sound at another speed than before. */

@@ -813,3 +813,28 @@ test.each(['add', 'set'])('how long a file is, the file says, not who writes it 
     { id: 'film', video: { duration: 8, end: 8 }, timing: { start: 0, end: 8 } },
   ]);
 });
+
+test('a volume curve stays with the sounds for which it was made when an agent trims their beginning', () => {
+  const volumeKeys = [
+    { time: 0, volume: 0.2 },
+    { time: 3, volume: 0.2 },
+    { time: 4, volume: 1 },
+  ];
+  const music = {
+    id: 'music',
+    src: 'a.wav',
+    timing: { start: 0, end: 8 },
+    video: { start: 0, end: 8, volumeKeys },
+  };
+  const trimmed = { timing: { start: 2 }, video: { start: 2 } };
+  const curveAfter = (value: object) =>
+    applyPatch({ layers: [music] } as never, { op: 'set', clip: 'music', value }).project.layers[0]!.video!
+      .volumeKeys;
+  expect(curveAfter(trimmed)).toEqual([
+    { time: 0, volume: 0.2 },
+    { time: 1, volume: 0.2 },
+    { time: 2, volume: 1 },
+  ]);
+  const own = [{ time: 1, volume: 0.5 }];
+  expect(curveAfter({ ...trimmed, video: { start: 2, volumeKeys: own } })).toEqual(own);
+});

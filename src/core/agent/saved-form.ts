@@ -183,7 +183,7 @@ function savedForm(
   const { layers, ...project } = withOpenEnds(editorForm(expanded)) as Project;
   const stored = new Map([...written.layers, ...(saved.layers ?? [])].map((clip) => [clip.id, clip.src]));
   const shown = layers.map(({ src: loaded, poster: _, ...clip }) => {
-    if (clip.text) return clip as Layer;
+    if (clip.text) return drawn.has(clip.id) ? (clip as Layer) : undrawn(clip as Layer, written);
     // Each editor draws its own pictures of what plays no file.
     const src = showsMedia(clip) ? loaded : stored.get(clip.id);
     return { ...clip, ...(src !== undefined && { src }) } as Layer;
@@ -197,6 +197,12 @@ function savedForm(
     whole.durationInFrames = Math.max(whole.durationInFrames, Math.ceil(whole.output.end * whole.fps));
   }
   return withSavedNames(JSON.parse(JSON.stringify(whole)), saved);
+}
+
+/** Where a text stands follows from its picture, which only the editor will draw. */
+function undrawn({ placement: _, dimensions: __, ...clip }: Layer, { layers }: StoredProject): Layer {
+  const { placement, dimensions } = layers!.find(({ id }) => id === clip.id)!;
+  return { ...clip, ...(placement && { placement }), ...(dimensions && { dimensions }) } as Layer;
 }
 
 /** The names that an editor gives by itself are in the language of whoever saved them. */

@@ -31,6 +31,7 @@ import { byId, clipsById, isFilm, leaveOut, type Sides, wholeCopy } from './side
 import { keepSoundTracks } from './sound-tracks.ts';
 import { dropTakeovers, keepTakeovers, takeoversSince, withTakeover } from './takeovers.ts';
 import { giveTextSizes, holdTextSizes } from './text-sizes.ts';
+import { shareTurns } from './turned-films.ts';
 import { redoCuts } from './undone-cuts.ts';
 import { holdWordNames, nameByWords } from './word-names.ts';
 import { forgetParts, leaveOutEffects, noteParts } from './written-parts.ts';
@@ -67,6 +68,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const named = holdWordNames(sides);
   const drawn = holdTextSizes(sides);
   shareOutput(sides, conflicts);
+  shareTurns(sides);
   redoCuts(sides);
   const overlaps = overlapsIn(sides);
   const replayed = replayPlaces(sides);

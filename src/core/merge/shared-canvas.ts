@@ -48,7 +48,7 @@ function shareSize(sides: Sides, conflicts: Conflict[]): void {
     const change = changeBetween(before, next, own === remote);
     // Two changes of the canvas don't add up to one: what nobody has moved besides stands as the last one alone puts it.
     const moved = before === base ? change(other) : mergeProject(change(before), change(other), next).project;
-    Object.assign(other, moved);
+    Object.assign(other, { ...moved, layers: withUnplaced(moved, other, base) });
   }
   Object.assign(base, next);
   // What was only rounded in another way was not moved.
@@ -60,6 +60,14 @@ function shareSize(sides: Sides, conflicts: Conflict[]): void {
     const { x, y, scale } = place;
     clip.placement = { ...(clip.placement ?? place), ...definedOnly({ x, y, scale }) };
   }
+}
+
+/** New texts that an agent has put nowhere, such as subtitles, get their place on the canvas on which they are drawn first. */
+function withUnplaced(moved: Project, other: Project, base: Project): Layer[] {
+  const known = byId(base.layers);
+  const isUnplaced = ({ id, text, placement }: Layer) => text && !placement && !known.has(id);
+  const unplaced = byId(other.layers.filter(isUnplaced));
+  return moved.layers.map((clip) => unplaced.get(clip.id) ?? clip);
 }
 
 /** A command that gives a film another canvas first writes out how large its clips are drawn. Groups are as large as that. */

@@ -211,6 +211,7 @@ const held = [
 ];
 const next = { id: 'next', src: 'a.png', trackId: 'main', timing: { start: 4, end: 7 } };
 const title = { id: 'title', src: 'a.png', timing: { start: 1, end: 5 } };
+const subtitle = { id: 'line', content: 'Line', start: 0.8, end: 1.6 };
 
 interface Case {
   name: string;
@@ -1060,6 +1061,31 @@ const CASES: Case[] = [
     layers: [film, box, { ...inside, id: 'one' }],
     local: [person('join', { clip: 'film', group: 'box' })],
     remote: [agent('remove', { clip: 'box' }), agent('intro', { id: 'intro', length: 2 })],
+  },
+  {
+    name: 'subtitles that an agent adds stand at the foot of the picture though the person gives that another size',
+    layers: [film],
+    local: [person('canvas', { width: 720, height: 1280 })],
+    remote: [agent('captions', { captions: [subtitle], track: 'captions' })],
+  },
+  {
+    name: 'subtitles that an agent adds to its own document stand as high as others once the person has saved that',
+    layers: [film],
+    local: [person('marker', { time: 2 })],
+    remote: [agent('captions', { captions: [subtitle], track: 'captions' })],
+    form: 'opened',
+  },
+  {
+    name: 'a film that the person lets play backwards lies where the agent moves it',
+    layers: [film],
+    local: [person('reverse', { clip: 'film' })],
+    remote: [agent('move', { clip: 'film', by: 1.2 })],
+  },
+  {
+    name: 'a film that the person lets play backwards stands still where the agent stops it',
+    layers: [film],
+    local: [person('reverse', { clip: 'film' })],
+    remote: [agent('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'hold' })],
   },
 ];
 

@@ -26,6 +26,8 @@ export type Side = 'local' | 'remote';
 interface Clock {
   origin: number;
   rate: number;
+  /** How far the seconds of a film have moved that has been turned to play backwards. */
+  turned?: number;
 }
 
 const isSame = (a: number, b: number) => Math.abs(a - b) < 1e-4;
@@ -243,7 +245,7 @@ export class Copy {
       return { origin: groupOrigin - clock.origin / rate, rate };
     }
     if (!video || video.freeze !== undefined) return clock;
-    const hidden = video.reverse ? video.duration - video.end : video.start;
+    const hidden = (video.reverse ? video.duration - video.end : video.start) - (clock.turned ?? 0);
     return { origin: clipStart(clip) - hidden / video.speed, rate: video.speed };
   }
 
@@ -263,6 +265,17 @@ export class Copy {
   toTimeline(clip: Layer, time: number): number {
     const { origin, rate } = this.clock(clip);
     return Math.round((origin + time / rate) * 1e6) / 1e6;
+  }
+
+  /** To be called once a film plays backwards: whoever knows it as it was means what now plays at the same time. */
+  noteTurned(id: string): void {
+    const { start, end, duration } = this.film.layers.find((clip) => clip.id === id)!.video!;
+    this.clocks.get(id)!.turned = duration - end - start;
+  }
+
+  /** The second of its file that plays at one of a film's content. */
+  toSource({ id, video }: Layer, time: number): number {
+    return video!.reverse ? video!.duration - time - (this.clocks.get(id)!.turned ?? 0) : time;
   }
 
   /** Another look of an effect, which the other side still knows as it was. */

@@ -237,7 +237,7 @@ export const rest: Record<string, Kind> = {
   orderTracks: {
     plan(copy, random) {
       const tracks = copy.film.tracks!.filter(({ id, groupId }) => isNamed(id) && !groupId);
-      const [from, to] = [random.pick(tracks).id, random.pick(tracks).id];
+      const [from, to] = [need(random.pick(tracks)).id, need(random.pick(tracks)).id];
       if (from === to) throw new Error('The same track');
       return { from, to, after: random.chance(0.5) };
     },

@@ -13,6 +13,7 @@ import { withChoice } from '#core/merge/choices.ts';
 import { wholeOf } from '#core/merge/cuts-since.ts';
 import { audibleClips, clipFxBars, clipPlacement } from '#core/mix/clip-sound.ts';
 import type { Conflict, Layer, Project } from '#core/records/project.ts';
+import { clipGain } from '#core/sound/audio-dsp.ts';
 import { Copy } from './copy.ts';
 import { opened } from './documents.ts';
 import { type Form, mergedIn, mergedNext } from './forms.ts';
@@ -60,12 +61,25 @@ function joined(sounds: readonly Heard[]): Heard[] {
   return whole;
 }
 
+/** How loud the clips with fades and volume curves are. */
+function loudness(project: Project, clips: readonly Layer[]): Heard[] {
+  return clips.flatMap((clip) => {
+    const { fadeIn, fadeOut, volumeKeys } = clip.video!;
+    if (!fadeIn && !fadeOut && !volumeKeys?.length) return [];
+    const { start, end } = clipSpan(clip, projectSeconds(project));
+    const moments = Array.from({ length: Math.ceil(end / 0.2) }, (_, step) => step * 0.2 + 0.07);
+    return moments
+      .filter((time) => time > start && time < end)
+      .map((time) => ({ numbers: [time, clipGain(clip.video!, time - start, end - start)], rest: clip.src }));
+  });
+}
+
 /** How large the picture is, what is heard, in the order of time, and the marks that lie on the film. */
 function besides(project: Project): Heard[] {
   // Of a group that was cut, one half shows nothing of some clips.
   const played = audibleClips(project).filter((clip) => playedSpan(project, clip, projectSeconds(project)));
-  const heard = played.map((whole): Heard => {
-    const clip = playedPart(project, whole);
+  const parts = played.map((clip) => playedPart(project, clip));
+  const heard = parts.map((clip): Heard => {
     const rate = 1000;
     const { start, end, source, speed, volume } = clipPlacement(clip, project, rate);
     const numbers = [start / rate, end / rate, source.start, source.length, speed, volume];
@@ -77,6 +91,7 @@ function besides(project: Project): Heard[] {
     ...joined(
       heard.sort((a, b) => a.numbers.reduce((order, value, at) => order || value - b.numbers[at]!, 0)),
     ),
+    ...loudness(project, parts).sort((a, b) => a.numbers[0]! - b.numbers[0]! || (a.rest < b.rest ? -1 : 1)),
     ...marks.map((time) => ({ numbers: [time], rest: 'marker' })),
     ...project.scenes
       .map(({ name, start, end }) => ({ numbers: [start, end], rest: `scene ${name}` }))

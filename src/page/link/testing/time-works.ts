@@ -242,6 +242,7 @@ export const times: Record<string, Kind> = {
       const others = copy.pieces(clip, side).filter((piece) => piece !== whole);
       if (others.some((piece) => isIn(copy.content(piece)))) throw new Error('It was cut there');
       const { video, placement, groupId } = whole;
+      if (video!.reverse) throw new Error('It plays backwards');
       const { src } = copy.document.layers!.find((one) => one.id === whole.id)!;
       const end = copy.span(whole).end;
       const start = copy.toTimeline(whole, to);
@@ -289,9 +290,10 @@ export const times: Record<string, Kind> = {
     agent(copy, { clip: name, edge, to }, side) {
       const operations = copy.withSound(name, side).flatMap((id) => {
         const { gone, left } = trimming(copy, id, edge, to, side);
-        const trimmed = left.map(({ id: clip, video, time }) => {
+        const trimmed = left.map(({ time, ...whole }) => {
+          const { id: clip, video } = whole;
           const source = video?.reverse ? (edge === 'start' ? 'end' : 'start') : edge;
-          const shown = video && (video.reverse ? video.duration - to : to);
+          const shown = video && copy.toSource(whole, to);
           const value = { timing: { [edge]: time }, ...(video && { video: { [source]: shown } }) };
           return { op: 'set', clip, value };
         });

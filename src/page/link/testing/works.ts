@@ -1,5 +1,6 @@
 /** For tests: the edits that people and agents make, each with all that it needs to be made again on another copy. */
 import { clips } from './clip-works.ts';
+import { contents } from './content-works.ts';
 import type { Copy } from './copy.ts';
 import { rest, structure } from './film-works.ts';
 import { effects, fields } from './look-works.ts';
@@ -11,6 +12,7 @@ export const kinds: Readonly<Record<string, Kind>> = {
   ...effects,
   ...times,
   ...clips,
+  ...contents,
   ...structure,
   ...rest,
 };

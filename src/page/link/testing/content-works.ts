@@ -1,0 +1,174 @@
+/** For tests: edits of what clips say, show and sound like. */
+import { clipTrackId } from '#core/clips/clips.ts';
+import { isGroup } from '#core/document/group-model.ts';
+import { changeVideo } from '#core/edits/change-video.ts';
+import { copyClips, pasteClips, trackIsFree } from '#core/edits/clipboard.ts';
+import { removeClips } from '#core/edits/remove-clips.ts';
+import { reframeProject } from '#core/edits/resize-canvas.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
+import { editTextContent, nameOfText } from '#core/graphics/text/text-edit.ts';
+import { soundOf } from '#core/media/media-store.ts';
+import type { Layer, Track } from '#core/records/project.ts';
+import type { Copy } from './copy.ts';
+import { anyClip, clipOf, isNamed, type Kind, need, onGrid, ownTrack, picture } from './work-parts.ts';
+
+/** Sets what a clip plays, where that is one clip on both sides. */
+const playing = (plan: Kind['plan']): Kind => ({
+  plan,
+  person(copy, { clip, value }, side) {
+    const { id } = copy.whole(clip, side);
+    copy.edit((project) => changeVideo(project, id, value));
+  },
+  agent(copy, { clip, value }, side) {
+    copy.patch({ op: 'set', clip: copy.whole(clip, side).id, value: { video: value } });
+  },
+});
+
+const isHeard = ({ video }: Layer) => video?.hasAudio && !video.muted;
+
+/** Whether a clip plays a film that has no sound. */
+const isSilent = ({ film }: Copy, { src, video }: Layer) =>
+  video && !video.hasAudio && !film.layers.some((sound) => sound.src === soundOf(src));
+
+interface Caption {
+  id: string;
+  content: string;
+  start: number;
+  end: number;
+}
+
+export const contents: Record<string, Kind> = {
+  retype: {
+    plan: (copy, random) => ({
+      clip: anyClip(copy, random, ({ text }) => text).id,
+      content: random.pick(['Hello there', 'Good morning', 'The end']),
+    }),
+    person(copy, { clip, content }, side) {
+      const ids = copy.pieces(clip, side).map(({ id }) => id);
+      copy.edit((project) => {
+        for (const id of ids) {
+          const title = clipOf(project, id);
+          title.text = normalizeText(editTextContent(title.text!, content));
+          title.name = nameOfText(title.text);
+        }
+      });
+    },
+    agent(copy, { clip, content }, side) {
+      copy.patch(
+        ...copy.pieces(clip, side).map(({ id }) => ({ op: 'set', clip: id, value: { text: content } })),
+      );
+    },
+  },
+  /** Subtitles for all of a film, on one track. */
+  captions: {
+    plan(_, random) {
+      const [from, length] = [random.integer(3) * 0.4, random.pick([0.8, 1.2])];
+      const captions = Array.from({ length: 4 }, (_, index): Caption => {
+        const start = onGrid(from + index * length);
+        return { id: random.id('caption'), content: `Line ${index}`, start, end: onGrid(start + length) };
+      });
+      return { captions, track: random.id('captions') };
+    },
+    person(copy, { captions, track }) {
+      copy.edit((project) => {
+        project.tracks!.push({ id: track, name: track } as Track);
+        for (const { id, content, start, end } of captions as Caption[]) {
+          const text = normalizeText({ content, role: 'subtitle' });
+          ownTrack(project, picture(id, start, end, { trackId: track, text }));
+        }
+      });
+    },
+    agent(copy, { captions, track }) {
+      copy.patch(
+        ...(captions as Caption[]).map(({ id, content, start, end }) => ({
+          op: 'add',
+          clip: { id, text: { content, role: 'subtitle' }, trackId: track, timing: { start, end } },
+        })),
+      );
+    },
+  },
+  fade: playing((copy, random) => ({
+    clip: anyClip(copy, random, isHeard).id,
+    value: random.pick([{ fadeIn: 0.8 }, { fadeOut: 0.8 }, { fadeIn: 0.4, fadeOut: 0.4 }]),
+  })),
+  volumeCurve: playing((copy, random) => ({
+    clip: anyClip(copy, random, isHeard).id,
+    value: {
+      volumeKeys: [
+        { time: 0, volume: 0.2 },
+        { time: 0.8 + random.integer(4) / 5, volume: 1 },
+      ],
+    },
+  })),
+  reverse: {
+    plan: (copy, random) => ({
+      clip: anyClip(copy, random, (clip) => isSilent(copy, clip) && !clip.video!.reverse).id,
+    }),
+    person(copy, { clip }, side) {
+      const { id } = copy.whole(clip, side);
+      copy.edit((project) => changeVideo(project, id, { reverse: true }));
+      copy.noteTurned(id);
+    },
+    agent(copy, { clip }, side) {
+      const { id } = copy.whole(clip, side);
+      copy.patch({ op: 'set', clip: id, value: { video: { reverse: true } } });
+      copy.noteTurned(id);
+    },
+  },
+  /** Puts a copy right behind a clip. */
+  duplicate: {
+    plan(copy, random) {
+      const { id } = anyClip(copy, random, (clip) => !isGroup(clip) && !clip.groupId);
+      const {
+        partOf: _,
+        effects: __,
+        ...written
+      } = copy.document.layers!.find((clip) => clip.id === id) ?? {};
+      const { start, end } = copy.span(clipOf(copy.film, id));
+      const track = clipTrackId(clipOf(copy.film, id));
+      const copied = copyClips(copy.film, [id]);
+      return { copied, written, track, id: random.id('copy'), start: end, end: end + end - start };
+    },
+    person: (copy, { copied, start }) => copy.edit((project) => void pasteClips(project, copied, start)),
+    agent(copy, { written, track, id, start, end }) {
+      const timing = { start, end };
+      const isFree = trackIsFree(copy.film, track, timing);
+      if (!isFree) copy.madeRoom = true;
+      copy.patch({ op: 'add', clip: { ...written, id, timing, trackId: isFree ? track : id } });
+    },
+  },
+  /** What the other side has put onto the track meanwhile stays there. */
+  removeTrack: {
+    plan({ film }, random) {
+      const clipsOn = (track: string) => film.layers.filter((clip) => clipTrackId(clip) === track);
+      const isFit = ({ id }: Track) => isNamed(id) && !clipsOn(id).some(isGroup);
+      const track = need(random.pick(film.tracks!.filter(isFit))).id;
+      return { track, clips: clipsOn(track).map(({ id }) => id) };
+    },
+    person(copy, { track, clips }, side) {
+      const gone = clips.flatMap((clip: string) => copy.piecesLeft(clip, side).map(({ id }) => id));
+      copy.edit((project) => {
+        removeClips(project, gone);
+        if (project.layers.every((clip) => clipTrackId(clip) !== track))
+          project.tracks = project.tracks!.filter(({ id }) => id !== track);
+      });
+    },
+    agent(copy, { track, clips }, side) {
+      const gone = clips
+        .flatMap((clip: string) => copy.withSound(clip, side))
+        .flatMap((clip: string) => copy.piecesLeft(clip, side).map(({ id }) => id));
+      copy.patch(...gone.map((clip: string) => ({ op: 'remove', clip })));
+      if (copy.film.layers.every((clip) => clipTrackId(clip) !== track)) copy.patch({ op: 'remove', track });
+    },
+  },
+  frameRate: {
+    plan: (_, random) => ({ fps: random.pick([24, 25, 60]) }),
+    person(copy, { fps }) {
+      copy.edit((project) => {
+        const { width, height } = project;
+        Object.assign(project, reframeProject(project, { width, height, fps }).project);
+      });
+    },
+    agent: (copy, { fps }) => copy.patch({ op: 'set', project: true, value: { fps } }),
+  },
+};

@@ -20,7 +20,10 @@ export function ensureTracks(project: Project = session.state): void {
   completeTimeline(project, reconcileEffects);
   session.frame = Math.min(session.frame, project.durationInFrames - 1);
   const clip = active();
-  if (clip) session.selectedTrackId = clipTrackId(clip);
+  if (!clip) return;
+  session.selectedTrackId = clipTrackId(clip);
+  // Its row stays tall on another track.
+  if (session.rowSelLayerId === clip.id) session.rowSelTrackId = session.selectedTrackId;
 }
 
 /** Lamps may be stored without their picture. */

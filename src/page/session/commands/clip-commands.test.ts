@@ -21,6 +21,7 @@ import {
 } from './clip-commands.ts';
 import { finishEdit } from './commands.ts';
 import { makeGroup } from './group-commands.ts';
+import { moveToTrack } from './move-to-track.ts';
 
 const film = { video: { duration: 60, start: 0, end: 8, speed: 1, loop: false } as Layer['video'] };
 const range = (id: string, start: number, end: number): EffectSegment => ({
@@ -271,4 +272,12 @@ test('the marker under the playhead is passed over', () => {
   expect(session.frame).toBe(60);
   stepMarker(1);
   expect([session.frame, messages.at(-1)]).toEqual([60, '다음 마커가 없습니다.']);
+});
+
+test('the row of the selected clip stays the tall one on another track', () => {
+  openProject([clip('a', 0, 2, { trackId: 'row' }), clip('b', 2, 4, { trackId: 'row' })]);
+  select('a');
+  moveToTrack('a', null);
+  expect(layer('a').trackId).not.toBe('row');
+  expect(session.rowSelTrackId).toBe(layer('a').trackId);
 });

@@ -43,8 +43,8 @@ export function filesTaken(project: Project, operation: unknown, files: Files): 
   };
 }
 
-function writeOut(project: Project, files: Files, clips: readonly Layer[]): string[] {
-  registerStoredMedia(project);
+function writeOut(project: Project, files: Files, clips: Layer[]): string[] {
+  registerStoredMedia({ layers: clips });
   for (const { src, video } of clips) {
     const measured = files.get(fileSource(src))?.video?.duration;
     // How long a file is, the file says.

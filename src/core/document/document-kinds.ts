@@ -65,20 +65,30 @@ const project = record({
 
 /** What has the wrong kind in a document, or in a part of one. A field that isn't there is no problem. */
 export function kindProblems(document: unknown): KindProblem[] {
-  return problemsOf(document, project, '');
+  const problems: KindProblem[] = [];
+  inspect(document, project, (place, { name }) => problems.push({ path: place.join('.'), allowed: name }));
+  return problems;
 }
 
-function problemsOf(value: unknown, kind: Kind, path: string): KindProblem[] {
-  if (!kind.fits(value)) return [{ path, allowed: kind.name }];
-  const inner = path && `${path}.`;
+type Place = readonly (string | number)[];
+
+/** Long patches look at the whole document after each operation, so places are put together for problems alone. */
+function inspect(value: unknown, kind: Kind, report: (place: Place, kind: Kind) => void): void {
+  if (!kind.fits(value)) {
+    report([], kind);
+    return;
+  }
   if (Array.isArray(value)) {
     const { entries } = kind;
-    return entries ? value.flatMap((entry, index) => problemsOf(entry, entries, `${inner}${index}`)) : [];
+    if (!entries) return;
+    for (const [index, entry] of value.entries()) {
+      inspect(entry, entries, (place, wrong) => report([index, ...place], wrong));
+    }
+    return;
   }
-  if (!isRecord(value)) return [];
-  return Object.entries(kind.fields ?? {}).flatMap(([field, expected]) =>
-    Object.hasOwn(value, field) && value[field] !== undefined
-      ? problemsOf(value[field], expected, inner + field)
-      : [],
-  );
+  if (!isRecord(value)) return;
+  for (const field in kind.fields) {
+    if (!Object.hasOwn(value, field) || value[field] === undefined) continue;
+    inspect(value[field], kind.fields[field]!, (place, wrong) => report([field, ...place], wrong));
+  }
 }

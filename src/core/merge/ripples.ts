@@ -20,6 +20,14 @@ export interface Ripples extends Rooms {
   isCarried(clip: Layer, delta: number): boolean;
 }
 
+/** Those of a side that has pushed nothing but what groups hold. */
+export const inGroups = (ripples: Ripples): Ripples => ({
+  ...ripples,
+  pushesOf: (clip) => (clip.groupId ? ripples.pushesOf(clip) : []),
+  drawnBy: () => undefined,
+  rooms: [],
+});
+
 /**
  * `own` and `before` are the clips that the side and the base had before cuts were shared, `groups` the new ones that all copies have
  * got.

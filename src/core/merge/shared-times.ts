@@ -13,7 +13,7 @@ import { speedOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { ownTimes } from './own-times.ts';
 import { sumOf } from './pushes.ts';
-import { ripplesOf } from './ripples.ts';
+import { inGroups, ripplesOf } from './ripples.ts';
 import { playsAsBefore, type Speeds, settleRanges, takeTimes } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { keptClips } from './shared-deletions.ts';
@@ -43,7 +43,11 @@ export function shareTimes(
   const clips = clipsById(sides);
   const ripplesIn = (before: Project, index: 1 | 2) =>
     ripplesOf(before, sides[index], own[index]!, own[0]!, shared);
-  const findRipples = () => ([1, 2] as const).map((index) => ripplesIn(base, index));
+  const findRipples = () =>
+    ([1, 2] as const).map((index) => {
+      const found = ripplesIn(base, index);
+      return index === replayed ? inGroups(found) : found;
+    });
   const ripples = findRipples();
   /** Those of the clips whose times come next: in a group that gets another speed they push each other less far, or further. */
   const current = [...ripples];

@@ -387,18 +387,29 @@ function settle(
   const edits: Edit[] = [];
   let moves = 0;
   const places = new Map(wanted.map((place) => [place.id, place]));
+  const isDone = (edit: Edit) => edits.push(edit) <= MOST_EDITS && redo([film, film], [edit]);
   for (const place of outside(film).sort((a, b) => a.start - b.start)) {
+    const later = swappedWith(place, film, places);
+    if (later && !isDone(swap(place.id, later.id))) return undefined;
     const delta = (places.get(place.id)?.start ?? place.start) - place.start;
     if (isSameDelta(delta, 0)) continue;
     const isClosed = isSameDelta(delta, -gapBefore(film, place));
     // Where many have moved without a reason, something has become of what moved them.
-    if (edits.length === MOST_EDITS || !moved.has(place.id) || (!isClosed && !mayMove)) return undefined;
-    const edit = isClosed ? closeGap(place.id) : move(place.id, delta);
-    if (!redo([film, film], [edit])) return undefined;
-    edits.push(edit);
+    if (!moved.has(place.id) || (!isClosed && !mayMove)) return undefined;
+    if (!isDone(isClosed ? closeGap(place.id) : move(place.id, delta))) return undefined;
     if (!isClosed) moves++;
   }
   return { edits, moves };
+}
+
+/** The later clip on its track that begins where this one did, while this one lies behind it. */
+function swappedWith(place: Place, film: Film, wanted: ReadonlyMap<string, Place>): Place | undefined {
+  const now = wanted.get(place.id);
+  return outside(film).find((other) => {
+    const next = wanted.get(other.id);
+    const isLater = other.track === place.track && other.start > place.start;
+    return isLater && now && next && isSameDelta(next.start, place.start) && now.start > next.end - SLACK;
+  });
 }
 
 function gapBefore(film: Film, { track, start }: Place): number {
@@ -443,6 +454,24 @@ function move(id: string, delta: number): Edit {
       const pieces = piecesOf(film, id);
       if (pieces.some(({ start }) => start + delta < -SLACK)) throw new Error('Before the beginning');
       shift(film, delta, (place) => pieces.includes(place));
+    }
+  };
+}
+
+/** Two clips of a track change places: the first one ends where the last one did. */
+function swap(first: string, last: string): Edit {
+  return (films) => {
+    const pairs = eachOf(films).map((film) => {
+      const pieces = [first, last].map((id) => piecesOf(film, id)) as [Place[], Place[]];
+      const [a, b] = pieces.map(([piece]) => piece!) as [Place, Place];
+      if (pieces.some(({ length }) => length > 1)) throw new Error('It was cut');
+      if (a.track !== b.track || a.start > b.start) throw new Error('They lie otherwise');
+      return { film, a, b };
+    });
+    for (const { film, a, b } of pairs) {
+      const [forth, back] = [b.end - a.end, a.start - b.start];
+      shift(film, forth, (place) => place === a);
+      shift(film, back, (place) => place === b);
     }
   };
 }

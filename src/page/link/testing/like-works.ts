@@ -25,7 +25,7 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
   const now = startIn(own, id);
   if (/^(move|swap)/.test(work.kind)) {
     // A group that is dissolved has left its clips where it had moved them.
-    const held = before.layers.filter(({ groupId }) => groupId === clip && !clipIn(own, clip));
+    const held = before.layers.filter(({ groupId }) => groupId && groupId === clip && !clipIn(own, clip));
     if (held.length)
       return [
         [work],
@@ -47,7 +47,7 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
   if (work.kind === 'newClip' && now !== undefined) {
     const isElsewhere = now !== start;
     const there = { ...work, args: { ...work.args, start: now, end: end + now - start } };
-    return [[work], ...(isElsewhere ? [[there]] : likeFilled(work, before, own))];
+    return [[work], ...(isElsewhere ? [[there]] : []), ...likeFilled(there, before, own)];
   }
   if (work.kind === 'group') {
     const members = own.layers.filter(({ groupId }) => groupId === id).map((member) => member.id);

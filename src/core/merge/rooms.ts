@@ -1,5 +1,6 @@
 /** What one side has put before the film, or into it: all from there on has made room for it. */
 import { clipStart } from '../clips/clips.ts';
+import { SAME_TIME } from '../clips/time-span.ts';
 import type { Layer } from '../records/project.ts';
 import { wholeOf } from './cuts-since.ts';
 import { isSameDelta } from './joined-times.ts';
@@ -45,7 +46,7 @@ export function roomsOf(
     .map((clip): Brought => ({ ...asPush(clip), start: clipStart(clip) }))
     .sort((a, b) => a.start - b.start);
   const { made, unclear } = brought.length ? madeBy(brought, moves) : { made: [], unclear: 0 };
-  return { rooms: made.map((one) => placed(one, made)), unclear };
+  return { rooms: made.map((one) => placed(one, made, moves)), unclear };
 }
 
 function madeBy(brought: readonly Brought[], moves: readonly Move[]): { made: Brought[]; unclear: number } {
@@ -74,11 +75,17 @@ function madeBy(brought: readonly Brought[], moves: readonly Move[]): { made: Br
   return { made, unclear };
 }
 
-function placed(room: Brought, all: readonly Brought[]): Room {
+function placed(room: Brought, all: readonly Brought[], moves: readonly Move[]): Room {
   const { start } = room;
   const earlier = all.filter((other) => other.start < start);
   const at = earlier.reduce((time, other) => time - Math.min(other.delta, start - other.start), start);
-  return { ...room, at };
+  const behind = moves
+    .filter(({ clip }) => clipStart(clip) > at - SAME_TIME)
+    .sort((a, b) => clipStart(a.clip) - clipStart(b.clip));
+  const first = behind.find(({ delta }) => delta);
+  // Where something before that is still there, it was put in later in the film, and moved back since.
+  const isBack = first && clipStart(behind[0]!.clip) < clipStart(first.clip) - SAME_TIME;
+  return { ...room, at: isBack ? clipStart(first.clip) : at };
 }
 
 /** What has got longer or shorter since it came has moved the film as far as to where this now begins. */

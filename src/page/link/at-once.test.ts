@@ -1087,6 +1087,30 @@ const CASES: Case[] = [
     local: [person('reverse', { clip: 'film' })],
     remote: [agent('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'hold' })],
   },
+  {
+    name: 'the rest of a film follows the agent’s still where the person deletes the clip behind it, and puts an intro before all',
+    layers: [film, next, title],
+    local: [person('remove', { clip: 'next' }), person('intro', { id: 'intro', length: 3 })],
+    remote: [agent('freeze', { clip: 'film', at: 5.333333, duration: 1, id: 'hold' })],
+  },
+  {
+    name: 'two clips that one agent has let change places do so, too, where another one has put a clip between them',
+    layers: [film, next, title],
+    local: [
+      otherAgent('insert', { before: 'next', id: 'insert', length: 2 }),
+      otherAgent('move', { clip: 'title', by: 5.2 }),
+    ],
+    remote: [agent('swap', { clips: ['film', 'next'] })],
+  },
+  {
+    name: 'a new clip stays where it is when the person puts one before a later title, and moves that to the beginning',
+    layers: [film, title],
+    local: [
+      person('insert', { before: 'title', id: 'insert', length: 1.2 }),
+      person('closeGap', { clip: 'insert' }),
+    ],
+    remote: [agent('newClip', { id: 'new', track: 'new', start: 0.4, end: 2.9 })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', saved = 0 } of CASES) {

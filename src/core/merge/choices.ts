@@ -3,6 +3,7 @@
 import { clone } from '../base/clone.ts';
 import { type ClipTimes, setTimes, TIMES } from '../clips/clip-times.ts';
 import { spansOverlap } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
 import { ORDER, withValueAt } from '../document/project-merge.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { removeScene } from '../edits/scenes/scene-edit.ts';
@@ -10,6 +11,7 @@ import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Scene } from '../records/project.ts';
 import { type HeldRange, holdRanges, layRanges } from './clip-ranges.ts';
 import { giveTimes } from './given-times.ts';
+import { beginInFilm } from './group-lengths.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { onCanvas } from './shared-canvas.ts';
 import type { KeptClip } from './shared-deletions.ts';
@@ -50,7 +52,10 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
     if (field === TIMES && clip) {
       const like = clone(clip);
       setTimes(like as never, clone(value) as ClipTimes);
-      return (project) => giveTimes(project, new Map([[id, like]]));
+      return (project) => {
+        giveTimes(project, new Map([[id, like]]));
+        if (isGroup(clip)) beginInFilm(project, project.layers.find((layer) => layer.id === id)!);
+      };
     }
     if (field === 'effects' && path.length === 4) {
       return (project) =>

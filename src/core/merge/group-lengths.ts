@@ -207,6 +207,13 @@ export function fitToContent(project: Project, group: Layer): void {
   if (span) group.timing = timeRange(span.start, span.end);
 }
 
+/** Nothing begins before the film: a group that would do so begins with its clips, which may have been trimmed. */
+export function beginInFilm(project: Project, group: Layer): void {
+  const { start, end = null } = group.timing ?? {};
+  if (group.groupId || start === undefined || start >= 0) return;
+  group.timing = timeRange(contentSpan(project, group)?.start ?? 0, end);
+}
+
 /** Makes a group longer where something in it lies outside. */
 export function growOverContent(project: Project, group: Layer): void {
   const span = group.groupTrimmed ? null : contentSpan(project, group);

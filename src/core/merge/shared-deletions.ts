@@ -1,7 +1,7 @@
 /** One side has deleted what the other one still works on. */
 import { microseconds } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
-import { clipStart, clipTrackId } from '../clips/clips.ts';
+import { clipTrackId } from '../clips/clips.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { differences } from '../document/project-differences.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
@@ -9,7 +9,7 @@ import { nameBefore } from '../edits/part-names.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { fitToContent, growOverContent } from './group-lengths.ts';
+import { beginInFilm, growOverContent } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
@@ -167,9 +167,10 @@ function workOn(part: Layer, base: Project, side: Project): string[] {
 
 function withMembers(project: Project, id: string): KeptClip {
   const clip = clone(project.layers.find((other) => other.id === id)!);
-  // A group begins with its clips again, which may have been trimmed before it got slower.
-  if (isGroup(clip) && !clip.groupId && clipStart(clip) < 0) fitToContent(project, clip);
-  else if (isGroup(clip)) growOverContent(project, clip);
+  if (isGroup(clip)) {
+    beginInFilm(project, clip);
+    growOverContent(project, clip);
+  }
   const members = groupDescendants(project, id);
   return members.length ? { ...clip, layers: clone(members) } : clip;
 }

@@ -1111,6 +1111,15 @@ const CASES: Case[] = [
     ],
     remote: [agent('newClip', { id: 'new', track: 'new', start: 0.4, end: 2.9 })],
   },
+  {
+    name: 'a group that the person moves can be put to the beginning as the agent does, who has trimmed the clip in it',
+    layers: [box, { ...film, groupId: 'box', trackId: 'film', timing: { start: 1 } }],
+    local: [person('moveSome', { clips: ['box'], by: 0.4 })],
+    remote: [
+      agent('trim', { clip: 'film', edge: 'start', to: 7.666667 }),
+      agent('closeGap', { clip: 'box' }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', saved = 0 } of CASES) {

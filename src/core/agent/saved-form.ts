@@ -17,7 +17,7 @@ import { mediaOf } from './agent-form.ts';
 import { expandAgentProject, laidOverPreset } from './agent-project.ts';
 import type { ImportedSource } from './clip-media.ts';
 import { withEffectIds } from './patch-records.ts';
-import { registerStoredMedia, soundOnly } from './stored-documents.ts';
+import { registerStoredMedia, soundOnly, storedKind } from './stored-documents.ts';
 
 export interface MergedSides {
   base: StoredProject;
@@ -167,7 +167,9 @@ function savedForm(
 ): StoredProject {
   const written = withEffectIds(clone({ ...document, layers: document.layers ?? [] }));
   for (const { src } of written.fonts ?? []) registerRemote(src, { type: 'font/woff2', size: 0 });
-  const isKnown = (clip: Layer) => mediaOf({ layers: [clip] }).every(({ src }) => files.has(src));
+  const exchanged = exchangedFiles(written, saved, files);
+  const isKnown = (clip: Layer) =>
+    exchanged.has(clip.id) || mediaOf({ layers: [clip] }).every(({ src }) => files.has(src));
   const known = written.layers.filter(isKnown);
   // The editor hasn't seen the files of the others, which the agent has just added. The film is longer with them.
   const added = written.layers.filter((clip) => !isKnown(clip));
@@ -178,13 +180,20 @@ function savedForm(
     .map(({ id }) => [id, { src: GROUP_SOURCE, dimensions: drawn.get(id) ?? TEXT_SIZE }] as const);
   const expanded = expandAgentProject(
     { ...written, layers: known, assets: [], ...(added.length && { output: undefined }) },
-    { media: new Map([...files].filter(([src]) => needed.has(src))), texts: new Map(texts) },
+    {
+      media: new Map([
+        ...[...files].filter(([src]) => needed.has(src)),
+        ...[...exchanged.values()].map((file) => [file.src, file] as const),
+      ]),
+      texts: new Map(texts),
+    },
   );
   const { layers, ...project } = withOpenEnds(editorForm(expanded)) as Project;
   const stored = new Map([...written.layers, ...(saved.layers ?? [])].map((clip) => [clip.id, clip.src]));
   const shown = layers.map(({ src: loaded, poster: _, ...clip }) => {
     if (clip.text) return drawn.has(clip.id) ? (clip as Layer) : undrawn(clip as Layer, written);
     // Each editor draws its own pictures of what plays no file.
+    if (exchanged.has(clip.id)) return withoutFile({ ...clip, src: loaded } as Layer, written);
     const src = showsMedia(clip) ? loaded : stored.get(clip.id);
     return { ...clip, ...(src !== undefined && { src }) } as Layer;
   });
@@ -197,6 +206,38 @@ function savedForm(
     whole.durationInFrames = Math.max(whole.durationInFrames, Math.ceil(whole.output.end * whole.fps));
   }
   return withSavedNames(JSON.parse(JSON.stringify(whole)), saved);
+}
+
+/**
+ * The files that the editor hasn't seen, but which a clip shows in the place of another one that it has: that clip is written out with what
+ * is known of the old one. Those with a sound become two clips, which only the editor can tell.
+ */
+function exchangedFiles(
+  { layers }: StoredProject,
+  saved: StoredProject,
+  files: ReadonlyMap<string, ImportedSource>,
+): Map<string, ImportedSource> {
+  const before = new Map(saved.layers?.map((clip) => [clip.id, clip]));
+  return new Map(
+    layers!.flatMap(({ id, src, ...clip }) => {
+      const old = before.get(id);
+      const file = old && showsMedia(old) && src && !files.has(src) ? files.get(old.src) : undefined;
+      const isAlike = file && !file.video?.hasAudio && storedKind({ src, ...clip }) === storedKind(old!);
+      return isAlike ? [[id, { ...file, src }]] : [];
+    }),
+  );
+}
+
+/** Without what the old file has told of a clip. */
+function withoutFile(clip: Layer, { layers }: StoredProject): Layer {
+  const { dimensions, video: own } = layers!.find(({ id }) => id === clip.id)!;
+  const { dimensions: _, originalSrc: __, video, ...rest } = clip;
+  const { duration, fps, start, end, muted, hasAudio, ...played } = video ?? {};
+  return {
+    ...rest,
+    ...(dimensions && { dimensions }),
+    ...(video && { video: { ...played, ...own } }),
+  } as Layer;
 }
 
 /** Where a text stands follows from its picture, which only the editor will draw. */

@@ -21,7 +21,7 @@ import { shareHalves } from './joined-halves.ts';
 import { replayPlaces } from './replayed-places.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareCanvas } from './shared-canvas.ts';
-import { shareContents } from './shared-contents.ts';
+import { shareContents, shareStretches } from './shared-contents.ts';
 import { shareCuts } from './shared-cuts.ts';
 import { type KeptClip, partsInTwins, shareDeletions } from './shared-deletions.ts';
 import { leaveOutEmpty, shareLists } from './shared-lists.ts';
@@ -68,6 +68,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const named = holdWordNames(sides);
   const drawn = holdTextSizes(sides);
   shareOutput(sides, conflicts);
+  shareStretches(sides);
   shareTurns(sides);
   redoCuts(sides);
   const overlaps = overlapsIn(sides);

@@ -77,9 +77,10 @@ function writeOutSizes(sides: Sides): void {
   for (const { id, group } of sides[0].layers) {
     if (group) continue;
     const clips = known.flatMap((layers) => layers.get(id) ?? []);
-    const { dimensions } = clips.find((clip) => clip.dimensions) ?? {};
-    if (!dimensions) continue;
-    for (const clip of clips) clip.dimensions ??= dimensions;
+    const drawn = clips.find((clip) => clip.dimensions);
+    if (!drawn) continue;
+    // Another file has another size.
+    for (const clip of clips) if (clip.src === drawn.src || clip.text) clip.dimensions ??= drawn.dimensions;
   }
 }
 

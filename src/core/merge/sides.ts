@@ -141,7 +141,10 @@ export function leaveOut(project: Project, sides: readonly Project[]): void {
 function leaveOutTimes(clip: Layer, written: readonly Layer[]): void {
   const { timing, video } = clip;
   if (!timing || !written.length) return;
-  const isLeftOut = (key: 'start' | 'end') => written.every((side) => side.timing?.[key] === undefined);
+  /** Whether the value is that of a side which hasn't written it. */
+  const isLeftOut = (key: 'start' | 'end') =>
+    written.some((side) => side.timing?.[key] === undefined) &&
+    written.every((side) => side.timing?.[key] !== timing[key]);
   if (!isLeftOut('start') && !isLeftOut('end')) return;
   const { start, end, ...rest } = timing;
   const usual = clipTiming({ start }, video);

@@ -2,12 +2,13 @@
  * Who lets a film play backwards leaves it where it is, but another part of it would then come first. So it plays backwards in all
  * copies: then it only looks trimmed or cut where somebody has done that.
  */
+import { isFiniteNumber } from '../base/checks.ts';
 import type { Layer, VideoSettings } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { byId, type Sides } from './sides.ts';
 
 export function shareTurns([base, local, remote]: Sides): void {
-  const films = base.layers.filter(({ video }) => video);
+  const films = base.layers.filter(isMeasured);
   for (const [own, other] of [
     [local, remote],
     [remote, local],
@@ -22,10 +23,18 @@ export function shareTurns([base, local, remote]: Sides): void {
       // Of what was cut, one part may play backwards alone.
       if (!turned || isAsBefore(turned) || partsIn(own).some(isAsBefore)) continue;
       const { start, end } = before;
-      for (const clip of [...partsIn(other).filter(isAsBefore), film]) turn(clip, start + end);
+      for (const clip of [...partsIn(other).filter(isAsBefore), film]) {
+        // Another file has other pictures.
+        if (isMeasured(clip) && clip.src === film.src) turn(clip, start + end);
+        else if (clip.video) clip.video = { ...clip.video, reverse: turned.video!.reverse! };
+      }
     }
   }
 }
+
+/** Agents may leave out how long a film is, and which part of it plays. */
+const isMeasured = ({ video }: Layer) =>
+  video !== undefined && [video.duration, video.start, video.end].every(isFiniteNumber);
 
 /** Lets a part of a film show what comes at its time when all of that plays the other way. `edges` are the film's start and end together. */
 function turn(clip: Layer, edges: number): void {

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest';
 import { type RandomSource, randomSource } from '#core/document/testing.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { normalizeEffect } from '#core/effects/effects.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { Copy, type Side } from './testing/copy.ts';
 import { furnished, savedFilm, shortFilm } from './testing/films.ts';
@@ -211,6 +212,7 @@ const held = [
 ];
 const next = { id: 'next', src: 'a.png', trackId: 'main', timing: { start: 4, end: 7 } };
 const title = { id: 'title', src: 'a.png', timing: { start: 1, end: 5 } };
+const zoom = normalizeEffect(presetEffect('zoom'));
 const subtitle = { id: 'line', content: 'Line', start: 0.8, end: 1.6 };
 
 interface Case {
@@ -1044,7 +1046,7 @@ const CASES: Case[] = [
   {
     name: 'nobody has to choose for an effect that the person changes while the agent takes a later pause out of its film',
     layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
-    local: [person('changeEffect', { clip: 'film', effect: presetEffect('zoom'), value: { strength: 4 } })],
+    local: [person('changeEffect', { clip: 'film', effect: zoom, value: { strength: 4 } })],
     remote: [agent('addRest', { clip: 'film', from: 7.6, to: 8, pack: true, id: 'rest' })],
   },
   {
@@ -1120,6 +1122,25 @@ const CASES: Case[] = [
       agent('closeGap', { clip: 'box' }),
     ],
   },
+  {
+    name: 'an agent’s picture in the place of another one keeps its own proportions though the person moves the clip',
+    layers: [next],
+    local: [person('move', { clip: 'next', by: -0.4 })],
+    remote: [agent('replace', { clip: 'next', src: 'b.png' })],
+  },
+  {
+    name: 'an effect lies where the person moves it though the agent puts another film in the place of its own',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [person('moveEffect', { clip: 'film', effect: zoom, by: -0.4 })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+  },
+  {
+    name: 'an effect is as strong as the person wants it though the agent names another film in its own document',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [person('changeEffect', { clip: 'film', effect: zoom, value: { strength: 4 } })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+    form: 'opened',
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', saved = 0 } of CASES) {
@@ -1127,6 +1148,7 @@ for (const { name, layers, local, remote, form = 'applied', saved = 0 } of CASES
     const short = { layers } as never;
     const base = form === 'applied' ? savedFilm(short) : short;
     const before = saved ? { saved: local.slice(0, saved) } : {};
+    for (const works of [local, remote]) expect(play(base, works).refused).toEqual([]);
     expect(mergeFault({ base, local, remote, form, ...before })).toBeUndefined();
   });
 }

@@ -1,5 +1,5 @@
 /** For tests: edits of what clips say, show and sound like. */
-import { clipTrackId } from '#core/clips/clips.ts';
+import { clipTrackId, showsMedia } from '#core/clips/clips.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
 import { copyClips, pasteClips, trackIsFree } from '#core/edits/clipboard.ts';
@@ -105,14 +105,26 @@ export const contents: Record<string, Kind> = {
       clip: anyClip(copy, random, (clip) => isSilent(copy, clip) && !clip.video!.reverse).id,
     }),
     person(copy, { clip }, side) {
-      const { id } = copy.whole(clip, side);
-      copy.edit((project) => changeVideo(project, id, { reverse: true }));
-      copy.noteTurned(id);
+      const film = copy.whole(clip, side);
+      copy.edit((project) => changeVideo(project, film.id, { reverse: true }));
+      copy.noteOtherFilm(film);
     },
     agent(copy, { clip }, side) {
-      const { id } = copy.whole(clip, side);
-      copy.patch({ op: 'set', clip: id, value: { video: { reverse: true } } });
-      copy.noteTurned(id);
+      const film = copy.whole(clip, side);
+      copy.patch({ op: 'set', clip: film.id, value: { video: { reverse: true } } });
+      copy.noteOtherFilm(film);
+    },
+  },
+  /** Another take of a film, or another picture. */
+  replace: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, (one) => showsMedia(one) && (!one.video || isSilent(copy, one)));
+      return { clip: clip.id, src: clip.video ? 'b.mp4' : 'b.png' };
+    },
+    agent(copy, { clip, src }, side) {
+      const whole = copy.whole(clip, side);
+      copy.patch({ op: 'set', clip: whole.id, value: { src } });
+      if (whole.video) copy.noteOtherFilm(whole);
     },
   },
   /** Puts a copy right behind a clip. */

@@ -13,7 +13,7 @@ import { savable } from '#core/document/testing.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
-import type { Layer, Project } from '#core/records/project.ts';
+import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
 import { session } from '../../session/session.ts';
 import { messages, openProject } from '../../session/testing.ts';
@@ -26,7 +26,7 @@ export type Side = 'local' | 'remote';
 interface Clock {
   origin: number;
   rate: number;
-  /** How far the seconds of a film have moved that has been turned to play backwards. */
+  /** How far the seconds of a film have moved that plays backwards now, or of another file. */
   turned?: number;
 }
 
@@ -267,10 +267,12 @@ export class Copy {
     return Math.round((origin + time / rate) * 1e6) / 1e6;
   }
 
-  /** To be called once a film plays backwards: whoever knows it as it was means what now plays at the same time. */
-  noteTurned(id: string): void {
-    const { start, end, duration } = this.film.layers.find((clip) => clip.id === id)!.video!;
-    this.clocks.get(id)!.turned = duration - end - start;
+  /** To be called once a film plays backwards, or another one in its place: whoever knows it as it was means what now plays at that time. */
+  noteOtherFilm({ id, video: before }: Layer): void {
+    const beginOf = ({ reverse, duration, start, end }: VideoSettings) => (reverse ? duration - end : start);
+    const clock = this.clocks.get(id)!;
+    const { video } = this.film.layers.find((clip) => clip.id === id)!;
+    clock.turned = (clock.turned ?? 0) + beginOf(video!) - beginOf(before!);
   }
 
   /** The second of its file that plays at one of a film's content. */

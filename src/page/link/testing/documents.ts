@@ -18,6 +18,8 @@ const talk = registerMedia(new Blob(['mp4'], { type: 'video/mp4' }));
 const media = new Map<string, ImportedSource>([
   ['a.png', { src: PNG, dimensions }],
   ['a.mp4', { src: MP4, dimensions, video: film }],
+  ['b.png', { src: 'data:image/png;base64,BBBB', dimensions: { width: 800, height: 800 } }],
+  ['b.mp4', { src: 'data:video/mp4;base64,BBBB', dimensions, video: film }],
   ['a.wav', { src: WAV, dimensions: { width: 16, height: 16 }, video: { ...film, hasAudio: true } }],
   ['talk.mp4', { src: talk, dimensions, video: { ...film, hasAudio: true } }],
 ]);

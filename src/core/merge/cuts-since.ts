@@ -115,8 +115,8 @@ export function cutsSince(base: Project, side: Project): Cut[] {
   });
 }
 
-/** Notes what doesn't pause on the other side, or less long. `others` are the cuts of that side. */
-export function noteOther(cuts: readonly Cut[], others: readonly Cut[], base: Project, other: Project): void {
+/** Notes what doesn't pause on the other side, or less long. */
+export function noteOther(cuts: readonly Cut[], base: Project, other: Project): void {
   /** When a second of a clip's content would play, by each of its parts. */
   const timesOf = (project: Project, whole: string, content: number) =>
     project.layers
@@ -130,11 +130,7 @@ export function noteOther(cuts: readonly Cut[], others: readonly Cut[], base: Pr
     const times = film && !one.isChanged ? timesOf(other, film.id, begin) : [];
     const kept = old ? [...timesOf(base, old.id, begin), ...timesOf(other, one.whole, begin)] : [];
     const isBehind = times.length && !times.some((time) => kept.some((same) => isSameDelta(time, same)));
-    /** It has paused there already, and what had played before that was cut off. */
-    const hasPaused = others.some(
-      ({ whole, from, still }) => still && whole === one.film && Math.abs(from - one.from) < SAME_TIME,
-    );
-    if (isBehind || hasPaused || (one.pause && isClosedAt(one, base, other))) one.leftIn = other;
+    if (isBehind || (one.pause && isClosedAt(one, base, other))) one.leftIn = other;
     const rate = one.pause ? newRate(one.whole, base, other) : 1;
     if (rate !== 1) one.faster = { project: other, rate };
   }

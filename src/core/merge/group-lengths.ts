@@ -8,7 +8,7 @@ import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { deltaOf, type Times, timeIn, timesIn } from './joined-times.ts';
+import { deltaOf, timeIn, timesIn } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
 
 const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / fps;
@@ -34,7 +34,7 @@ export function groupEdges(sides: Sides, uncut: ReadonlyMap<string, string>): Gr
   const members = sides.flatMap(({ layers }) => layers).filter(({ groupId }) => groupId);
   const early = new Set(members.filter((clip) => clipStart(clip) < 0).map(({ groupId }) => groupId!));
   const cutAway = new Set(sides.flatMap(cutAwayIn));
-  return { reaches: sides.map((side) => reachesIn(side, seams)), seams, early, cutAway };
+  return { reaches: sides.map(reachesIn), seams, early, cutAway };
 }
 
 function cutAwayIn({ layers }: Project): string[] {
@@ -65,7 +65,7 @@ export function dropGrowth(
   sides: Sides,
   index: 1 | 2,
   shared: ReadonlySet<string>,
-  { reaches: all, seams }: GroupEdges,
+  { reaches: all }: Pick<GroupEdges, 'reaches'>,
 ): Growth {
   const [base, side] = [sides[0], sides[index]];
   const drifts = new Map<string, number>();
@@ -74,52 +74,25 @@ export function dropGrowth(
   for (const group of side.layers) {
     const old = before.get(group.id);
     if (!isGroup(group) || !old || !group.timing) continue;
-    const held = members.get(group.id) ?? [];
-    keepOrigin([base, side], [old, group, held], shared);
     const [was, now] = [timesIn(old, base), timesIn(group, side)];
     // A new one stays as long as its maker has left it.
-    const fits = keptReaches(shared.has(group.id) ? all : [all[0]!, all[index]!], group.id).map(
-      (far) => !far,
-    );
-    const mayGrow = (edge: keyof Span) => !shared.has(group.id) && !seams.get(group.id)?.includes(edge);
-    const isLonger = [
-      mayGrow('start') && now.from < was.from - SAME_TIME,
-      mayGrow('end') && now.to > was.to + SAME_TIME,
-    ];
-    if (![...fits, ...isLonger].includes(true)) continue;
-    const contentOf = (times: Times, time: number) => times.from + (time - times.span.start) * times.rate;
-    /** The edges of clips that came in, or lie elsewhere in it than before. */
-    const edges = held.flatMap((clip) => {
-      const own = before.get(clip.id);
-      const [then, span] = [own && timesIn(own, base).span, timesIn(clip, side).span];
-      const isMoved = (edge: 'start' | 'end') =>
-        !then || Math.abs(contentOf(was, then[edge]) - contentOf(now, span[edge])) > 1e-4;
-      const isPut = own?.groupId !== group.id || isMoved('start') || isMoved('end');
-      return isPut ? [contentOf(now, span.start), contentOf(now, span.end)] : [];
-    });
-    const reaches = (time: number) => edges.some((edge) => Math.abs(edge - time) < 1e-4);
-    // Where an effect was put onto what it has grown by, it stays so long.
-    const isUsed = [
-      group.effects?.some(({ start }) => start < timeIn(now, was.from) - SAME_TIME),
-      group.effects?.some(({ end }) => (end ?? 0) > timeIn(now, was.to) + SAME_TIME),
-    ];
-    const from = fits[0] || (isLonger[0] && reaches(now.from) && !isUsed[0]) ? was.from : now.from;
-    const to = fits[1] || (isLonger[1] && reaches(now.to) && !isUsed[1]) ? was.to : now.to;
-    if (to <= from) continue;
+    const [first, last] = keptReaches(shared.has(group.id) ? all : [all[0]!, all[index]!], group.id);
+    const [from, to] = [first ? now.from : was.from, last ? now.to : was.to];
+    if ((first && last) || to <= from) continue;
     group.timing = timeRange(timeIn(now, from), timeIn(now, to));
     const delta = deltaOf(was, timesIn(group, side)) - deltaOf(was, now);
     if (delta) drifts.set(group.id, delta);
-    const isForNew = held.some(
-      (clip) => !before.has(clip.id) && Math.abs(contentOf(now, clipStart(clip)) - now.from) < 1e-4,
-    );
+    const isForNew = members
+      .get(group.id)
+      ?.some((clip) => !before.has(clip.id) && Math.abs(clipStart(clip) - now.span.start) < SAME_TIME);
     if (isForNew && from > now.from + SAME_TIME) earlier.set(group.id, from - now.from);
   }
   return { drifts, earlier };
 }
 
-/** Gives the groups that were there before the times at which their content begins. `shared` are the new ones. */
+/** Gives groups the times at which their content begins. `shared` are the new ones. */
 export function keepOrigins(sides: Sides, shared: ReadonlySet<string>): void {
-  const before = byId(sides[0].layers.filter((clip) => isGroup(clip) && !shared.has(clip.id)));
+  const before = byId(sides[0].layers.filter(isGroup));
   for (const side of sides.slice(1)) {
     const members = clipsByGroup(side.layers);
     for (const group of side.layers) {
@@ -180,15 +153,9 @@ function membersOf({ layers }: Project): Map<string, string> {
   return members;
 }
 
-function reachesIn(project: Project, seams: GroupEdges['seams']): Map<string, Reaches> {
+function reachesIn(project: Project): Map<string, Reaches> {
   const members = clipsByGroup(project.layers);
-  const reachesOf = (group: Layer): Reaches => {
-    const reaches = reachesOver(group, spanOf(members.get(group.id) ?? []));
-    // A half of a cut group still holds all of its clips.
-    if (!group.groupTrimmed || seams.has(group.id)) return reaches;
-    // What was trimmed stays so unless it ends with its clips.
-    return [reaches[0] && -1, reaches[1] && -1];
-  };
+  const reachesOf = (group: Layer) => reachesOver(group, spanOf(members.get(group.id) ?? []));
   return new Map(project.layers.filter(isGroup).map((group) => [group.id, reachesOf(group)]));
 }
 

@@ -129,18 +129,9 @@ export function joinTimes(
   const isDrawn = near(from.span.start, base.span.start);
   const startAt = (speed: number) =>
     base.span.start + (from.from - base.from) / (isDrawn ? from.rate : speed) + delta;
-  const joined = placed ? placed.span.start - deltaOf(base, placed) + delta : startAt(pace);
-  // Only what lies in a group can begin before the film: another clip was trimmed and moved before it got faster. Groups are fitted later.
-  const mayBeBefore = base.clip.groupId || isGroup(base.clip);
-  const start = joined >= 0 || mayBeBefore ? joined : Math.max(0, startAt(base.rate));
+  const start = placed ? placed.span.start - deltaOf(base, placed) + delta : startAt(pace);
   const length = whole ? whole.span.end - whole.span.start : (to.to - from.from) / rate.rate;
   const clip = withTimes(times[winner].clip, { from, to, rate }, start, length);
-  if (clip.video?.freeze !== undefined) {
-    // A still keeps the speed of its film, which has changed where somebody has given that another one.
-    const [was, own, other] = [base, times[winner], times[3 - winner]!].map((side) => side.clip.video?.speed);
-    const speed = own === was ? other : own;
-    if (speed) clip.video.speed = speed;
-  }
   // Who has put a transition beside the clip, and cut it, knows of it what the other side may have cut off since.
   const known = [local, remote].find((side) => side.clip.motion);
   const leftOut = (edge: 'before' | 'after', side: Times) => {

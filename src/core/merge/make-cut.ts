@@ -36,8 +36,7 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
         (clip.id === whole || clip.partOf!.from < from - SAME_TIME) && contentStart(clip) >= from - SAME_TIME,
     );
     trimmed.add(rest?.id ?? part);
-    // A still in a stretch that was taken out pauses nothing.
-    if (rest || !isTakenOut(pieces, from, seconds)) makePause(project, cut);
+    makePause(project, cut);
     if (rest) becomePart(project, rest, cut);
     if (still) trimmed.add(still.id);
     return true;
@@ -60,12 +59,6 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
   return true;
 }
 
-/** Whether parts are left before a moment and after it, but none that shows it. */
-function isTakenOut(pieces: readonly Layer[], from: number, seconds: number): boolean {
-  const spans = pieces.map((clip) => clipContent(clip, seconds));
-  return spans.some(({ end }) => end < from) && spans.some(({ start }) => start > from);
-}
-
 /** Sums have rounding errors, and would look like a change of whoever has made the cut. */
 function joinAt({ video: shown }: Layer, { partOf, video }: Layer, from: number): void {
   if (partOf) partOf.from = from;
@@ -85,7 +78,6 @@ function growOver(parts: readonly Layer[], { from, shown }: Cut, seconds: number
 
 function becomePart(project: Project, clip: Layer, { whole, part, from }: Cut): void {
   renameClip(project, clip.id, part);
-  for (const { partOf } of project.layers) if (partOf?.clip === part) partOf.clip = whole;
   clip.partOf = { clip: whole, from: clip.video ? from : contentStart(clip) };
   for (const range of lanesOf(project).flatMap((lane) => lane.effects)) {
     if (range.clipId === part) range.id = partName(part, range.id);
@@ -94,11 +86,9 @@ function becomePart(project: Project, clip: Layer, { whole, part, from }: Cut): 
 
 /** What lies behind a pause in a clip goes on later, wherever its parts lie. Returns how long it is. */
 function makePause(project: Project, cut: Cut): number {
-  const { whole, from, still, stays, leftIn } = cut;
+  const { whole, from, stays, leftIn } = cut;
   const pause = cut.pause / rateIn(project, cut);
-  // Where the still is, what came after it has been deleted since.
-  const isMade = still && project.layers.some(({ id }) => id === still.id);
-  if (!pause || isMade || leftIn === project) return 0;
+  if (!pause || leftIn === project) return 0;
   const later = partsOf(project, whole).filter((clip) => contentStart(clip) >= from - SAME_TIME);
   for (const clip of later) if (!stays.has(clip.id)) shiftClip(project, clip, pause);
   return pause;

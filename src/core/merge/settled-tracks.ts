@@ -5,7 +5,6 @@ import { derivedId } from '../base/ids.ts';
 import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, growProject, leastOverlap, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
-import { switchOffMembers } from '../edits/groups/group-levels.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { byId, namedEnd } from './sides.ts';
@@ -52,7 +51,6 @@ export function settleTracks(
   overlaps: ReadonlySet<string>,
 ): void {
   leaveGoneGroups(project, sides);
-  hideWithGroups(project, sides);
   bringBackTracks(project, sides);
   if (!project.tracks) return;
   dropLeftTracks(project, sides);
@@ -75,22 +73,6 @@ function leaveGoneGroups(project: Project, sides: readonly Project[]): void {
     const groupId = home(item.groupId);
     if (groupId) item.groupId = groupId;
     else delete item.groupId;
-  }
-}
-
-/** One side has hidden the track of a group, which the other one has dissolved. */
-function hideWithGroups(project: Project, [base, ...others]: readonly Project[]): void {
-  const left = byId(project.layers);
-  for (const group of base?.layers.filter((clip) => isGroup(clip) && !left.has(clip.id)) ?? []) {
-    const hiding = others.find(({ tracks }) =>
-      tracks?.some(({ id, visible }) => id === clipTrackId(group) && visible === false),
-    );
-    if (!hiding) continue;
-    const members = hiding.layers.flatMap(({ id, groupId }) =>
-      groupId === group.id ? (left.get(id) ?? []) : [],
-    );
-    const { audioMuted: _, ...seen } = group;
-    switchOffMembers(project, { ...seen, visible: false }, members);
   }
 }
 

@@ -7,7 +7,6 @@ import { clipTrackId } from '../clips/clips.ts';
 import { clipContent } from '../clips/content.ts';
 import { projectSeconds } from '../clips/time-span.ts';
 import { conflictAt } from '../document/project-merge.ts';
-import { partName } from '../edits/part-names.ts';
 import type { Conflict, Project } from '../records/project.ts';
 import { type Cut, cutsSince, familyOf, isHeld, noteOther } from './cuts-since.ts';
 import { makeCut, renameClip } from './make-cut.ts';
@@ -32,16 +31,14 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   const groups = [newGroups(local, base), newGroups(remote, base, local)];
   if (![mine, theirs, ...groups].some((list) => list.length))
     return { own: idsNow(), trimmed, shared: new Set() };
-  noteOther(mine, theirs, base, remote);
-  noteOther(theirs, mine, base, local);
+  noteOther(mine, base, remote);
+  noteOther(theirs, base, local);
   endLoops(base, remote, mine, conflicts);
   endLoops(base, local, theirs, conflicts);
   nameAlike(local, remote, mine, theirs);
   const own = idsNow();
   // Both halves of a cut group hold what was cut in it before. The last part of a clip was cut off first.
-  const cuts = [...mine, ...theirs, ...inHalves(mine, theirs), ...inHalves(theirs, mine)].sort(
-    (a, b) => Number(b.isGroup) - Number(a.isGroup) || b.from - a.from,
-  );
+  const cuts = [...mine, ...theirs].sort((a, b) => Number(b.isGroup) - Number(a.isGroup) || b.from - a.from);
   const waiting = [[], mine, theirs].map((known: readonly Cut[]) =>
     cuts.filter((cut) => !known.includes(cut)),
   );
@@ -66,19 +63,6 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   for (const side of sides) fitNewGroups(side, shared);
   for (const ids of own) for (const id of shared.keys()) ids.set(id, id);
   return { own, trimmed, shared: new Set(shared.keys()) };
-}
-
-/** The cuts of one side, as they are in what the other one has cut off the groups around them. */
-function inHalves(cuts: readonly Cut[], others: readonly Cut[]): Cut[] {
-  return others
-    .filter(({ isGroup }) => isGroup)
-    .flatMap(({ part: half }) =>
-      cuts.map((cut) => {
-        const [whole, part] = [cut.whole, cut.part].map((id) => partName(half, id)) as [string, string];
-        const still = cut.still && { ...cut.still, id: partName(half, cut.still.id) };
-        return { ...cut, whole, part, ...(still && { still }) };
-      }),
-    );
 }
 
 /** What both have cut at the same place gets one name, and only that. */

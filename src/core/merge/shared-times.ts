@@ -75,8 +75,6 @@ export function shareTimes(
   for (const { clip, groupId } of regrouped) stretchAlike(clip, groupId);
   const before = new Map<string, Layer>();
   for (const level of levels) shareLevel(level);
-  // What lies in a group that is left has its own times already, unless it did so before.
-  moveLeft();
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
   keepStarts();
   const goAlong = (index: 1 | 2, isFirst: boolean) => {
@@ -116,23 +114,6 @@ export function shareTimes(
       if (!delta) continue;
       for (const [index, group] of groups.entries())
         if (group) giveTimes(sides[index]!, new Map([[id, movedTo(group, clipStart(group) + delta)]]));
-    }
-  }
-
-  /** What one side has deleted may be left to the other one. It makes room, too, for what that side has put into the film. */
-  function moveLeft(): void {
-    for (const index of [1, 2] as const) {
-      const left = [...clips[index].values()].filter(
-        ({ id, groupId }) => !groupId && clips[0].has(id) && !clips[3 - index]!.has(id),
-      );
-      const deltas = left.map((clip) => introFor(clip, index));
-      for (const at of [0, index]) {
-        const moved = left.flatMap(({ id }, place): [string, Layer][] => {
-          const clip = clips[at]!.get(id)!;
-          return deltas[place] ? [[id, movedTo(clip, clipStart(clip) + deltas[place])]] : [];
-        });
-        giveTimes(sides[at]!, new Map(moved));
-      }
     }
   }
 

@@ -1141,6 +1141,15 @@ const CASES: Case[] = [
     remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
     form: 'opened',
   },
+  {
+    name: 'what one person groups within a group, and moves, has moved in both halves of that where another one cuts it',
+    layers: [box, { ...inside, id: 'one' }, { ...inside, id: 'two' }],
+    local: [person('cut', { clip: 'box', at: 3, part: 'rest' })],
+    remote: [
+      otherPerson('group', { clips: ['one', 'two'], id: 'both' }),
+      otherPerson('move', { clip: 'both', by: 0.6 }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', saved = 0 } of CASES) {

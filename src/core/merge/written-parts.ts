@@ -22,10 +22,10 @@ export function noteParts([base, ...others]: Sides): NotedParts {
       const from = contentStart(part);
       const whole = base.layers.find((clip) => {
         const left = now.get(clip.id);
-        if (!left || clip.src !== part.src || clip.groupId !== part.groupId || !isPlaying(clip)) return false;
+        if (clip.src !== part.src || clip.groupId !== part.groupId || !isPlaying(clip)) return false;
         const { start, end } = clipContent(clip, projectSeconds(base));
         const isShown = start < from - SAME_TIME && end > from + SAME_TIME;
-        return isShown && clipContent(left, projectSeconds(side)).end < from + SAME_TIME;
+        return isShown && (!left || clipContent(left, projectSeconds(side)).end < from + SAME_TIME);
       });
       if (!whole) continue;
       for (const clip of side.layers) {

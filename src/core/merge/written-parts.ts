@@ -22,10 +22,14 @@ export function noteParts([base, ...others]: Sides): NotedParts {
       const from = contentStart(part);
       const whole = base.layers.find((clip) => {
         const left = now.get(clip.id);
-        if (clip.src !== part.src || clip.groupId !== part.groupId || !isPlaying(clip)) return false;
+        const { groupId } = left ?? clip;
+        if (clip.src !== part.src || groupId !== part.groupId || !isPlaying(clip)) return false;
         const { start, end } = clipContent(clip, projectSeconds(base));
-        const isShown = start < from - SAME_TIME && end > from + SAME_TIME;
-        return isShown && (!left || clipContent(left, projectSeconds(side)).end < from + SAME_TIME);
+        // Without what came before, the new clip may be all that is left of the film.
+        const last = left ? clipContent(left, projectSeconds(side)).end : start;
+        return (
+          start < from + (left ? -SAME_TIME : SAME_TIME) && end > from + SAME_TIME && last < from + SAME_TIME
+        );
       });
       if (!whole) continue;
       for (const clip of side.layers) {

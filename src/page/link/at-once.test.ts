@@ -1050,6 +1050,16 @@ const CASES: Case[] = [
     remote: [agent('addRest', { clip: 'film', from: 7.6, to: 8, pack: true, id: 'rest' })],
   },
   {
+    name: 'a film that the person goes on with is still there where the agent has added the rest of it that they have left',
+    layers: [film],
+    local: [
+      person('trim', { clip: 'film', edge: 'start', to: 8.666667 }),
+      person('place', { clip: 'film', field: 'rotation', value: 28 }),
+    ],
+    remote: [agent('addRest', { clip: 'film', from: 7.2, to: 8.4, pack: true, id: 'rest' })],
+    saved: 1,
+  },
+  {
     name: 'a film pauses once where both freeze it at one moment though the agent has taken a pause out of it first',
     layers: [film, next],
     local: [person('freeze', { clip: 'film', at: 6.533333, duration: 1, id: 'hold' })],

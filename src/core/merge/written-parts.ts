@@ -22,8 +22,8 @@ export function noteParts([base, ...others]: Sides): NotedParts {
       const from = contentStart(part);
       const whole = base.layers.find((clip) => {
         const left = now.get(clip.id);
-        const { groupId } = left ?? clip;
-        if (clip.src !== part.src || groupId !== part.groupId || !isPlaying(clip)) return false;
+        const isBeside = [clip, left ?? clip].some(({ groupId }) => groupId === part.groupId);
+        if (clip.src !== part.src || !isBeside || !isPlaying(clip)) return false;
         const { start, end } = clipContent(clip, projectSeconds(base));
         // Without what came before, the new clip may be all that is left of the film.
         const last = left ? clipContent(left, projectSeconds(side)).end : start;

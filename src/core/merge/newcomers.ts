@@ -106,13 +106,19 @@ function earlierThan<Item extends Earlier>(
   return onTrack.filter(({ start }) => start < clipStart(clip));
 }
 
-/** Moves them by what the other side has put into the film, which `introFor` tells, or has made longer before them. */
+interface Going {
+  isGoing(clip: Layer): boolean;
+  /** How far what the other side has put into the film moves a clip. */
+  introFor(clip: Layer): number;
+}
+
+/** Moves them by what the other side has put into the film, or has made longer before them. Tells whether any has moved. */
 export function moveNewcomers(
   sides: Sides,
   { index, known, clips, earlier, parts }: Newcomers,
-  introFor: (clip: Layer) => number,
-): void {
-  if (!clips.length) return;
+  { isGoing, introFor }: Going,
+): boolean {
+  if (!clips.length) return false;
   const side = sides[index];
   const [now, other] = clipsById([side, sides[3 - index]!]);
   const growthOf = ({ id, was }: Earlier, is: Times) => {
@@ -148,7 +154,8 @@ export function moveNewcomers(
     }
     return delta;
   };
-  const moved = clips.flatMap((clip): [string, Layer][] => {
+  const going = clips.filter((clip) => parts.has(clip.id) || isGoing(clip));
+  const moved = going.flatMap((clip): [string, Layer][] => {
     const delta = deltaFor(clip);
     const start = clipStart(clip);
     // Where the other side has it too, it met this one's save, and has moved it already.
@@ -157,4 +164,5 @@ export function moveNewcomers(
     return [[clip.id, movedTo(clip, start + delta)]];
   });
   giveTimes(side, new Map(moved));
+  return moved.some(([id]) => !parts.has(id));
 }

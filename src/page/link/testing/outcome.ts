@@ -377,11 +377,14 @@ const isSpeedUntold = (works: readonly Work[], others: readonly Work[]) =>
     return kind === 'move' && /speed.*trim.*speed/.test(`${kinds}`);
   });
 
-/** By how many frames clips and effects may lie beside: each new speed rounds to frames, and a slower one then makes more of them. */
+/**
+ * By how many frames clips and effects may lie beside: each new speed or frame rate rounds to frames, and a slower speed then makes more of
+ * them.
+ */
 export function framesBeside(works: readonly Work[]): number {
   const beside = new Map<string, { speed: number; frames: number }>();
   for (const { args } of works) {
-    const { clip, speed } = args;
+    const { clip, fps, speed = fps && 1 } = args;
     if (!speed) continue;
     const last = beside.get(clip) ?? { speed: 1, frames: 0 };
     beside.set(clip, { speed, frames: 0.5 + (last.frames * last.speed) / speed });

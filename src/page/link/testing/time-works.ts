@@ -163,6 +163,21 @@ export const times: Record<string, Kind> = {
         for (const { id } of pieces) giveRoom(copy, project, id);
       });
     },
+    agent(copy, { clips, by }, side) {
+      const written = new Set(copy.document.layers!.map(({ id }) => id));
+      const pieces = (clips as string[])
+        .flatMap((clip) => copy.withSound(clip, side))
+        .flatMap((clip) => copy.piecesLeft(clip, side));
+      const moving = [...new Set(pieces)].filter(({ id }) => written.has(id));
+      if (!moving.length || moving.some((piece) => clipStart(piece) + by < 0))
+        throw new Error('Before the beginning');
+      copy.patch(...moving.map(({ id }) => ({ op: 'move', clip: id, by })));
+      const isFree = ({ id }: Layer) => {
+        const moved = clipOf(copy.film, id);
+        return trackIsFree(copy.film, clipTrackId(moved), copy.span(moved), [id]);
+      };
+      if (!moving.every(isFree)) copy.madeRoom = true;
+    },
   },
   /** A picture may last as long as anybody wants. */
   lengthen: {

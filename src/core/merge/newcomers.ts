@@ -106,19 +106,13 @@ function earlierThan<Item extends Earlier>(
   return onTrack.filter(({ start }) => start < clipStart(clip));
 }
 
-interface Going {
-  isGoing(clip: Layer): boolean;
-  /** How far what the other side has put into the film moves a clip. */
-  introFor(clip: Layer): number;
-}
-
-/** Moves them by what the other side has put into the film, or has made longer before them. Tells whether any has moved. */
+/** Moves them by what the other side has put into the film, which `introFor` tells, or has made longer before them. */
 export function moveNewcomers(
   sides: Sides,
   { index, known, clips, earlier, parts }: Newcomers,
-  { isGoing, introFor }: Going,
-): boolean {
-  if (!clips.length) return false;
+  introFor: (clip: Layer) => number,
+): void {
+  if (!clips.length) return;
   const side = sides[index];
   const [now, other] = clipsById([side, sides[3 - index]!]);
   const growthOf = ({ id, was }: Earlier, is: Times) => {
@@ -154,8 +148,7 @@ export function moveNewcomers(
     }
     return delta;
   };
-  const going = clips.filter((clip) => parts.has(clip.id) || isGoing(clip));
-  const moved = going.flatMap((clip): [string, Layer][] => {
+  const moved = clips.flatMap((clip): [string, Layer][] => {
     const delta = deltaFor(clip);
     const start = clipStart(clip);
     // Where the other side has it too, it met this one's save, and has moved it already.
@@ -164,5 +157,4 @@ export function moveNewcomers(
     return [[clip.id, movedTo(clip, start + delta)]];
   });
   giveTimes(side, new Map(moved));
-  return moved.some(([id]) => !parts.has(id));
 }

@@ -43,8 +43,6 @@ interface Plan {
   edits: readonly Edit[];
   /** The new clips that have moved nothing. */
   plain: readonly Place[];
-  /** How little of it depends on where other clips lie. */
-  doubt: number;
 }
 
 /** Tells which side's places all copies have then, but for what the other side has done. */
@@ -54,7 +52,8 @@ export function replayPlaces(sides: Sides): 1 | 2 | undefined {
     const plan = planOf(base, sides[index], sides[3 - index]!);
     return plan ? [{ index, ...plan }] : [];
   });
-  plans.sort((a, b) => a.doubt - b.doubt);
+  // The fewer new clips have moved nothing, the surer it is.
+  plans.sort((a, b) => a.plain.length - b.plain.length);
   for (const { index, edits, plain } of plans) {
     const other = sides[3 - index]!;
     // New clips go along with what is right before them, and with a film that others have moved.
@@ -203,13 +202,7 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
   // The other side has met this one's save.
   const theirs = byId(other.layers);
   if (added.some(({ id }) => theirs.has(id))) return undefined;
-  // What was put into a group lies outside once that is dissolved.
-  const isReleased = ({ id, groupId }: Layer) =>
-    groupId && before.has(groupId) && !before.has(id) && !theirs.has(groupId);
-  if (side.layers.some(isReleased)) return undefined;
   const moved = new Set([...changes].flatMap(([id, { delta }]) => (isSameDelta(delta, 0) ? [] : [id])));
-  // Nothing tells whether somebody has moved a new group or, before that, what it holds.
-  const mayHaveMoved = made.some(([, ids]) => ids.every((id) => moved.has(id)));
   const trims = [
     ...[...changes].flatMap(([id, { start, end }]) =>
       (start || end) && !filled.has(id) ? [trim({ id, start, end })] : [],
@@ -219,7 +212,7 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
   if (!added.length && !moved.size && !trims.length) return undefined;
   const plans = historiesOf(moved.size && added.length <= MOST_ROOMS ? added : [], gone, trims).flatMap(
     (history): Plan[] => {
-      const { rooms, doesClose, trimsFirst, roomsFirst } = history;
+      const { rooms, doesClose, trimsFirst } = history;
       const plain = added.filter((place) => !rooms.includes(place));
       const takes = gone.map(({ id }) => take(id, doesClose));
       const untrimmed = copyOf(now);
@@ -231,28 +224,17 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
         if (trimsFirst) place.home = homes.get(place.id);
       }
       const { edits: makes, left } = undoRooms(untrimmed, rooms);
-      const earlier = [...(trimsFirst ? trims : []), ...takes, ...(roomsFirst ? makes : [])];
+      const earlier = [...(trimsFirst ? trims : []), ...takes];
       const film = copyOf(old);
       if (!redo([film, film], earlier)) return [];
-      const settled = settle(film, roomsFirst ? untrimmed : left, moved, !added.length && !made.length);
-      if (!settled || (settled.edits.length && mayHaveMoved)) return [];
-      const later = [...(roomsFirst ? [] : makes), ...(trimsFirst ? [] : trims), ...plain.map(put)];
-      const edits = [...earlier, ...settled.edits, ...later];
-      const doubt = plain.length - rooms.length + settled.moves;
-      return leadsTo(old, now, edits) ? [{ edits, plain, doubt }] : [];
+      const settled = settle(film, left, moved, !added.length && !made.length);
+      if (!settled) return [];
+      const later = [...makes, ...(trimsFirst ? [] : trims), ...plain.map(put)];
+      const edits = [...earlier, ...settled, ...later];
+      return leadsTo(old, now, edits) ? [{ edits, plain }] : [];
     },
   );
-  const [best, ...others] = plans.sort((a, b) => a.edits.length - b.edits.length);
-  if (!best) return undefined;
-  // Which of them has moved the film is not told.
-  const isOther = ({ edits, plain }: Plan) =>
-    edits.length === best.edits.length &&
-    `${plain.map(({ id }) => id)}` !== `${best.plain.map(({ id }) => id)}`;
-  if (others.some(isOther)) return undefined;
-  // What was put right before another clip may have moved that, and so may what lay before a deleted one.
-  const followers = now.filter((place) => moved.has(place.id) || best.plain.includes(place));
-  const isBefore = ({ end }: Place) => followers.some(({ start }) => Math.abs(start - end) < SLACK);
-  return best.plain.length && (gone.length || best.plain.some(isBefore)) ? undefined : best;
+  return plans.sort((a, b) => a.edits.length - b.edits.length)[0];
 }
 
 /** Who has worked on a deleted clip keeps it. */
@@ -275,7 +257,6 @@ interface History {
   /** Whether what follows deleted clips was drawn to where they began. */
   doesClose: boolean;
   trimsFirst: boolean;
-  roomsFirst: boolean;
 }
 
 function historiesOf(added: readonly Place[], gone: Film, trimmed: readonly unknown[]): History[] {
@@ -286,9 +267,7 @@ function historiesOf(added: readonly Place[], gone: Film, trimmed: readonly unkn
   const either = (isOpen: unknown) => (isOpen ? [false, true] : [false]);
   return subsets.flatMap((rooms) =>
     either(gone.length).flatMap((doesClose) =>
-      either(trimmed.length).flatMap((trimsFirst) =>
-        either(rooms.length).map((roomsFirst) => ({ rooms, doesClose, trimsFirst, roomsFirst })),
-      ),
+      either(trimmed.length).map((trimsFirst) => ({ rooms, doesClose, trimsFirst })),
     ),
   );
 }
@@ -378,14 +357,8 @@ function makeRoom(room: Place): Edit {
 }
 
 /** Moves clips, or draws them to the one before them, until they lie as in another film. */
-function settle(
-  film: Film,
-  wanted: Film,
-  moved: ReadonlySet<string>,
-  mayMove: boolean,
-): { edits: Edit[]; moves: number } | undefined {
+function settle(film: Film, wanted: Film, moved: ReadonlySet<string>, mayMove: boolean): Edit[] | undefined {
   const edits: Edit[] = [];
-  let moves = 0;
   const places = new Map(wanted.map((place) => [place.id, place]));
   const isDone = (edit: Edit) => edits.push(edit) <= MOST_EDITS && redo([film, film], [edit]);
   for (const place of outside(film).sort((a, b) => a.start - b.start)) {
@@ -397,9 +370,8 @@ function settle(
     // Where many have moved without a reason, something has become of what moved them.
     if (!moved.has(place.id) || (!isClosed && !mayMove)) return undefined;
     if (!isDone(isClosed ? closeGap(place.id) : move(place.id, delta))) return undefined;
-    if (!isClosed) moves++;
   }
-  return { edits, moves };
+  return edits;
 }
 
 /** The later clip on its track that begins where this one did, while this one lies behind it. */
@@ -453,7 +425,6 @@ function move(id: string, delta: number): Edit {
     if (!isSameDelta(was.start - was.delta, is.start - is.delta)) throw new Error('Both have moved it');
     for (const film of eachOf(films)) {
       const pieces = piecesOf(film, id);
-      if (pieces.some(({ start }) => start + delta < -SLACK)) throw new Error('Before the beginning');
       shift(film, delta, (place) => pieces.includes(place));
     }
   };

@@ -78,11 +78,6 @@ function nameAlike(local: Project, remote: Project, mine: readonly Cut[], theirs
   for (const cut of theirs) {
     const same = sameAs(cut);
     if (!same) continue;
-    const areTaken = [local, remote].map(({ layers }) =>
-      layers.filter(({ id }) => id === same.part || id === cut.part),
-    );
-    // What came after a still may have been deleted since.
-    if (areTaken.some((clips) => clips.length > 1)) continue;
     renameClip(remote, cut.part, same.part);
     cut.part = same.part;
     if (same.still && cut.still) {

@@ -77,22 +77,13 @@ export function shareTimes(
   for (const level of levels) shareLevel(level);
   for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
   keepStarts();
-  const goAlong = (index: 1 | 2, isFirst: boolean) => {
-    const found = newcomers[index - 1]!;
+  for (const [place, found] of newcomers.entries()) {
     // All others lie where they belong then.
     const clips = replayed ? found.clips.filter(({ id }) => released.has(id)) : found.clips;
-    return moveNewcomers(
-      sides,
-      { ...found, clips },
-      {
-        isGoing: ({ id }) =>
-          isFirst || released.has(id) || ripples[index - 1]!.rooms.some((room) => room.id === id),
-        introFor: (clip) => introFor(movedTo(clip, released.get(clip.id) ?? clipStart(clip)), index),
-      },
+    moveNewcomers(sides, { ...found, clips }, (clip) =>
+      introFor(movedTo(clip, released.get(clip.id) ?? clipStart(clip)), (place + 1) as 1 | 2),
     );
-  };
-  // What one side has put into the film itself moves also when the other one's clips were there first.
-  goAlong(2, !goAlong(1, true));
+  }
   return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });
 
   /** How far what the other side has put into the film moves a clip of one side. */

@@ -27,8 +27,8 @@ function addHalf(project: Project, half: Layer, side: Project): void {
   const whole = clips.get(nameBefore(half.id));
   if (!whole || clips.has(half.id) || !clips.has(half.groupId!)) return;
   const { id, groupId } = half;
-  const lanes = new Map((half.effects as HeldRange[]).map((range) => [range.id, range.lane]));
-  const effects = (whole.effects as HeldRange[]).map((range): HeldRange => {
+  const lanes = new Map(((half.effects ?? []) as HeldRange[]).map((range) => [range.id, range.lane]));
+  const effects = ((whole.effects ?? []) as HeldRange[]).map((range): HeldRange => {
     const name = partName(groupId!, range.id);
     const lane = lanes.get(name) ?? range.lane;
     return { ...clone(range), id: name, ...(lane !== undefined && { lane }) };

@@ -1060,6 +1060,13 @@ const CASES: Case[] = [
     saved: 1,
   },
   {
+    name: 'what an agent’s document has left of a film in a group is in both parts of that when the person cuts it',
+    layers: [box, { ...film, id: 'inner', groupId: 'box', trackId: 'inner', timing: { start: 1 } }],
+    local: [person('cut', { clip: 'box', at: 0.4, part: 'rest' })],
+    remote: [agent('addRest', { clip: 'inner', from: 6.2, to: 6.6, pack: true, id: 'new' })],
+    form: 'opened',
+  },
+  {
     name: 'a film pauses once where both freeze it at one moment though the agent has taken a pause out of it first',
     layers: [film, next],
     local: [person('freeze', { clip: 'film', at: 6.533333, duration: 1, id: 'hold' })],

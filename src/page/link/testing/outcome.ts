@@ -61,16 +61,22 @@ function joined(sounds: readonly Heard[]): Heard[] {
   return whole;
 }
 
+/** Nobody hears a shorter fade: it only keeps a cut from clicking. */
+const LEAST_FADE = 0.1;
+
 /** How loud the clips with fades and volume curves are. */
 function loudness(project: Project, clips: readonly Layer[]): Heard[] {
+  const audible = (fade = 0) => (fade < LEAST_FADE ? 0 : fade);
   return clips.flatMap((clip) => {
-    const { fadeIn, fadeOut, volumeKeys } = clip.video!;
+    const { volumeKeys, ...video } = clip.video!;
+    const [fadeIn, fadeOut] = [audible(video.fadeIn), audible(video.fadeOut)];
     if (!fadeIn && !fadeOut && !volumeKeys?.length) return [];
+    const gains = { ...clip.video!, fadeIn, fadeOut };
     const { start, end } = clipSpan(clip, projectSeconds(project));
     const moments = Array.from({ length: Math.ceil(end / 0.2) }, (_, step) => step * 0.2 + 0.07);
     return moments
       .filter((time) => time > start && time < end)
-      .map((time) => ({ numbers: [time, clipGain(clip.video!, time - start, end - start)], rest: clip.src }));
+      .map((time) => ({ numbers: [time, clipGain(gains, time - start, end - start)], rest: clip.src }));
   });
 }
 

@@ -2,7 +2,7 @@
 
 import { clone } from '../base/clone.ts';
 import { type ClipTimes, setTimes, TIMES } from '../clips/clip-times.ts';
-import { spansOverlap } from '../clips/time-span.ts';
+import { inFrames, projectSeconds, spansOverlap } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { ORDER, withValueAt } from '../document/project-merge.ts';
 import { removeClips } from '../edits/remove-clips.ts';
@@ -41,6 +41,12 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
   }
   if ((list === 'width' || list === 'height') && typeof value === 'number') {
     return (project) => void Object.assign(project, onCanvas(project, { [list]: value }));
+  }
+  if (list === 'fps' && typeof value === 'number') {
+    return (project) => {
+      const durationInFrames = Math.ceil(inFrames(projectSeconds(project), value));
+      Object.assign(project, { fps: value, durationInFrames });
+    };
   }
   if (!id || id === ORDER) return null;
   if (list === 'layers') {

@@ -228,6 +228,13 @@ interface Case {
 
 const CASES: Case[] = [
   {
+    name: 'the film stays as long with either frame rate where each side has set another one',
+    layers: [title],
+    local: [otherAgent('frameRate', { fps: 24 })],
+    remote: [agent('frameRate', { fps: 60 })],
+    form: 'opened',
+  },
+  {
     name: 'a clip in a group is as large as on one agent’s canvas though another one has chosen another canvas',
     layers: [box, { ...inside, id: 'one' }],
     local: [otherAgent('canvas', { width: 720, height: 1280 })],

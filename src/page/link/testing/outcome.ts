@@ -93,7 +93,7 @@ function besides(project: Project): Heard[] {
   });
   const marks = [...new Set(project.markers?.map(({ time }) => time))];
   return [
-    { numbers: [project.width, project.height], rest: 'canvas' },
+    { numbers: [project.width, project.height, project.fps], rest: 'canvas' },
     ...joined(
       heard.sort((a, b) => a.numbers.reduce((order, value, at) => order || value - b.numbers[at]!, 0)),
     ),

@@ -9,6 +9,8 @@ export interface Push {
   /** Seconds. */
   delta: number;
   reading: Reading;
+  /** Whether the next clip on its track has moved just so much further. */
+  isTold?: boolean;
 }
 
 /**
@@ -33,7 +35,7 @@ export function pushesBy(was: Times, is: Times): Deltas {
 }
 
 /** Whether a clip that was pushed so has surely been. */
-export const isSure = ({ reading }: Push) => reading !== TYPED;
+export const isSure = ({ reading, isTold }: Push) => isTold || reading !== TYPED;
 
 /** One number for all deltas that are the same but for rounding. */
 export const deltaKey = (delta: number) => Math.round(delta * 1000);

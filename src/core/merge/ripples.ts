@@ -109,7 +109,7 @@ export function ripplesOf(
         const delta = isNewTo(clip, other)
           ? lengthIn(side, now.get(other.id))
           : deltas.get(other.id)![reading];
-        return { id: other.id, delta, reading };
+        return { id: other.id, delta, reading, isTold: told.get(other.id) === reading };
       })
       .filter(isPush);
 

@@ -180,8 +180,10 @@ export function createWantedTimes(
     const trimmed = times[mover]!.span.start - was.span.start - deltas[mover]!;
     const start = was.span.start + trimmed + pushed + wishes[mover]!;
     const isMovedFirst = start < 0 && !isSameDelta(start, 0);
+    // What has pushed it on that side has done so there, too.
+    const own = byId(left[mover]!.filter(({ isTold }) => isTold));
     return {
-      pushed: isMovedFirst ? sumOf(pushes.filter(({ delta }) => delta > 0)) : pushed,
+      pushed: isMovedFirst ? sumOf(pushes.filter(({ id, delta }) => delta > 0 || own.has(id))) : pushed,
       wishes: wishes as [number, number],
     };
   }
@@ -198,7 +200,10 @@ function haveSameTimes(a: Layer, b: Layer): boolean {
   return isLeft || projectEqual(timesOf(a), timesOf(b));
 }
 
-/** Of all that may have pushed a clip, what has also pushed it on the other side, or else what has moved it so much further. */
+/**
+ * Of all that may have pushed a clip, what has also pushed it on the other side, or else what has moved it so much further, or at least the
+ * next clip.
+ */
 function mostAlike(
   known: readonly (readonly Push[])[],
   others: readonly Push[],
@@ -212,5 +217,10 @@ function mostAlike(
   const most = Math.max(0, ...known.map(likenessOf));
   const isLikely = (some: readonly Push[]) =>
     most ? likenessOf(some) === most : some.some((push) => isSure(push) && isRoom(push));
-  return known.find(isLikely) ?? known.find((some) => isSameDelta(sumOf(some), further)) ?? [];
+  return (
+    known.find(isLikely) ??
+    known.find((some) => isSameDelta(sumOf(some), further)) ??
+    known.find((some) => some.some(({ isTold }) => isTold)) ??
+    []
+  );
 }

@@ -261,6 +261,16 @@ const CASES: Case[] = [
     remote: [agent('move', { clip: 'music', by: 5.2 })],
   },
   {
+    name: 'a talk stays in order where the person takes a pause out of it, and moves it, while the agent makes it faster',
+    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    local: [
+      person('cutOut', { clip: 'talk-audio', from: 1.2, to: 2, pack: true, part: 'rest' }),
+      person('moveSome', { clips: ['talk-audio', 'rest', 'talk'], by: 1.2 }),
+    ],
+    remote: [agent('speed', { clip: 'talk', speed: 4 })],
+    form: 'live',
+  },
+  {
     name: 'a pause that the person takes out of a film stays closed though they shorten what comes before it, and the agent makes it faster',
     layers: [film],
     local: [

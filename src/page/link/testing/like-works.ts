@@ -127,17 +127,19 @@ function likeFilled(work: Work, before: Project, own: Project): Work[][] {
 function likeRoom(work: Work, before: Project, own: Project): Work[][] {
   const { id, length, before: next } = work.args;
   const outside = before.layers.filter((clip) => !clip.groupId);
-  const at = next ? startIn(before, next)! : 0;
+  const { timing: now, groupId } = clipIn(own, id) ?? {};
+  // What it was put before may be new itself.
+  const at = next ? (startIn(before, next) ?? now?.start ?? Infinity) : 0;
   const follows = outside.filter((clip) => clip.timing!.start >= at).map((clip) => clip.id);
   const twins = follows.filter((clip) => next && clip !== next && startIn(before, clip) === at);
   const room = (others: object) => ({ ...work, args: { ...work.args, ...others } });
   const byHand = (kind: string, args: object) => ({ ...work, kind, byAgent: false, args });
-  const { timing: now, groupId } = clipIn(own, id) ?? {};
   const left = now ? now.end! - now.start : 0;
   const moved = new Set(follows.map((clip) => (startIn(own, clip) ?? 0) - startIn(before, clip)!));
   /** Others may have moved for one of another length that was trimmed, or by themselves if it has another place or length now, or a group. */
   const others = now ? [...moved].filter((delta) => delta > 0 && !isSame(delta, length)) : [];
-  const isApart = now && !(now.start === at && isSame(left, length) && !groupId);
+  const hasRoom = [...moved].every((delta) => isSame(delta, length));
+  const isApart = now && !(hasRoom && now.start === at && isSame(left, length) && !groupId);
   return [
     [work],
     ...(next ? [[{ ...work, kind: 'intro' }]] : []),

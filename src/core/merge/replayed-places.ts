@@ -3,7 +3,7 @@
  * closed gaps, and moved or grouped clips. Then that is done again in the other side's film, whatever has become of it there, and in
  * the one that both have begun with. What is left to be merged is what the other side has done.
  */
-import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
@@ -135,13 +135,33 @@ function filledGroups(base: Project, side: Project): Map<string, string[]> {
 }
 
 /**
+ * The groups that have got longer or shorter with what they hold. Alone on their tracks they are in nobody's way, and only go along with
+ * the film.
+ */
+function reshapedGroups(base: Project, side: Project): Set<string> {
+  const now = byId(side.layers);
+  const tracks = [base, side].map(({ layers }) => clipsByTrack(layers));
+  const isReshaped = (clip: Layer) => {
+    const next = isGroup(clip) && !clip.groupId ? now.get(clip.id) : undefined;
+    if (!next || next.groupId || isUnmoved(clip, next)) return false;
+    const [was, is] = [timesIn(clip, base), timesIn(next, side)];
+    return (
+      !(isSameDelta(was.from, is.from) && isSameDelta(was.to, is.to)) &&
+      isSameDelta(was.rate, is.rate) &&
+      tracks.every((clips) => clips.get(clipTrackId(clip))?.length === 1)
+    );
+  };
+  return new Set(base.layers.flatMap((clip) => (isReshaped(clip) ? [clip.id] : [])));
+}
+
+/**
  * Of the clips outside of groups, if one side has only moved, trimmed and grouped them. What it has done inside of groups stays there.
- * Those that it has `filled` may have got longer.
+ * Those that it has `filled` may have got longer, and the `reshaped` ones are left out.
  */
 function changesIn(
   base: Project,
   side: Project,
-  filled: ReadonlyMap<string, unknown>,
+  { filled, reshaped }: { filled: ReadonlyMap<string, unknown>; reshaped: ReadonlySet<string> },
 ): Map<string, Change> | undefined {
   const [before, now] = clipsById([base, side]);
   const tracks = new Set(base.layers.map(clipTrackId));
@@ -150,7 +170,7 @@ function changesIn(
     const next = now.get(clip.id);
     if (!next) continue;
     if (next.groupId !== clip.groupId && (clip.groupId || !next.groupId)) return undefined;
-    if (clip.groupId) continue;
+    if (clip.groupId || reshaped.has(clip.id)) continue;
     const isHere = next.trackId === clip.trackId && next.transitionIn === clip.transitionIn;
     if (isHere && isUnmoved(clip, next)) {
       changes.set(clip.id, NO_CHANGE);
@@ -184,18 +204,21 @@ function changesIn(
 /** How one side has got its film, if that can be told: in as few edits as possible. */
 function planOf(base: Project, side: Project, other: Project): Plan | undefined {
   const filled = filledGroups(base, side);
-  const changes = changesIn(base, side, filled);
+  const reshaped = new Set([...reshapedGroups(base, side)].filter((id) => !filled.has(id)));
+  const changes = changesIn(base, side, { filled, reshaped });
   if (!changes) return undefined;
   const before = byId(base.layers);
   const hasMoved = [...changes.values()].some((change) => change !== NO_CHANGE);
   if (!hasMoved && !filled.size && side.layers.every(({ id }) => before.has(id))) return undefined;
-  const old = filmOf(base);
+  const old = filmOf(base).filter(({ id }) => !reshaped.has(id));
   const known = new Set(old.map(({ id }) => id));
   const made = [...filled].filter(([group]) => !known.has(group));
   const homes = new Map(
     [...filled].flatMap(([group, ids]) => (known.has(group) ? ids.map((id) => [id, group] as const) : [])),
   );
-  const now = filmOf(side, known).filter(({ id }) => known.has(id) || !filled.has(id));
+  const now = filmOf(side, known).filter(
+    ({ id }) => known.has(id) || (!filled.has(id) && !reshaped.has(id)),
+  );
   const gone = old.filter(({ id }) => !changes.has(id));
   if (gone.some(({ id }) => isWorkedOn(id, base, other))) return undefined;
   const added = now.filter(({ id }) => !known.has(id)).sort((a, b) => a.start - b.start);

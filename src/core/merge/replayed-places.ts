@@ -216,9 +216,7 @@ function planOf(base: Project, side: Project, other: Project): Plan | undefined 
   const homes = new Map(
     [...filled].flatMap(([group, ids]) => (known.has(group) ? ids.map((id) => [id, group] as const) : [])),
   );
-  const now = filmOf(side, known).filter(
-    ({ id }) => known.has(id) || (!filled.has(id) && !reshaped.has(id)),
-  );
+  const now = filmOf(side, known).filter(({ id }) => known.has(id) || (!filled.has(id) && !reshaped.has(id)));
   const gone = old.filter(({ id }) => !changes.has(id));
   if (gone.some(({ id }) => isWorkedOn(id, base, other))) return undefined;
   const added = now.filter(({ id }) => !known.has(id)).sort((a, b) => a.start - b.start);

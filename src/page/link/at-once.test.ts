@@ -1184,6 +1184,27 @@ const CASES: Case[] = [
       otherPerson('move', { clip: 'both', by: 0.6 }),
     ],
   },
+  {
+    name: 'a gap that the agent closes stays closed though it also moves what a group holds, and the person puts clips into the film',
+    layers: [
+      next,
+      title,
+      { id: 'late', src: 'a.png', timing: { start: 2, end: 5 } },
+      { ...box, timing: { start: 1, end: 6 } },
+      { ...inside, id: 'one' },
+    ],
+    local: [
+      person('newClip', { id: 'new', track: 'late', start: 5, end: 6 }),
+      person('insert', { before: 'late', id: 'insert', length: 1.2 }),
+    ],
+    remote: [agent('move', { clip: 'one', by: 5.2 }), agent('closeGap', { clip: 'next' })],
+  },
+  {
+    name: 'a new clip right behind a film stays there when the agent draws that to the beginning again after an intro',
+    layers: [film, { ...title, timing: { start: 2, end: 5 } }],
+    local: [otherAgent('newClip', { id: 'new', track: 'main', start: 4, end: 5.5 })],
+    remote: [agent('intro', { id: 'intro', length: 3 }), agent('closeGap', { clip: 'film' })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', saved = 0 } of CASES) {

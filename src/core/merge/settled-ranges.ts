@@ -34,14 +34,16 @@ function settleRange(
   const slack = isMine && isTheirs ? (frame * Math.max(...speeds)) / Math.min(...speeds) : 0;
   for (const own of [l, r]) if (own && isSameTime(range!, own, slack)) takeTime(own, range!);
   const [own, other] = isMine ? [l, r] : [r, l];
-  if (isMine === isTheirs || !own) return;
+  if (isMine === isTheirs) return;
+  // Whoever has deleted it leaves nothing but rounding errors, which another speed makes larger.
+  const left = own && other ? undefined : (own ?? other);
+  if (left && isSameTime(range!, left, 2 * frame)) takeTime(range!, left);
+  if (!own) return;
   const isKept = other !== undefined && isSameTime(range!, other);
   const rate = speeds[isMine ? 1 : 2] / speeds[0];
   const isLeft = Math.abs((range!.start - start) * rate - (own.start - start)) < 1e-4;
-  // Whoever has deleted it leaves nothing but rounding errors, which a slower speed makes larger.
-  const isRounded = other === undefined && isSameTime(range!, own, 2 * frame);
   if (isKept) takeTime(other, own);
-  if (isKept || isLeft || isRounded) takeTime(range!, own);
+  if (isKept || isLeft) takeTime(range!, own);
 }
 
 function isSameTime(a: EffectSegment, b: EffectSegment, slack = 0): boolean {

@@ -1084,6 +1084,15 @@ const CASES: Case[] = [
     form: 'opened',
   },
   {
+    name: 'nobody has to choose for an effect that the agent deletes before it makes the film faster that the person has trimmed',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [person('trim', { clip: 'film', edge: 'end', to: 6.266667 })],
+    remote: [
+      agent('removeEffect', { clip: 'film', effect: zoom }),
+      agent('speed', { clip: 'film', speed: 4 }),
+    ],
+  },
+  {
     name: 'a film pauses once where both freeze it at one moment though the agent has taken a pause out of it first',
     layers: [film, next],
     local: [person('freeze', { clip: 'film', at: 6.533333, duration: 1, id: 'hold' })],

@@ -78,8 +78,7 @@ export function ripplesOf(
     return true;
   });
   /** Where a clip lay before anybody put a group around it. */
-  const trackOf = (clip: Layer) =>
-    before.get(clip.id) ?? before.get(clip.partOf?.clip ?? '') ?? clipTrackId(clip);
+  const trackOf = (clip: Layer) => before.get(clip.id) ?? clipTrackId(clip);
   const pushersByTrack = clipsByTrack(pushers, trackOf);
   /** What follows a clip does so also when a still has driven later parts of that past it by now. */
   const beginFor = (clip: Layer, other: Layer) => {
@@ -133,8 +132,7 @@ export function ripplesOf(
 
   const moves = base.layers.flatMap((clip): Move[] => {
     const moved = clip.groupId || !own.has(clip.id) ? undefined : now.get(clip.id);
-    // A new group is around them where they lie.
-    if (!moved || (moved.groupId && old.has(moved.groupId))) return [];
+    if (!moved) return [];
     const delta = movedBy(clip);
     const whole = clipStart(old.get(wholeOf(clip) ?? '') ?? clip);
     return [{ clip, start: clipStart(moved), whole, delta }];

@@ -77,8 +77,7 @@ function madeBy(brought: readonly Brought[], moves: readonly Move[]): { made: Br
 
 function placed(room: Brought, all: readonly Brought[], moves: readonly Move[]): Room {
   const { start } = room;
-  const earlier = all.filter((other) => other.start < start);
-  const at = earlier.reduce((time, other) => time - Math.min(other.delta, start - other.start), start);
+  const at = start - sumOf(all.filter((other) => other.start < start));
   const behind = moves
     .filter(({ clip }) => clipStart(clip) > at - SAME_TIME)
     .sort((a, b) => clipStart(a.clip) - clipStart(b.clip));

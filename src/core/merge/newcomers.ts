@@ -9,7 +9,7 @@ import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer } from '../records/project.ts';
 import { familyOf, isHeld, wholeOf } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { deltaOf, isSameDelta, isUnmoved, type Times, timeIn, timesIn } from './joined-times.ts';
+import { deltaOf, isSameDelta, type Times, timeIn, timesIn } from './joined-times.ts';
 import { byId, clipsById, type Sides } from './sides.ts';
 
 /** A clip that was there before, as it plays on the side that has added others. */
@@ -137,14 +137,9 @@ export function moveNewcomers(
       const [was, is] = [part.was, timesIn(now.get(part.id)!, side)];
       return timeIn(is, clip.partOf!.from) - timeIn(was, clip.partOf!.from);
     }
-    const before = earlierThan(clip, pushes);
-    const last = before.at(-1);
-    // Right behind what has stayed, it does so, too.
-    if (last && isUnmoved(last.was.clip, last.is.clip) && isSameDelta(last.was.span.end, clipStart(clip)))
-      return 0;
     const intro = introFor(clip);
     let delta = intro;
-    for (const { is, delta: growth } of before) {
+    for (const { is, delta: growth } of earlierThan(clip, pushes)) {
       // What was moved past it pushes only what follows there.
       if (is.span.start - delta >= clipStart(clip)) continue;
       delta += growth;

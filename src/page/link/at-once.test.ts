@@ -1208,12 +1208,6 @@ const CASES: Case[] = [
     ],
     remote: [agent('move', { clip: 'one', by: 5.2 }), agent('closeGap', { clip: 'next' })],
   },
-  {
-    name: 'a new clip right behind a film stays there when the agent draws that to the beginning again after an intro',
-    layers: [film, { ...title, timing: { start: 2, end: 5 } }],
-    local: [otherAgent('newClip', { id: 'new', track: 'main', start: 4, end: 5.5 })],
-    remote: [agent('intro', { id: 'intro', length: 3 }), agent('closeGap', { clip: 'film' })],
-  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', saved = 0 } of CASES) {

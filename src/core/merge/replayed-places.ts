@@ -426,6 +426,7 @@ function closeGap(id: string): Edit {
     // What the other side has put onto another track would stay behind.
     const isApart = films[1].some((place) => ids.has(place.id) && place.track !== track);
     if (isApart) throw new Error('It lies on another track');
+    if (haveMoved(films, id) && havePushedNothing(films)) throw new Error('Both have moved it');
     for (const film of eachOf(films)) {
       const first = piecesOf(film, id)[0]!;
       const [{ track, start }, gap] = [first, gapBefore(film, first)];
@@ -435,15 +436,26 @@ function closeGap(id: string): Edit {
   };
 }
 
+/** Whether the other side has moved a clip, or something has pushed it there. */
+function haveMoved(films: Films, id: string): boolean {
+  const [was, is] = films.map((film) => piecesOf(film, id)[0]!) as [Place, Place];
+  return !isSameDelta(was.start - was.delta, is.start - is.delta);
+}
+
+/** Whether all clips are as long in both films, and none is only in one of them. */
+function havePushedNothing([before, now]: Films): boolean {
+  const lengths = new Map(before.map(({ id, start, end }) => [id, end - start]));
+  return (
+    before.length === now.length &&
+    now.every(({ id, start, end }) => isSameDelta(lengths.get(id) ?? Number.NaN, end - start))
+  );
+}
+
 function move(id: string, delta: number): Edit {
   return (films) => {
-    const [[was], [is, ...others]] = films.map((film) => piecesOf(film, id)) as [
-      [Place],
-      [Place, ...Place[]],
-    ];
     // Who moves a film away from its sound leaves that out of its pauses.
-    if (others.length) throw new Error('It was cut');
-    if (!isSameDelta(was.start - was.delta, is.start - is.delta)) throw new Error('Both have moved it');
+    if (piecesOf(films[1], id).length > 1) throw new Error('It was cut');
+    if (haveMoved(films, id)) throw new Error('Both have moved it');
     for (const film of eachOf(films)) {
       const pieces = piecesOf(film, id);
       shift(film, delta, (place) => pieces.includes(place));

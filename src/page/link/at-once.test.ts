@@ -228,6 +228,12 @@ interface Case {
 
 const CASES: Case[] = [
   {
+    name: 'the agent’s move of a clip isn’t lost without a word where the person moves that back to the beginning',
+    layers: [{ ...film, timing: { start: 0.4 } }],
+    local: [person('move', { clip: 'film', by: -0.4 })],
+    remote: [agent('move', { clip: 'film', by: 2.4 })],
+  },
+  {
     name: 'the film stays as long with either frame rate where each side has set another one',
     layers: [title],
     local: [otherAgent('frameRate', { fps: 24 })],

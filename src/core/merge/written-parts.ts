@@ -25,11 +25,8 @@ export function noteParts([base, ...others]: Sides): NotedParts {
         const isBeside = [clip, left ?? clip].some(({ groupId }) => groupId === part.groupId);
         if (clip.src !== part.src || !isBeside || !isPlaying(clip)) return false;
         const { start, end } = clipContent(clip, projectSeconds(base));
-        // Without what came before, the new clip may be all that is left of the film.
-        const last = left ? clipContent(left, projectSeconds(side)).end : start;
-        return (
-          start < from + (left ? -SAME_TIME : SAME_TIME) && end > from + SAME_TIME && last < from + SAME_TIME
-        );
+        const isShown = start < from - SAME_TIME && end > from + SAME_TIME;
+        return isShown && (!left || clipContent(left, projectSeconds(side)).end < from + SAME_TIME);
       });
       if (!whole) continue;
       for (const clip of side.layers) {

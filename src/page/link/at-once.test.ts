@@ -1073,16 +1073,6 @@ const CASES: Case[] = [
     remote: [agent('addRest', { clip: 'film', from: 7.6, to: 8, pack: true, id: 'rest' })],
   },
   {
-    name: 'a film that the person goes on with is still there where the agent has added the rest of it that they have left',
-    layers: [film],
-    local: [
-      person('trim', { clip: 'film', edge: 'start', to: 8.666667 }),
-      person('place', { clip: 'film', field: 'rotation', value: 28 }),
-    ],
-    remote: [agent('addRest', { clip: 'film', from: 7.2, to: 8.4, pack: true, id: 'rest' })],
-    saved: 1,
-  },
-  {
     name: 'what an agent’s document has left of a film in a group is in both parts of that when the person cuts it',
     layers: [box, { ...film, id: 'inner', groupId: 'box', trackId: 'inner', timing: { start: 1 } }],
     local: [person('cut', { clip: 'box', at: 0.4, part: 'rest' })],

@@ -268,7 +268,7 @@ describe('two writers from the same revision', () => {
     const clips = theirs ? [{ ...one, ...theirs }] : [];
     const { conflicts } = (await service.apply(film(...clips), revision)).json;
     expect(conflicts).toHaveLength(1);
-    const parts = cutClip(mine as unknown as Layer, 3, 'part');
+    const parts = cutClip({ ...mine, trackId: 'one' } as unknown as Layer, 3, 'part');
     await service.save(film(...parts), (await service.read()).revision);
     const body = { key: conflicts[0].key, choice: 'theirs' };
     expect((await service.call('POST', 'conflicts', { body, editor: true })).status).toBe(200);

@@ -3,7 +3,7 @@ import { clone } from '../base/clone.ts';
 import { conflictAt } from '../document/project-merge.ts';
 import type { Conflict, Layer, VideoSettings } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { byId, clipsById, type Sides } from './sides.ts';
+import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 
 /** A file with its size and its stretch, words, or a shape: halves of two of them make no clip. */
 const CONTENT = [
@@ -19,10 +19,7 @@ const contentOf = ({ text, shape, src }: Layer) => (text && 'text') || (shape &&
  * and what the other side has trimmed besides counts from that.
  */
 export function shareStretches([base, local, remote]: Sides): void {
-  for (const [own, other] of [
-    [local, remote],
-    [remote, local],
-  ] as const) {
+  for (const [own, other] of bothWays([local, remote])) {
     const now = byId(own.layers);
     for (const film of base.layers) {
       const next = now.get(film.id);

@@ -5,14 +5,11 @@
 import { isFiniteNumber } from '../base/checks.ts';
 import type { Layer, VideoSettings } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { byId, type Sides } from './sides.ts';
+import { bothWays, byId, type Sides } from './sides.ts';
 
 export function shareTurns([base, local, remote]: Sides): void {
   const films = base.layers.filter(isMeasured);
-  for (const [own, other] of [
-    [local, remote],
-    [remote, local],
-  ] as const) {
+  for (const [own, other] of bothWays([local, remote])) {
     const now = byId(own.layers);
     for (const film of films) {
       const before = film.video!;

@@ -199,7 +199,6 @@ function projectFields(project: StoredProject, value: Fields): string[] {
 
 function clipFields(clip: Fields, inUse: ReadonlySet<string> = new Set()): string[] {
   const { placement, timing, video, text, shape, effects } = clip;
-  const { properties } = clipSchema();
   const fields = Object.keys(clip).filter((key) => !Object.hasOwn(CLIP_FIELDS, key) && !inUse.has(key));
   return [
     ...fields.map((key) => `clip field "${key}" is not used by the editor and will have no effect`),
@@ -215,8 +214,10 @@ function clipFields(clip: Fields, inUse: ReadonlySet<string> = new Set()): strin
     ...unread(shape, shapeSchema(), (field) => normalizeShape({ type: 'star', ...field })).map((key) =>
       unused('shape', key, 'shape'),
     ),
-    ...LOOKS.flatMap((look) =>
-      unlisted(clip[look], properties![look]!.properties!).map((key) => unused(look, key, 'clip')),
+    ...LOOKS.filter((look) => clip[look]).flatMap((look) =>
+      unlisted(clip[look], clipSchema().properties![look]!.properties!).map((key) =>
+        unused(look, key, 'clip'),
+      ),
     ),
     ...(Array.isArray(effects) ? effects.flatMap(rangeFields) : []),
   ];

@@ -543,30 +543,22 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
     const sides = [mine, theirs].map(({ copy }) => copy.film);
     return isMixed(film, { orders, sides }, frames) ? undefined : { kind: 'lost', what: what! };
   }
-  // Of what conflicts, the other side's may be missing; whatever else there is, somebody has made so.
-  const subsets = ([work, ...others]: readonly Work[]): Work[][] =>
-    work
-      ? subsets(others).flatMap((some) => [
-          some,
-          ...[[work], ...inParts(work)].map((parts) => [...parts, ...some]),
-        ])
-      : [[]];
-  /** Of a clip that the person has cut, only some parts may be kept from being deleted. */
+  /** Of what the person has cut, only some parts may be kept from being deleted. */
   const inParts = (work: Work): Work[][] => {
-    const { clip: whole } = work.args;
+    const { clip, clips = [clip] } = work.args;
     const parts = /remove/i.test(work.kind)
-      ? mine.copy.film.layers.filter(({ id, partOf }) => id === whole || partOf?.clip === whole)
+      ? mine.copy.film.layers.filter(({ id, partOf }) => clips.includes(partOf?.clip) || clips.includes(id))
       : [];
+    if (parts.length < 2) return [[work]];
+    const kind = work.args.clips ? 'remove' : work.kind;
     const works = parts.map(({ id }) => ({
       ...work,
+      kind,
       side: 'local' as const,
       args: { ...work.args, clip: id },
     }));
-    return works.reduce<Work[][]>((all, one) => all.flatMap((some) => [some, [...some, one]]), [[]]);
+    return [[work], ...subsets(works.map((one) => [[one]])).slice(1)];
   };
-  const films = subsets(remote).flatMap((some) =>
-    interleaved(local, some).map((works) => play(base, works).copy.film),
-  );
   // What the other side has put onto its own canvas stands alike on the person's, though no edit has put it there.
   const isCanvas = conflicts.some(({ path }) => /^(width|height)$/.test(path[0]!));
   const placed = new Set(
@@ -579,13 +571,31 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
       ...[mine, theirs].map((value) => isRecord(value) && value.clipId),
     ]),
   );
-  const other = namedClips(film).find(
-    (clip) =>
-      !disputed.has(clip.id) &&
-      !isPlaced(clip) &&
-      films.every((wanted) => filmDifference(alone(wanted, clip), alone(film, clip), frames)),
-  );
-  if (!other) return undefined;
-  what = `${other.id} ${filmDifference(alone(films[0]!, other), alone(film, other), frames)}`;
-  return { kind: 'lost beside a conflict', what: `${conflicts.map(({ key }) => key).join(' ')}: ${what}` };
+  // Of what conflicts, the other side's may be missing; whatever else there is, somebody has made so.
+  const unexplained = new Map<Layer, string>();
+  for (const clip of namedClips(film)) {
+    if (!disputed.has(clip.id) && !isPlaced(clip)) unexplained.set(clip, '');
+  }
+  for (const some of subsets(remote.map(inParts))) {
+    for (const works of interleaved(local, some)) {
+      const wanted = play(base, works).copy.film;
+      for (const [clip, other] of unexplained) {
+        const change = filmDifference(alone(wanted, clip), alone(film, clip), frames);
+        if (!change) unexplained.delete(clip);
+        else if (!other) unexplained.set(clip, change);
+      }
+      if (!unexplained.size) return undefined;
+    }
+  }
+  const [[{ id }, change]] = [...unexplained] as [[Layer, string]];
+  return {
+    kind: 'lost beside a conflict',
+    what: `${conflicts.map(({ key }) => key).join(' ')}: ${id} ${change}`,
+  };
+}
+
+/** Every choice of some of the items, each in any of its forms. */
+function subsets<T>([forms, ...others]: readonly T[][][]): T[][] {
+  if (!forms) return [[]];
+  return subsets(others).flatMap((some) => [some, ...forms.map((form) => [...form, ...some])]);
 }

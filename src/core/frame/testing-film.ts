@@ -1,4 +1,5 @@
 /** For tests: whether two projects are the same film, whatever the clips that make it are called. */
+import { projectEqual } from '../document/project-merge.ts';
 import type { Project } from '../records/project.ts';
 import { sceneFrame } from './scene.ts';
 import type { SceneLayer } from './types.ts';
@@ -74,13 +75,21 @@ export function changedFrame(
   late = 0,
 ): string | undefined {
   const lenient = { passed: new Set<string>(passed), rounding, late };
+  const [pictures, others] = [drawnOnce(before), drawnOnce(after)];
   for (const [was, now] of pairs) {
-    const what = difference(
-      [was].flat().map((frame) => drawn(before, frame)),
-      drawn(after, now),
-      lenient,
-    );
+    const frames = [was].flat();
+    const found = others(now);
+    if (frames.some((frame) => projectEqual(pictures(frame), found))) continue;
+    const what = difference(frames.map(pictures), found, lenient);
     if (what) return `frame ${was}: ${what}`;
   }
   return undefined;
+}
+
+function drawnOnce(project: Project): (frame: number) => unknown {
+  const known = new Map<number, unknown>();
+  return (frame) => {
+    if (!known.has(frame)) known.set(frame, drawn(project, frame));
+    return known.get(frame);
+  };
 }

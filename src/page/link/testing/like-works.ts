@@ -10,8 +10,10 @@ import type { Work } from './work-parts.ts';
  */
 export function likeWorks(works: readonly Work[], before: Project, own: Project): Work[][] {
   const all = works.reduce<Work[][]>(
-    (lists, work) =>
-      lists.flatMap((list) => [list, ...likeWork(work, before, own).map((some) => [...list, ...some])]),
+    (lists, work) => {
+      const alike = likeWork(work, before, own);
+      return lists.flatMap((list) => [list, ...alike.map((some) => [...list, ...some])]);
+    },
     [[]],
   );
   return all.flatMap((list) => (list.length > 4 ? [list] : permutations(list)));

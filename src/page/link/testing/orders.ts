@@ -5,6 +5,44 @@ import { Copy } from './copy.ts';
 import type { Work } from './work-parts.ts';
 import { run } from './works.ts';
 
+/** A film and what was tried in it. Edits that have nothing to do with each other lead to the same one in any order. */
+class State {
+  private readonly next = new Map<Work, { state: State; isRefused: boolean }>();
+
+  constructor(
+    readonly copy: Copy,
+    private readonly known = new Map<string, State>(),
+  ) {}
+
+  after(work: Work): { state: State; isRefused: boolean } {
+    const tried = this.next.get(work);
+    if (tried) return tried;
+    const copy = this.copy.fork();
+    let isRefused = false;
+    try {
+      run(copy, work);
+    } catch {
+      // A cut changes nothing that would be missing.
+      isRefused = work.kind !== 'cut';
+    }
+    // The editor gives new ids each time.
+    const text = JSON.stringify(copy.state()).replaceAll(/[0-9a-f]{8}-[0-9a-f-]{27}/g, '');
+    const state = this.known.get(text) ?? new State(copy, this.known);
+    this.known.set(text, state);
+    const result = { state, isRefused };
+    this.next.set(work, result);
+    return result;
+  }
+}
+
+const beginnings = new WeakMap<StoredProject, State>();
+
+function beginning(base: StoredProject): State {
+  const begun = beginnings.get(base) ?? new State(new Copy(base));
+  beginnings.set(base, begun);
+  return begun;
+}
+
 interface Played {
   copy: Copy;
   works: readonly Work[];
@@ -12,17 +50,13 @@ interface Played {
 }
 
 export function play(base: StoredProject, works: readonly Work[]): Played {
-  const copy = new Copy(base);
-  const refused: Work[] = [];
-  for (const work of works) {
-    try {
-      run(copy, work);
-    } catch {
-      // A cut changes nothing that would be missing.
-      if (work.kind !== 'cut') refused.push(work);
-    }
-  }
-  return { copy, works, refused };
+  let state = beginning(base);
+  const refused = works.filter((work) => {
+    const next = state.after(work);
+    state = next.state;
+    return next.isRefused;
+  });
+  return { copy: state.copy, works, refused };
 }
 
 /**
@@ -35,32 +69,36 @@ export function leadsTo(
   isWanted: (copy: Copy) => boolean,
   isNeedless: (work: Work) => boolean,
 ): boolean {
-  /** Most orders lead through the same films. The editor gives new ids each time. */
-  const seen = new Set<string>();
-  const isSeen = (copy: Copy, left: readonly (readonly Work[][])[]) => {
-    const key = JSON.stringify([copy.state(), left]).replaceAll(/[0-9a-f]{8}-[0-9a-f-]{27}/g, '');
-    return seen.has(key) || !seen.add(key);
+  type Ways = readonly (readonly Work[])[];
+  /** What is left to do in the films to which several orders have led. */
+  const seen = new Map<State, Set<string>>();
+  const isSeen = (state: State, left: readonly Ways[]) => {
+    const known = seen.get(state) ?? new Set();
+    seen.set(state, known);
+    const key = JSON.stringify(left.map((lists) => lists.map((works) => works.map(numberOf))));
+    return known.has(key) || !known.add(key);
   };
-  const visit = (copy: Copy, [mine, theirs]: readonly [readonly Work[][], readonly Work[][]]): boolean => {
-    if (isSeen(copy, [mine, theirs])) return false;
+  const numbers = new Map<Work, number>();
+  const numberOf = (work: Work) => {
+    if (!numbers.has(work)) numbers.set(work, numbers.size);
+    return numbers.get(work);
+  };
+  const visit = (state: State, [mine, theirs]: readonly [Ways, Ways]): boolean => {
+    if (isSeen(state, [mine, theirs])) return false;
     const isDone = [mine, theirs].every((lists) => lists.some((works) => !works.length));
-    if (isDone && isWanted(copy)) return true;
-    const after = (lists: readonly Work[][], first: Work) =>
+    if (isDone && isWanted(state.copy)) return true;
+    const after = (lists: Ways, first: Work) =>
       lists.filter(([work]) => work === first).map(([, ...others]) => others);
     return [mine, theirs].some((lists) =>
       [...new Set(lists.flatMap(([work]) => work ?? []))].some((work) => {
-        const next = copy.fork();
-        try {
-          run(next, work);
-        } catch {
-          if (work.kind !== 'cut' && !isNeedless(work)) return false;
-        }
+        const next = state.after(work);
+        if (next.isRefused && !isNeedless(work)) return false;
         const rest = after(lists, work);
-        return visit(next, lists === mine ? [rest, theirs] : [mine, rest]);
+        return visit(next.state, lists === mine ? [rest, theirs] : [mine, rest]);
       }),
     );
   };
-  return visit(new Copy(base), ways);
+  return visit(beginning(base), ways);
 }
 
 /** Every way to do both lists of work in their own order, those first that finish one list before the other. */

@@ -2,22 +2,20 @@
 import { isRecord } from '#core/base/checks.ts';
 import { clipTrackId } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds, type Span } from '#core/clips/time-span.ts';
-import { groupAncestors, playedSpan } from '#core/document/group-model.ts';
+import { groupAncestors } from '#core/document/group-model.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { savable } from '#core/document/testing.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
-import { playedPart } from '#core/edits/groups/cut-away.ts';
 import { isForeignSource, type StoredProject, sourcesOf } from '#core/files/package.ts';
-import { changedFrame } from '#core/frame/testing-film.ts';
 import { withChoice } from '#core/merge/choices.ts';
 import { wholeOf } from '#core/merge/cuts-since.ts';
-import { audibleClips, clipFxBars, clipPlacement } from '#core/mix/clip-sound.ts';
 import type { Conflict, Layer, Project } from '#core/records/project.ts';
-import { clipGain } from '#core/sound/audio-dsp.ts';
 import { Copy } from './copy.ts';
 import { opened } from './documents.ts';
+import { alone, filmDifference, unstacked, without } from './film-difference.ts';
 import { type Form, mergedIn, mergedNext } from './forms.ts';
 import { likeWorks } from './like-works.ts';
+import { isDeletedWork, isMovedForNothing, isSameMatter, isSpeedUntold, isUntold } from './matters.ts';
 import { interleaved, leadsTo, play, withoutRepeats } from './orders.ts';
 import { isNamed, type Work } from './work-parts.ts';
 
@@ -33,192 +31,6 @@ export interface Sides {
 export interface Fault {
   kind: 'closed' | 'lost' | 'needless conflict' | 'choice' | 'lost beside a conflict' | 'error';
   what: string;
-}
-
-/** Times that agents and the editor round in their own way differ by less. */
-const ROUNDING = 2e-3;
-
-/** Its place among the numbers of a sound. */
-const SPEED = 4;
-
-interface Heard {
-  numbers: number[];
-  rest: string;
-}
-
-/** A sound that was cut, and plays on without a gap, is heard as one. */
-function joined(sounds: readonly Heard[]): Heard[] {
-  const whole: Heard[] = [];
-  for (const sound of sounds) {
-    const [start, end, from, length, ...rest] = sound.numbers as [number, number, number, number];
-    const earlier = whole.find(({ numbers: [, stop, first, shown, ...others], rest: fx }) => {
-      const goesOn = Math.abs(stop! - start) < ROUNDING && Math.abs(first! + shown! - from) < ROUNDING;
-      return goesOn && fx === sound.rest && `${others}` === `${rest}`;
-    });
-    if (earlier) earlier.numbers.splice(1, 3, end, earlier.numbers[2]!, earlier.numbers[3]! + length);
-    else whole.push(sound);
-  }
-  return whole;
-}
-
-/** Nobody hears a shorter fade: it only keeps a cut from clicking. */
-const LEAST_FADE = 0.1;
-
-/** How loud the clips with fades and volume curves are. */
-function loudness(project: Project, clips: readonly Layer[]): Heard[] {
-  const audible = (fade = 0) => (fade < LEAST_FADE ? 0 : fade);
-  return clips.flatMap((clip) => {
-    const { volumeKeys, ...video } = clip.video!;
-    const [fadeIn, fadeOut] = [audible(video.fadeIn), audible(video.fadeOut)];
-    if (!fadeIn && !fadeOut && !volumeKeys?.length) return [];
-    const gains = { ...clip.video!, fadeIn, fadeOut };
-    const { start, end } = clipSpan(clip, projectSeconds(project));
-    const moments = Array.from({ length: Math.ceil(end / 0.2) }, (_, step) => step * 0.2 + 0.07);
-    return moments
-      .filter((time) => time > start && time < end)
-      .map((time) => ({ numbers: [time, clipGain(gains, time - start, end - start)], rest: clip.src }));
-  });
-}
-
-/** How large the picture is, what is heard, in the order of time, and the marks that lie on the film. */
-function besides(project: Project): Heard[] {
-  // Of a group that was cut, one half shows nothing of some clips.
-  const played = audibleClips(project).filter((clip) => playedSpan(project, clip, projectSeconds(project)));
-  const parts = played.map((clip) => playedPart(project, clip));
-  const heard = parts.map((clip): Heard => {
-    const rate = 1000;
-    const { start, end, source, speed, volume } = clipPlacement(clip, project, rate);
-    const numbers = [start / rate, end / rate, source.start, source.length, speed, volume];
-    return { numbers, rest: JSON.stringify(clipFxBars(project, clip).map(({ type }) => type)) };
-  });
-  const marks = [...new Set(project.markers?.map(({ time }) => time))];
-  return [
-    { numbers: [project.width, project.height, project.fps], rest: 'canvas' },
-    ...joined(
-      heard.sort((a, b) => a.numbers.reduce((order, value, at) => order || value - b.numbers[at]!, 0)),
-    ),
-    ...loudness(project, parts).sort((a, b) => a.numbers[0]! - b.numbers[0]! || (a.rest < b.rest ? -1 : 1)),
-    ...marks.map((time) => ({ numbers: [time], rest: 'marker' })),
-    ...project.scenes
-      .map(({ name, start, end }) => ({ numbers: [start, end], rest: `scene ${name}` }))
-      .sort((a, b) => (a.rest < b.rest ? -1 : 1)),
-  ];
-}
-
-/** In a moment a fast clip plays more of its source. */
-const isAlike = (a: Heard | undefined, b: Heard | undefined, slack: number) =>
-  a?.rest === b?.rest &&
-  a?.numbers.every(
-    (value, at) => Math.abs(value - b!.numbers[at]!) <= slack * Math.max(1, a.numbers[SPEED] ?? 1),
-  );
-
-/** What one film shows or sounds otherwise than the other. Where clips get faster, they may end on the frame beside. */
-export function filmDifference(before: Project, after: Project, frames = 0): string | undefined {
-  const [wanted, found] = [before, after].map(withFreeLines) as [Project, Project];
-  const change = exactDifference(wanted, found, frames);
-  const isRounded =
-    change &&
-    frames &&
-    areRounded(wanted, found, frames) &&
-    !exactDifference(withoutEffects(wanted), withoutEffects(found), frames);
-  return isRounded ? undefined : change;
-}
-
-/** A text that was laid out for a canvas as wide as this one breaks its lines as any that has no width. */
-const withFreeLines = (project: Project): Project => ({
-  ...project,
-  layers: project.layers.map((clip) =>
-    clip.text?.layoutWidth === project.width ? { ...clip, text: { ...clip.text, layoutWidth: null } } : clip,
-  ),
-});
-
-function exactDifference(wanted: Project, found: Project, frames: number): string | undefined {
-  const [a, b] = [besides(wanted), besides(found)];
-  const slack = ROUNDING + frames / wanted.fps;
-  const length = Math.max(a.length, b.length);
-  for (let at = 0; at < length; at++) {
-    if (!isAlike(a[at], b[at], slack)) return `${JSON.stringify(a[at])} → ${JSON.stringify(b[at])}`;
-  }
-  const last = Math.max(wanted.durationInFrames, found.durationInFrames);
-  const fastest = Math.max(1, ...wanted.layers.map(({ video }) => video?.speed ?? 1));
-  const late = (frames * fastest) / wanted.fps;
-  const stills = frames ? wanted.layers.filter(({ video }) => video?.freeze !== undefined) : [];
-  for (let frame = 0; frame < last; frame++) {
-    // An effect stands in a still as in one of the frames beside that.
-    const edges = stills
-      .map((clip) => clipSpan(clip, projectSeconds(wanted)))
-      .filter(({ start, end }) => start * wanted.fps < frame + 1 && end * wanted.fps > frame - 1)
-      .flatMap(({ start, end }) => [
-        Math.floor(start * wanted.fps) - frames,
-        Math.ceil(end * wanted.fps) + frames,
-      ]);
-    const beside = Array.from({ length: 2 * frames + 1 }, (_, step) => frame + step - frames);
-    const near = [...beside, ...edges].map((other) => Math.max(0, other));
-    const change = changedFrame(wanted, found, [[near, frame]], [], ROUNDING, late);
-    if (change) return change;
-  }
-  return undefined;
-}
-
-/** The film with its clips in an order that says nothing. What two have cut in another order has other names. */
-export const unstacked = (project: Project): Project => {
-  const nameOf = ({ id, partOf, video }: Layer) =>
-    partOf ? `${partOf.clip} ${partOf.from.toFixed(3)} ${video?.freeze === undefined}` : id;
-  return { ...project, layers: project.layers.toSorted((a, b) => (nameOf(a) < nameOf(b) ? -1 : 1)) };
-};
-
-const without = (project: Project, ids: ReadonlySet<string>): Project => ({
-  ...project,
-  layers: project.layers.filter(({ id }) => !ids.has(id)),
-});
-
-/** Whether two clips are the same one: what two have cut in another order has other names. */
-function isSameClip(a: Layer, b: Layer): boolean {
-  if (!wholeOf(a) || !wholeOf(b)) return a.id === b.id && !wholeOf(a) === !wholeOf(b);
-  const areHeld = [a, b].map(({ video }) => video?.freeze !== undefined);
-  return (
-    (a.id === b.id || wholeOf(a) === wholeOf(b)) &&
-    Math.abs(a.partOf!.from - b.partOf!.from) < 0.1 &&
-    areHeld[0] === areHeld[1]
-  );
-}
-
-/** Whether the effects of two films only lie up to some frames beside: one that trembles looks quite different then. */
-function areRounded(wanted: Project, found: Project, frames: number): boolean {
-  const fastest = Math.max(1, ...wanted.layers.map(({ video }) => video?.speed ?? 1));
-  const beside = ROUNDING + frames / wanted.fps;
-  const rangesOf = (project: Project, clip: Layer) =>
-    clipEffects(project, clip.id).map(({ segment: { start, end, motion, effect } }) => {
-      const { before, after, until = 0 } = motion ?? { before: 0, after: 0 };
-      // Of its motion a fast film passes more in a frame.
-      const moments = [before, after, until].map((seconds) => seconds / fastest);
-      return { numbers: [start, end ?? 0, ...moments], look: JSON.stringify(effect) };
-    });
-  return wanted.layers.every((clip) => {
-    const other = found.layers.find((layer) => isSameClip(layer, clip));
-    const [ranges, others] = [rangesOf(wanted, clip), other ? rangesOf(found, other) : []];
-    const isNear = (a: readonly number[], b: readonly number[]) =>
-      a.every((value, at) => Math.abs(value - b[at]!) <= beside);
-    return (
-      ranges.length === others.length &&
-      ranges.every(({ numbers, look }) =>
-        others.some((range) => range.look === look && isNear(range.numbers, numbers)),
-      )
-    );
-  });
-}
-
-const withoutEffects = (project: Project): Project => ({
-  ...project,
-  layers: project.layers.map((clip) => ({ ...clip, effects: [] })),
-  tracks: (project.tracks ?? []).map((track) => ({ ...track, effectTracks: [] })),
-});
-
-/** The film with a single clip in it, and the groups around that. */
-function alone(project: Project, wanted: Layer): Project {
-  const clip = project.layers.find((layer) => isSameClip(layer, wanted));
-  const around = clip ? [clip, ...groupAncestors(project, clip)] : [];
-  return { ...project, layers: around, markers: [], scenes: [] };
 }
 
 const namedClips = ({ layers }: Project) => layers.filter(({ id, group }) => !group && isNamed(id));
@@ -307,83 +119,6 @@ export function choiceProblem(
 }
 
 /**
- * Whether both want something of the same value. What comes of it may be the same in each order: moves add up, though who moves
- * a clip wants it to be at a place, and another colour of a hidden clip is not seen.
- */
-function isSameMatter({ film: { layers } }: Copy, parts: readonly Layer[], a: Work, b: Work): boolean {
-  /** A group moves with the only clip in it, and its sound. */
-  const homeOf = (id: string): string => {
-    const groupId = [...layers, ...parts].find((clip) => clip.id === id && clip.groupId)?.groupId;
-    const members = [...layers, ...parts].filter((clip) => clip.groupId === groupId);
-    const films = new Set(members.map((clip) => clip.id.replace(/-audio$/, '')));
-    return groupId && films.size === 1 ? homeOf(groupId) : id;
-  };
-  const wholeOf = (id: string) => parts.find((clip) => clip.id === id)?.partOf?.clip ?? id;
-  // What a clip is called in the second half of a cut group, and its sound, name it too.
-  const clipsOf = ({ args: { clip, clips = clip ? [clip] : [] } }: Work): string[] =>
-    clips.map((id: string) => homeOf(wholeOf(id).replace(/--p[0-9a-z]+$|-audio$/, '')));
-  return matterOf(a) === matterOf(b) && clipsOf(a).some((id) => clipsOf(b).includes(id));
-}
-
-/** What loops can't be cut, and no effect changed that is gone. */
-const MATTERS: Readonly<Record<string, string>> = {
-  loop: 'cut',
-  removeEffect: 'changeEffect',
-  moveSome: 'move',
-  closeGap: 'move',
-  lengthen: 'trim',
-  join: 'group',
-  leave: 'group',
-};
-const matterOf = ({ kind }: Work) => MATTERS[kind] ?? kind;
-
-/** Whether a film was moved for an intro or a still that is gone again: nothing tells any more why it lies where it does. */
-const isMovedForNothing = (works: readonly Work[]) =>
-  works.some(({ kind, byAgent, args }) => {
-    const made = kind === 'freeze' && byAgent ? `${args.clip}-hold` : args.id;
-    const removal = works.find((work) => /remove/i.test(work.kind) && work.args.clip === made);
-    const hasMoved =
-      kind === 'newClip' ? /^ripple/.test(removal?.kind ?? '') : /intro|insert|freeze/.test(kind);
-    return removal && hasMoved;
-  });
-
-/** Whether one side has deleted a clip on which the other one has worked. */
-function isDeletedWork(id: string | undefined, base: Copy, sides: readonly Copy[]): boolean {
-  const stateIn = ({ film }: Copy) => {
-    const clip = film.layers.find((other) => other.id === id);
-    return clip && JSON.stringify([clip, clipEffects(film, clip.id).map(({ segment }) => segment)]);
-  };
-  const [before, ...after] = [base, ...sides].map(stateIn);
-  return before !== undefined && after.includes(undefined) && after.some((now) => now && now !== before);
-}
-
-/**
- * Whether one side has given a group other times, or another look, and dissolved it, while the other one has put something into it: what
- * became of the group is in no document any more.
- */
-function isUntold(works: readonly Work[], others: readonly Work[]): boolean {
-  return works.some(
-    ({ kind, args: { clip } }, index) =>
-      kind === 'ungroup' &&
-      works
-        .slice(0, index)
-        .some(
-          ({ kind, args }) =>
-            [args.clip, args.track, ...(args.clips ?? [])].includes(clip) &&
-            /move|closeGap|groupSpeed|hideTrack|place|look/.test(kind),
-        ) &&
-      others.some(({ args }) => args.group === clip),
-  );
-}
-
-/** Whether a clip that the other side moves was trimmed at a speed that it no longer has: how far that has moved it is in no document. */
-const isSpeedUntold = (works: readonly Work[], others: readonly Work[]) =>
-  others.some(({ kind, args: { clip } }) => {
-    const kinds = works.filter(({ args }) => args.clip === clip).map((work) => work.kind);
-    return kind === 'move' && /speed.*trim.*speed/.test(`${kinds}`);
-  });
-
-/**
  * By how many frames clips and effects may lie beside: each new speed or frame rate rounds to frames, and a slower speed then makes more of
  * them.
  */
@@ -440,7 +175,7 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   const brought = [mine, theirs].map(
     ({ copy }) => new Set(copy.film.layers.filter(isBrought).map(({ id }) => id)),
   );
-  const difference = ({ film: wanted, madeRoom }: Copy, found: Project) => {
+  const compared = ({ film: wanted, madeRoom }: Copy, found: Project) => {
     const [a, b] = [wanted, found].map(({ output }) => JSON.stringify(output));
     if (hasOutput && a !== b) return `output ${a} → ${b}`;
     const change = (part: (project: Project) => Project) => filmDifference(part(wanted), part(found), frames);
@@ -453,6 +188,13 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
       !change(unstacked) &&
       brought.every((ids) => !change((project) => without(project, ids)));
     return isRestacked ? undefined : seen;
+  };
+  const known = new Map<Project, Map<Copy, string | undefined>>();
+  const difference = (copy: Copy, found: Project) => {
+    const differences = known.get(found) ?? new Map();
+    known.set(found, differences);
+    if (!differences.has(copy)) differences.set(copy, compared(copy, found));
+    return differences.get(copy);
   };
 
   if (!conflicts.length) {
@@ -501,6 +243,11 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
       const { copy, refused } = play(base, some);
       return !refused.length && !difference(copy, own);
     });
+  let found: readonly [Work[][], Work[][]] | undefined;
+  const waysOfBoth = () => {
+    found ??= [waysTo(local, mine), waysTo(remote, theirs)];
+    return found;
+  };
   if (conflicts.length) {
     const rests = [...local, ...remote].flatMap(({ kind, args: { clip, id: rest } }) =>
       kind === 'addRest' ? [{ id: rest, partOf: { clip } } as Layer] : [],
@@ -513,8 +260,8 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
       orders.every(({ refused }) => !refused.length) &&
       rest.every(({ copy }) => !difference(first!.copy, copy.film)) &&
       !conflicts.some(({ path: [, id] }) => isDeletedWork(id, start, [mine.copy, theirs.copy])) &&
-      [local, ...waysTo(local, mine)].every((some) =>
-        [remote, ...waysTo(remote, theirs)].every((others) => areApart(some, others)),
+      [local, ...waysOfBoth()[0]].every((some) =>
+        [remote, ...waysOfBoth()[1]].every((others) => areApart(some, others)),
       );
     if (isFree) return { kind: 'needless conflict', what: conflicts.map(({ key }) => key).join(' ') };
   }
@@ -530,7 +277,7 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
       (other) => other.kind === kind && JSON.stringify(other.args) === JSON.stringify(args),
     );
   // What can't be done to a film that was cut could have been done before.
-  const ways = [waysTo(local, mine), waysTo(remote, theirs)] as const;
+  const ways = waysOfBoth();
   const isWanted = (copy: Copy) => !difference(copy, film);
   if (leadsTo(base, ways, isWanted, (work) => isFromDeleted(work) || isRepeated(work))) return undefined;
   const [myWays, theirWays] = [

@@ -3,9 +3,10 @@ import { clipStart } from '#core/clips/clips.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import type { Copy } from './copy.ts';
 import { opened } from './documents.ts';
+import { filmDifference, unstacked } from './film-difference.ts';
 import { type Form, mergedIn } from './forms.ts';
 import { play } from './orders.ts';
-import { choiceProblem, type Fault, filmDifference, framesBeside, problemOf, unstacked } from './outcome.ts';
+import { choiceProblem, type Fault, framesBeside, problemOf } from './outcome.ts';
 import { clipOf, type Work } from './work-parts.ts';
 
 export interface Undoing {

@@ -1,0 +1,82 @@
+/** For tests: what the edits of two have to do with each other, and what of them is in no document. */
+import { clipEffects } from '#core/edits/effect-placement.ts';
+import type { Layer } from '#core/records/project.ts';
+import type { Copy } from './copy.ts';
+import type { Work } from './work-parts.ts';
+
+/**
+ * Whether both want something of the same value. What comes of it may be the same in each order: moves add up, though who moves
+ * a clip wants it to be at a place, and another colour of a hidden clip is not seen.
+ */
+export function isSameMatter({ film: { layers } }: Copy, parts: readonly Layer[], a: Work, b: Work): boolean {
+  /** A group moves with the only clip in it, and its sound. */
+  const homeOf = (id: string): string => {
+    const groupId = [...layers, ...parts].find((clip) => clip.id === id && clip.groupId)?.groupId;
+    const members = [...layers, ...parts].filter((clip) => clip.groupId === groupId);
+    const films = new Set(members.map((clip) => clip.id.replace(/-audio$/, '')));
+    return groupId && films.size === 1 ? homeOf(groupId) : id;
+  };
+  const wholeOf = (id: string) => parts.find((clip) => clip.id === id)?.partOf?.clip ?? id;
+  // What a clip is called in the second half of a cut group, and its sound, name it too.
+  const clipsOf = ({ args: { clip, clips = clip ? [clip] : [] } }: Work): string[] =>
+    clips.map((id: string) => homeOf(wholeOf(id).replace(/--p[0-9a-z]+$|-audio$/, '')));
+  return matterOf(a) === matterOf(b) && clipsOf(a).some((id) => clipsOf(b).includes(id));
+}
+
+/** What loops can't be cut, and no effect changed that is gone. */
+const MATTERS: Readonly<Record<string, string>> = {
+  loop: 'cut',
+  removeEffect: 'changeEffect',
+  moveSome: 'move',
+  closeGap: 'move',
+  lengthen: 'trim',
+  join: 'group',
+  leave: 'group',
+};
+const matterOf = ({ kind }: Work) => MATTERS[kind] ?? kind;
+
+/** Whether a film was moved for an intro or a still that is gone again: nothing tells any more why it lies where it does. */
+export const isMovedForNothing = (works: readonly Work[]) =>
+  works.some(({ kind, byAgent, args }) => {
+    const made = kind === 'freeze' && byAgent ? `${args.clip}-hold` : args.id;
+    const removal = works.find((work) => /remove/i.test(work.kind) && work.args.clip === made);
+    const hasMoved =
+      kind === 'newClip' ? /^ripple/.test(removal?.kind ?? '') : /intro|insert|freeze/.test(kind);
+    return removal && hasMoved;
+  });
+
+/** Whether one side has deleted a clip on which the other one has worked. */
+export function isDeletedWork(id: string | undefined, base: Copy, sides: readonly Copy[]): boolean {
+  const stateIn = ({ film }: Copy) => {
+    const clip = film.layers.find((other) => other.id === id);
+    return clip && JSON.stringify([clip, clipEffects(film, clip.id).map(({ segment }) => segment)]);
+  };
+  const [before, ...after] = [base, ...sides].map(stateIn);
+  return before !== undefined && after.includes(undefined) && after.some((now) => now && now !== before);
+}
+
+/**
+ * Whether one side has given a group other times, or another look, and dissolved it, while the other one has put something into it: what
+ * became of the group is in no document any more.
+ */
+export function isUntold(works: readonly Work[], others: readonly Work[]): boolean {
+  return works.some(
+    ({ kind, args: { clip } }, index) =>
+      kind === 'ungroup' &&
+      works
+        .slice(0, index)
+        .some(
+          ({ kind, args }) =>
+            [args.clip, args.track, ...(args.clips ?? [])].includes(clip) &&
+            /move|closeGap|groupSpeed|hideTrack|place|look/.test(kind),
+        ) &&
+      others.some(({ args }) => args.group === clip),
+  );
+}
+
+/** Whether a clip that the other side moves was trimmed at a speed that it no longer has: how far that has moved it is in no document. */
+export const isSpeedUntold = (works: readonly Work[], others: readonly Work[]) =>
+  others.some(({ kind, args: { clip } }) => {
+    const kinds = works.filter(({ args }) => args.clip === clip).map((work) => work.kind);
+    return kind === 'move' && /speed.*trim.*speed/.test(`${kinds}`);
+  });

@@ -2,6 +2,7 @@
 
 import { clone } from '../base/clone.ts';
 import { type ClipTimes, setTimes, TIMES } from '../clips/clip-times.ts';
+import { clipStart } from '../clips/clips.ts';
 import { inFrames, projectSeconds, spansOverlap } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { ORDER, withValueAt } from '../document/project-merge.ts';
@@ -10,8 +11,10 @@ import { removeScene } from '../edits/scenes/scene-edit.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Scene } from '../records/project.ts';
 import { type HeldRange, holdRanges, layRanges } from './clip-ranges.ts';
-import { giveTimes } from './given-times.ts';
+import { wholeOf } from './cuts-since.ts';
+import { giveTimes, movedTo } from './given-times.ts';
 import { beginInFilm } from './group-lengths.ts';
+import { deltaOf, timesIn } from './joined-times.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { onCanvas } from './shared-canvas.ts';
 import type { KeptClip } from './shared-deletions.ts';
@@ -59,7 +62,7 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
       const like = clone(clip);
       setTimes(like as never, clone(value) as ClipTimes);
       return (project) => {
-        giveTimes(project, new Map([[id, like]]));
+        giveTimes(project, new Map([[id, like], ...partsAlong(project, like)]));
         if (isGroup(clip)) beginInFilm(project, project.layers.find((layer) => layer.id === id)!);
       };
     }
@@ -94,6 +97,14 @@ function changed(document: Project, change: Change): Project {
   growToContent(project);
   leaveOut(project, [document]);
   return project;
+}
+
+/** What was cut off a clip, where it lies if the clip has other times. */
+function partsAlong(project: Project, like: Layer): [string, Layer][] {
+  const clip = project.layers.find(({ id }) => id === like.id)!;
+  const delta = deltaOf(timesIn(clip, project), timesIn(like, project));
+  const parts = delta ? project.layers.filter((part) => wholeOf(part) === clip.id) : [];
+  return parts.map((part) => [part.id, movedTo(part, clipStart(part) + delta)]);
 }
 
 /** Puts a clip back with all that was deleted with it. */

@@ -1393,3 +1393,14 @@ test('nobody has to choose for a clip of a short document that one deletes while
   expect(conflicts).toEqual([]);
   expect(project.layers.map(({ id }) => id).sort()).toEqual(['group', 'one', 'two']);
 });
+
+test('what one has cut off a clip stays behind it, whichever side’s place the clip gets', () => {
+  const base = film();
+  const placesIn = ({ layers }: Project) =>
+    layers.filter(({ id }) => id === 'title' || id === 'rest').map(({ timing }) => timing);
+  const mine = edited(base, both(move('title', 2), cut('title', 4, 'rest')));
+  const { project, conflicts } = mergeFilms(base, mine, edited(base, move('title', 1)));
+  expect(placesIn(project)).toEqual([timeRange(3, 4), timeRange(4, 7)]);
+  const { path, remote } = conflicts[0]!;
+  expect(placesIn(withChoice(project, path, remote))).toEqual([timeRange(2, 3), timeRange(3, 6)]);
+});

@@ -54,7 +54,7 @@ export function shareTimes(
   const drifts = [1, 2].map(() => new Map<string, number>());
   const wantedTimes = createWantedTimes(
     sides,
-    { ripples: current, drifts, following, kept: keptClips(sides, { own, trimmed }) },
+    { ripples: current, drifts, following, kept: keptClips(sides, { own, trimmed }), old: own[0]! },
     conflicts,
   );
   const newcomers = ([1, 2] as const).map((index) => newcomersOf(sides, index, own[index]!));

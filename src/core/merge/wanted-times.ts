@@ -30,6 +30,8 @@ export interface Known {
   kept: ReadonlySet<string>;
   /** Those that take over from another clip since: that tells where they lie. */
   following: ReadonlySet<string>;
+  /** Those that were there before either side has cut any. */
+  old: ReadonlyMap<string, unknown>;
 }
 
 /**
@@ -37,11 +39,13 @@ export interface Known {
  */
 export function createWantedTimes(
   sides: Sides,
-  { ripples, drifts, kept, following }: Known,
+  { ripples, drifts, kept, following, old: before }: Known,
   conflicts: Conflict[],
 ): (id: string) => Layer | null {
   const [base] = sides;
   const clips = clipsById(sides);
+  /** How far the other side has moved clips that the person has put elsewhere: what was cut off those since goes along with them. */
+  const passed = new Map<string, number>();
   return wantedTimes;
 
   function wantedTimes(id: string): Layer | null {
@@ -79,6 +83,7 @@ export function createWantedTimes(
     const { pushed, wishes } = deltasOf(times);
     const [mine, theirs] = wishes;
     const isWished = Boolean(mine && theirs) && !isSameDelta(mine, theirs) && !following.has(old.id);
+    if (isWished) passed.set(old.id, theirs);
     const join = (winner: 1 | 2) => {
       const delta = pushed + driftOf(times, winner) + (isWished ? wishes[winner - 1]! : mine || theirs);
       return joinTimes(times, { winner, delta, frame: 1 / base.fps });
@@ -145,6 +150,7 @@ export function createWantedTimes(
       number,
       number,
     ];
+    if (!before.has(clip.id)) deltas[1] -= passed.get(familyOf(clip)) ?? 0;
     const found = deltas.map(
       (delta, index) => pushedBy(clip, (index + 1) as 1 | 2, delta) ?? (delta ? undefined : []),
     );

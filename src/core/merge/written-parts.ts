@@ -26,7 +26,11 @@ export function noteParts([base, ...others]: Sides): NotedParts {
         if (clip.src !== part.src || !isBeside || !isPlaying(clip)) return false;
         const { start, end } = clipContent(clip, projectSeconds(base));
         const isShown = start < from - SAME_TIME && end > from + SAME_TIME;
-        return isShown && (!left || clipContent(left, projectSeconds(side)).end < from + SAME_TIME);
+        return (
+          isShown &&
+          (!left || clipContent(left, projectSeconds(side)).end < from + SAME_TIME) &&
+          !isCopy(part, clip.id, side)
+        );
       });
       if (!whole) continue;
       for (const clip of side.layers) {
@@ -38,6 +42,17 @@ export function noteParts([base, ...others]: Sides): NotedParts {
     }
   }
   return noted;
+}
+
+/** Whether a part of a film plays already what a new clip shows of it. */
+function isCopy(clip: Layer, whole: string, side: Project): boolean {
+  const seconds = projectSeconds(side);
+  const { start, end } = clipContent(clip, seconds);
+  return side.layers.some((other) => {
+    if (other === clip || other.partOf?.clip !== whole || isHeld(other)) return false;
+    const shown = clipContent(other, seconds);
+    return shown.start < end - SAME_TIME && shown.end > start + SAME_TIME;
+  });
 }
 
 /**

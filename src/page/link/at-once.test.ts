@@ -1204,6 +1204,32 @@ const CASES: Case[] = [
     ],
     remote: [agent('move', { clip: 'one', by: 5.2 }), agent('closeGap', { clip: 'next' })],
   },
+  {
+    name: 'a sound that the person has moved and cut plays on in its second part though the agent moves its film',
+    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    local: [
+      person('closeGap', { clip: 'talk-audio' }),
+      person('cut', { clip: 'talk-audio', at: 2.8, part: 'rest' }),
+    ],
+    remote: [agent('move', { clip: 'talk', by: 1.2 })],
+    form: 'saved',
+  },
+  {
+    name: 'a copy of what the agent leaves behind its still is a clip of its own though the person has cut the film there',
+    layers: [film],
+    local: [person('cut', { clip: 'film', at: 7.333333, part: 'rest' })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 7.333333, duration: 1, id: 'hold' }),
+      agent('duplicate', {
+        copied: 'film-after',
+        written: { src: 'a.mp4', video: { start: 7.333333, end: 9, speed: 1 } },
+        track: 'main',
+        id: 'copy',
+        start: 5,
+        end: 6.666667,
+      }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', saved = 0 } of CASES) {

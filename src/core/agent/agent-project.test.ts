@@ -145,6 +145,14 @@ test('a track without a name takes that of its first clip, also when it is writt
   expect(tracks!.map(({ name }) => name)).toEqual(['Clip a', 'Mine', 'Clip c']);
 });
 
+test('a track without a name follows the reader’s language like its first clip', () => {
+  const autoName = { key: 'audioFrom', args: ['Wave'], rendered: 'Wave · Audio' };
+  const { layers, tracks } = open({ layers: [{ name: autoName.rendered, autoName, src: 'A.png' }] }, [
+    'A.png',
+  ]);
+  expect([layers[0]!.name, tracks![0]!.name]).toEqual(['Wave · 음성', 'Wave · 음성']);
+});
+
 test.each([
   [{ shape: { type: 'star' } }, { width: 200, height: 200 }],
   [{ shape: { type: 'star', width: 90 } }, { width: 90, height: 200 }],

@@ -362,12 +362,13 @@ function createLanes(written: readonly Track[]) {
       const tracks: (Pick<Track, 'id'> & Partial<Track>)[] = [...written, ...implied];
       const all = tracks.map((track) => {
         // Patches write out tracks with an id alone; those keep the name of their first clip too.
-        const name = track.name ?? (track.autoName ? undefined : order.get(track.id)?.name);
+        const isNamed = track.name !== undefined || track.autoName !== undefined;
+        const { name, autoName } = (isNamed ? track : order.get(track.id)) ?? {};
         const effectTracks: WrittenLane[] = (track.effectTracks ?? []).map((lane) => ({
           ...lane,
           effects: (lane.effects ?? []) as readonly AgentRange[],
         }));
-        return { ...track, ...(name && { name }), effectTracks };
+        return { ...track, ...(name && { name }), ...(autoName && { autoName }), effectTracks };
       });
       for (const track of all) {
         const effects = collected.get(track.id) ?? [];

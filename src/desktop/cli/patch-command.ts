@@ -25,7 +25,7 @@ import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { BLANK_PNG } from '#core/edits/reframe.ts';
 import { mapSources, sourcesOf } from '#core/files/package.ts';
 import type { Project } from '#core/records/project.ts';
-import { ask, isSuccess } from '../system/http-client.ts';
+import { isSuccess } from '../system/http-client.ts';
 import { fillClipSizes } from './clip-sizes.ts';
 import { ASK_ABOUT_REFUSED } from './failures.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
@@ -34,6 +34,7 @@ import { playingFiles } from './playing-files.ts';
 import { refusalLine, refusedSince } from './refused-values.ts';
 import {
   applyDocument,
+  askService,
   type EditorAnswer,
   readSavedProject,
   sendCommand,
@@ -183,14 +184,14 @@ function measuresClips(operations: unknown): boolean {
 }
 
 /** Rectangles, contours and stored scenes come with an empty picture, which becomes a file of the project. */
-async function withBlankPicturesStored(document: Project, { base }: OpenProject): Promise<Project> {
+async function withBlankPicturesStored(document: Project, project: OpenProject): Promise<Project> {
   const paths = new Map<string, string>();
   for (const blank of new Set(sourcesOf(document))) {
     if (blank !== BLANK_PNG && blank !== GROUP_SOURCE) continue;
     const picture = Buffer.from(blank.slice(blank.indexOf(',') + 1), 'base64');
     const path = `media/${createHash('sha256').update(picture).digest('hex')}.png`;
     const headers = { 'If-None-Match': '*', 'Content-Type': 'image/png' };
-    const answer = await ask(`${base}files/${path}`, { method: 'PUT', headers, body: picture });
+    const answer = await askService(project, `files/${path}`, { method: 'PUT', headers, body: picture });
     answer.resume();
     const isThere = answer.statusCode === 412;
     if (!isSuccess(answer) && !isThere) {

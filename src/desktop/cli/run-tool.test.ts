@@ -392,6 +392,17 @@ describe('a patch without an editor', () => {
   });
 });
 
+test.each([['state'], ['frame', '1'], ['patch', '[]', '--no-compare']])(
+  '%s tells of a project that the person has closed meanwhile',
+  async (...command) => {
+    const root = join(bench.folder, 'closed');
+    // Nobody listens there.
+    bench.list({ projectId: 'p', root, name: 'Closed', base: 'http://127.0.0.1:9/', editorConnected: true });
+    const { result } = await run([...command, '--project', root]);
+    expect(result).toMatchObject({ error: 'The project was closed in VIMBREL.', code: 'PROJECT_CLOSED' });
+  },
+);
+
 test('of two agents that write one value at once, the later one is told that its own is not in place', async () => {
   const rename = (name: string) => run(['patch', setName(name), '--no-compare', ...here]);
   const answers = (await Promise.all([rename('One'), rename('Two')])).map(({ result }) => result);

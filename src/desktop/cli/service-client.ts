@@ -6,20 +6,34 @@ import { isRecord } from '#core/base/checks.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { refusalText } from '#core/records/diagnostics.ts';
 import type { Diagnostic } from '#core/records/project.ts';
-import { ask, type Call, isSuccess, readText } from '../system/http-client.ts';
+import { ask, type Call, isNobodyThere, isSuccess, readText } from '../system/http-client.ts';
 import type { OpenProject } from './open-projects.ts';
 
 export type Answer = Record<string, unknown>;
 
 const unquoted = (tag: string | undefined) => tag?.replaceAll('"', '') ?? '';
 
+/** Asks the service of a project, which ends when the person closes that. */
+export async function askService(
+  { base }: Pick<OpenProject, 'base'>,
+  route: string,
+  call?: Call,
+): Promise<IncomingMessage> {
+  try {
+    return await ask(base + route, call);
+  } catch (error) {
+    if (!isNobodyThere(error)) throw error;
+    throw new AgentFailure('The project was closed in VIMBREL.', 'PROJECT_CLOSED');
+  }
+}
+
 /** Has the editor run a command. The service ends each in time, so this waits without a limit. */
 export async function sendCommand(
-  { base }: Pick<OpenProject, 'base'>,
+  project: Pick<OpenProject, 'base'>,
   op: AgentOp,
   args: CommandArgs = {},
 ): Promise<Answer & Partial<AgentContext>> {
-  const answer = await ask(`${base}agent`, { method: 'POST', json: { op, args } });
+  const answer = await askService(project, 'agent', { method: 'POST', json: { op, args } });
   const status = answer.statusCode ?? 0;
   const value = record(await readText(answer)) ?? { error: `Bad answer from VIMBREL (${status})` };
   if (isSuccess(answer) && !value.error) return value;
@@ -71,15 +85,15 @@ export interface SavedProject {
   revision: string;
 }
 
-export async function readSavedProject({ base }: OpenProject): Promise<SavedProject> {
-  const answer = await ask(`${base}project`);
+export async function readSavedProject(project: OpenProject): Promise<SavedProject> {
+  const answer = await askService(project, 'project');
   const text = await readText(answer);
   if (!isSuccess(answer)) throw new Error(`Could not read the project: ${answer.statusCode}`);
   return { document: JSON.parse(text), revision: unquoted(answer.headers.etag) };
 }
 
-export async function readRevision({ base }: OpenProject): Promise<string> {
-  const answer = await ask(`${base}revision`);
+export async function readRevision(project: OpenProject): Promise<string> {
+  const answer = await askService(project, 'revision');
   const text = await readText(answer);
   if (!isSuccess(answer)) throw new Error(`Could not read the project revision: ${answer.statusCode}`);
   return JSON.parse(text).diskRevision;
@@ -87,11 +101,11 @@ export async function readRevision({ base }: OpenProject): Promise<string> {
 
 /** Fails with what the service says; what it answers successfully is still to be read. */
 export async function callService(
-  { base }: OpenProject,
+  project: OpenProject,
   route: string,
   call?: Call,
 ): Promise<IncomingMessage> {
-  const answer = await ask(base + route, call);
+  const answer = await askService(project, route, call);
   if (isSuccess(answer)) return answer;
   const text = await readText(answer);
   const details = refusal(record(text)) ?? {};
@@ -134,11 +148,11 @@ export interface RefusedValue {
 }
 
 export async function applyDocument(
-  { base }: OpenProject,
+  project: OpenProject,
   document: string | Uint8Array,
   { baseRevision, projectId, comparison, isRepeatable }: ApplyRequest,
 ): Promise<Applied> {
-  const answer = await ask(`${base}apply`, {
+  const answer = await askService(project, 'apply', {
     method: 'POST',
     headers: {
       'Content-Type': 'application/json',

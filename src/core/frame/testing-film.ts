@@ -4,12 +4,13 @@ import type { Project } from '../records/project.ts';
 import { sceneFrame } from './scene.ts';
 import type { SceneLayer } from './types.ts';
 
-/** What is drawn, whichever clip it comes from. An empty group is nothing. */
+/** What is drawn, whichever clip it comes from, and whichever of its blurs comes first. An empty group is nothing. */
 function drawn(project: Project, frame: number): unknown {
   const plain = (layers: readonly SceneLayer[]): unknown[] =>
-    layers.flatMap(({ id, originId, sourceId, videoSourceId, children, ...node }) => {
+    layers.flatMap(({ id, originId, sourceId, videoSourceId, children, blurs, ...node }) => {
       const inner = children && plain(children.layers);
-      return inner?.length === 0 ? [] : [{ ...node, children: inner }];
+      const sorted = blurs?.toSorted((a, b) => a.amount - b.amount);
+      return inner?.length === 0 ? [] : [{ ...node, blurs: sorted, children: inner }];
     });
   return plain(sceneFrame(project, frame).layers);
 }

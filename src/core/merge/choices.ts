@@ -3,7 +3,7 @@
 import { clone } from '../base/clone.ts';
 import { type ClipTimes, setTimes, TIMES } from '../clips/clip-times.ts';
 import { clipStart } from '../clips/clips.ts';
-import { inFrames, projectSeconds, spansOverlap } from '../clips/time-span.ts';
+import { spansOverlap } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { ORDER, withValueAt } from '../document/project-merge.ts';
 import { removeClips } from '../edits/remove-clips.ts';
@@ -12,6 +12,7 @@ import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Scene } from '../records/project.ts';
 import { type HeldRange, holdRanges, layRanges } from './clip-ranges.ts';
 import { wholeOf } from './cuts-since.ts';
+import { setFrameRate } from './frame-rates.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { beginInFilm } from './group-lengths.ts';
 import { deltaOf, timesIn } from './joined-times.ts';
@@ -46,10 +47,7 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
     return (project) => void Object.assign(project, onCanvas(project, { [list]: value }));
   }
   if (list === 'fps' && typeof value === 'number') {
-    return (project) => {
-      const durationInFrames = Math.ceil(inFrames(projectSeconds(project), value));
-      Object.assign(project, { fps: value, durationInFrames });
-    };
+    return (project) => setFrameRate(project, value);
   }
   if (!id || id === ORDER) return null;
   if (list === 'layers') {
@@ -73,7 +71,10 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
     if (field === 'trackId' || field === 'groupId') {
       return (project) => {
         const moved = project.layers.find((layer) => layer.id === id);
-        if (moved) Object.assign(moved, { [field]: value });
+        if (!moved) return;
+        Object.assign(moved, { [field]: value });
+        // Only what a group holds may begin before the film.
+        if (!moved.groupId && clipStart(moved) < 0) giveTimes(project, new Map([[id, movedTo(moved, 0)]]));
       };
     }
   }

@@ -15,6 +15,7 @@ import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 
 import { type HeldRange, holdRanges, keepRangeIds, laidRange, layRanges, shareLooks } from './clip-ranges.ts';
 import { shareDissolved } from './dissolved-groups.ts';
+import { giveFrameRate, holdFrameRate } from './frame-rates.ts';
 import { exactly } from './given-times.ts';
 import { fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
 import { shareHalves } from './joined-halves.ts';
@@ -62,6 +63,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
   const conflicts: Conflict[] = [];
   const noted = noteParts(sides);
+  const rates = holdFrameRate(sides);
   shareCanvas(sides, conflicts);
   keepRangeIds(sides);
   keepSoundTracks(sides);
@@ -103,6 +105,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   settleTracks(project, sides, overlaps);
   layRanges(project, sides);
   growToContent(project);
+  giveFrameRate(project, rates, conflicts);
   withUsedFonts(project, sides);
   conflicts.push(...found.flatMap((conflict) => inDocument(conflict, project, sides)));
   nameByWords([...project.layers, ...conflicts.flatMap(disputedClips)], named);

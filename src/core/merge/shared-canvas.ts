@@ -8,6 +8,7 @@ import type { Size } from '../base/geometry.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { fitFactor } from '../clips/placement.ts';
 import { isAudioSource } from '../clips/playback.ts';
+import { groupAncestors } from '../document/group-model.ts';
 import { conflictAt, mergeProject, projectEqual } from '../document/project-merge.ts';
 import { completePlacement, type ReframeRequest, reframeProject } from '../edits/reframe.ts';
 import { reframeProject as resizeProject } from '../edits/resize-canvas.ts';
@@ -48,7 +49,7 @@ function shareSize(sides: Sides, conflicts: Conflict[]): void {
     const change = changeBetween(before, next, own === remote);
     // Two changes of the canvas don't add up to one: what nobody has moved besides stands as the last one alone puts it.
     const moved = before === base ? change(other) : mergeProject(change(before), change(other), next).project;
-    Object.assign(other, { ...moved, layers: withUnplaced(moved, other, base) });
+    Object.assign(other, { ...moved, layers: withUndrawnAnew(moved, other, base) });
   }
   Object.assign(base, next);
   // What was only rounded in another way was not moved.
@@ -62,12 +63,17 @@ function shareSize(sides: Sides, conflicts: Conflict[]): void {
   }
 }
 
-/** New texts that an agent has put nowhere, such as subtitles, get their place on the canvas on which they are drawn first. */
-function withUnplaced(moved: Project, other: Project, base: Project): Layer[] {
+/** New texts that nobody has drawn yet, such as an agent's subtitles, get their place on the new canvas, with the new groups around them. */
+function withUndrawnAnew(moved: Project, other: Project, base: Project): Layer[] {
   const known = byId(base.layers);
-  const isUnplaced = ({ id, text, placement }: Layer) => text && !placement && !known.has(id);
-  const unplaced = byId(other.layers.filter(isUnplaced));
-  return moved.layers.map((clip) => unplaced.get(clip.id) ?? clip);
+  const isNew = ({ id }: Layer) => !known.has(id);
+  const texts = other.layers.filter((clip) => isNew(clip) && isUndrawn(clip));
+  const around = texts
+    .flatMap((clip) => groupAncestors(other, clip))
+    .filter((group) => isNew(group) && !group.frame);
+  const { width, height } = canvasConfig(moved);
+  const kept = byId([...texts, ...around.map((group) => ({ ...group, dimensions: { width, height } }))]);
+  return moved.layers.map((clip) => kept.get(clip.id) ?? clip);
 }
 
 /** A command that gives a film another canvas first writes out how large its clips are drawn. Groups are as large as that. */
@@ -77,10 +83,12 @@ function writeOutSizes(sides: Sides): void {
   for (const { id, group } of sides[0].layers) {
     if (group) continue;
     const clips = known.flatMap((layers) => layers.get(id) ?? []);
-    const drawn = clips.find((clip) => clip.dimensions);
-    if (!drawn) continue;
+    const drawn = clips.filter(({ dimensions }) => dimensions);
     // Another file has another size.
-    for (const clip of clips) if (clip.src === drawn.src || clip.text) clip.dimensions ??= drawn.dimensions;
+    for (const clip of clips) {
+      const same = drawn.find(({ src }) => clip.text || src === clip.src);
+      if (same) clip.dimensions ??= same.dimensions;
+    }
   }
 }
 
@@ -136,9 +144,10 @@ export function onCanvas(project: Project, size: Partial<Size>): Project {
 }
 
 /** An agent's text has no scale until it is drawn: its letters count canvas pixels, on any canvas. */
+const isUndrawn = ({ text, dimensions, placement }: Layer) =>
+  text && !dimensions && placement?.scale === undefined;
+
 function withUndrawn(changed: Project, { layers }: Project): Project {
-  const isUndrawn = ({ text, dimensions, placement }: Layer) =>
-    text && !dimensions && placement?.scale === undefined;
   const undrawn = new Set(layers.filter(isUndrawn).map(({ id }) => id));
   for (const clip of changed.layers) {
     if (undrawn.has(clip.id)) Reflect.deleteProperty(clip.placement, 'scale');

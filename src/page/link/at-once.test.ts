@@ -1190,6 +1190,40 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'subtitles that one agent has moved up stay as large on the canvas that another one gives the film',
+    layers: [title],
+    local: [otherAgent('canvas', { width: 720, height: 1280 })],
+    remote: [
+      agent('captions', { captions: [subtitle], track: 'lines' }),
+      agent('place', { clip: 'line', field: 'y', value: 88 }),
+    ],
+    form: 'opened',
+  },
+  {
+    name: 'subtitles that one agent has put into a group are not cut off on the canvas that another one gives the film',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [otherAgent('canvas', { width: 1080, height: 1080 })],
+    remote: [
+      agent('captions', { captions: [subtitle], track: 'lines' }),
+      agent('group', { clips: ['line'], id: 'both' }),
+    ],
+    form: 'opened',
+  },
+  {
+    name: 'nobody has to choose how large a picture is that one agent puts in the place of another while the canvas changes',
+    layers: [next],
+    local: [otherAgent('replace', { clip: 'next', src: 'b.png' })],
+    remote: [agent('canvas', { width: 1920, height: 1080 })],
+    form: 'opened',
+  },
+  {
+    name: 'nobody has to choose for what the person cuts off a group while an agent sets a frame rate at which it would be cut elsewhere',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [person('cut', { clip: 'box', at: 1.6, part: 'rest' }), person('rippleRemove', { clip: 'box' })],
+    remote: [agent('frameRate', { fps: 24 })],
+    form: 'opened',
+  },
+  {
     name: 'a gap that the agent closes stays closed though it also moves what a group holds, and the person puts clips into the film',
     layers: [
       next,

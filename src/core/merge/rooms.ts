@@ -58,7 +58,10 @@ function madeBy(brought: readonly Brought[], moves: readonly Move[]): { made: Br
     const delta = move.delta - known;
     const before = open.filter(({ start }) => start < move.start);
     if (!isSameDelta(delta, 0)) {
+      // Of several new clips one may have made room.
+      const alone = before.findLast((one) => isSameDelta(delta, one.delta));
       if (isSameDelta(delta, sumOf(before))) made.push(...before);
+      else if (alone) made.push(alone);
       else {
         unclear++;
         const places = (common.get(deltaKey(delta)) ?? new Set()).add(move.whole);

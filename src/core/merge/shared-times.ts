@@ -90,8 +90,16 @@ export function shareTimes(
   function introFor(clip: Layer, index: 1 | 2): number {
     // Where this side has it too, it has met the other one's save.
     const others = ripples[2 - index]!.rooms.filter(({ id }) => own[index]!.has(id) === own[0]!.has(id));
-    const room = ripples[index - 1]!.rooms.find(({ id }) => id === clip.id);
-    if (!room) return sumOf(others.filter(({ at }) => at < clipStart(clip) + SAME_TIME));
+    const { rooms } = ripples[index - 1]!;
+    const start = clipStart(clip);
+    // What lies on another new clip goes along with that.
+    const room =
+      rooms.find(({ id }) => id === clip.id) ??
+      rooms.find((one) => start > one.start - SAME_TIME && start < one.start + one.delta - SAME_TIME);
+    if (!room) {
+      const begin = start - sumOf(rooms.filter((one) => one.start < start));
+      return sumOf(others.filter(({ at }) => at < begin + SAME_TIME));
+    }
     // Of two at one place the person's comes last before the same clip, and first before the whole film.
     const isLater = (index === 1) === room.at < SAME_TIME;
     return sumOf(others.filter(({ at }) => at < room.at + (isLater ? SAME_TIME : -SAME_TIME)));

@@ -213,6 +213,8 @@ const held = [
 const next = { id: 'next', src: 'a.png', trackId: 'main', timing: { start: 4, end: 7 } };
 const title = { id: 'title', src: 'a.png', timing: { start: 1, end: 5 } };
 const zoom = normalizeEffect(presetEffect('zoom'));
+const lines = (id: string, times: readonly number[]) =>
+  times.slice(1).map((end, index) => ({ id: `${id}-${index}`, content: id, start: times[index], end }));
 const subtitle = { id: 'line', content: 'Line', start: 0.8, end: 1.6 };
 
 interface Case {
@@ -1222,6 +1224,28 @@ const CASES: Case[] = [
     local: [person('cut', { clip: 'box', at: 1.6, part: 'rest' }), person('rippleRemove', { clip: 'box' })],
     remote: [agent('frameRate', { fps: 24 })],
     form: 'opened',
+  },
+  {
+    name: 'subtitles are no reason why the film has made room for a clip that comes with them',
+    layers: [film, next, title, { id: 'late', src: 'a.png', timing: { start: 2, end: 5 } }],
+    local: [
+      otherAgent('captions', { captions: lines('own', [0, 0.8, 1.6, 2.4, 3.2]), track: 'lines' }),
+      otherAgent('insert', { before: 'late', id: 'insert', length: 1.2 }),
+    ],
+    remote: [agent('captions', { captions: lines('other', [0.8, 1.6, 2.4]), track: 'others' })],
+    form: 'opened',
+  },
+  {
+    name: 'subtitles that an agent puts onto its intro stay there where the person puts a clip into the film behind that',
+    layers: [title, box, { ...inside, id: 'one' }, { ...inside, id: 'two' }],
+    local: [
+      person('insert', { before: 'title', id: 'insert', length: 2 }),
+      person('group', { clips: ['one', 'two'], id: 'both' }),
+    ],
+    remote: [
+      agent('captions', { captions: lines('own', [0.4, 1.2, 2]), track: 'lines' }),
+      agent('intro', { id: 'intro', length: 2 }),
+    ],
   },
   {
     name: 'a gap that the agent closes stays closed though it also moves what a group holds, and the person puts clips into the film',

@@ -63,15 +63,20 @@ function shareSize(sides: Sides, conflicts: Conflict[]): void {
   }
 }
 
-/** New texts that nobody has drawn yet, such as an agent's subtitles, get their place on the new canvas, with the new groups around them. */
+/**
+ * New texts that nobody has drawn yet, such as an agent's subtitles, stand where the agent wants them on the new canvas, if that is in the
+ * picture. So do the new groups around them.
+ */
 function withUndrawnAnew(moved: Project, other: Project, base: Project): Layer[] {
   const known = byId(base.layers);
   const isNew = ({ id }: Layer) => !known.has(id);
-  const texts = other.layers.filter((clip) => isNew(clip) && isUndrawn(clip));
+  const { width, height } = canvasConfig(moved);
+  const isSeen = ({ placement }: Layer) =>
+    Math.abs(placement?.x ?? 0) < width / 2 && Math.abs(placement?.y ?? 0) < height / 2;
+  const texts = other.layers.filter((clip) => isNew(clip) && isUndrawn(clip) && isSeen(clip));
   const around = texts
     .flatMap((clip) => groupAncestors(other, clip))
     .filter((group) => isNew(group) && !group.frame);
-  const { width, height } = canvasConfig(moved);
   const kept = byId([...texts, ...around.map((group) => ({ ...group, dimensions: { width, height } }))]);
   return moved.layers.map((clip) => kept.get(clip.id) ?? clip);
 }

@@ -277,7 +277,8 @@ export class Copy {
 
   /** The second of its file that plays at one of a film's content. */
   toSource({ id, video }: Layer, time: number): number {
-    return video!.reverse ? video!.duration - time - (this.clocks.get(id)!.turned ?? 0) : time;
+    const shown = time + (this.clocks.get(id)!.turned ?? 0);
+    return video!.reverse ? video!.duration - shown : shown;
   }
 
   /** Another look of an effect, which the other side still knows as it was. */

@@ -272,7 +272,7 @@ export const times: Record<string, Kind> = {
         trackId: clipTrackId(whole),
         groupId,
         placement,
-        video: { start: to, end: video!.end, speed: video!.speed },
+        video: { start: copy.toSource(whole, to), end: video!.end, speed: video!.speed },
         timing: { start: microseconds(start + by), end: microseconds(end + by) },
       };
       copy.patch({ op: 'add', clip: rest });

@@ -224,6 +224,8 @@ interface Case {
   remote: Work[];
   /** The editor has saved what an agent wrote, unless another form is named. */
   form?: Form;
+  /** Whether it hasn't yet when both begin. */
+  isUnsaved?: true;
   /** How much of the local work was saved and merged before the rest. */
   saved?: number;
 }
@@ -1176,6 +1178,33 @@ const CASES: Case[] = [
     remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
   },
   {
+    name: 'a film stands still where the person stops it though the agent puts another file in its place, of which nobody knows how long it is',
+    layers: [film],
+    local: [person('freeze', { clip: 'film', at: 7.333333, duration: 1, id: 'hold' })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+  },
+  {
+    name: 'nobody has to choose how long a film lasts where the person trims it, and the agent puts a longer one in its place',
+    layers: [film],
+    local: [person('trim', { clip: 'film', edge: 'end', to: 5.866667 })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+    isUnsaved: true,
+  },
+  {
+    name: 'a film that one agent loops ends where it did though another one puts another file in its place',
+    layers: [film],
+    local: [otherAgent('loop', { clip: 'film' })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+    isUnsaved: true,
+  },
+  {
+    name: 'a film that one agent lets play backwards goes on behind another one’s intro, where no document says how long it is',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [otherAgent('reverse', { clip: 'film' })],
+    remote: [agent('intro', { id: 'intro', length: 3 })],
+    isUnsaved: true,
+  },
+  {
     name: 'an effect is as strong as the person wants it though the agent names another film in its own document',
     layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
     local: [person('changeEffect', { clip: 'film', effect: zoom, value: { strength: 4 } })],
@@ -1290,10 +1319,10 @@ const CASES: Case[] = [
   },
 ];
 
-for (const { name, layers, local, remote, form = 'applied', saved = 0 } of CASES) {
+for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {
   test(name, () => {
     const short = { layers } as never;
-    const base = form === 'applied' ? savedFilm(short) : short;
+    const base = form === 'applied' && !isUnsaved ? savedFilm(short) : short;
     const before = saved ? { saved: local.slice(0, saved) } : {};
     for (const works of [local, remote]) expect(play(base, works).refused).toEqual([]);
     expect(mergeFault({ base, local, remote, form, ...before })).toBeUndefined();

@@ -109,6 +109,13 @@ export class Copy {
     this.take(JSON.parse(JSON.stringify(project)));
   }
 
+  /** Once the editor has saved what an agent has put in the place of a film, its document says how long that is. */
+  measure({ id }: Layer): void {
+    const { version, layers } = this.document as Project;
+    if (version === 2 && !layers.find((clip) => clip.id === id)!.video!.duration)
+      this.take(written(savable(this.film)));
+  }
+
   private take(document: StoredProject): void {
     const before = this.film;
     this.film = opened(document);

@@ -395,6 +395,7 @@ export const times: Record<string, Kind> = {
       if (copy.meetsCut(clip, at, { part: rest, hold }, side)) return;
       const whole = copy.pieceAt(clip, at, side);
       const time = copy.toTimeline(whole, at);
+      copy.measure(whole);
       const before = copy.film;
       copy.patch({ op: 'freeze', clip: whole.id, at: time, duration });
       const known = new Set(before.layers.map(({ id }) => id));

@@ -1,0 +1,54 @@
+/**
+ * Documents needn't say how long a film is, and can't of a file that an agent has just put in the place of another one. But what plays
+ * backwards, and what gets cut, has to have an end. So films without one are taken to be as long as the file before, or longer than any.
+ */
+import { TIMES } from '../clips/clip-times.ts';
+import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
+import { familyOf } from './cuts-since.ts';
+import type { KeptClip } from './shared-deletions.ts';
+import { byId, type Sides } from './sides.ts';
+
+/** Seconds: of a power of two, sums have the least rounding errors. */
+const ENDLESS = 2 ** 20;
+
+const FACTS = ['duration', 'fps', 'hasAudio', 'muted'] as const;
+
+/** What was made up of files, by the films that play them. */
+type MadeUp = ReadonlyMap<string, Partial<VideoSettings>>;
+
+const nameOf = (clip: Layer) => `${familyOf(clip)} ${clip.src}`;
+
+/** Changes the sides. */
+export function holdLengths(sides: Sides): MadeUp {
+  const before = byId(sides[0].layers);
+  const madeUp = new Map<string, Partial<VideoSettings>>();
+  for (const clip of sides.flatMap(({ layers }) => layers)) {
+    if (!clip.video || clip.video.duration !== undefined) continue;
+    const known = { duration: ENDLESS, ...before.get(familyOf(clip))?.video };
+    const missing = FACTS.filter((fact) => clip.video![fact] === undefined && known[fact] !== undefined);
+    const facts = Object.fromEntries(missing.map((fact) => [fact, known[fact]]));
+    Object.assign(clip.video, facts);
+    madeUp.set(nameOf(clip), { ...madeUp.get(nameOf(clip)), ...facts });
+  }
+  return madeUp;
+}
+
+/** To be called when all is merged. Changes the project, and what somebody chooses. */
+export function forgetLengths({ layers }: Project, madeUp: MadeUp, conflicts: readonly Conflict[]): void {
+  if (!madeUp.size) return;
+  const now = byId(layers);
+  const forget = (clip: Layer | undefined, video = clip?.video) => {
+    const facts = clip && madeUp.get(nameOf(clip));
+    if (!facts || !video) return;
+    if (video.end === facts.duration) Reflect.deleteProperty(video, 'end');
+    for (const fact of FACTS) if (video[fact] === facts[fact]) Reflect.deleteProperty(video, fact);
+  };
+  for (const clip of layers) forget(clip);
+  for (const { path, base, local, remote } of conflicts) {
+    for (const value of [base, local, remote] as (KeptClip | undefined)[]) {
+      if (path[0] !== 'layers' || !value) continue;
+      if (path[2] === TIMES) forget(now.get(path[1]!), value.video);
+      else if (!path[2]) for (const clip of [value, ...(value.layers ?? [])]) forget(clip);
+    }
+  }
+}

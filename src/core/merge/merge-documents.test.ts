@@ -21,7 +21,7 @@ import { addScene } from '../edits/scenes/scene-edit.ts';
 import { setTransition } from '../edits/transition-edit.ts';
 import { changedFrame } from '../frame/testing-film.ts';
 import type { PresetId } from '../records/effects.ts';
-import type { Conflict, Layer, Project } from '../records/project.ts';
+import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { withChoice } from './choices.ts';
 import { mergeDocuments, mergeFilms } from './merge-documents.ts';
 
@@ -751,6 +751,32 @@ describe('documents that leave out what is usual', () => {
     expect(mergeDocuments(base, two, one)).toEqual({ project: wanted, conflicts: [] });
   });
 });
+
+test.each<[string, Edit, string[]]>([
+  ['is there once', () => {}, ['rest']],
+  ['is as the agent wants it where the person has only cut it', effect('again', 3), ['again']],
+])(
+  'the rest of a film that the person has cut in its group, and an agent by adding the file again, %s',
+  (_, work, rests) => {
+    const sound = { src: WAV, video: { start: 0, end: 4, duration: 4 } as VideoSettings };
+    const base = edited(film(), add('music', 0, 4, sound), group('film', 'music'));
+    const { src, video } = clipOf(base, 'film');
+    const byAgent: Edit = (project) => {
+      clipOf(project, 'both').timing!.end = 2;
+      add('again', 2, 4, { src, video: { ...video!, start: 3 } })(project);
+      work(project);
+    };
+    const [mine, theirs] = [edited(base, cut('both', 2, 'rest')), edited(base, byAgent)];
+    for (const sides of [
+      [mine, theirs],
+      [theirs, mine],
+    ] as const) {
+      const { project, conflicts } = mergeFilms(base, ...sides);
+      expect(conflicts).toEqual([]);
+      expect(project.layers.flatMap(({ id }) => (/^(rest|again)$/.test(id) ? [id] : []))).toEqual(rests);
+    }
+  },
+);
 
 test('a clip that comes back after its group was dissolved lies outside of it', () => {
   const base = film();

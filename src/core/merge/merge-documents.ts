@@ -20,6 +20,7 @@ import { giveFrameRate, holdFrameRate } from './frame-rates.ts';
 import { exactly } from './given-times.ts';
 import { fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
 import { shareHalves } from './joined-halves.ts';
+import { dropRepeatedRests } from './repeated-rests.ts';
 import { replayPlaces } from './replayed-places.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareCanvas } from './shared-canvas.ts';
@@ -64,6 +65,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
   const conflicts: Conflict[] = [];
   const noted = noteParts(sides);
+  dropRepeatedRests(sides);
   const rates = holdFrameRate(sides);
   const lengths = holdLengths(sides);
   shareCanvas(sides, conflicts);

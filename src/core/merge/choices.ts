@@ -4,7 +4,7 @@ import { clone } from '../base/clone.ts';
 import { type ClipTimes, setTimes, TIMES } from '../clips/clip-times.ts';
 import { clipStart } from '../clips/clips.ts';
 import { spansOverlap } from '../clips/time-span.ts';
-import { isGroup } from '../document/group-model.ts';
+import { groupAncestors, isGroup } from '../document/group-model.ts';
 import { ORDER, withValueAt } from '../document/project-merge.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { removeScene } from '../edits/scenes/scene-edit.ts';
@@ -14,11 +14,11 @@ import { type HeldRange, holdRanges, layRanges } from './clip-ranges.ts';
 import { wholeOf } from './cuts-since.ts';
 import { setFrameRate } from './frame-rates.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { beginInFilm } from './group-lengths.ts';
+import { beginInFilm, growOverContent } from './group-lengths.ts';
 import { deltaOf, timesIn } from './joined-times.ts';
+import { type KeptClip, restoreClip } from './kept-clips.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { onCanvas } from './shared-canvas.ts';
-import type { KeptClip } from './shared-deletions.ts';
 import { isFilm, leaveOut, wholeCopy } from './sides.ts';
 import { nameByWords, textsCalledByWords } from './word-names.ts';
 
@@ -53,7 +53,7 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
   if (list === 'layers') {
     if (path.length === 2) {
       return (project) =>
-        value === undefined ? removeClips(project, [id]) : restore(project, value as KeptClip);
+        value === undefined ? removeClips(project, [id]) : restoreClip(project, value as KeptClip);
     }
     const clip = document.layers.find((layer) => layer.id === id);
     if (field === TIMES && clip) {
@@ -75,6 +75,7 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
         Object.assign(moved, { [field]: value });
         // Only what a group holds may begin before the film.
         if (!moved.groupId && clipStart(moved) < 0) giveTimes(project, new Map([[id, movedTo(moved, 0)]]));
+        for (const group of groupAncestors(project, moved)) growOverContent(project, group);
       };
     }
   }
@@ -106,18 +107,6 @@ function partsAlong(project: Project, like: Layer): [string, Layer][] {
   const delta = deltaOf(timesIn(clip, project), timesIn(like, project));
   const parts = delta ? project.layers.filter((part) => wholeOf(part) === clip.id) : [];
   return parts.map((part) => [part.id, movedTo(part, clipStart(part) + delta)]);
-}
-
-/** Puts a clip back with all that was deleted with it. */
-function restore(project: Project, { layers = [], ...clip }: KeptClip): void {
-  for (const back of [clip, ...layers]) {
-    const place = project.layers.findIndex(({ id }) => id === back.id);
-    if (place < 0) project.layers.push(clone(back) as Layer);
-    else project.layers[place] = clone(back) as Layer;
-  }
-  // Its group may have been dissolved since.
-  const known = new Set(project.layers.map(({ id }) => id));
-  for (const back of project.layers) if (back.groupId && !known.has(back.groupId)) delete back.groupId;
 }
 
 /** There is one scene at a time: those in its place go. */

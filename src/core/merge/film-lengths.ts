@@ -5,7 +5,7 @@
 import { TIMES } from '../clips/clip-times.ts';
 import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import type { KeptClip } from './shared-deletions.ts';
+import type { KeptClip } from './kept-clips.ts';
 import { byId, type Sides } from './sides.ts';
 
 /** Seconds: of a power of two, sums have the least rounding errors. */

@@ -794,6 +794,30 @@ test('a clip that comes back after its group was dissolved lies outside of it', 
   expect(clipOf(chosen, 'one').groupId).toBeUndefined();
 });
 
+test('a clip that comes back after its track was deleted lies behind what it lay behind', () => {
+  const base = film();
+  const withoutTrack = both(remove('film'), remove('next'), (project) => {
+    project.tracks = project.tracks!.filter(({ id }) => id !== 'main');
+  });
+  const theirs = edited(base, place('film', 10));
+  const { project, conflicts } = mergeDocuments(base, edited(base, withoutTrack), theirs);
+  const [{ path, remote }] = conflicts as [Conflict];
+  const chosen = savable(withChoice(project, path, remote));
+  expect(changedFrame(edited(theirs, remove('next')), chosen)).toBeUndefined();
+});
+
+test('a group grows over the clip that is chosen to come into it', () => {
+  const base = film();
+  const join: Edit = (project) => void moveGroupMembers(project, ['next'], 'group');
+  const { project, conflicts } = mergeDocuments(
+    base,
+    edited(base, group('next', 'title')),
+    edited(base, join),
+  );
+  const [{ path, remote }] = conflicts as [Conflict];
+  expect(clipEnd(clipOf(withChoice(project, path, remote), 'group'))).toBe(7);
+});
+
 test('who makes a new group of clips has it, also when the other side dissolves the one around them', () => {
   const base = film();
   const sides = [group('one', 'two'), (project: Project) => dissolveGroup(project, 'group')];

@@ -2,23 +2,17 @@
 import { microseconds } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { clipTrackId } from '../clips/clips.ts';
-import { groupDescendants, isGroup } from '../document/group-model.ts';
+import { groupDescendants } from '../document/group-model.ts';
 import { differences } from '../document/project-differences.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import { nameBefore } from '../edits/part-names.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { beginInFilm, growOverContent } from './group-lengths.ts';
 import { speedOf } from './joined-times.ts';
+import { keptClip } from './kept-clips.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
-
-/** A clip with all that went with it. */
-export interface KeptClip extends Layer {
-  /** What a group holds. */
-  layers?: Layer[];
-}
 
 /** The person's side is done in both copies, and the other one is named. */
 export function shareDeletions(
@@ -49,9 +43,7 @@ export function shareDeletions(
       conflicts.push(conflictAt(path, { base: clip, local: mine.get(clip.id), remote: undefined }));
       putBack(base, local, remote, clip.id);
     } else if (theirs.has(clip.id) && isUpmost(clip, mine) && isWorkedOn(clip, remote, mine)) {
-      conflicts.push(
-        conflictAt(path, { base: clip, local: undefined, remote: withMembers(remote, clip.id) }),
-      );
+      conflicts.push(conflictAt(path, { base: clip, local: undefined, remote: keptClip(remote, clip.id) }));
       const held = groupDescendants(base, clip.id);
       const gone = held.filter(({ id }) => !mine.has(id));
       if (gone.length === held.length) gone.push(clip);
@@ -163,16 +155,6 @@ function workOn(part: Layer, base: Project, side: Project): string[] {
     );
   };
   return differences(lookIn(base), lookIn(side)).map((difference) => JSON.stringify(difference));
-}
-
-function withMembers(project: Project, id: string): KeptClip {
-  const clip = clone(project.layers.find((other) => other.id === id)!);
-  if (isGroup(clip)) {
-    beginInFilm(project, clip);
-    growOverContent(project, clip);
-  }
-  const members = groupDescendants(project, id);
-  return members.length ? { ...clip, layers: clone(members) } : clip;
 }
 
 /** Gives a clip back to the side that deleted it, as it was, with what it held and its tracks. */

@@ -4,6 +4,7 @@ import { projectEqual, valueAt } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { withChoice } from '#core/merge/choices.ts';
 import { disputedPath, effectOwner, effectPathNow, isWholeEffect } from '#core/merge/effect-paths.ts';
+import { isChosen } from '#core/merge/kept-clips.ts';
 import type { Conflict } from '#core/records/project.ts';
 import type { Announce } from './http/event-stream.ts';
 import { mergeProposal } from './merge-save.ts';
@@ -42,9 +43,7 @@ function followed(conflict: StoredConflict, document: StoredProject): StoredConf
 function left(conflicts: readonly StoredConflict[], document: StoredProject): StoredConflict[] {
   return conflicts
     .map((conflict) => followed(conflict, document))
-    .filter(
-      (entry) => !projectEqual(entry.theirs, valueAt(document, entry.path)) && !isOver(entry, document),
-    );
+    .filter((entry) => !isChosen(document, entry.path, entry.theirs) && !isOver(entry, document));
 }
 
 export function createConflicts(announce: Announce) {

@@ -4,7 +4,7 @@
  */
 import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
-import { timeRange } from '../clips/time-span.ts';
+import { SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
@@ -53,8 +53,11 @@ export function ownTimes(
       const kept = sides[index].layers.flatMap((clip): [string, Layer][] => {
         const one = clip.groupId === group ? own[index - 1]!.get(clip.id) : undefined;
         if (!one) return [];
-        const delta = one.delta * (1 - rate / now) + one.earlier * (1 - was / now);
-        return [[clip.id, withOwn(clip, delta, one.faster)]];
+        const earlier = one.earlier * (1 - was / now);
+        const delta = one.delta * (1 - rate / now) + earlier;
+        // Nothing can be put before the beginning: it was moved first.
+        const isMovedFirst = clipStart(clip) + delta < -SAME_TIME;
+        return [[clip.id, withOwn(clip, isMovedFirst ? earlier : delta, one.faster)]];
       });
       giveTimes(sides[index], new Map(kept));
     }

@@ -32,6 +32,13 @@ export interface Rooms {
   unclear: number;
 }
 
+/** Where a clip begins in its film without any room. What lies over a new clip begins where that has made room. */
+export function placeWithout(rooms: readonly Room[], clip: Layer): number {
+  const start = clipStart(clip);
+  const earlier = rooms.filter((room) => room.start < start - SAME_TIME);
+  return Math.max(start - sumOf(earlier), ...earlier.map(({ at }) => at));
+}
+
 /** A clip that may have made room for itself, where it begins now. */
 type Brought = Push & Pick<Room, 'start'>;
 

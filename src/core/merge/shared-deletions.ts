@@ -99,15 +99,19 @@ export function unplaced({ timing: _, groupOrigin: __, motion: ___, effects = []
   return { ...clip, effects: effects.map(({ start: ____, end: _____, ...range }) => range) };
 }
 
-/** What a dissolved group has held is `left`, and no part of it any more. */
+/** What a dissolved group has held is `left`, and no part of it any more. Who only takes something out of a group loses nothing with it. */
 function isEdited(base: Project, side: Project, id: string, left: ReadonlyMap<string, Layer>): boolean {
   const held = groupDescendants(base, id);
   const isDissolved = held.some((clip) => left.has(clip.id));
+  const there = byId(side.layers);
   const [was, is] = [base, side].map((project) => [
     project.layers.find((clip) => clip.id === id),
     ...(isDissolved ? [] : groupDescendants(project, id)),
   ]);
-  return !projectEqual(was, is);
+  return !projectEqual(
+    was!.filter((clip) => clip && there.has(clip.id)),
+    is,
+  );
 }
 
 /**

@@ -14,6 +14,7 @@ import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { ownTimes } from './own-times.ts';
 import { sumOf } from './pushes.ts';
 import { inGroups, ripplesOf } from './ripples.ts';
+import { placeWithout } from './rooms.ts';
 import { playsAsBefore, type Speeds, settleRanges, takeTimes } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { keptClips } from './shared-deletions.ts';
@@ -96,10 +97,7 @@ export function shareTimes(
     const room =
       rooms.find(({ id }) => id === clip.id) ??
       rooms.find((one) => start > one.start - SAME_TIME && start < one.start + one.delta - SAME_TIME);
-    if (!room) {
-      const begin = start - sumOf(rooms.filter((one) => one.start < start));
-      return sumOf(others.filter(({ at }) => at < begin + SAME_TIME));
-    }
+    if (!room) return sumOf(others.filter(({ at }) => at < placeWithout(rooms, clip) + SAME_TIME));
     // Of two at one place the person's comes last before the same clip, and first before the whole film.
     const isLater = (index === 1) === room.at < SAME_TIME;
     return sumOf(others.filter(({ at }) => at < room.at + (isLater ? SAME_TIME : -SAME_TIME)));

@@ -4,6 +4,7 @@
  */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipStart } from '../clips/clips.ts';
+import { SAME_TIME } from '../clips/time-span.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
@@ -18,7 +19,7 @@ import {
 } from './joined-times.ts';
 import { isSure, type Push, sumOf } from './pushes.ts';
 import type { Ripples } from './ripples.ts';
-import { isRoom } from './rooms.ts';
+import { isRoom, placeWithout } from './rooms.ts';
 import { byId, clipsById, type Sides, timedCopy } from './sides.ts';
 
 export interface Known {
@@ -112,7 +113,15 @@ export function createWantedTimes(
   }
 
   /** Whether a clip lies before the one that has pushed it, since the other side has put it there. */
-  function isPassed({ id }: Push, clip: Layer, other: 1 | 2): boolean {
+  function isPassed(push: Push, clip: Layer, other: 1 | 2): boolean {
+    const { id } = push;
+    const moved = clips[other].get(clip.id);
+    if (isRoom(push) && moved) {
+      return (
+        clipStart(clip) > push.at - SAME_TIME &&
+        placeWithout(ripples[other - 1]!.rooms, moved) < push.at - SAME_TIME
+      );
+    }
     const [was, is] = [0, other].map((index) => {
       const [pusher, pushed] = [id, clip.id].map((one) => clips[index]!.get(one));
       return pusher && pushed ? clipStart(pushed) - clipStart(pusher) : 0;

@@ -19,7 +19,7 @@ import {
 } from './joined-times.ts';
 import { isSure, type Push, sumOf } from './pushes.ts';
 import type { Ripples } from './ripples.ts';
-import { isRoom, placeWithout } from './rooms.ts';
+import { isRoom } from './rooms.ts';
 import { byId, clipsById, type Sides, timedCopy } from './sides.ts';
 
 export interface Known {
@@ -112,18 +112,14 @@ export function createWantedTimes(
     return family !== undefined && pushes.some((push) => push.delta < 0 && familyIn(push) === family);
   }
 
-  /** Whether a clip lies before the one that has pushed it, since the other side has put it there. */
-  function isPassed(push: Push, clip: Layer, other: 1 | 2): boolean {
-    const { id } = push;
-    const moved = clips[other].get(clip.id);
-    if (isRoom(push) && moved) {
-      return (
-        clipStart(clip) > push.at - SAME_TIME &&
-        placeWithout(ripples[other - 1]!.rooms, moved) < push.at - SAME_TIME
-      );
+  /** Whether a clip lies before the one that has pushed it, since the other side has put it there: it wanted to move it by `wish`. */
+  function isPassed(push: Push, clip: Layer, { other, wish }: { other: 1 | 2; wish: number }): boolean {
+    if (isRoom(push)) {
+      const start = clipStart(clip);
+      return start > push.at - SAME_TIME && start + wish < push.at - SAME_TIME;
     }
     const [was, is] = [0, other].map((index) => {
-      const [pusher, pushed] = [id, clip.id].map((one) => clips[index]!.get(one));
+      const [pusher, pushed] = [push.id, clip.id].map((one) => clips[index]!.get(one));
       return pusher && pushed ? clipStart(pushed) - clipStart(pusher) : 0;
     }) as [number, number];
     return was > 0 && is < 0;
@@ -180,7 +176,7 @@ export function createWantedTimes(
     const left = all.map((pushes, index) => {
       const other = (2 - index) as 1 | 2;
       return pushes.filter((push) => {
-        if (isPassed(push, clip, other)) return false;
+        if (isPassed(push, clip, { other, wish: wishes[other - 1]! })) return false;
         return kept.has(push.id) ? !index : !isClosed(push, other, all[1 - index]!);
       });
     });

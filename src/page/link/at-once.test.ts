@@ -1317,6 +1317,33 @@ const CASES: Case[] = [
       }),
     ],
   },
+  {
+    name: 'nobody has to choose for a group that the agent deletes while the person takes a clip out of it',
+    layers: [box, { ...inside, id: 'one' }, title],
+    local: [person('removeTrack', { track: 'one', clips: ['one'] })],
+    remote: [agent('remove', { clip: 'box' })],
+  },
+  {
+    name: 'a film stays at the beginning where the agent groups it with another one, which the person draws there, and makes both faster',
+    layers: [film, { ...film, id: 'later', trackId: 'later', timing: { start: 2 } }],
+    local: [person('closeGap', { clip: 'later' })],
+    remote: [
+      agent('group', { clips: ['later', 'film'], id: 'both' }),
+      agent('groupSpeed', { clip: 'both', speed: 2 }),
+    ],
+  },
+  {
+    name: 'a clip that the agent draws to the beginning lies there though the person has put another one before it',
+    layers: [next, title],
+    local: [
+      person('insert', { before: 'title', id: 'insert', length: 1.2 }),
+      person('remove', { clip: 'title' }),
+    ],
+    remote: [
+      agent('closeGap', { clip: 'next' }),
+      agent('newClip', { id: 'new', track: 'main', start: 3, end: 6 }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

@@ -1,0 +1,186 @@
+/** Edits of the places of clips, done at once in the film that both sides have begun with, and in the one that one of them has made of it. */
+import { copyOf, type Film, gapBefore, outside, type Place, piecesOf, SLACK, shift } from './film-places.ts';
+import { isSameDelta } from './joined-times.ts';
+
+/** The film that both have begun with, and another one in which the same is done. They are one while a plan is made. */
+export type Films = readonly [Film, Film];
+
+/** Throws what can't be done. */
+export type Edit = (films: Films) => void;
+
+export function redo(films: Films, edits: readonly Edit[]): boolean {
+  try {
+    for (const edit of edits) edit(films);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Whether edits make one film of another. */
+export function leadsTo(old: Film, now: Film, edits: readonly Edit[]): boolean {
+  const film = copyOf(old);
+  const places = new Map(now.map((place) => [place.id, place]));
+  return (
+    redo([film, film], edits) &&
+    film.length === now.length &&
+    film.every(({ id, start, end }) => {
+      const place = places.get(id);
+      return place && isSameDelta(start, place.start) && isSameDelta(end, place.end);
+    })
+  );
+}
+
+/** Once for each film: both may be the same one. */
+const eachOf = (films: Films): Film[] => [...new Set(films)];
+
+export const put =
+  (place: Place): Edit =>
+  (films) => {
+    for (const film of eachOf(films)) film.push({ ...place });
+  };
+
+/** Puts a new clip before others, which move on with all that follows. */
+export function makeRoom(room: Place): Edit {
+  const length = room.end - room.start;
+  return (films) => {
+    const isNext = ({ start }: Place) => Math.abs(start - room.start) < SLACK;
+    const next = new Set(outside(films[0]).flatMap((place) => (isNext(place) ? place.id : [])));
+    const starts = films.map((film) => {
+      // What begins the film still does.
+      if (room.start < SLACK) return [0];
+      const found = film.filter(({ id }) => next.has(id)).map(({ start }) => start);
+      if (!found.length || found.some((start) => !isSameDelta(start, found[0]!)))
+        throw new Error('They lie apart');
+      return found;
+    });
+    for (const film of eachOf(films)) {
+      const [start] = starts[films.indexOf(film)]!;
+      shift(film, length, (place) => place.start > start! - SLACK);
+      film.push({ ...room, start: start!, end: start! + length });
+    }
+  };
+}
+
+/** Draws a clip to the one before it, with all that follows on its track. */
+export function closeGap(id: string): Edit {
+  return (films) => {
+    const { track, start } = piecesOf(films[0], id)[0]!;
+    const following = films[0].filter((place) => place.track === track && place.start >= start);
+    const ids = new Set(following.map((place) => place.id));
+    // What the other side has put onto another track would stay behind.
+    const isApart = films[1].some((place) => ids.has(place.id) && place.track !== track);
+    if (isApart) throw new Error('It lies on another track');
+    if (haveMoved(films, id) && havePushedNothing(films)) throw new Error('Both have moved it');
+    for (const film of eachOf(films)) {
+      const first = piecesOf(film, id)[0]!;
+      const [{ track, start }, gap] = [first, gapBefore(film, first)];
+      if (gap < SLACK) continue;
+      shift(film, -gap, (place) => place.track === track && place.start > start - SLACK);
+    }
+  };
+}
+
+/** Whether the other side has moved a clip, or something has pushed it there. */
+const haveMoved = ([_, now]: Films, id: string): boolean => piecesOf(now, id)[0]!.hasMoved;
+
+/** Whether all clips are as long in both films, and none is only in one of them. */
+function havePushedNothing([before, now]: Films): boolean {
+  const lengths = new Map(before.map(({ id, start, end }) => [id, end - start]));
+  return (
+    before.length === now.length &&
+    now.every(({ id, start, end }) => isSameDelta(lengths.get(id) ?? Number.NaN, end - start))
+  );
+}
+
+export function move(id: string, delta: number): Edit {
+  return (films) => {
+    // Who moves a film away from its sound leaves that out of its pauses.
+    if (piecesOf(films[1], id).length > 1) throw new Error('It was cut');
+    if (haveMoved(films, id)) throw new Error('Both have moved it');
+    for (const film of eachOf(films)) {
+      const pieces = piecesOf(film, id);
+      shift(film, delta, (place) => pieces.includes(place));
+    }
+  };
+}
+
+/** Two clips of a track change places: the first one ends where the last one did. */
+export function swap(first: string, last: string): Edit {
+  return (films) => {
+    const pairs = eachOf(films).map((film) => {
+      const pieces = [first, last].map((id) => piecesOf(film, id)) as [Place[], Place[]];
+      const [a, b] = pieces.map(([piece]) => piece!) as [Place, Place];
+      if (pieces.some(({ length }) => length > 1)) throw new Error('It was cut');
+      if (a.track !== b.track || a.start > b.start) throw new Error('They lie otherwise');
+      return { film, a, b };
+    });
+    for (const { film, a, b } of pairs) {
+      const [forth, back] = [b.end - a.end, a.start - b.start];
+      shift(film, forth, (place) => place === a);
+      shift(film, back, (place) => place === b);
+    }
+  };
+}
+
+/** Puts a clip into a group, which grows over it, unless the other side has taken one of them away. */
+export function join([id, groupId]: readonly [string, string]): Edit {
+  return (films) => {
+    for (const film of eachOf(films)) {
+      const group = film.find((place) => place.id === groupId);
+      for (const piece of group ? film.filter((place) => place.part === id) : []) {
+        piece.home = groupId;
+        group!.start = Math.min(group!.start, piece.start);
+        group!.end = Math.max(group!.end, piece.end);
+      }
+    }
+  };
+}
+
+/** How much later a clip begins and ends, in seconds. */
+export interface Trim {
+  start: number;
+  end: number;
+}
+
+export function trim(id: string, { start, end }: Trim): Edit {
+  return (films) => {
+    const lengths = films.map((film) => {
+      const [place, ...others] = piecesOf(film, id);
+      if (others.length) throw new Error('It was cut');
+      return place!.end - place!.start;
+    });
+    if (!isSameDelta(lengths[0]!, lengths[1]!)) throw new Error('It has another length');
+    for (const film of eachOf(films)) trimPlace(piecesOf(film, id)[0]!, { start, end });
+  };
+}
+
+export function trimPlace(place: Place, { start, end }: Trim): void {
+  place.start += start;
+  place.end += end;
+  place.from += start * place.rate;
+}
+
+/** Takes a clip out of the film, and may draw what follows on its track to where it began. */
+export function take(id: string, doesClose: boolean): Edit {
+  return (films) => {
+    // Where both have taken it out, nothing tells whether the gap is closed already.
+    const left = eachOf(films).filter((film) => doesClose || film.some(({ part }) => part === id));
+    const taken = left.map((film) => {
+      const [place, ...others] = piecesOf(film, id);
+      if (others.length) throw new Error('It was cut');
+      const later = outside(film).filter(
+        ({ track, start }) => track === place!.track && start > place!.end - SLACK,
+      );
+      const next = later.sort((a, b) => a.start - b.start)[0];
+      return { film, place: place!, later, next, gap: (next?.start ?? 0) - place!.end };
+    });
+    const [before, now = before] = taken as [(typeof taken)[0], (typeof taken)[0]?];
+    const isApart = before.next?.id !== now.next?.id || !isSameDelta(before.gap, now.gap);
+    if (doesClose && isApart) throw new Error('Something else follows');
+    for (const { film, place, later } of taken) {
+      film.splice(film.indexOf(place), 1);
+      if (doesClose) shift(film, place.start - place.end, (other) => later.includes(other));
+    }
+  };
+}

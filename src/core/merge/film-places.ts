@@ -22,6 +22,7 @@ export interface Place {
   from: number;
   rate: number;
   isHeld: boolean;
+  loops: boolean;
   /** How far it was moved. */
   delta: number;
   /** Whether it lies elsewhere than in the film that both have begun with. */
@@ -69,10 +70,18 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       from: contentStart(clip),
       rate: contentRate(clip),
       isHeld: isHeld(clip),
+      loops: clip.video?.loop === true,
       delta: 0,
       hasMoved: hasMoved(clip),
     }));
 }
+
+/** When a second of its content plays. */
+export const timeAt = ({ start, from, rate }: Place, content: number): number =>
+  start + (content - from) / rate;
+
+/** The second of its content with which a clip ends. */
+export const contentEnd = ({ start, end, from, rate }: Place): number => from + (end - start) * rate;
 
 export const copyOf = (film: Film): Film => film.map((place) => ({ ...place }));
 

@@ -1293,9 +1293,10 @@ test('a trimmed group that the other side moves away still shows what came into 
   };
   const { project } = mergeDocuments(base, edited(base, joined), edited(base, move('half', 3)));
   const [half, title] = ['half', 'title'].map((id) => clipOf(project, id).timing!);
+  // It moves with the group that it has come into.
   expect([title, half]).toEqual([
-    { start: 1, end: 5 },
-    { start: 1, end: 9 },
+    { start: 4, end: 8 },
+    { start: 4, end: 9 },
   ]);
 });
 

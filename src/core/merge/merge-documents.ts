@@ -22,6 +22,7 @@ import { fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
 import { shareHalves } from './joined-halves.ts';
 import type { KeptClip } from './kept-clips.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
+import { replayParts } from './replayed-parts.ts';
 import { replayPlaces } from './replayed-places.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareCanvas } from './shared-canvas.ts';
@@ -88,13 +89,19 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const cuts = { ...shared, trimmed: new Set([...shared.trimmed, ...partsInTwins(sides)]) };
   shareLooks(sides);
   shareHalves(sides);
+  const speeds = replayed ? replayParts(sides, replayed) : new Map();
   shareContents(sides, conflicts);
   shareLists(sides);
   const made = [fittingGroups(sides[0], sides[1]), fittingGroups(sides[0], sides[2])];
   const edges = groupEdges(sides, cuts.own[0]!);
   const dropped = sides.map((side, index) => dropTakeovers(side, takeovers[index]!, cuts.own[index]!));
   const following = new Set(dropped.flat().map(({ id }) => id));
-  const before = shareTimes(sides, { ...cuts, replayed, released, following }, edges, conflicts);
+  const before = shareTimes(
+    sides,
+    { ...cuts, replayed: replayed?.index, speeds, released, following },
+    edges,
+    conflicts,
+  );
   shareDeletions(sides, cuts, conflicts);
   sharePlaces(sides, conflicts);
   const settled = settledClips(sides);

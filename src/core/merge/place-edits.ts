@@ -32,7 +32,7 @@ export function leadsTo(old: Film, now: Film, edits: readonly Edit[]): boolean {
 }
 
 /** Once for each film: both may be the same one. */
-const eachOf = (films: Films): Film[] => [...new Set(films)];
+export const eachOf = (films: Films): Film[] => [...new Set(films)];
 
 export const put =
   (place: Place): Edit =>
@@ -135,30 +135,6 @@ export function join([id, groupId]: readonly [string, string]): Edit {
       }
     }
   };
-}
-
-/** How much later a clip begins and ends, in seconds. */
-export interface Trim {
-  start: number;
-  end: number;
-}
-
-export function trim(id: string, { start, end }: Trim): Edit {
-  return (films) => {
-    const lengths = films.map((film) => {
-      const [place, ...others] = piecesOf(film, id);
-      if (others.length) throw new Error('It was cut');
-      return place!.end - place!.start;
-    });
-    if (!isSameDelta(lengths[0]!, lengths[1]!)) throw new Error('It has another length');
-    for (const film of eachOf(films)) trimPlace(piecesOf(film, id)[0]!, { start, end });
-  };
-}
-
-export function trimPlace(place: Place, { start, end }: Trim): void {
-  place.start += start;
-  place.end += end;
-  place.from += start * place.rate;
 }
 
 /** Takes a clip out of the film, and may draw what follows on its track to where it began. */

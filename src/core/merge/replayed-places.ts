@@ -6,14 +6,24 @@
 import { clipTrackId } from '../clips/clips.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
+import { familyOf } from './cuts-since.ts';
 import { type Film, filmOf, type Place, SLACK } from './film-places.ts';
 import { redo } from './place-edits.ts';
 import { planOf } from './place-plans.ts';
 import { ripplesOf } from './ripples.ts';
 import { byId, type Sides } from './sides.ts';
 
+export interface Replayed {
+  /** The side whose places all copies have. */
+  index: 1 | 2;
+  /** Where the clips lie with what the other side has done. */
+  film: Film;
+  /** The clips that were cut or play faster since, with all their parts. */
+  families: ReadonlySet<string>;
+}
+
 /** Tells which side's places all copies have then, but for what the other side has done. */
-export function replayPlaces(sides: Sides): 1 | 2 | undefined {
+export function replayPlaces(sides: Sides): Replayed | undefined {
   const [base] = sides;
   const plans = ([2, 1] as const).flatMap((index) => {
     const plan = planOf(base, sides[index], sides[3 - index]!);
@@ -21,7 +31,7 @@ export function replayPlaces(sides: Sides): 1 | 2 | undefined {
   });
   // The fewer new clips have moved nothing, the surer it is.
   plans.sort((a, b) => a.plain.length - b.plain.length);
-  for (const { index, edits, plain } of plans) {
+  for (const { index, edits, plain, families } of plans) {
     const other = sides[3 - index]!;
     // New clips go along with what is right before them, and with a film that others have moved.
     const goAlong = plans.length < 2 && plain.length > 0;
@@ -34,13 +44,15 @@ export function replayPlaces(sides: Sides): 1 | 2 | undefined {
     if (!redo(films, edits)) continue;
     const [before, now] = films.map((film) => new Map(film.map((place) => [place.id, place])));
     const old = byId(base.layers);
-    moveClips(base, ({ id }) => before!.get(id)?.delta);
-    moveClips(other, ({ id }) => now!.get(id)?.delta);
-    moveClips(sides[index], ({ id }) => {
-      const place = old.has(id) ? undefined : now!.get(id);
+    const isOutside = (clip: Layer) => !families.has(familyOf(clip));
+    moveClips(base, (clip) => (isOutside(clip) ? before!.get(clip.id)?.delta : 0));
+    moveClips(other, (clip) => (isOutside(clip) ? now!.get(clip.id)?.delta : 0));
+    moveClips(sides[index], (clip) => {
+      const { id } = clip;
+      const place = old.has(id) || !isOutside(clip) ? undefined : now!.get(id);
       return place && place.start - before!.get(id)!.start;
     });
-    return index;
+    return { index, film: films[1], families };
   }
   return undefined;
 }

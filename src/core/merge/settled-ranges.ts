@@ -5,8 +5,13 @@ import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer } from '../records/project.ts';
+import { speedOf } from './joined-times.ts';
 
 export type Speeds = readonly [base: number, local: number, remote: number];
+
+/** The speeds of a clip in the base and on both sides, if all have it. */
+export const speedsOf = (copies: readonly (Layer | undefined)[]): Speeds =>
+  copies.includes(undefined) ? [1, 1, 1] : (copies.map((clip) => speedOf(clip!)) as [number, number, number]);
 
 /**
  * Only who has changed an effect's time apart from that of its clip has changed it: sums have rounding errors, and not every program

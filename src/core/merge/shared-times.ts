@@ -9,13 +9,12 @@ import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { giveTimes, levelsOf, movedTo } from './given-times.ts';
 import { dropGrowth, type GroupEdges, keepOrigins } from './group-lengths.ts';
-import { speedOf } from './joined-times.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { ownTimes } from './own-times.ts';
 import { sumOf } from './pushes.ts';
 import { inGroups, ripplesOf } from './ripples.ts';
 import { placeWithout } from './rooms.ts';
-import { playsAsBefore, type Speeds, settleRanges, takeTimes } from './settled-ranges.ts';
+import { playsAsBefore, type Speeds, settleRanges, speedsOf, takeTimes } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { keptClips } from './shared-deletions.ts';
 import { clipsById, type Sides } from './sides.ts';
@@ -24,6 +23,8 @@ import { createWantedTimes } from './wanted-times.ts';
 interface Shared extends SharedCuts {
   /** The side whose places all copies have already. */
   replayed: 1 | 2 | undefined;
+  /** Those of the clips that all copies play as fast as one side since. */
+  speeds: ReadonlyMap<string, Speeds>;
   /** The new clips of groups that the other side has dissolved, with when those began: they move as those would have. */
   released: ReadonlyMap<string, number>;
   /** Those that take over from another clip since: that tells where they lie. */
@@ -36,7 +37,7 @@ interface Shared extends SharedCuts {
  */
 export function shareTimes(
   sides: Sides,
-  { own, trimmed, shared, replayed, released, following }: Shared,
+  { own, trimmed, shared, replayed, speeds: earlier, released, following }: Shared,
   edges: GroupEdges,
   conflicts: Conflict[],
 ): Layer[] {
@@ -134,7 +135,7 @@ export function shareTimes(
     const unsettled = level
       .filter(({ id }) => given.has(id) || !own[0]!.has(id))
       .map(({ id }) => clips.map((known) => known.get(id)));
-    const speeds = unsettled.map(speedsOf);
+    const speeds = unsettled.map((copies) => earlier.get(copies[0]?.id ?? '') ?? speedsOf(copies));
     if (given.size) for (const side of [remote, local, base]) giveTimes(side, given);
     for (const { like, copies } of taken) for (const clip of copies) takeTimes(clip, like);
     for (const group of level.filter(isGroup)) keepOwnTimes(group);
@@ -158,10 +159,6 @@ export function shareTimes(
     for (const other of copies) if (other !== clip) stretch(other, rate, { from, project: base });
   }
 }
-
-/** The speeds of a clip in the base and on both sides, if all have it. */
-const speedsOf = (copies: readonly (Layer | undefined)[]): Speeds =>
-  copies.includes(undefined) ? [1, 1, 1] : (copies.map((clip) => speedOf(clip!)) as [number, number, number]);
 
 /** Gives a clip, which began `from` a second of its content, the time that it has in a group which gets faster. */
 function stretch(clip: Layer, rate: number, { from, project }: { from: number; project: Project }): void {

@@ -238,6 +238,49 @@ const CASES: Case[] = [
     remote: [agent('move', { clip: 'film', by: 2.4 })],
   },
   {
+    name: 'a talk that the person holds, and draws to the beginning, is all there where the agent puts a clip before it',
+    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    local: [
+      person('freeze', { clip: 'talk', at: 2.133333, duration: 1, id: 'hold' }),
+      person('closeGap', { clip: 'talk' }),
+    ],
+    remote: [agent('insert', { before: 'talk', id: 'insert', length: 1.2 })],
+    form: 'live',
+  },
+  {
+    name: 'what the person puts between the parts of a film that they cut stays there where the agent moves that film',
+    layers: [film, title],
+    local: [
+      person('cut', { clip: 'film', at: 5.6, part: 'rest' }),
+      person('insert', { before: 'rest', id: 'insert', length: 1.2 }),
+    ],
+    remote: [agent('closeGap', { clip: 'title' }), agent('move', { clip: 'film', by: 1.2 })],
+  },
+  {
+    name: 'a film that the person has trimmed lies right behind the one for which the agent changes its place, and which it makes faster',
+    layers: [film, next, title, box],
+    local: [
+      person('trim', { clip: 'film', edge: 'start', to: 6.266667 }),
+      person('insert', { before: 'next', id: 'insert', length: 2 }),
+    ],
+    remote: [
+      agent('swap', { clips: ['film', 'next'] }),
+      agent('intro', { id: 'intro', length: 3 }),
+      agent('speed', { clip: 'film', speed: 4 }),
+    ],
+  },
+  {
+    name: 'a film that the person holds, and out of which they take a pause with all that follows, gets faster with the agent’s speed',
+    layers: [film],
+    local: [
+      person('freeze', { clip: 'film', at: 7.333333, duration: 1, id: 'hold' }),
+      person('cutOut', { clip: 'film', from: 5.2, to: 6.4, pack: true, part: 'rest' }),
+      person('rippleRemove', { clip: 'rest' }),
+    ],
+    remote: [agent('speed', { clip: 'film', speed: 4 })],
+    form: 'saved',
+  },
+  {
     name: 'the film stays as long with either frame rate where each side has set another one',
     layers: [title],
     local: [otherAgent('frameRate', { fps: 24 })],

@@ -1,0 +1,171 @@
+/** Edits of what clips show in the films of `place-edits.ts`: cuts, stills, other speeds and trims. */
+import type { Cut } from './cuts-since.ts';
+import {
+  contentEnd,
+  type Film,
+  gapBefore,
+  type Place,
+  piecesOf,
+  SLACK,
+  shift,
+  timeAt,
+} from './film-places.ts';
+import { isSameDelta } from './joined-times.ts';
+import { type Edit, eachOf, type Films } from './place-edits.ts';
+
+/** A cut changes nothing of the film. All behind it goes on as another clip. */
+export function cut({ whole, part, from }: Cut): Edit {
+  const shows = (place: Place) =>
+    place.family === whole && !place.isHeld && place.from < from - SLACK && contentEnd(place) > from + SLACK;
+  return (films) => {
+    const cutOff = films[0].find(shows)?.part;
+    if (!cutOff) throw new Error('It shows that no more');
+    for (const film of eachOf(films)) {
+      const pieces = film.filter((place) => place.part === cutOff);
+      const piece = pieces.find(shows);
+      if (piece) {
+        const time = timeAt(piece, from);
+        film.push({ ...piece, id: part, part, start: time, from });
+        piece.end = time;
+      }
+      for (const place of pieces) if (place.from > from - SLACK) place.part = part;
+    }
+  };
+}
+
+/** When a clip goes on as another one, or would if nobody had trimmed it. */
+function seamIn(film: Film, { whole, from }: Cut): { track: string; time: number } {
+  const pieces = film.filter((place) => place.family === whole && !place.isHeld);
+  pieces.sort((a, b) => a.from - b.from);
+  const piece = pieces.findLast((place) => place.from < from + SLACK) ?? pieces[0];
+  if (!piece) throw new Error('It is gone');
+  const { track } = piece;
+  const time = timeAt(piece, from);
+  const isShown = piece.from < from + SLACK && contentEnd(piece) > from - SLACK;
+  const isTaken = (place: Place) =>
+    place !== piece && place.track === track && place.start < time + SLACK && place.end > time + SLACK;
+  if (!isShown && (time < -SLACK || film.some(isTaken))) throw new Error('Its place is taken');
+  return { track, time };
+}
+
+/** What follows has to lie on one track in both films: what the other side has put onto another one would stay behind. */
+function assertTogether([before, now]: Films, film: Film, isFollowing: (place: Place) => boolean): void {
+  if (film !== before) return;
+  const tracks = new Map(film.filter(isFollowing).map(({ id, track }) => [id, track]));
+  if (now.some(({ id, track }) => (tracks.get(id) ?? track) !== track))
+    throw new Error('It lies on another track');
+}
+
+/** Holds a film at a cut. What follows on its track goes on later. */
+export function hold(one: Cut): Edit {
+  const { whole, part, from } = one;
+  const { id, duration } = one.still!;
+  return (films) => {
+    for (const film of eachOf(films)) {
+      // Both have held it there.
+      const same = film.find((place) => place.isHeld && place.part === part && isSameDelta(place.from, from));
+      if (same) {
+        same.part = id;
+        continue;
+      }
+      const { track, time } = seamIn(film, one);
+      assertTogether(films, film, (place) => place.track === track && place.start > time - SLACK);
+      shift(film, duration, (place) => place.track === track && place.start > time - SLACK);
+      const times = { start: time, end: time + duration, from, rate: 1, delta: 0 };
+      film.push({ id, part: id, family: whole, track, ...times, isHeld: true, loops: true, hasMoved: false });
+    }
+  };
+}
+
+/** A sound pauses with the still of its film. */
+export function pause({ part, pause: length, stays }: Cut, still: string): Edit {
+  return (films) => {
+    for (const film of eachOf(films)) {
+      const first = film.filter((place) => place.part === part).sort((a, b) => a.start - b.start)[0];
+      const held = film.find((place) => place.part === still);
+      if (!first || !held || !isSameDelta(held.start, first.start)) throw new Error('They play out of step');
+      const { family, start } = first;
+      shift(
+        film,
+        length,
+        (place) => place.family === family && place.start > start - SLACK && !stays.has(place.id),
+      );
+    }
+  };
+}
+
+/** Draws the rest of a clip to what comes before it. Nothing else follows. */
+export function pack(id: string): Edit {
+  return (films) => {
+    for (const film of eachOf(films)) {
+      const first = piecesOf(film, id)[0]!;
+      const [{ family, track, start }, gap] = [first, gapBefore(film, first)];
+      shift(
+        film,
+        -gap,
+        (place) => place.family === family && place.track === track && place.start > start - SLACK,
+      );
+    }
+  };
+}
+
+/** Lets a film play as fast as on one side. What follows on its track does so still. */
+export function play(like: Place, frame: number): Edit {
+  const lengthOf = (piece: Place) => {
+    const to = contentEnd(piece);
+    // Other speeds end on whole frames.
+    const isAlike = isSameDelta(piece.from, like.from) && Math.abs(to - contentEnd(like)) < frame * like.rate;
+    return isAlike ? like.end - like.start : (to - piece.from) / like.rate;
+  };
+  return (films) => {
+    const [before, now] = films.map((film) => piecesOf(film, like.id).filter((place) => !place.isHeld));
+    if (now!.some(({ loops }) => loops)) throw new Error('It lasts as long at any speed');
+    if (now!.some(({ rate }) => !isSameDelta(rate, before![0]!.rate)))
+      throw new Error('Both have given it another speed');
+    for (const film of eachOf(films)) {
+      for (const piece of piecesOf(film, like.id).filter((place) => !place.isHeld)) {
+        const { track, end } = piece;
+        assertTogether(films, film, (place) => place.track === track && place.start > end - SLACK);
+        piece.end = piece.start + lengthOf(piece);
+        piece.rate = like.rate;
+        shift(
+          film,
+          piece.end - end,
+          (place) => place !== piece && place.track === track && place.start > end - SLACK,
+        );
+      }
+    }
+  };
+}
+
+/** How much later a clip begins and ends, in seconds at a speed. */
+export interface Trim {
+  start: number;
+  end: number;
+  rate: number;
+}
+
+/** Lets a clip begin or end elsewhere, whatever the other side has cut it into or how fast it plays there. */
+export function trim(id: string, { start, end, rate }: Trim): Edit {
+  return (films) => {
+    const edges = films.map((film) => {
+      const pieces = piecesOf(film, id);
+      return [Math.min(...pieces.map(({ from }) => from)), Math.max(...pieces.map(contentEnd))] as const;
+    });
+    const isOther = (edge: 0 | 1) => Math.abs(edges[0]![edge] - edges[1]![edge]) > SLACK;
+    if ((start && isOther(0)) || (end && isOther(1))) throw new Error('Both have trimmed it');
+    const [from, to] = [edges[0]![0] + start * rate, edges[0]![1] + end * rate];
+    for (const film of eachOf(films)) {
+      const pieces = piecesOf(film, id);
+      const left = pieces.filter((piece) => piece.from < to - SLACK && contentEnd(piece) > from + SLACK);
+      if (!left.length) throw new Error('Nothing is left');
+      for (const piece of pieces) if (!left.includes(piece)) film.splice(film.indexOf(piece), 1);
+      const [first, last] = [
+        left.reduce((a, b) => (b.from < a.from ? b : a)),
+        left.reduce((a, b) => (contentEnd(b) > contentEnd(a) ? b : a)),
+      ];
+      if (end) last.end = timeAt(last, to);
+      if (start) Object.assign(first, { start: timeAt(first, from), from });
+    }
+  };
+}

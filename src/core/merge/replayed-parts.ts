@@ -1,0 +1,61 @@
+/** What one side has cut, or has made faster, lies in all copies as `replayed-places.ts` has found. */
+import { clipEnd, clipStart } from '../clips/clips.ts';
+import { contentRate, contentStart } from '../clips/content.ts';
+import { timeRange } from '../clips/time-span.ts';
+import type { Layer } from '../records/project.ts';
+import { familyOf, isHeld } from './cuts-since.ts';
+import { filmOf, type Place, SLACK, timeAt } from './film-places.ts';
+import { exactly, giveTimes } from './given-times.ts';
+import { isSameDelta } from './joined-times.ts';
+import type { Replayed } from './replayed-places.ts';
+import { type Speeds, settleRanges, speedsOf } from './settled-ranges.ts';
+import { byId, clipsById, type Sides, timedCopy } from './sides.ts';
+
+/**
+ * What was cut, and what plays at another speed, can lie where it belongs only once all copies have the same parts. Clips hold their effects
+ * here. Returns the speeds that they had.
+ */
+export function replayParts(sides: Sides, { index, film, families }: Replayed): ReadonlyMap<string, Speeds> {
+  const [base, other] = [sides[0], sides[3 - index]!];
+  const clips = clipsById(sides);
+  const isIn = (clip: Layer) => !clip.groupId && families.has(familyOf(clip));
+  const copies = new Map(base.layers.filter(isIn).map(({ id }) => [id, clips.map((known) => known.get(id))]));
+  const speeds = new Map([...copies].map(([id, same]) => [id, speedsOf(same)]));
+  // What both have cut at one place is called as this side does.
+  const named = new Map(film.map((place) => [`${place.part} ${place.isHeld}`, place]));
+  const known = byId(film);
+  const placeOf = (clip: Layer) => known.get(clip.id) ?? named.get(`${clip.id} ${isHeld(clip)}`);
+  const own = byId(filmOf(sides[index], base));
+  for (const [project, find] of [
+    // What this side never had is nobody's to move.
+    [base, (clip: Layer) => own.get(clip.id) ?? placeOf(clip)],
+    [other, placeOf],
+    // A still where the other side has only cut a film is in no other copy.
+    [sides[index], (clip: Layer) => (clips[0].has(clip.id) ? undefined : placeOf(clip))],
+  ] as const) {
+    const placed = project.layers.filter(isIn).flatMap((clip): [string, Layer][] => {
+      const place = find(clip);
+      return place ? [[clip.id, placedLike(clip, place, 1 / base.fps)]] : [];
+    });
+    giveTimes(project, new Map(placed));
+  }
+  for (const [id, same] of copies) settleRanges(same, speeds.get(id)!, 1 / base.fps);
+  return speeds;
+}
+
+/** A clip that plays its content when and as fast as it does at a place. */
+function placedLike(clip: Layer, place: Place, frame: number): Layer {
+  const next = timedCopy(clip);
+  const rate = contentRate(clip);
+  const isFaster = !isSameDelta(place.rate, rate);
+  const from = contentStart(clip);
+  const [start, end] = [from, from + (clipEnd(clip) - clipStart(clip)) * rate].map((time) =>
+    timeAt(place, time),
+  ) as [number, number];
+  // Sums have rounding errors, and other speeds end on whole frames.
+  const near = (time: number, edge: number, slack = SLACK) =>
+    Math.abs(time - edge) < slack ? edge : exactly(time);
+  next.timing = timeRange(near(start, place.start), near(end, place.end, isFaster ? frame : SLACK));
+  if (isFaster) next.video!.speed = place.rate;
+  return next;
+}

@@ -141,11 +141,9 @@ function giveTrack(project: Project, clip: Layer, like: Track | undefined, sides
   const taken = new Set(tracks.map(({ id }) => id));
   let id = clip.id;
   for (let count = 1; taken.has(id); count++) id = derivedId(clip.id, `-track-${count}`);
-  // Who has hidden the track meant what lay on it there.
-  const isHidden = sides.some(
-    ({ tracks: known, layers }) =>
-      known?.some((track) => track.id === like?.id && track.visible === false) &&
-      layers.some((other) => other.id === clip.id && clipTrackId(other) === like?.id),
+  // Who has hidden the track has hidden all that would lie on it.
+  const isHidden = sides.some(({ tracks: known }) =>
+    known?.some((track) => track.id === like?.id && track.visible === false),
   );
   tracks.splice(like ? tracks.indexOf(like) + 1 : tracks.length, 0, {
     id,

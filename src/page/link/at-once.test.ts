@@ -1320,6 +1320,15 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'a clip that one agent puts onto a track is hidden with that, also where another one has put the track into a group',
+    layers: [title],
+    local: [otherAgent('newClip', { id: 'new', track: 'title', start: 5, end: 6 })],
+    remote: [
+      agent('hideTrack', { track: 'title', clips: ['title'] }),
+      agent('group', { clips: ['title'], id: 'both' }),
+    ],
+  },
+  {
     name: 'a gap that the agent closes stays closed though it also moves what a group holds, and the person puts clips into the film',
     layers: [
       next,

@@ -1,13 +1,16 @@
 /** What one side has deleted while the other one worked on it, as somebody can still choose it, and how it comes back. */
 import { isRecord } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
-import { clipTrackId } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { isAudioSource } from '../clips/playback.ts';
+import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { projectEqual, valueAt } from '../document/project-merge.ts';
-import type { Layer, Project, Track } from '../records/project.ts';
+import type { Conflict, Layer, Project, Track } from '../records/project.ts';
+import { giveTimes, movedTo } from './given-times.ts';
 import { beginInFilm, growOverContent } from './group-lengths.ts';
-import { byId } from './sides.ts';
+import { isSameDelta } from './joined-times.ts';
+import { byId, wholeCopy } from './sides.ts';
 
 /** A clip with all that went with it. */
 export interface KeptClip extends Layer {
@@ -15,6 +18,8 @@ export interface KeptClip extends Layer {
   layers?: Layer[];
   /** The tracks behind its own, which may have gone with it. */
   behind?: string[];
+  /** What has followed it, and was drawn into its place: the first clip of its track, and then of others. */
+  drawn?: string[];
 }
 
 export function keptClip(project: Project, id: string): KeptClip {
@@ -32,9 +37,32 @@ export function keptClip(project: Project, id: string): KeptClip {
   };
 }
 
+/** Notes what was drawn into the place of a deleted clip, and makes room again if that is chosen. `side` has deleted it. */
+export function withDrawn(conflict: Conflict, base: Project, side: Project): Conflict {
+  const { path, local, remote } = conflict;
+  const [list, id] = path;
+  if (list !== 'layers' || path.length > 2 || local || !remote) return conflict;
+  const [before, after] = [base, side].map(wholeCopy) as [Project, Project];
+  const [clip, now] = [before.layers.find((one) => one.id === id), byId(after.layers)];
+  if (!clip || clip.groupId) return conflict;
+  const end = clipEnd(clip, projectSeconds(before));
+  const later = before.layers
+    .filter((other) => !other.groupId && now.has(other.id) && clipStart(other) > end - SAME_TIME)
+    .sort((a, b) => clipStart(a) - clipStart(b));
+  const isDrawn = (other: Layer) =>
+    isSameDelta(clipStart(other) - clipStart(now.get(other.id)!), end - clipStart(clip));
+  const first = [...clipsByTrack(later)].flatMap(([track, [next]]) =>
+    isDrawn(next!) ? [{ id: next!.id, isBehind: track === clipTrackId(clip) }] : [],
+  );
+  const drawn = first.sort((a, b) => Number(b.isBehind) - Number(a.isBehind));
+  if (!drawn[0]?.isBehind) return conflict;
+  return { ...conflict, remote: { ...(remote as KeptClip), drawn: drawn.map((next) => next.id) } };
+}
+
 /** Whether a document has the value that somebody could choose. */
 export function isChosen(document: unknown, path: readonly string[], value: unknown): boolean {
-  const own = path.length === 2 && isRecord(value) ? { ...value, behind: undefined } : value;
+  const own =
+    path.length === 2 && isRecord(value) ? { ...value, behind: undefined, drawn: undefined } : value;
   return projectEqual(own, valueAt(document, path));
 }
 
@@ -44,7 +72,9 @@ function tracksBehind({ tracks, layers }: Project, id: string): string[] {
 }
 
 /** Puts a clip back with all that was deleted with it. Changes the project. */
-export function restoreClip(project: Project, { layers = [], behind = [], ...clip }: KeptClip): void {
+export function restoreClip(project: Project, kept: KeptClip): void {
+  const { layers = [], behind = [], drawn = [], ...clip } = kept;
+  makeRoom(project, clip as Layer, drawn);
   const isBehind = (id: string) => behind.includes(id);
   if (project.tracks?.every(({ id }) => id !== clipTrackId(clip))) {
     const place = project.tracks.findLastIndex(({ id }) => isBehind(id)) + 1;
@@ -61,4 +91,16 @@ export function restoreClip(project: Project, { layers = [], behind = [], ...cli
   // Its group may have been dissolved since.
   const left = byId(project.layers);
   for (const back of project.layers) if (back.groupId && !left.has(back.groupId)) delete back.groupId;
+}
+
+function makeRoom(project: Project, clip: Layer, drawn: readonly string[]): void {
+  const clips = byId(project.layers);
+  const first = drawn.flatMap((id) => clips.get(id) ?? []);
+  const [next] = first;
+  if (!next || next.id !== drawn[0]) return;
+  const by = clipEnd(clip, projectSeconds(project)) - clipStart(next);
+  const isLater = (other: Layer) =>
+    first.some((one) => clipTrackId(one) === clipTrackId(other) && clipStart(other) >= clipStart(one));
+  const moved = by > 0 ? project.layers.filter(isLater) : [];
+  giveTimes(project, new Map(moved.map((other) => [other.id, movedTo(other, clipStart(other) + by)])));
 }

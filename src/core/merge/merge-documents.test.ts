@@ -806,6 +806,15 @@ test('a clip that comes back after its track was deleted lies behind what it lay
   expect(changedFrame(edited(theirs, remove('next')), chosen)).toBeUndefined();
 });
 
+test('a deleted clip that is chosen has room again though its gap was closed', () => {
+  const base = film();
+  const theirs = edited(base, place('film', 10));
+  const mine = edited(base, remove('film'), move('next', -4));
+  const { project, conflicts } = mergeDocuments(base, mine, theirs);
+  const [{ path, remote }] = conflicts as [Conflict];
+  expect(changedFrame(theirs, savable(withChoice(project, path, remote)))).toBeUndefined();
+});
+
 test('a group grows over the clip that is chosen to come into it', () => {
   const base = film();
   const join: Edit = (project) => void moveGroupMembers(project, ['next'], 'group');

@@ -20,7 +20,7 @@ import { giveFrameRate, holdFrameRate } from './frame-rates.ts';
 import { exactly } from './given-times.ts';
 import { fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
 import { shareHalves } from './joined-halves.ts';
-import type { KeptClip } from './kept-clips.ts';
+import { type KeptClip, withDrawn } from './kept-clips.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
 import { replayParts } from './replayed-parts.ts';
 import { replayPlaces } from './replayed-places.ts';
@@ -131,7 +131,8 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
     field &&
     (!left.has(id!) || (field === 'groupId' && remote && !left.has(`${remote}`)));
   const open = conflicts.filter((conflict) => !isOfGone(conflict));
-  return { project, conflicts: open.map((conflict) => withTakeover(conflict, remote, dropped[2]!)) };
+  const told = open.map((conflict) => withDrawn(withTakeover(conflict, remote, dropped[2]!), base, local));
+  return { project, conflicts: told };
 }
 
 /** The clips that somebody chooses as a whole, with all that they hold. */

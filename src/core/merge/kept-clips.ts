@@ -4,7 +4,7 @@ import { clone } from '../base/clone.ts';
 import { clipEnd, clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
-import { groupDescendants, isGroup } from '../document/group-model.ts';
+import { groupAncestors, groupDescendants, isGroup } from '../document/group-model.ts';
 import { projectEqual, valueAt } from '../document/project-merge.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
@@ -91,6 +91,7 @@ export function restoreClip(project: Project, kept: KeptClip): void {
   // Its group may have been dissolved since.
   const left = byId(project.layers);
   for (const back of project.layers) if (back.groupId && !left.has(back.groupId)) delete back.groupId;
+  for (const group of groupAncestors(project, left.get(clip.id)!)) growOverContent(project, group);
 }
 
 function makeRoom(project: Project, clip: Layer, drawn: readonly string[]): void {

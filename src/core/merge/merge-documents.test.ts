@@ -806,6 +806,19 @@ test('a clip that comes back after its track was deleted lies behind what it lay
   expect(changedFrame(edited(theirs, remove('next')), chosen)).toBeUndefined();
 });
 
+test('a film that is kept from being deleted is kept with its sound, and either can go', () => {
+  const video = { duration: 9, start: 0, end: 4 };
+  const film = (x: number) => [
+    { id: 'film', src: 'talk.mp4', timing: { start: 0, end: 4 }, video, placement: { x, y: 0, scale: 1 } },
+    { id: 'sound', src: 'talk.mp4#audio', timing: { start: 0, end: 4 }, video },
+  ];
+  const title = { id: 'title', src: 'a.png', timing: { start: 0, end: 4 } };
+  const sides = [film(0), film(60), []].map((clips) => ({ layers: [...clips, title] }));
+  const { project, conflicts } = mergeDocuments<{ layers: object[] }>(...(sides as [never, never, never]));
+  expect(project.layers).toHaveLength(3);
+  expect(conflicts.map(({ path }) => path.join(' '))).toEqual(['layers film', 'layers sound']);
+});
+
 test('a deleted clip that is chosen has room again though its gap was closed', () => {
   const base = film();
   const theirs = edited(base, place('film', 10));

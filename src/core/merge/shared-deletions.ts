@@ -1,15 +1,17 @@
 /** One side has deleted what the other one still works on. */
 import { microseconds } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
-import { clipTrackId } from '../clips/clips.ts';
+import { clipStart, clipTrackId } from '../clips/clips.ts';
+import { contentStart } from '../clips/content.ts';
 import { groupDescendants } from '../document/group-model.ts';
 import { differences } from '../document/project-differences.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import { nameBefore } from '../edits/part-names.ts';
 import { removeClips } from '../edits/remove-clips.ts';
+import { SOUND } from '../media/media-store.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { speedOf } from './joined-times.ts';
+import { isSameDelta, speedOf } from './joined-times.ts';
 import { keptClip } from './kept-clips.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
@@ -25,10 +27,12 @@ export function shareDeletions(
   const isUpmost = (clip: Layer, left: ReadonlyMap<string, Layer>) =>
     !left.has(clip.id) && !(clip.groupId && before.has(clip.groupId) && !left.has(clip.groupId));
   const isNew = ({ id }: Layer) => !cuts.own[0]!.has(id);
-  /** Who has worked on one part of a clip that the other side has deleted as a whole needs all of them. */
+  /** Who has worked on one part of a clip that the other side has deleted as a whole needs all of them, with the sound. */
   const isWorkedOn = (clip: Layer, side: Project, left: ReadonlyMap<string, Layer>) =>
     base.layers.some((part) => {
-      const isWithIt = familyOf(part) === familyOf(clip) && (isNew(part) || isNew(clip));
+      const isPart = familyOf(part) === familyOf(clip) && (isNew(part) || isNew(clip));
+      const isHeard = isSoundOf(part, clip) || isSoundOf(clip, part);
+      const isWithIt = isPart || (isHeard && (side === local ? mine : theirs).has(part.id));
       return (part === clip || (isWithIt && !left.has(part.id))) && isEdited(base, side, part.id, left);
     });
   for (const clip of [...base.layers]) {
@@ -55,6 +59,11 @@ export function shareDeletions(
     }
   }
 }
+
+/** Whether a clip plays the sound of another one. Either may have been moved or trimmed alone. */
+const isSoundOf = (clip: Layer, film: Layer) =>
+  clip.src === film.src + SOUND &&
+  (isSameDelta(clipStart(clip), clipStart(film)) || isSameDelta(contentStart(clip), contentStart(film)));
 
 /** Puts clips back to where they were outside of the groups that are about to go. */
 function takeOut(side: Project, base: Project, isLeaving: (clip: Layer) => boolean): void {

@@ -116,7 +116,9 @@ export function createWantedTimes(
   function isPassed(push: Push, clip: Layer, { other, wish }: { other: 1 | 2; wish: number }): boolean {
     if (isRoom(push)) {
       const start = clipStart(clip);
-      return start > push.at - SAME_TIME && start + wish < push.at - SAME_TIME;
+      const now = start + wish;
+      // Before what it was put goes on being pushed, unless that was drawn to the beginning.
+      return now < push.at - SAME_TIME && (start > push.at + SAME_TIME || now < SAME_TIME);
     }
     const [was, is] = [0, other].map((index) => {
       const [pusher, pushed] = [push.id, clip.id].map((one) => clips[index]!.get(one));

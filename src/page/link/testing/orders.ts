@@ -5,9 +5,18 @@ import { Copy } from './copy.ts';
 import type { Work } from './work-parts.ts';
 import { run } from './works.ts';
 
+const texts = new WeakMap<Work, string>();
+
+/** The same for all works that do the same. */
+function textOf(work: Work): string {
+  const text = texts.get(work) ?? JSON.stringify(work);
+  texts.set(work, text);
+  return text;
+}
+
 /** A film and what was tried in it. Edits that have nothing to do with each other lead to the same one in any order. */
 class State {
-  private readonly next = new Map<Work, { state: State; isRefused: boolean }>();
+  private readonly next = new Map<string, { state: State; isRefused: boolean }>();
 
   constructor(
     readonly copy: Copy,
@@ -15,7 +24,7 @@ class State {
   ) {}
 
   after(work: Work): { state: State; isRefused: boolean } {
-    const tried = this.next.get(work);
+    const tried = this.next.get(textOf(work));
     if (tried) return tried;
     const copy = this.copy.fork();
     let isRefused = false;
@@ -30,7 +39,7 @@ class State {
     const state = this.known.get(text) ?? new State(copy, this.known);
     this.known.set(text, state);
     const result = { state, isRefused };
-    this.next.set(work, result);
+    this.next.set(textOf(work), result);
     return result;
   }
 }
@@ -59,17 +68,21 @@ export function play(base: StoredProject, works: readonly Work[]): Played {
   return { copy: state.copy, works, refused };
 }
 
+type Ways = readonly (readonly Work[])[];
+
+/** Whoever tries more films than these takes minutes, and finds next to nothing in them. */
+const MOST_FILMS = 1000;
+
 /**
  * Whether a film comes of both sides' work that `isWanted`. Each side's can be done in any of several ways, but nothing may be impossible,
- * unless `isNeedless`.
+ * unless `isNeedless`. `choices` are the ways of both that go together.
  */
 export function leadsTo(
   base: StoredProject,
-  ways: readonly [readonly Work[][], readonly Work[][]],
+  choices: readonly (readonly [Ways, Ways])[],
   isWanted: (copy: Copy) => boolean,
   isNeedless: (work: Work) => boolean,
 ): boolean {
-  type Ways = readonly (readonly Work[])[];
   /** What is left to do in the films to which several orders have led. */
   const seen = new Map<State, Set<string>>();
   const isSeen = (state: State, left: readonly Ways[]) => {
@@ -78,27 +91,28 @@ export function leadsTo(
     const key = JSON.stringify(left.map((lists) => lists.map((works) => works.map(numberOf))));
     return known.has(key) || !known.add(key);
   };
-  const numbers = new Map<Work, number>();
+  const numbers = new Map<string, number>();
   const numberOf = (work: Work) => {
-    if (!numbers.has(work)) numbers.set(work, numbers.size);
-    return numbers.get(work);
+    const text = textOf(work);
+    if (!numbers.has(text)) numbers.set(text, numbers.size);
+    return numbers.get(text);
   };
   const visit = (state: State, [mine, theirs]: readonly [Ways, Ways]): boolean => {
     if (isSeen(state, [mine, theirs])) return false;
     const isDone = [mine, theirs].every((lists) => lists.some((works) => !works.length));
     if (isDone && isWanted(state.copy)) return true;
-    const after = (lists: Ways, first: Work) =>
-      lists.filter(([work]) => work === first).map(([, ...others]) => others);
-    return [mine, theirs].some((lists) =>
-      [...new Set(lists.flatMap(([work]) => work ?? []))].some((work) => {
+    return [mine, theirs].some((lists) => {
+      const firsts = new Map(lists.flatMap(([work]) => (work ? [[textOf(work), work] as const] : [])));
+      return [...firsts].some(([text, work]) => {
+        if (seen.size > MOST_FILMS) return false;
         const next = state.after(work);
         if (next.isRefused && !isNeedless(work)) return false;
-        const rest = after(lists, work);
+        const rest = lists.flatMap(([first, ...others]) => (first && textOf(first) === text ? [others] : []));
         return visit(next.state, lists === mine ? [rest, theirs] : [mine, rest]);
-      }),
-    );
+      });
+    });
   };
-  return visit(beginning(base), ways);
+  return choices.some((ways) => visit(beginning(base), ways));
 }
 
 /** Every way to do both lists of work in their own order, those first that finish one list before the other. */
@@ -132,15 +146,15 @@ function atOnce(works: readonly Work[]): Work[] {
   return [...steps.values()];
 }
 
-/** What both have done alike is done once it is done by one of them. */
-export function withoutRepeats(mine: readonly Work[], theirs: readonly Work[]): Work[][] {
+/** What both have done alike is done once it is done by one of them. Returns the ways of both that go together, if anything is. */
+export function withoutRepeats(mine: readonly Work[], theirs: readonly Work[]): [Ways, Ways][] {
   const [local, remote] = [mine, theirs].map(atOnce) as [Work[], Work[]];
   const wholes = new Map(
     [...local, ...remote].flatMap(({ kind, args }) => (kind === 'cut' ? [[args.part, args.clip]] : [])),
   );
   const wholeOf = (id: string): string => (wholes.has(id) ? wholeOf(wholes.get(id)!) : id);
   // Whoever moves a film moves its sound, and who has cut a clip before meant all of it.
-  const textOf = ({ kind, byAgent, args }: Work) => {
+  const nameOf = ({ kind, byAgent, args }: Work) => {
     const named = args.clip && kind !== 'cut' ? { ...args, clip: wholeOf(args.clip) } : args;
     const text = JSON.stringify([kind, named]);
     return byAgent || /^move/.test(kind) ? text.replace('-audio"', '"') : text;
@@ -149,7 +163,7 @@ export function withoutRepeats(mine: readonly Work[], theirs: readonly Work[]): 
     /^move(Some)?$/.test(kind) ? [clips, by] : [[], 0];
   const without = (works: readonly Work[], others: readonly Work[]) =>
     works.flatMap((work) => {
-      if (others.some((other) => textOf(work) === textOf(other))) return [];
+      if (others.some((other) => nameOf(work) === nameOf(other))) return [];
       const [clips, by] = movedBy(work);
       const isMoved = (clip: string) =>
         others
@@ -164,7 +178,10 @@ export function withoutRepeats(mine: readonly Work[], theirs: readonly Work[]): 
     });
   const [own, others] = [without(local, remote), without(remote, local)];
   const isSame = (left: readonly Work[], works: readonly Work[]) =>
-    `${left.map(textOf)}` === `${works.map(textOf)}`;
+    `${left.map(nameOf)}` === `${works.map(nameOf)}`;
   if (isSame(own, local) && isSame(others, remote)) return [];
-  return [...interleaved(local, others), ...interleaved(own, remote)];
+  return [
+    [[local], [others]],
+    [[own], [remote]],
+  ];
 }

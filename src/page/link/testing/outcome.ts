@@ -279,13 +279,13 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   // What can't be done to a film that was cut could have been done before.
   const ways = waysOfBoth();
   const isWanted = (copy: Copy) => !difference(copy, film);
-  if (leadsTo(base, ways, isWanted, (work) => isFromDeleted(work) || isRepeated(work))) return undefined;
+  if (leadsTo(base, [ways], isWanted, (work) => isFromDeleted(work) || isRepeated(work))) return undefined;
   const [myWays, theirWays] = [
     [local, ...ways[0]],
     [remote, ...ways[1]],
   ];
   const onlyOnce = myWays.flatMap((mine) => theirWays.flatMap((theirs) => withoutRepeats(mine, theirs)));
-  if (onlyOnce.some((works) => isWanted(play(base, works).copy))) return undefined;
+  if (leadsTo(base, onlyOnce, isWanted, () => true)) return undefined;
   if (!conflicts.length) {
     const sides = [mine, theirs].map(({ copy }) => copy.film);
     return isMixed(film, { orders, sides }, frames) ? undefined : { kind: 'lost', what: what! };

@@ -115,10 +115,10 @@ export function createWantedTimes(
   /** Whether a clip lies before the one that has pushed it, since the other side has put it there: it wanted to move it by `wish`. */
   function isPassed(push: Push, clip: Layer, { other, wish }: { other: 1 | 2; wish: number }): boolean {
     if (isRoom(push)) {
-      const start = clipStart(clip);
-      const now = start + wish;
+      const [ahead, now] = [clipStart(clip) - push.at, clipStart(clip) + wish];
+      if (ahead < -SAME_TIME || now > push.at - SAME_TIME) return false;
       // Before what it was put goes on being pushed, unless that was drawn to the beginning.
-      return now < push.at - SAME_TIME && (start > push.at + SAME_TIME || now < SAME_TIME);
+      return ahead > SAME_TIME || now < SAME_TIME;
     }
     const [was, is] = [0, other].map((index) => {
       const [pusher, pushed] = [push.id, clip.id].map((one) => clips[index]!.get(one));

@@ -1396,6 +1396,12 @@ const CASES: Case[] = [
       agent('newClip', { id: 'new', track: 'main', start: 3, end: 6 }),
     ],
   },
+  {
+    name: 'a film lies behind what the person puts before it though the agent has moved it forward, and grouped it',
+    layers: [{ ...film, timing: { start: 2 } }],
+    local: [person('insert', { before: 'film', id: 'insert', length: 1.2 })],
+    remote: [agent('move', { clip: 'film', by: -0.4 }), agent('group', { clips: ['film'], id: 'both' })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

@@ -26,16 +26,25 @@ export interface GroupEdges {
   early: ReadonlySet<string>;
   /** Clips of which their group shows only a part in one of the copies, or nothing: it doesn't grow over them. */
   cutAway: ReadonlySet<string>;
+  /** Those that one side has made longer than their group. */
+  outgrown: ReadonlySet<string>;
 }
 
-/** `uncut` are the clips that the base had before cuts were shared. */
-export function groupEdges(sides: Sides, uncut: ReadonlyMap<string, string>): GroupEdges {
-  const seams = seamsOf(sides[0], uncut);
+/** `own` are the clips that each copy had before cuts were shared. */
+export function groupEdges(sides: Sides, own: readonly ReadonlyMap<string, string>[]): GroupEdges {
+  const seams = seamsOf(sides[0], own[0]!);
   const members = sides.flatMap(({ layers }) => layers).filter(({ groupId }) => groupId);
   const early = new Set(members.filter((clip) => clipStart(clip) < 0).map(({ groupId }) => groupId!));
-  const cutAway = new Set(sides.flatMap(cutAwayIn));
-  return { reaches: sides.map(reachesIn), seams, early, cutAway };
+  const [before, ...others] = sides.map(cutAwayIn) as [string[], string[], string[]];
+  const outgrown = others.flatMap((ids, index) =>
+    ids.filter((id) => own[index + 1]!.has(id) && !before.includes(id)),
+  );
+  const cutAway = new Set([...before, ...others.flat()]);
+  return { reaches: sides.map(reachesIn), seams, early, cutAway, outgrown: new Set(outgrown) };
 }
+
+/** Nobody knows how long such a film is. It lasts no longer than its group does. */
+export const isEndless = ({ video, timing }: Layer) => video !== undefined && timing?.end == null;
 
 function cutAwayIn({ layers }: Project): string[] {
   const groups = byId(layers.filter(isGroup));
@@ -246,7 +255,7 @@ interface Fitting {
 
 export function growGroups(
   project: Project,
-  { before, made, edges: { reaches, seams, early, cutAway } }: Fitting,
+  { before, made, edges: { reaches, seams, early, cutAway, outgrown } }: Fitting,
 ): void {
   keepInFilm(project, early);
   const spanNow = (group: Layer) => clipSpan(group, projectTime(project));
@@ -256,8 +265,11 @@ export function growGroups(
       .map((group) => ({ group, was: spanNow(group), depth: groupDepth(project, group) })),
   );
   const known = byId(before);
-  const left = project.layers.filter(({ id }) => cutAway.has(id) && !known.has(id));
-  const old = before.filter((clip) => isGroup(clip) || cutAway.has(clip.id));
+  const left = project.layers.filter(
+    (clip) => (cutAway.has(clip.id) && !known.has(clip.id)) || outgrown.has(clip.id) || isEndless(clip),
+  );
+  const isLeft = byId(left);
+  const old = before.filter((clip) => (isGroup(clip) || cutAway.has(clip.id)) && !isLeft.has(clip.id));
   fitGroups(project, [...old, ...left], projectTime(project), seams);
   const [members, held] = [membersOf(project), clipsByGroup(project.layers)];
   const alone = { ...project, tracks: [] };

@@ -607,6 +607,39 @@ describe('what both want otherwise', () => {
   });
 });
 
+test.each<[string, Edit]>([
+  ['cut', cut('film', 3, 'rest')],
+  ['frozen', freeze('film', 3)],
+  ['trimmed', trimStart('film', 3)],
+  [
+    'turned, and cut',
+    both((project) => changeVideo(project, 'film', { reverse: true }), cut('film', 3, 'rest')),
+  ],
+])('a film that one has %s behind the end of a shorter file plays what that has', (_, edit) => {
+  const base = film();
+  const shorter = edited(base, show('film', 'shorter.mp4', 2), (project) => {
+    Object.assign(clipOf(project, 'film').video!, { duration: 2, start: 0, end: 2 });
+  });
+  const { project } = mergeFilms(base, edited(base, edit), shorter);
+  const { src } = clipOf(shorter, 'film');
+  const films = savable(project).layers.filter((clip) => clip.src === src);
+  expect(films).not.toEqual([]);
+  for (const { video } of films) expect(video).toMatchObject({ duration: 2, end: 2 });
+});
+
+test('a film in whose place both have put another one stays where it is, and each file as long as it is', () => {
+  const base = film();
+  const [local, remote] = [20, 30].map((end) =>
+    edited(base, show('film', `${end}.mp4`, 2), (project) => {
+      Object.assign(clipOf(project, 'film').video!, { duration: end, start: 0, end });
+    }),
+  );
+  const { project, conflicts } = mergeFilms(base, local!, remote!);
+  const { timing, video } = clipOf(local!, 'film');
+  expect(clipOf(project, 'film')).toMatchObject({ timing, video });
+  expect(conflicts.map((conflict) => conflict.remote)).toMatchObject([{ video: { end: 30, duration: 30 } }]);
+});
+
 test('a clip that one has moved and cut doesn’t go without a word when the other one deletes it', () => {
   const base = film();
   const cutAndMoved = edited(base, both(move('film', 9), cut('film', 11, 'rest')));

@@ -29,7 +29,7 @@ import { shareCanvas } from './shared-canvas.ts';
 import { shareContents } from './shared-contents.ts';
 import { shareCuts } from './shared-cuts.ts';
 import { partsInTwins, shareDeletions } from './shared-deletions.ts';
-import { shareFilms } from './shared-films.ts';
+import { endWithFiles, shareFilms } from './shared-films.ts';
 import { leaveOutEmpty, shareLists } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
@@ -76,13 +76,14 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const named = holdWordNames(sides);
   const drawn = holdTextSizes(sides);
   shareOutput(sides, conflicts);
-  shareFilms(sides, [base, local, remote]);
+  const turned = shareFilms(sides, [base, local, remote]);
   redoCuts(sides);
   const overlaps = overlapsIn(sides);
   const replayed = replayPlaces(sides);
   const takeovers = sides.map((side, index) => takeoversSince(sides[0], side, sides[index === 1 ? 2 : 1]));
   const released = shareDissolved(sides);
   const shared = shareCuts(sides, conflicts);
+  const files = shareFilms(sides, [base, local, remote], turned);
   holdRanges(sides);
   leaveOutEffects(sides, noted);
   // Nothing of anybody's work is lost with either.
@@ -93,7 +94,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   shareContents(sides, conflicts);
   shareLists(sides);
   const made = [fittingGroups(sides[0], sides[1]), fittingGroups(sides[0], sides[2])];
-  const edges = groupEdges(sides, cuts.own[0]!);
+  const edges = groupEdges(sides, cuts.own);
   const dropped = sides.map((side, index) => dropTakeovers(side, takeovers[index]!, cuts.own[index]!));
   const following = new Set(dropped.flat().map(({ id }) => id));
   const before = shareTimes(
@@ -121,6 +122,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   conflicts.push(...found.flatMap((conflict) => inDocument(conflict, project, sides)));
   nameByWords([...project.layers, ...conflicts.flatMap(disputedClips)], named);
   giveTextSizes(project, drawn, conflicts);
+  endWithFiles(project, files, conflicts);
   forgetLengths(project, lengths, conflicts);
   leaveOut(project, [local, remote]);
   leaveOutEmpty(project, [local, remote]);

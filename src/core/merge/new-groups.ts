@@ -7,7 +7,7 @@ import { createGroup } from '../edits/groups/group-edit.ts';
 import { partName } from '../edits/part-names.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { fits, fitToContent } from './group-lengths.ts';
+import { fits, fitToContent, isEndless } from './group-lengths.ts';
 import { deltaOf, timeIn, timesIn } from './joined-times.ts';
 import { byId } from './sides.ts';
 
@@ -141,6 +141,9 @@ export function shareGroup(
         const made = project.layers.find((clip) => clip.id === group)!;
         if (source === undefined) Reflect.deleteProperty(made, 'src');
         else made.src = source;
+        const like = side.layers.find((clip) => clip.id === group)?.timing;
+        if (like?.end != null && project.layers.some((clip) => clip.groupId === group && isEndless(clip)))
+          made.timing!.end = made.timing!.start + like.end - like.start;
       }
       nameTracksAlike(project, id, side);
     }

@@ -3,11 +3,15 @@
  * one that plays backwards. So what either side has chosen is played in all copies: then a film only looks trimmed or cut where somebody
  * has done that.
  */
+import { TIMES } from '../clips/clip-times.ts';
 import { contentStart } from '../clips/content.ts';
+import { partWithin } from '../clips/playback.ts';
 import { SAME_TIME, type Span } from '../clips/time-span.ts';
-import type { Layer, Project, VideoSettings } from '../records/project.ts';
+import { clipRanges } from '../edits/clip-shift.ts';
+import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
+import type { KeptClip } from './kept-clips.ts';
 import { bothWays, byId, type Sides } from './sides.ts';
 
 /** A film that one side lets play otherwise. */
@@ -23,7 +27,33 @@ interface Change {
   written: readonly [Project, Project];
 }
 
-export function shareFilms([base, ...sides]: Sides, documents: Sides): void {
+/** Another file in the place of a film's own, which is taken to be longer than both while sides are merged. */
+interface NewFile {
+  src: string;
+  old: string;
+  /** Seconds: how long it is, how long it is taken to be, and how long the old one was. */
+  duration: number;
+  length: number;
+  before: number;
+  /** What played of the old one, and how much later the pictures lie that play in the place of those. */
+  was: Span;
+  by: number;
+  reverse: boolean;
+  /** Whether it plays in all parts of the film. */
+  isWhole: boolean;
+}
+
+type ReplacedFilms = ReadonlyMap<string, NewFile>;
+
+/**
+ * To be called before cuts are shared, and once more after that: who has cut a film may have changed only a part of it. Returns the films
+ * that play other files by now, where `replaced` did so before.
+ */
+export function shareFilms(
+  [base, ...sides]: Sides,
+  documents: Sides,
+  replaced?: ReplacedFilms,
+): ReplacedFilms {
   const before = byId(base.layers);
   const changes = (isChanged: (film: Layer, next: Layer) => boolean) =>
     bothWays(sides).flatMap(([own, other], index) => {
@@ -42,15 +72,25 @@ export function shareFilms([base, ...sides]: Sides, documents: Sides): void {
       });
     });
   for (const change of changes((film, next) => !isAlike(film, next))) shareWay(change);
-  for (const change of changes((film, next) => film.src !== next.src)) {
+  const done = new Map(replaced);
+  const isReplaced = (film: Layer, next: Layer) =>
+    film.src !== next.src && !isHeld(film) && !done.has(film.id) && !done.has(familyOf(film));
+  for (const change of changes(isReplaced)) {
     const next = change.own[0]!;
-    if (endsWithFile(next) && isEndChosen(change)) keepLength(next, change.film);
-    shareFile(change);
+    // Of two other files the person's is shown.
+    const isByBoth = change.others.some(({ id, src }) => id === next.id && src !== change.film.src);
+    const isOther = isByBoth && change.copies[1] !== sides[0];
+    if (isOther || change.own.some(({ src }) => src !== next.src)) continue;
+    if (endsWithFile(next) && isEndChosen(change)) keepLength(change);
+    const file = shareFile(change);
+    if (file) done.set(next.id, { ...file, isWhole: !replaced });
   }
+  return done;
 }
 
-/** Whether a part of a clip shows what that does in the base. */
+/** Whether a part of a clip shows what that does in the base, or another file. */
 function isWithin(part: Layer, film: Layer): boolean {
+  if (part.src !== film.src) return true;
   const { start, end } = stretchOf(film);
   const from = contentStart(part) - contentStart(film);
   return from > -SAME_TIME && from < end - start + SAME_TIME;
@@ -71,73 +111,133 @@ function extentOf(parts: readonly Layer[]): Span {
   };
 }
 
+/** The start and the end of that together: what plays the other way lies as far from one as it did from the other. */
+function edgesOf(parts: readonly Layer[]): number {
+  const { start, end } = extentOf(parts);
+  return start + end;
+}
+
 const isAlike = (a: Layer, b: Layer) => !a.video!.reverse === !b.video!.reverse;
 
 function shareWay(change: Change): void {
   const { film, own, others } = change;
+  // A still plays neither way.
+  const isLeft = (clip: Layer) => !isHeld(clip) && isAlike(clip, film);
   // Of what was cut, one part may play backwards alone.
-  if (own.some((clip) => isAlike(clip, film))) return;
-  const edges = turnedEdges(change);
-  for (const clip of [...others.filter((other) => isAlike(other, film)), film]) {
-    // Another file has other pictures.
-    if (clip.src === film.src) turn(clip, edges);
-    else clip.video = { ...clip.video!, reverse: own[0]!.video!.reverse! };
-  }
+  if (own.some(isLeft)) return;
+  const turning = others.some(isLeft) ? others.filter((clip) => isHeld(clip) || isLeft(clip)) : [];
+  // Another file has other pictures.
+  const replaced = turning.filter(({ src }) => src !== film.src);
+  const [edges, edgesThere] = [turnedEdges(change), edgesOf(replaced)];
+  const isBack = !film.video!.reverse;
+  for (const clip of [...turning, film]) turn(clip, replaced.includes(clip) ? edgesThere : edges, isBack);
 }
 
 /** A film that was trimmed first began with another picture when it was turned: then it hasn't moved. */
 function turnedEdges({ film, own, copies: [base, side] }: Change): number {
-  const [whole, trimmed] = [[film], own].map((clips) => {
-    const { start, end } = extentOf(clips);
-    return start + end;
-  }) as [number, number];
+  const [whole, trimmed] = [[film], own].map(edgesOf) as [number, number];
   if (own[0]!.src !== film.src) return whole;
   const movedBy = (edges: number) => {
     const turned = { ...film };
-    turn(turned, edges);
+    turn(turned, edges, !film.video!.reverse);
     return Math.abs(deltaOf(timesIn(turned, base), timesIn(own[0]!, side)));
   };
   return movedBy(trimmed) < movedBy(whole) - SAME_TIME ? trimmed : whole;
 }
 
-/** Lets a part of a film show what comes at its time when all of that plays the other way. `edges` are the film's start and end together. */
-function turn(clip: Layer, edges: number): void {
+/** Lets a part of a film show what comes at its time when all of that plays the other way. */
+function turn(clip: Layer, edges: number, isBack: boolean): void {
   const { start, end } = stretchOf(clip);
-  const { freeze, reverse: wasReversed, ...video } = clip.video!;
+  const { freeze, reverse: _, ...video } = clip.video!;
   clip.video = {
     ...{ ...video, start: edges - end, end: edges - start },
     // A still shows the frame that begins there.
     ...(freeze !== undefined && { freeze: edges - freeze - 1 / video.fps }),
-    ...(!wasReversed && { reverse: true }),
+    ...(freeze === undefined && isBack && { reverse: true }),
   } as VideoSettings;
-  const shift = wasReversed ? edges - video.duration : video.duration - edges;
+  const shift = isBack ? video.duration - edges : edges - video.duration;
   if (clip.partOf) clip.partOf = { ...clip.partOf, from: clip.partOf.from + shift };
 }
 
 /** Another file plays from its beginning unless somebody says otherwise. What the other side has trimmed besides counts from that. */
-function shareFile({ film, own, others }: Change): void {
+function shareFile({ film, own, others }: Change): Omit<NewFile, 'isWhole'> | undefined {
   const next = own[0]!;
   const { duration, fps } = next.video!;
+  const { reverse, duration: before } = film.video!;
   const shift = contentStart(next) - contentStart(film);
-  const was = stretchOf(film);
-  const is = extentOf(own.filter(({ src }) => src === next.src));
   const clips = [film, ...others.filter(({ src }) => src === film.src)];
-  if (clips.some((clip) => contentStart(clip) + shift < 0)) return;
-  next.video = { ...next.video!, ...stretchOf(next) };
+  if (clips.some((clip) => contentStart(clip) + shift < 0)) return undefined;
+  // What plays backwards counts from the end.
+  const length = reverse ? duration : duration + before;
+  const [last, over, by] = reverse
+    ? (['start', 0, duration - before - shift] as const)
+    : (['end', length, shift] as const);
+  const was = stretchOf(film);
+  const isWhole = extentOf(own)[last] === (reverse ? 0 : duration);
+  for (const clip of own) {
+    const stretch = stretchOf(clip);
+    if (stretch.end === duration) stretch.end = length;
+    clip.video = { ...clip.video!, ...stretch, duration: length };
+  }
   for (const clip of clips) {
     const { freeze, ...video } = clip.video!;
     const stretch = stretchOf(clip);
-    const [last, by] = video.reverse
-      ? (['start', duration - video.duration - shift] as const)
-      : (['end', shift] as const);
     const moved = { start: stretch.start + by, end: stretch.end + by };
-    if (stretch[last] === was[last]) moved[last] = is[last];
+    if (isWhole && stretch[last] === was[last]) moved[last] = over;
     clip.video = {
-      ...{ ...video, ...moved, duration, fps },
+      ...{ ...video, ...moved, duration: length, fps },
       ...(freeze !== undefined && { freeze: freeze + by }),
     } as VideoSettings;
     if (clip.partOf) clip.partOf = { ...clip.partOf, from: clip.partOf.from + shift };
   }
+  return { src: next.src, old: film.src, duration, length, before, was, by, reverse: Boolean(reverse) };
+}
+
+/** Gives files their own lengths again. To be called when all is merged. Changes the project, and what somebody chooses. */
+export function endWithFiles(
+  { layers }: Project,
+  replaced: ReplacedFilms,
+  conflicts: readonly Conflict[],
+): void {
+  if (!replaced.size) return;
+  const now = byId(layers);
+  const ended = new Set<VideoSettings>();
+  const end = (clip: Layer | undefined, video = clip?.video) => {
+    const whole = clip && replaced.get(familyOf(clip));
+    const file = clip && (replaced.get(clip.id) ?? (whole?.isWhole ? whole : undefined));
+    const isKnown = file && [file.src, file.old].includes(clip.src);
+    if (!isKnown || video?.end === undefined || ended.has(video)) return;
+    Object.assign(video, playedOf(video, file, clip.src === file.src));
+    ended.add(video);
+  };
+  for (const clip of layers) end(clip);
+  for (const { path, base, local, remote } of conflicts) {
+    for (const value of [base, local, remote] as (KeptClip | undefined)[]) {
+      if (path[0] !== 'layers' || !value) continue;
+      if (path[2] === TIMES) end(now.get(path[1]!), value.video);
+      else if (!path[2]) for (const clip of [value, ...(value.layers ?? [])]) end(clip);
+    }
+  }
+}
+
+/** What a clip plays of a file that is as long as it really is. */
+function playedOf(
+  { start = 0, end, freeze }: VideoSettings,
+  { duration, length, before, was, by, reverse }: NewFile,
+  isNew: boolean,
+): Partial<VideoSettings> {
+  const held = freeze === undefined ? {} : { freeze: isNew ? freeze : freeze - by };
+  if (!isNew)
+    return {
+      ...held,
+      duration: before,
+      start: reverse && start === 0 ? was.start : start - by,
+      end: !reverse && end === length ? was.end : end - by,
+    };
+  const played = { ...held, start, end: end === length ? duration : end };
+  const isThere = start >= 0 && start < played.end && played.end <= duration;
+  // What lies behind the end of a shorter file gives way to what lies before it.
+  return { ...played, ...(!isThere && partWithin({ ...held, start, end }, duration)), duration };
 }
 
 /** Whether a film lasts until its file is over. */
@@ -147,23 +247,20 @@ function endsWithFile(clip: Layer): boolean {
   return end === null || isSameDelta((end - start) * speed, duration - contentStart(clip));
 }
 
-/**
- * Whether one side has chosen when a film ends: then it does so with any file. In its document it may also have said so for the first time,
- * or put a group around it that is as long.
- */
+/** Whether one side has chosen when a film ends, or said so in a document that hadn't: then it does so with any file. */
 function isEndChosen({ film, others, written }: Change): boolean {
   const [was, is] = written.map(({ layers }) => layers.find((clip) => clip.id === film.id));
   if (!others.length || !is) return false;
   const isTold = was?.timing?.end == null && is.timing?.end != null;
   const edge = film.video!.reverse ? 'start' : 'end';
-  return (
-    isTold ||
-    was?.groupId !== is.groupId ||
-    Math.abs(extentOf(others)[edge] - stretchOf(film)[edge]) > SAME_TIME
-  );
+  return isTold || Math.abs(extentOf(others)[edge] - stretchOf(film)[edge]) > SAME_TIME;
 }
 
-function keepLength({ timing }: Layer, film: Layer): void {
+/** Whoever has put an effect behind that has seen that it lasts longer. */
+function keepLength({ film, own, copies }: Change): void {
+  const { timing } = own[0]!;
   const { start, end } = film.timing!;
-  if (end !== null) timing!.end = timing!.start + end - start;
+  const last = end === null ? Infinity : timing!.start + end - start;
+  const isShown = clipRanges(copies[1], [own[0]!]).every((range) => (range.end ?? 0) < last + SAME_TIME);
+  if (last < Infinity && isShown) timing!.end = last;
 }

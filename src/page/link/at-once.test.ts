@@ -1241,10 +1241,47 @@ const CASES: Case[] = [
     isUnsaved: true,
   },
   {
-    name: 'a film that one agent lets play backwards goes on behind another one’s intro, where no document says how long it is',
+    name: 'the effect of a film that one agent lets play backwards moves along with it, where no document says how long that is',
     layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
     local: [otherAgent('reverse', { clip: 'film' })],
-    remote: [agent('intro', { id: 'intro', length: 3 })],
+    remote: [
+      agent('move', { clip: 'film', by: 0.4 }),
+      agent('newClip', { id: 'new', track: 'new', start: 0, end: 2 }),
+    ],
+    isUnsaved: true,
+  },
+  {
+    name: 'a film that the person turns, and then stops, is faster behind the still, too, where the agent makes it faster',
+    layers: [film],
+    local: [
+      person('reverse', { clip: 'film' }),
+      person('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('speed', { clip: 'film', speed: 2 })],
+  },
+  {
+    name: 'a film that the person turns begins with the last picture of the file that the agent puts there, and stops',
+    layers: [film],
+    local: [person('reverse', { clip: 'film' })],
+    remote: [
+      agent('replace', { clip: 'film', src: 'b.mp4' }),
+      agent('freeze', { clip: 'film', at: 8.933333, duration: 1, id: 'hold' }),
+    ],
+  },
+  {
+    name: 'a film stops where the agent wants that though another one has cut it, and put another file in the place of its first part',
+    layers: [film],
+    local: [
+      otherAgent('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'own' }),
+      otherAgent('replace', { clip: 'film', src: 'b.mp4' }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 8.933333, duration: 1, id: 'hold' })],
+  },
+  {
+    name: 'a group that one agent puts around a film gets no longer by a file that another one puts there, of which nobody knows how long it is',
+    layers: [film, title, next],
+    local: [otherAgent('group', { clips: ['film', 'title'], id: 'both' })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
     isUnsaved: true,
   },
   {

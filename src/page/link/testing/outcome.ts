@@ -308,10 +308,12 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   };
   // What the other side has put onto its own canvas stands alike on the person's, though no edit has put it there.
   const isCanvas = conflicts.some(({ path }) => /^(width|height)$/.test(path[0]!));
-  const placed = new Set(
-    remote.filter(({ kind }) => isCanvas && kind === 'place').map(({ args }) => args.clip),
-  );
-  const isPlaced = (clip: Layer) => [clip, ...groupAncestors(film, clip)].some(({ id }) => placed.has(id));
+  const placed = new Set(remote.filter(({ kind }) => kind === 'place').map(({ args }) => args.clip));
+  const isPlaced = (clip: Layer) =>
+    isCanvas &&
+    [clip, ...groupAncestors(film, clip)].some(
+      ({ id }) => placed.has(id) || start.film.layers.every((old) => old.id !== id),
+    );
   const disputed = new Set(
     conflicts.flatMap(({ path, local: mine, remote: theirs }) => [
       path[1],

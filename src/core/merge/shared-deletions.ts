@@ -30,10 +30,11 @@ export function shareDeletions(
   /** Who has worked on one part of a clip that the other side has deleted as a whole needs all of them, with the sound. */
   const isWorkedOn = (clip: Layer, side: Project, left: ReadonlyMap<string, Layer>) =>
     base.layers.some((part) => {
-      const isPart = familyOf(part) === familyOf(clip) && (isNew(part) || isNew(clip));
-      const isHeard = isSoundOf(part, clip) || isSoundOf(clip, part);
-      const isWithIt = isPart || (isHeard && (side === local ? mine : theirs).has(part.id));
-      return (part === clip || (isWithIt && !left.has(part.id))) && isEdited(base, side, part.id, left);
+      const isPart = () => familyOf(part) === familyOf(clip) && (isNew(part) || isNew(clip));
+      const isHeard = () =>
+        (side === local ? mine : theirs).has(part.id) && (isSoundOf(part, clip) || isSoundOf(clip, part));
+      const isNeeded = part === clip || (!left.has(part.id) && (isPart() || isHeard()));
+      return isNeeded && isEdited(base, side, part.id, left);
     });
   for (const clip of [...base.layers]) {
     const isLeft = mine.has(clip.id) && theirs.has(clip.id);

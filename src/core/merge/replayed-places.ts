@@ -33,6 +33,8 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
   plans.sort((a, b) => a.plain.length - b.plain.length);
   for (const { index, edits, plain, families } of plans) {
     const other = sides[3 - index]!;
+    // What the other side has put into a group lies where that does.
+    if (other.layers.some((clip) => clip.groupId && families.has(familyOf(clip)))) continue;
     // New clips go along with what is right before them, and with a film that others have moved.
     const goAlong = plans.length < 2 && plain.length > 0;
     if (

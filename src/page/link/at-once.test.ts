@@ -1439,6 +1439,15 @@ const CASES: Case[] = [
     local: [person('insert', { before: 'film', id: 'insert', length: 1.2 })],
     remote: [agent('move', { clip: 'film', by: -0.4 }), agent('group', { clips: ['film'], id: 'both' })],
   },
+  {
+    name: 'what the person cuts behind their intro stays where it is though the agent puts it into a group',
+    layers: [next, title],
+    local: [
+      person('intro', { id: 'intro', length: 2 }),
+      person('cut', { clip: 'title', at: 2, part: 'rest' }),
+    ],
+    remote: [agent('group', { clips: ['next', 'title'], id: 'both' })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

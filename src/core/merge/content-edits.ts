@@ -114,7 +114,8 @@ export function play(like: Place, frame: number): Edit {
   const lengthOf = (piece: Place) => {
     const to = contentEnd(piece);
     // Other speeds end on whole frames.
-    const isAlike = isSameDelta(piece.from, like.from) && Math.abs(to - contentEnd(like)) < frame * like.rate;
+    const slack = frame * Math.max(piece.rate, like.rate);
+    const isAlike = isSameDelta(piece.from, like.from) && Math.abs(to - contentEnd(like)) < slack;
     return isAlike ? like.end - like.start : (to - piece.from) / like.rate;
   };
   return (films) => {
@@ -164,6 +165,7 @@ export function trim(id: string, { start, end, rate }: Trim): Edit {
         left.reduce((a, b) => (b.from < a.from ? b : a)),
         left.reduce((a, b) => (contentEnd(b) > contentEnd(a) ? b : a)),
       ];
+      if (start && timeAt(first, from) < -SLACK) throw new Error('It would begin before the film');
       if (end) last.end = timeAt(last, to);
       if (start) Object.assign(first, { start: timeAt(first, from), from });
     }

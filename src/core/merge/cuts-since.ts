@@ -21,7 +21,7 @@ export interface Cut {
   /** A still that was put between the two parts. */
   still?: Still;
   /** What the second part is called, which tells how often the clip was cut. */
-  names: { [Field in keyof NameFields]: NameFields[Field] | undefined };
+  names: { [Field in keyof NameFields]?: NameFields[Field] | undefined };
   /** How much later the second part goes on, in seconds. */
   pause: number;
   /** Those of the later parts that were cut off before, and have stayed where they were. */

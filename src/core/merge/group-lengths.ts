@@ -8,7 +8,7 @@ import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { deltaOf, timeIn, timesIn } from './joined-times.ts';
+import { deltaOf, isUnmoved, timeIn, timesIn } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
 
 const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / fps;
@@ -62,7 +62,7 @@ function cutAwayIn({ layers }: Project): string[] {
 export interface Growth {
   /** How far those seem to have moved which have kept their start at another speed. */
   drifts: Map<string, number>;
-  /** How much earlier in their content they begin for a new clip. */
+  /** How much earlier in their content they begin for what the person has put there, or for a new clip. */
   earlier: Map<string, number>;
 }
 
@@ -80,6 +80,13 @@ export function dropGrowth(
   const drifts = new Map<string, number>();
   const earlier = new Map<string, number>();
   const [before, members] = [byId(base.layers), clipsByGroup(side.layers)];
+  const theirs = byId(sides[2].layers);
+  /** Whether a clip is new in a group, or the person's, whose work comes first unless the other side has moved the clip itself. */
+  const isOwn = (clip: Layer, group: Layer) => {
+    const [old, other] = [before.get(clip.id), theirs.get(clip.id)];
+    if (!old || shared.has(group.id)) return !old;
+    return index === 1 && (old.groupId === group.id || (other !== undefined && isUnmoved(old, other)));
+  };
   for (const group of side.layers) {
     const old = before.get(group.id);
     if (!isGroup(group) || !old || !group.timing) continue;
@@ -91,10 +98,11 @@ export function dropGrowth(
     group.timing = timeRange(timeIn(now, from), timeIn(now, to));
     const delta = deltaOf(was, timesIn(group, side)) - deltaOf(was, now);
     if (delta) drifts.set(group.id, delta);
-    const isForNew = members
+    const seconds = from - now.from;
+    const isFirst = members
       .get(group.id)
-      ?.some((clip) => !before.has(clip.id) && Math.abs(clipStart(clip) - now.span.start) < SAME_TIME);
-    if (isForNew && from > now.from + SAME_TIME) earlier.set(group.id, from - now.from);
+      ?.some((clip) => Math.abs(clipStart(clip) - now.span.start) < SAME_TIME && isOwn(clip, group));
+    if (isFirst && (index === 1 ? Math.abs(seconds) : seconds) > SAME_TIME) earlier.set(group.id, seconds);
   }
   return { drifts, earlier };
 }
@@ -132,9 +140,12 @@ function keepOrigin(
   const isOrigins = (delta: number) => Math.abs(now! - was! - delta) < SAME_TIME;
   const edges = (['start', 'end'] as const).map((edge) => group.timing![edge]! - old.timing![edge]!);
   // Clips that already lay elsewhere have not moved with a new group. Any other has only got longer unless both its ends have moved.
+  const isLonger =
+    deltas.length === 1 && edges.some((edge) => Math.abs(edge) < SAME_TIME) && edges.some(isOrigins);
   const isLeft =
-    deltas.includes(0) &&
-    (shared.has(group.id) || deltas.every((delta) => delta === 0) || !edges.every(isOrigins));
+    isLonger ||
+    (deltas.includes(0) &&
+      (shared.has(group.id) || deltas.every((delta) => delta === 0) || !edges.every(isOrigins)));
   if (isLeft) group.groupOrigin = was!;
   else if (deltas.length === 1 && isOrigins(deltas[0]!) && !edges.some(isOrigins) && !group.groupTrimmed)
     group.groupOrigin = was! + edges.reduce((a, b) => (Math.abs(a) < Math.abs(b) ? a : b));

@@ -40,7 +40,7 @@ function addHalf(project: Project, half: Layer, side: Project): void {
   const trackId = clipTrackId(half);
   project.layers.splice(project.layers.indexOf(whole) + 1, 0, {
     ...clone(whole),
-    ...{ id, groupId: groupId!, trackId, effects },
+    ...{ id, trackId, effects },
   });
   const track = side.tracks?.find((one) => one.id === trackId);
   if (track && !project.tracks?.some((one) => one.id === trackId))

@@ -1326,7 +1326,7 @@ test('each side’s folders and deleted records are the library’s, also the la
 });
 
 test.each([
-  [2, 2],
+  [2, 4],
   [1.4, 1.6],
 ])('no half of a group that is cut at %s s gets so slow that it begins before the film', (time, end) => {
   const base = film();

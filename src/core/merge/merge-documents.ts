@@ -24,6 +24,7 @@ import { type KeptClip, withDrawn } from './kept-clips.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
 import { replayParts } from './replayed-parts.ts';
 import { replayPlaces } from './replayed-places.ts';
+import { returnSounds } from './returned-sounds.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareCanvas } from './shared-canvas.ts';
 import { shareContents } from './shared-contents.ts';
@@ -77,6 +78,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const drawn = holdTextSizes(sides);
   shareOutput(sides, conflicts);
   const turned = shareFilms(sides, [base, local, remote]);
+  returnSounds(sides);
   redoCuts(sides);
   const overlaps = overlapsIn(sides);
   const replayed = replayPlaces(sides);

@@ -118,8 +118,9 @@ export function moveNewcomers(
   const growthOf = ({ id, was }: Earlier, is: Times) => {
     if (isHeld(is.clip)) return known.has(id) ? 0 : is.span.end - is.span.start;
     if (is.rate === was.rate) return 0;
-    // Who trims a clip moves nothing.
-    const end = timeIn(is, was.to);
+    // Who trims a clip moves nothing, and each speed ends on whole frames.
+    const isWhole = Math.abs(is.to - was.to) < Math.max(is.rate, was.rate) / side.fps;
+    const end = isWhole ? is.span.end : timeIn(is, was.to);
     return end - was.span.end - deltaOf(was, is);
   };
   const pushes = new Map(

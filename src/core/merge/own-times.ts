@@ -1,6 +1,6 @@
 /**
- * Where a group gets another speed than one side has given it, what that side has done in it comes after that: its clips have moved as far,
- * and play as fast, as it wanted.
+ * The person's work comes first. So where they have given a group another speed, what the other side has done in it comes after that: its
+ * clips have moved as far, and play as fast, as it wanted. What the person has done in a group follows the other side's speed by itself.
  */
 import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
@@ -13,7 +13,7 @@ import { sumOf } from './pushes.ts';
 import type { Ripples } from './ripples.ts';
 import { byId, clipsById, type Sides, timedCopy } from './sides.ts';
 
-/** What one side has done to a clip in a group, in seconds that don't get longer or shorter with that. */
+/** What the side has done to a clip in a group, in seconds that don't get longer or shorter with that. */
 interface Own {
   delta: number;
   /** How long those last which this side has made faster before it on its track. */
@@ -27,46 +27,39 @@ interface Faster {
   length: number;
 }
 
-type Index = 1 | 2;
-
 /**
- * `ripplesIn` finds those of a side since a project. To be called before times are given; what it returns, for each group that may have got
- * some.
+ * `ripplesSince` finds those of the other side since a project. To be called before times are given; what it returns, for each group that
+ * may have got some.
  */
-export function ownTimes(
-  sides: Sides,
-  ripplesIn: (before: Project, index: Index) => Ripples,
-): (group: Layer) => void {
+export function ownTimes(sides: Sides, ripplesSince: (before: Project) => Ripples): (group: Layer) => void {
+  const [base, , side] = sides;
   const clips = clipsById(sides);
   const rates = sides.map(
     ({ layers }) => new Map(layers.filter(isGroup).map((group) => [group.id, contentRate(group)])),
   );
   const isAlike = ([id, rate]: [string, number]) => rates.every((known) => (known.get(id) ?? rate) === rate);
   if ([...rates[0]!].every(isAlike)) return () => {};
-  const own = ([1, 2] as const).map(ownIn);
+  const own = findOwn();
   return ({ id: group }) => {
-    for (const index of [1, 2] as const) {
-      const [was, rate] = [0, index].map((at) => rates[at]!.get(group));
-      // One that the other side has deleted keeps its speed.
-      const now = rate && contentRate(clips[index].get(group)!);
-      if (!was || !now || rate === now) continue;
-      const kept = sides[index].layers.flatMap((clip): [string, Layer][] => {
-        const one = clip.groupId === group ? own[index - 1]!.get(clip.id) : undefined;
-        if (!one) return [];
-        const earlier = one.earlier * (1 - was / now);
-        const delta = one.delta * (1 - rate / now) + earlier;
-        // Nothing can be put before the beginning: it was moved first.
-        const isMovedFirst = clipStart(clip) + delta < -SAME_TIME;
-        return [[clip.id, withOwn(clip, isMovedFirst ? earlier : delta, one.faster)]];
-      });
-      giveTimes(sides[index], new Map(kept));
-    }
+    const [was, rate] = [rates[0]!.get(group), rates[2]!.get(group)];
+    // One that the person has deleted keeps its speed.
+    const now = rate && contentRate(clips[2].get(group)!);
+    if (!was || !now || rate === now) return;
+    const kept = side.layers.flatMap((clip): [string, Layer][] => {
+      const one = clip.groupId === group ? own.get(clip.id) : undefined;
+      if (!one) return [];
+      const earlier = one.earlier * (1 - was / now);
+      const delta = one.delta * (1 - rate / now) + earlier;
+      // Nothing can be put before the beginning: it was moved first.
+      const isMovedFirst = clipStart(clip) + delta < -SAME_TIME;
+      return [[clip.id, withOwn(clip, isMovedFirst ? earlier : delta, one.faster)]];
+    });
+    giveTimes(side, new Map(kept));
   };
 
-  function ownIn(index: Index): Map<string, Own> {
-    const side = sides[index];
-    const before = withGroupsOf(sides[0], side);
-    const { pushesOf } = ripplesIn(before, index);
+  function findOwn(): Map<string, Own> {
+    const before = withGroupsOf(base, side);
+    const { pushesOf } = ripplesSince(before);
     const old = byId(before.layers);
     const held = side.layers.filter(({ id, groupId }) => groupId && old.get(id)?.groupId === groupId);
     const faster = new Map(
@@ -74,7 +67,7 @@ export function ownTimes(
         const [was, is] = [timesIn(old.get(clip.id)!, before), timesIn(clip, side)];
         if (!clip.video || isSameDelta(was.rate, is.rate)) return [];
         // Whatever the group does to it.
-        const rate = rateOf(clip, index);
+        const rate = rateOf(clip);
         const length = (is.span.end - is.span.start) * rate;
         return [[clip.id, { speed: (clip.video.speed ?? 1) / rate, length }]];
       }),
@@ -82,7 +75,7 @@ export function ownTimes(
     const deltaIn = (clip: Layer): Pick<Own, 'delta' | 'earlier'> => {
       const [was, is] = [timesIn(old.get(clip.id)!, before), timesIn(clip, side)];
       // What was cut off a picture in a faster group is shorter, too.
-      const rate = clip.video ? is.rate : is.rate * rateOf(clip, index);
+      const rate = clip.video ? is.rate : is.rate * rateOf(clip);
       const delta = deltaOf(was, { ...is, rate });
       const known = delta ? pushesOf(old.get(clip.id)!) : [];
       const cut = (is.from - was.from) / is.rate;
@@ -91,7 +84,7 @@ export function ownTimes(
       if (delta && !exact && !faster.has(clip.id)) {
         // Trimmed at its start and drawn back, it begins where it did, and what followed it still does.
         if (isSameDelta(is.span.start, was.span.start)) return { delta: 0, earlier: 0 };
-        const earlier = followedBy(clip, index);
+        const earlier = followedBy(clip);
         if (earlier) return deltaIn(earlier);
       }
       const pushes = exact ?? known.find((some) => some.some(({ id }) => faster.has(id))) ?? [];
@@ -108,15 +101,15 @@ export function ownTimes(
     );
   }
 
-  /** How much faster one side has made the group around a clip. */
-  function rateOf({ groupId }: Layer, index: Index): number {
-    const [was, rate] = [0, index].map((at) => rates[at]!.get(groupId!) ?? 1) as [number, number];
+  /** How much faster the side has made the group around a clip. */
+  function rateOf({ groupId }: Layer): number {
+    const [was, rate] = [0, 2].map((at) => rates[at]!.get(groupId!) ?? 1) as [number, number];
     return rate / was;
   }
 
-  /** The clip that ends where this one begins, on one side as before. */
-  function followedBy(clip: Layer, index: Index): Layer | undefined {
-    const isBefore = (other: Layer, at: 0 | 1 | 2) => {
+  /** The clip that ends where this one begins, on the side as before. */
+  function followedBy(clip: Layer): Layer | undefined {
+    const isBefore = (other: Layer, at: 0 | 2) => {
       const [first, next] = [other, clip].map(({ id }) => clips[at].get(id));
       return (
         first !== undefined &&
@@ -124,9 +117,8 @@ export function ownTimes(
         isSameDelta(timesIn(first, sides[at]).span.end, clipStart(next!))
       );
     };
-    return sides[index].layers.find(
-      (other) =>
-        other.groupId === clip.groupId && other !== clip && isBefore(other, index) && isBefore(other, 0),
+    return side.layers.find(
+      (other) => other.groupId === clip.groupId && other !== clip && isBefore(other, 2) && isBefore(other, 0),
     );
   }
 }

@@ -62,8 +62,8 @@ export function makeRoom(room: Place): Edit {
   };
 }
 
-/** Draws a clip to the one before it, with all that follows on its track. */
-export function closeGap(id: string): Edit {
+/** Draws a clip to the one before it, with all that follows on its track. The other side may have left a gap of its own after that. */
+export function closeGap(id: string, isFirst: boolean): Edit {
   return (films) => {
     const { track, start } = piecesOf(films[0], id)[0]!;
     const following = films[0].filter((place) => place.track === track && place.start >= start);
@@ -72,9 +72,11 @@ export function closeGap(id: string): Edit {
     const isApart = films[1].some((place) => ids.has(place.id) && place.track !== track);
     if (isApart) throw new Error('It lies on another track');
     if (haveMoved(films, id) && havePushedNothing(films)) throw new Error('Both have moved it');
+    const gaps = films.map((film) => gapBefore(film, piecesOf(film, id)[0]!));
+    const most = isFirst && !haveMoved(films, id) ? gaps[0]! : Infinity;
     for (const film of eachOf(films)) {
-      const first = piecesOf(film, id)[0]!;
-      const [{ track, start }, gap] = [first, gapBefore(film, first)];
+      const { track, start } = piecesOf(film, id)[0]!;
+      const gap = Math.min(most, gaps[films.indexOf(film)]!);
       if (gap < SLACK) continue;
       shift(film, -gap, (place) => place.track === track && place.start > start - SLACK);
     }
@@ -100,6 +102,8 @@ export function move(id: string, delta: number): Edit {
     if (haveMoved(films, id)) throw new Error('Both have moved it');
     for (const film of eachOf(films)) {
       const pieces = piecesOf(film, id);
+      if (pieces.some(({ start }) => start + delta < -SLACK))
+        throw new Error('It would begin before the film');
       shift(film, delta, (place) => pieces.includes(place));
     }
   };

@@ -21,8 +21,12 @@ export interface Plan {
   cost: number;
 }
 
-/** How one side has got its film, if that can be told: in as few edits as possible. */
-export function planOf(base: Project, side: Project, other: Project): Plan | undefined {
+/** How one side has got its film, if that can be told: in as few edits as possible. `isFirst` has them come before the `other` side's. */
+export function planOf(
+  base: Project,
+  side: Project,
+  { other, isFirst }: { other: Project; isFirst: boolean },
+): Plan | undefined {
   const told = toldPlaces(base, side);
   if (!told) return undefined;
   const { cuts, changes, added, gone } = told;
@@ -35,7 +39,7 @@ export function planOf(base: Project, side: Project, other: Project): Plan | und
     ...cuts.flatMap(({ part, still }) => [part, still?.id ?? part]),
   ];
   if (made.some((id) => theirs.has(id))) return undefined;
-  const steps = stepsOf(told, 1 / base.fps);
+  const steps = { ...stepsOf(told, 1 / base.fps), isFirst };
   const hasMoved = [...changes.values()].some(({ delta }) => !isSameDelta(delta, 0));
   if (!added.length && !hasMoved && !steps.trims.length && !steps.others.length) return undefined;
   const histories = historiesOf(hasMoved && added.length <= MOST_ROOMS ? added : [], gone, steps.trims);
@@ -77,7 +81,7 @@ function holdWithSounds(one: Cut, cuts: readonly Cut[]): Edit[] {
 /** One history of the film, if it leads to what the side has. */
 function planFor(
   { old, now, cuts, changes, added, gone, homes, hasNewGroups }: ToldPlaces,
-  { trims, others }: Steps,
+  { trims, others, isFirst }: Steps & { isFirst: boolean },
   { rooms, doesClose, trimsFirst }: History,
 ): Plan | undefined {
   const plain = added.filter((place) => !rooms.includes(place));
@@ -95,7 +99,10 @@ function planFor(
   if (!redo([film, film], earlier)) return undefined;
   const moved = new Set([...changes].flatMap(([id, { delta }]) => (isSameDelta(delta, 0) ? [] : [id])));
   const parts = new Set(cuts.map(({ part }) => part));
-  const settled = settle(film, left, { moved, parts, mayMove: !added.length && !hasNewGroups });
+  const settled = settle(film, left, {
+    ...{ moved, parts, isFirst },
+    mayMove: !added.length && !hasNewGroups,
+  });
   if (!settled) return undefined;
   const later = [...makes, ...(trimsFirst ? [] : trims), ...plain.map(put)];
   const edits = [...earlier, ...settled.edits, ...later];
@@ -153,11 +160,18 @@ function undoRooms(film: Film, rooms: readonly Place[]): { edits: Edit[]; left: 
   return { edits: edits.reverse(), left };
 }
 
+interface Settling {
+  moved: ReadonlySet<string>;
+  parts: ReadonlySet<string>;
+  isFirst: boolean;
+  mayMove: boolean;
+}
+
 /** Moves clips, or draws them to the one before them, until they lie as in another film. */
 function settle(
   film: Film,
   wanted: Film,
-  { moved, parts, mayMove }: { moved: ReadonlySet<string>; parts: ReadonlySet<string>; mayMove: boolean },
+  { moved, parts, isFirst, mayMove }: Settling,
 ): { edits: Edit[]; moves: number } | undefined {
   const edits: Edit[] = [];
   let moves = 0;
@@ -179,8 +193,9 @@ function settle(
         other.start > place.start &&
         isSameDelta((places.get(other.id)?.start ?? other.start) - other.start, delta),
     );
-    const close = parts.has(place.id) && !isFollowed ? pack : closeGap;
-    if (!isDone(isClosed ? close(place.id) : move(place.id, delta))) return undefined;
+    const isPacked = parts.has(place.id) && !isFollowed;
+    const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst));
+    if (!isDone(isClosed ? close() : move(place.id, delta))) return undefined;
   }
   return { edits, moves };
 }

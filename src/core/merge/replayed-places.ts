@@ -26,7 +26,7 @@ export interface Replayed {
 export function replayPlaces(sides: Sides): Replayed | undefined {
   const [base] = sides;
   const plans = ([2, 1] as const).flatMap((index) => {
-    const plan = planOf(base, sides[index], sides[3 - index]!);
+    const plan = planOf(base, sides[index], { other: sides[3 - index]!, isFirst: index === 1 });
     return plan ? [{ index, ...plan }] : [];
   });
   // The fewer new clips have moved nothing, the surer it is.
@@ -43,9 +43,14 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
     )
       continue;
     const films = [filmOf(base, base), filmOf(other, base)] as const;
+    const old = byId(base.layers);
+    // What the other side has taken out of a group was moved with that before: the person's work comes first.
+    for (const place of index === 1 ? films[1] : []) {
+      const home = old.get(place.id)?.groupId;
+      if (films[1].some(({ id }) => id === home)) place.home = home;
+    }
     if (!redo(films, edits)) continue;
     const [before, now] = films.map((film) => new Map(film.map((place) => [place.id, place])));
-    const old = byId(base.layers);
     const isOutside = (clip: Layer) => !families.has(familyOf(clip));
     moveClips(base, (clip) => (isOutside(clip) ? before!.get(clip.id)?.delta : 0));
     moveClips(other, (clip) => (isOutside(clip) ? now!.get(clip.id)?.delta : 0));

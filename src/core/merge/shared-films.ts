@@ -21,6 +21,8 @@ interface Change {
   own: readonly Layer[];
   /** What the other side has cut it into. */
   others: readonly Layer[];
+  /** Whether that is the person's, whose work comes first. */
+  isFirst: boolean;
   /** The base and that side. */
   copies: readonly [Project, Project];
   /** The documents of the base and the other side, which needn't say when a film ends. */
@@ -68,7 +70,7 @@ export function shareFilms(
         );
         const parts = [next, ...own.layers.filter(isPart)];
         const written = [documents[0], documents[2 - index]!] as const;
-        return [{ film, own: parts, others, copies: [base, own], written }];
+        return [{ film, own: parts, others, isFirst: index === 1, copies: [base, own], written }];
       });
     });
   for (const change of changes((film, next) => !isAlike(film, next))) shareWay(change);
@@ -120,7 +122,7 @@ function edgesOf(parts: readonly Layer[]): number {
 const isAlike = (a: Layer, b: Layer) => !a.video!.reverse === !b.video!.reverse;
 
 function shareWay(change: Change): void {
-  const { film, own, others } = change;
+  const { film, own, others, isFirst } = change;
   // A still plays neither way.
   const isLeft = (clip: Layer) => !isHeld(clip) && isAlike(clip, film);
   // Of what was cut, one part may play backwards alone.
@@ -130,7 +132,11 @@ function shareWay(change: Change): void {
   const replaced = turning.filter(({ src }) => src !== film.src);
   const [edges, edgesThere] = [turnedEdges(change), edgesOf(replaced)];
   const isBack = !film.video!.reverse;
-  for (const clip of [...turning, film]) turn(clip, replaced.includes(clip) ? edgesThere : edges, isBack);
+  // All plays the other way that the person has left of a film.
+  const isTrimmed = isFirst && others.length === 1 && !replaced.length;
+  for (const clip of turning)
+    turn(clip, isTrimmed ? edgesOf([clip]) : replaced.includes(clip) ? edgesThere : edges, isBack);
+  turn(film, edges, isBack);
 }
 
 /** A film that was trimmed first began with another picture when it was turned: then it hasn't moved. */

@@ -3,15 +3,17 @@
  * holds lie at the same times in them.
  */
 import { clipStart } from '../clips/clips.ts';
-import { contentRate, contentStart } from '../clips/content.ts';
-import { SAME_TIME, timeRange } from '../clips/time-span.ts';
+import { contentRate } from '../clips/content.ts';
+import { SAME_TIME } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
+import { familyOf } from './cuts-since.ts';
 import { giveTimes, levelsOf, movedTo } from './given-times.ts';
 import { dropGrowth, type GroupEdges, keepOrigins } from './group-lengths.ts';
 import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { ownTimes } from './own-times.ts';
 import { sumOf } from './pushes.ts';
+import { changedGroups, partFromGroups } from './regrouped-clips.ts';
 import { inGroups, ripplesOf } from './ripples.ts';
 import { placeWithout } from './rooms.ts';
 import { playsAsBefore, type Speeds, settleRanges, speedsOf, takeTimes } from './settled-ranges.ts';
@@ -62,8 +64,8 @@ export function shareTimes(
   const newcomers = ([1, 2] as const).map((index) => newcomersOf(sides, index, own[index]!));
 
   keepOrigins(sides, shared);
-  const keepOwnTimes = ownTimes(sides, ripplesIn);
-  const levels = levelsOf(base, base.layers);
+  const keepOwnTimes = ownTimes(sides, (before) => ripplesIn(before, 2));
+  const changes = changedGroups(sides, shared, ripples[1]!);
   const grown: { id: string; seconds: number; rate: number }[] = [];
   for (const index of [1, 2] as const) {
     const growth = dropGrowth(sides, index, shared, edges);
@@ -72,13 +74,11 @@ export function shareTimes(
       grown.push({ id, seconds, rate: contentRate(clips[index].get(id)!) });
     }
   }
-  const regrouped = clipsElsewhere(clips);
-  for (const { clip } of regrouped) delete clip.groupId;
-  for (const { clip, groupId } of regrouped) stretchAlike(clip, groupId);
+  const putBack = partFromGroups(sides, changes);
   const before = new Map<string, Layer>();
-  for (const level of levels) shareLevel(level);
-  for (const { clip, groupId } of regrouped) if (groupId) clip.groupId = groupId;
+  for (const level of levelsOf(base, base.layers)) shareLevel(level);
   keepStarts();
+  putBack();
   for (const [place, found] of newcomers.entries()) {
     // All others lie where they belong then.
     const clips = replayed ? found.clips.filter(({ id }) => released.has(id)) : found.clips;
@@ -104,14 +104,16 @@ export function shareTimes(
     return sumOf(others.filter(({ at }) => at < room.at + (isLater ? SAME_TIME : -SAME_TIME)));
   }
 
-  /** Another speed keeps the start of a group, which one side may have put earlier. */
+  /** Another speed keeps the start of a group, which one side may have put earlier, and may have cut it then. */
   function keepStarts(): void {
     for (const { id, seconds, rate } of grown) {
-      const groups = clips.map((known) => known.get(id));
-      const delta = groups[0] ? seconds / contentRate(groups[0]) - seconds / rate : 0;
+      const group = clips[0].get(id);
+      const delta = group ? seconds / contentRate(group) - seconds / rate : 0;
       if (!delta) continue;
-      for (const [index, group] of groups.entries())
-        if (group) giveTimes(sides[index]!, new Map([[id, movedTo(group, clipStart(group) + delta)]]));
+      for (const side of sides) {
+        const parts = side.layers.filter((clip) => isGroup(clip) && familyOf(clip) === id);
+        giveTimes(side, new Map(parts.map((part) => [part.id, movedTo(part, clipStart(part) + delta)])));
+      }
     }
   }
 
@@ -144,57 +146,4 @@ export function shareTimes(
     if (unsettled.some(isFaster)) Object.assign(current, findRipples());
     for (const [index, copies] of unsettled.entries()) settleRanges(copies, speeds[index]!, 1 / base.fps);
   }
-
-  /** What plays no film has no speed. So where one has become longer or shorter with a group that it came into, it does in all copies. */
-  function stretchAlike(clip: Layer, groupId: string | undefined): void {
-    const index = clips.findIndex((known) => known.get(clip.id) === clip);
-    const [was, group, old] = [clips[0].get(groupId!), clips[index]!.get(groupId!), clips[0].get(clip.id)!];
-    const copies = clips.flatMap((known) => known.get(clip.id) ?? []);
-    const isEndless = copies.some(({ timing }) => timing?.end == null);
-    if (!index || !group || clip.video || isGroup(clip) || isEndless) return;
-    const rate = contentRate(group) / (was ? contentRate(was) : 1);
-    const [now, then] = [clip, old].map(({ timing }) => timing!.end! - timing!.start);
-    if (rate === 1 || Math.abs(now! - then! / rate) > 1 / base.fps) return;
-    const from = contentStart(old);
-    for (const other of copies) if (other !== clip) stretch(other, rate, { from, project: base });
-  }
-}
-
-/** Gives a clip, which began `from` a second of its content, the time that it has in a group which gets faster. */
-function stretch(clip: Layer, rate: number, { from, project }: { from: number; project: Project }): void {
-  const { end } = clip.timing!;
-  const cut = contentStart(clip) - from;
-  const start = clip.timing!.start - cut;
-  const id = `${clip.id} group`;
-  const group = { id, group: true, timing: { start, end }, groupOrigin: start, groupSpeed: 1 } as Layer;
-  const held = { ...clip, groupId: id };
-  const faster = { ...group, groupSpeed: rate, timing: timeRange(start, start + (end! - start) / rate) };
-  giveTimes({ ...project, layers: [group, held], tracks: [] }, new Map([[id, faster]]));
-  clip.timing = held.timing!;
-  if (cut) clip.partOf = { clip: clip.id, ...clip.partOf, from: from + cut / rate };
-}
-
-/** Who has put a clip into a group, or taken it out of one, means where it lies then: in no copy it follows a group. */
-function clipsElsewhere(
-  clips: readonly ReadonlyMap<string, Layer>[],
-): { clip: Layer; groupId: string | undefined }[] {
-  const [before] = clips;
-  const elsewhere = new Set<string>();
-  for (const now of clips.slice(1)) {
-    /** Who puts a new group around clips leaves them in the group that they were in. */
-    const homeOf = ({ groupId }: Layer): string | undefined => {
-      const group = now.get(groupId!);
-      return group && !before!.has(group.id) ? homeOf(group) : groupId;
-    };
-    for (const [id, { groupId }] of before!) {
-      const clip = now.get(id);
-      if (clip && clip.groupId !== groupId && homeOf(clip) !== groupId) elsewhere.add(id);
-    }
-  }
-  return clips.flatMap((known) =>
-    [...elsewhere].flatMap((id) => {
-      const clip = known.get(id);
-      return clip ? [{ clip, groupId: clip.groupId }] : [];
-    }),
-  );
 }

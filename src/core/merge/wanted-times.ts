@@ -8,6 +8,7 @@ import { SAME_TIME } from '../clips/time-span.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
+import { movedTo } from './given-times.ts';
 import {
   deltaOf,
   isOnlyMoved,
@@ -45,6 +46,10 @@ export function createWantedTimes(
 ): (id: string) => Layer | null {
   const [base] = sides;
   const clips = clipsById(sides);
+  const trimmed = trimmedBefore(sides);
+  const isRegrouped = ([id, { groupId }]: [string, Layer]) =>
+    clips[2].has(id) && clips[2].get(id)!.groupId !== groupId;
+  const regrouped = new Map([...clips[0]].filter(isRegrouped));
   /** How far the other side has moved clips that the person has put elsewhere: what was cut off those since goes along with them. */
   const passed = new Map<string, number>();
   return wantedTimes;
@@ -61,9 +66,9 @@ export function createWantedTimes(
   /** Whether a clip lies where it did on one side though others have pushed it, or is to do so as it stays behind one that is kept. */
   function isPushed(clip: Layer, index: 1 | 2): boolean {
     if (pushedBy(clip, index, 0)) return true;
-    if (index === 2 || !kept.size) return false;
+    if (index === 2 || !(kept.size || trimmed.size)) return false;
     const delta = deltaOf(timesIn(clip, base), timesIn(clips[2].get(clip.id)!, sides[2]));
-    return pushedBy(clip, 2, delta)?.some(({ id }) => kept.has(id)) ?? false;
+    return pushedBy(clip, 2, delta)?.some(({ id }) => kept.has(id) || trimmed.has(id)) ?? false;
   }
 
   /** Of a clip that one side has deleted, the other one has changed nothing when it only made room, or when sums have rounding errors. */
@@ -87,7 +92,13 @@ export function createWantedTimes(
     if (isWished) passed.set(old.id, theirs);
     const join = (winner: 1 | 2) => {
       const delta = pushed + driftOf(times, winner) + (isWished ? wishes[winner - 1]! : mine || theirs);
-      return joinTimes(times, { winner, delta, frame: 1 / base.fps });
+      const joined = joinTimes(times, {
+        ...{ winner, delta, frame: 1 / base.fps },
+        isRegrouped: regrouped.has(old.id),
+      });
+      // Drawn out to where it began before the other side has moved it, it would begin before the film.
+      const isEarly = !old.groupId && clipStart(joined.clip) < 0 && clipStart(old) >= 0;
+      return isEarly ? { ...joined, clip: movedTo(joined.clip, 0) } : joined;
     };
     const joined = join(1);
     if (joined.isDisputed || isWished) {
@@ -125,6 +136,11 @@ export function createWantedTimes(
       return pusher && pushed ? clipStart(pushed) - clipStart(pusher) : 0;
     }) as [number, number];
     return was > 0 && is < 0;
+  }
+
+  /** The person's trim comes first: what is left of a clip then gets longer or shorter at another speed. */
+  function trimmedPush(push: Push): Push {
+    return { ...push, delta: push.delta * (trimmed.get(push.id) ?? 1) };
   }
 
   /** What one side has cut off a clip is shorter where the other one has made that faster. */
@@ -186,7 +202,7 @@ export function createWantedTimes(
     const gone = left[1]!.filter(({ id }) => !clips[2].has(id));
     const theirs = byId(left[1]);
     const mine = left[0]!.map((push) => joinedPush(push, theirs.get(push.id)));
-    const pushes = [...byId([...left[1]!, ...mine, ...gone]).values()];
+    const pushes = [...byId([...left[1]!.map(trimmedPush), ...mine, ...gone]).values()];
     const pushed = sumOf(pushes);
     // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along.
     const mover = wishes[0] ? 0 : 1;
@@ -200,6 +216,27 @@ export function createWantedTimes(
       wishes: wishes as [number, number],
     };
   }
+}
+
+/** How much longer the person has made clips by a trim that the other side has only made faster. */
+function trimmedBefore(sides: Sides): Map<string, number> {
+  const [before, mine, theirs] = clipsById(sides);
+  const trimmed = new Map<string, number>();
+  for (const [id, clip] of before) {
+    const copies = [clip, mine.get(id), theirs.get(id)];
+    const [, own, other] = copies;
+    if (!own || !other || isUnmoved(clip, own) || isUnmoved(clip, other)) continue;
+    const [was, is, next] = copies.map((copy, index) => timesIn(copy!, sides[index]!)) as [
+      Times,
+      Times,
+      Times,
+    ];
+    const isTrimmed = Math.abs(next.to - next.from - was.to + was.from) > next.rate / sides[0].fps;
+    if (is.rate !== was.rate || next.rate === was.rate || isTrimmed) continue;
+    const longer = (is.to - is.from) / (was.to - was.from);
+    if (Math.abs(longer - 1) > 1e-3) trimmed.set(id, longer);
+  }
+  return trimmed;
 }
 
 /** Most clips of a long film have them, and show it at the first look. */

@@ -1,6 +1,9 @@
 /** For tests: what comes out when one side undoes its work after the other one has built on that. */
-import { clipStart } from '#core/clips/clips.ts';
+import { soundId } from '#core/agent/clip-media.ts';
+import { clipEnd, clipStart } from '#core/clips/clips.ts';
+import type { Span } from '#core/clips/time-span.ts';
 import type { StoredProject } from '#core/files/package.ts';
+import type { Project, VideoSettings } from '#core/records/project.ts';
 import type { Copy } from './copy.ts';
 import { opened } from './documents.ts';
 import { filmDifference, unstacked } from './film-difference.ts';
@@ -18,7 +21,8 @@ export interface Undoing {
 }
 
 /** What is wrong with the merge, unless the other side's work could as well have been done to the film from before. */
-export function undoFault(base: StoredProject, { copies, undone, built, form }: Undoing): Fault | undefined {
+export function undoFault(base: StoredProject, undoing: Undoing): Fault | undefined {
+  const { copies, undone, built, form } = undoing;
   const [before, saved, theirs] = copies;
   const { project, conflicts } = mergedIn(form, [saved, before, theirs]);
   // Then the editor saves first.
@@ -28,31 +32,117 @@ export function undoFault(base: StoredProject, { copies, undone, built, form }: 
   const choice = choiceProblem(project, conflicts, theirs.film);
   if (choice) return { kind: 'choice', what: choice };
   if (conflicts.length) return undefined;
-  /** What was done to one part of a clip needs the cut. */
-  const cuts = undone.flatMap((work): Work[] => {
-    const { clip, at, id } = work.args;
-    if (work.kind === 'cut') return [work];
-    return work.kind === 'freeze' ? [{ ...work, kind: 'cut', args: { clip, at, part: `${id}-after` } }] : [];
-  });
   const film = unstacked(opened(project));
-  const frames = framesBeside([...undone, ...built]);
-  /** A new clip goes along with the film, or stays. */
-  const placed = built.map((work) => {
-    const { id, start, end } = work.args;
-    const by = work.kind === 'newClip' ? clipStart(clipOf(film, id)) - start : 0;
-    return by ? { ...work, args: { ...work.args, start: start + by, end: end + by } } : work;
-  });
-  /** Clips stand where the other side has put them in the picture, also when the canvas is given back after that. */
-  const { width, height } = before.film;
-  const isCanvas = undone.some(({ kind }) => kind === 'canvas');
-  const givenBack = undone.map((work): Work => ({ ...work, args: { width, height } }));
-  const ways = [placed, [...cuts, ...placed], ...(isCanvas ? [[...undone, ...placed, ...givenBack]] : [])];
+  // A film is frozen at one of its frames, of which a fast one passes more.
+  const speeds = undone.map(({ args }) => (built.some(({ kind }) => kind === 'freeze') && args.speed) || 1);
+  const frames = framesBeside([...undone, ...built]) * Math.max(1, ...speeds);
   let what = '';
-  for (const works of ways) {
+  for (const works of waysTo(film, undoing)) {
     const wanted = play(base, works);
     const change = !wanted.refused.length && filmDifference(unstacked(wanted.copy.film), film, frames);
     if (!change) return undefined;
     what = what ? `${what} | ${change}` : change;
   }
   return { kind: 'lost', what };
+}
+
+/** What the other side may be said to have done to the film from before. */
+function waysTo(film: Project, { copies, undone, built }: Undoing): Work[][] {
+  const films = [copies[0].film, copies[1].film] as const;
+  const works = built.map((work) => movedAlong(work, film));
+  const ways = [
+    works,
+    [...built],
+    works.flatMap(asSeen),
+    works.flatMap((work) => movedOnce(work, films[0], undone)),
+    works.map((work) => keptWithGroup(work, films)),
+    works.map(asPart),
+    [...undone.flatMap(cutsOf), ...works],
+  ];
+  if (!undone.some(({ kind }) => kind === 'canvas')) return ways;
+  // Clips stand where the other side has put them in the picture, also when the canvas is given back after that.
+  const { width, height } = films[0];
+  const givenBack = undone.map((work): Work => ({ ...work, args: { width, height } }));
+  return [...ways, [...undone, ...works, ...givenBack]];
+}
+
+/** Who deletes a film may leave its sound, and that may go along where the film is drawn to the one before it. */
+function asSeen(work: Work): Work[] {
+  if (work.kind === 'remove') return [{ ...work, byAgent: false }];
+  if (work.kind !== 'closeGap') return [work];
+  return [work, { ...work, args: { clip: soundId(work.args.clip) } }];
+}
+
+/** New clips go along with the film, or stay, and a copy may lie right behind the clip that was copied. */
+function movedAlong(work: Work, film: Project): Work {
+  const { kind, args } = work;
+  if (kind === 'duplicate' && !film.layers.some(({ id }) => id === args.written.id)) return work;
+  const places: Record<string, () => [Span & { id: string }, number]> = {
+    newClip: () => [args, clipStart(clipOf(film, args.id))],
+    captions: () => [args.captions[0], clipStart(clipOf(film, args.captions[0].id))],
+    duplicate: () => [args, clipEnd(clipOf(film, args.written.id))],
+  };
+  const [first, place] = places[kind]?.() ?? [];
+  const by = first ? place! - first.start : 0;
+  if (!by) return work;
+  const moved = <T extends Span>(one: T): T => ({ ...one, start: one.start + by, end: one.end + by });
+  return { ...work, args: args.captions ? { ...args, captions: args.captions.map(moved) } : moved(args) };
+}
+
+/**
+ * Several clips were moved together. What lies in a group again has moved with that, and each clip of one that is gone has moved. One that
+ * was moved to where it lay before is there.
+ */
+function movedOnce(work: Work, { layers }: Project, undone: readonly Work[]): Work[] {
+  if (!/^move(Some)?$/.test(work.kind)) return [work];
+  const { clip, clips = [clip], by }: { clip: string; clips?: string[]; by: number } = work.args;
+  const partsOf = (id: string): string[] =>
+    undone.find(({ kind, args }) => kind === 'group' && args.id === id)?.args.clips ?? [id];
+  const isBack = (id: string) =>
+    undone.some(({ args }) => args.by === -by && [args.clip, ...(args.clips ?? [])].includes(id));
+  const all = clips.flatMap(partsOf);
+  const isMoved = (id: string | undefined) => id !== undefined && all.includes(id);
+  const left = all.filter((id) => !isMoved(layers.find((clip) => clip.id === id)?.groupId) && !isBack(id));
+  return left.length ? [{ ...work, kind: 'moveSome', args: { clips: left, by } }] : [];
+}
+
+/** The curve of a sound stays with what it was drawn for. A fade gets longer with the group around it, and so does a new clip in that. */
+function keptWithGroup(work: Work, films: readonly [Project, Project]): Work {
+  const { clip, value, group, length } = work.args;
+  if (work.kind === 'newMember') {
+    const [then, now] = films.map(({ layers }) => layers.find(({ id }) => id === group)?.groupSpeed ?? 1);
+    return { ...work, args: { ...work.args, length: (length * now!) / then! } };
+  }
+  const [was, is] = films.map(({ layers }) => layers.find(({ id }) => id === clip)?.video);
+  if (!/^(fade|volumeCurve)$/.test(work.kind) || !was || !is) return work;
+  const [rate, cut] = [is.speed / was.speed, (is.start - was.start) / was.speed];
+  const { volumeKeys, ...fades } = value as Partial<VideoSettings>;
+  const keys = volumeKeys?.map((key) => ({ ...key, time: key.time * rate + cut }));
+  const longer = Object.entries(fades).map(([edge, seconds]) => [edge, Number(seconds) * rate]);
+  return {
+    ...work,
+    args: { clip, value: { ...Object.fromEntries(longer), ...(keys && { volumeKeys: keys }) } },
+  };
+}
+
+/** An effect on a film goes on in the rest of that as in a part of it. */
+function asPart(work: Work): Work {
+  const { id, ...stretch } = work.args;
+  return work.kind === 'addRest'
+    ? { ...work, kind: 'cutOut', byAgent: false, args: { ...stretch, part: id } }
+    : work;
+}
+
+/** What was done to one part of a clip, or of its sound, needs the cut. */
+function cutsOf(work: Work): Work[] {
+  const { clip, at, id, to, part } = work.args;
+  if (work.kind === 'cut') return [work];
+  if (work.kind === 'cutOut') return [{ ...work, kind: 'cut', args: { clip, at: to, part } }];
+  if (work.kind !== 'freeze') return [];
+  const sound = soundId(clip);
+  const parts = [
+    { clip, part: `${id}-after` },
+    { clip: sound, part: `${id}-${sound}` },
+  ];
+  return parts.map((one) => ({ ...work, kind: 'cut', args: { at, ...one } }));
 }

@@ -1,0 +1,171 @@
+/**
+ * Who has put a clip into a group, or taken it out of one, means where it lies then: in no copy it follows a group while sides share
+ * their times. The person's work comes first: what they have put into a group follows what the other side has done to that, and what they
+ * have taken out of one doesn't.
+ */
+import { clone } from '../base/clone.ts';
+import { clipStart } from '../clips/clips.ts';
+import { contentRate, contentStart } from '../clips/content.ts';
+import { SAME_TIME, timeRange } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { giveTimes, movedTo } from './given-times.ts';
+import { deltaOf, isOnlyMoved, isSameDelta, isUnmoved, type Times, timesIn } from './joined-times.ts';
+import { sumOf } from './pushes.ts';
+import type { Ripples } from './ripples.ts';
+import { byId, clipsById, type Sides, timedCopy } from './sides.ts';
+
+/** In the base and on both sides. */
+interface Regrouped {
+  copies: readonly (Layer | undefined)[];
+  groups: readonly (string | undefined)[];
+}
+
+/** What the other side has done to a group that others have `pushed` so far, in seconds, and what lies beside it, too. */
+interface GroupChange {
+  was: Layer;
+  is: Layer;
+  pushed: number;
+}
+
+/**
+ * The groups that the other side has moved, or made faster. Those that have only followed what was done to their clips are none, as the
+ * `shared` ones are, which are new.
+ */
+export function changedGroups(
+  [base, , remote]: Sides,
+  shared: ReadonlySet<string>,
+  { pushesOf, rooms, unclear }: Ripples,
+): Map<string | undefined, GroupChange> {
+  const theirs = byId(remote.layers);
+  const changes = base.layers.filter(isGroup).flatMap((group): [string, GroupChange][] => {
+    const next = theirs.get(group.id);
+    if (!next || shared.has(group.id) || isUnmoved(group, next)) return [];
+    const [was, is] = [timesIn(group, base), timesIn(next, remote)];
+    const frame = Math.max(was.rate, is.rate) / base.fps;
+    const isWhole = [was.from - is.from, was.to - is.to].every((seconds) => Math.abs(seconds) < frame);
+    const delta = deltaOf(was, is);
+    // What the other side has put into the film may have moved it, too.
+    if (!isWhole || (delta && unclear)) return [];
+    const isPushed = delta && pushesOf(group).some((pushes) => isSameDelta(sumOf(pushes), delta));
+    const ahead = rooms.filter(({ at }) => at < clipStart(group) + SAME_TIME);
+    const pushed = isPushed ? delta : sumOf(ahead);
+    return [[group.id, { was: movedTo(group, clipStart(group) + pushed), is: timedCopy(next), pushed }]];
+  });
+  return new Map(changes);
+}
+
+/** Takes them out of their groups, and returns what puts them back. */
+export function partFromGroups(sides: Sides, changes: ReturnType<typeof changedGroups>): () => void {
+  const clips = clipsById(sides);
+  const regrouped = regroupedIn(clips);
+  for (const { copies } of regrouped) for (const clip of copies) delete clip?.groupId;
+  for (const one of regrouped) {
+    if (!followGroups(one, sides, changes)) stretchAlike(one, sides);
+  }
+  return () => {
+    for (const { copies, groups } of regrouped) {
+      for (const [index, clip] of copies.entries()) {
+        if (clip && groups[index]) clip.groupId = groups[index];
+        else delete clip?.groupId;
+      }
+    }
+  };
+}
+
+function regroupedIn(clips: readonly ReadonlyMap<string, Layer>[]): Regrouped[] {
+  const [before] = clips;
+  const regrouped = new Set<string>();
+  for (const now of clips.slice(1)) {
+    /** Who puts a new group around clips leaves them in the group that they were in. */
+    const homeOf = ({ groupId }: Layer): string | undefined => {
+      const group = now.get(groupId!);
+      return group && !before!.has(group.id) ? homeOf(group) : groupId;
+    };
+    for (const [id, { groupId }] of before!) {
+      const clip = now.get(id);
+      if (clip && clip.groupId !== groupId && homeOf(clip) !== groupId) regrouped.add(id);
+    }
+  }
+  return [...regrouped].map((id) => {
+    const copies = clips.map((known) => known.get(id));
+    return { copies, groups: copies.map((clip) => clip?.groupId) };
+  });
+}
+
+/** What plays no film has no speed. So where one has become longer or shorter with a group that it came into, it does in all copies. */
+function stretchAlike({ copies, groups }: Regrouped, sides: Sides): void {
+  const [base] = sides;
+  const clips = clipsById(sides);
+  const all = copies.filter((clip) => clip !== undefined);
+  const isEndless = all.some(({ timing }) => timing?.end == null);
+  const old = copies[0]!;
+  if (old.video || isGroup(old) || isEndless) return;
+  for (const index of [1, 2] as const) {
+    const [clip, group] = [copies[index], clips[index].get(groups[index]!)];
+    if (!clip || !group) continue;
+    const was = clips[0].get(group.id);
+    const rate = contentRate(group) / (was ? contentRate(was) : 1);
+    const [now, then] = [clip, old].map(({ timing }) => timing!.end! - timing!.start);
+    if (rate === 1 || Math.abs(now! - then! / rate) > 1 / base.fps) continue;
+    const from = contentStart(old);
+    for (const other of all) if (other !== clip) stretch(other, rate, { from, project: base });
+  }
+}
+
+/** Gives a clip, which began `from` a second of its content, the time that it has in a group which gets faster. */
+function stretch(clip: Layer, rate: number, { from, project }: { from: number; project: Project }): void {
+  const { end } = clip.timing!;
+  const cut = contentStart(clip) - from;
+  const start = clip.timing!.start - cut;
+  const id = `${clip.id} group`;
+  const group = { id, group: true, timing: { start, end }, groupOrigin: start, groupSpeed: 1 } as Layer;
+  const held = { ...clip, groupId: id };
+  const faster = { ...group, groupSpeed: rate, timing: timeRange(start, start + (end! - start) / rate) };
+  giveTimes({ ...project, layers: [group, held], tracks: [] }, new Map([[id, faster]]));
+  clip.timing = held.timing!;
+  if (cut) clip.partOf = { clip: clip.id, ...clip.partOf, from: from + cut / rate };
+}
+
+/** Tells whether a clip has gone along with a group that the person has put it into, or has not with one that they have taken it out of. */
+function followGroups(
+  { copies, groups }: Regrouped,
+  [, , remote]: Sides,
+  changes: ReadonlyMap<string | undefined, GroupChange>,
+): boolean {
+  const [old, own, clip] = copies;
+  if (!own || !clip || groups[1] === groups[0] || groups[2] !== groups[0]) return false;
+  const [left, joined] = groups.map((id) => changes.get(id));
+  // What the other side has worked on itself is as that wants it.
+  if (left && hasOnlyFollowed(clip, old!, left, remote)) {
+    retimeWith(remote, clip, left.is, left.was);
+    return true;
+  }
+  // What has pushed a group has pushed the clips beside it.
+  if (!joined || joined.pushed || !isUnmoved(old!, clip)) return false;
+  retimeWith(remote, clip, joined.was, joined.is);
+  for (const copy of copies) copy!.groupId = joined.was.id;
+  return true;
+}
+
+const isSameTimes = (a: Times, b: Times) => isSameDelta(a.span.start, b.span.start) && isOnlyMoved(a, b);
+
+function hasOnlyFollowed(
+  clip: Layer,
+  old: Layer,
+  { was, is, pushed }: GroupChange,
+  project: Project,
+): boolean {
+  const copy = { ...clone(old), ...movedTo(old, clipStart(old) + pushed) };
+  retimeWith(project, copy, was, is);
+  const areCurvesLeft = copy.video?.volumeKeys?.length === clip.video?.volumeKeys?.length;
+  return areCurvesLeft && isSameTimes(timesIn(copy, project), timesIn(clip, project));
+}
+
+/** Moves a clip, and makes it faster, as a group that gets other times does to what it holds. */
+function retimeWith(project: Project, clip: Layer, was: Layer, is: Layer): void {
+  const group = { ...timedCopy(was), effects: [] };
+  clip.groupId = group.id;
+  giveTimes({ ...project, layers: [group, clip], tracks: [] }, new Map([[group.id, is]]));
+  delete clip.groupId;
+}

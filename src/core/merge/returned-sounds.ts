@@ -1,0 +1,120 @@
+/**
+ * A film and its sound are two clips, and whoever moves or freezes the film does so to the sound that plays with it. One side may
+ * have brought the sound back to its film meanwhile, as who undoes an edit of it does: then it plays with the film in all copies.
+ */
+import { clone } from '../base/clone.ts';
+import { derivedId } from '../base/ids.ts';
+import { clipStart, clipTrackId, pictureFor } from '../clips/clips.ts';
+import { SAME_TIME } from '../clips/time-span.ts';
+import { projectEqual } from '../document/project-merge.ts';
+import { shiftClip } from '../edits/ripple.ts';
+import { fileSource } from '../media/media-store.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { cutsSince, familyOf, isHeld } from './cuts-since.ts';
+import { isSameDelta, isUnmoved, timesIn } from './joined-times.ts';
+import { makeCut } from './make-cut.ts';
+import { bothWays, byId, type Sides } from './sides.ts';
+
+export function returnSounds([base, ...sides]: Sides): void {
+  for (const [side, other] of bothWays(sides)) {
+    const sounds = soundsByFile(side);
+    if (!sounds.size) continue;
+    const [before, now, theirs] = [base, side, other].map(({ layers }) => byId(layers));
+    const isLeft = (id: string, copy: ReadonlyMap<string, Layer>) => {
+      const [was, is] = [before!.get(id), copy.get(id)];
+      return was && is && isUnmoved(was, is) && was.groupId === is.groupId;
+    };
+    const known = soundsByFile(base);
+    for (const film of base.layers) {
+      const seen = sounds.has(film.src) ? now!.get(film.id) : undefined;
+      // Most clips of a long film are as they were.
+      if (!seen || isLeft(film.id, theirs!)) continue;
+      const sound = soundOf(seen, sounds);
+      if (!sound || (isLeft(film.id, now!) && isLeft(sound.id, now!))) continue;
+      const [old, heard] = [before!, theirs!].map((copy) => copy.get(sound.id));
+      if (soundOf(film, known) || seen.groupId !== film.groupId || !projectEqual(old, heard)) continue;
+      const parts = partsOf(film, [base, other]);
+      if (!parts) continue;
+      const whole = playedWith(film, sound);
+      for (const copy of [base, other]) putIn(copy, whole, side);
+      followFilm([base, other], whole, film, parts);
+    }
+  }
+}
+
+/** The sounds of films that are clips of their own, by the films' files. */
+function soundsByFile({ layers }: Project): Map<string, Layer[]> {
+  const sounds = new Map<string, Layer[]>();
+  for (const clip of layers) {
+    const file = `${fileSource(clip.src)}`;
+    if (file === clip.src || !clip.video) continue;
+    const known = sounds.get(file);
+    if (known) known.push(clip);
+    else sounds.set(file, [clip]);
+  }
+  return sounds;
+}
+
+/** The clip with a film's sound, as long as it plays with that. */
+const soundOf = (film: Layer, sounds: ReadonlyMap<string, readonly Layer[]>): Layer | undefined =>
+  sounds.get(film.src)?.find((sound) => pictureFor([film], sound, () => true).length);
+
+/** What one side has made of a film, if it has only moved, frozen or cut that: another speed or a trim is one of the film alone. */
+function partsOf(film: Layer, [base, side]: readonly [Project, Project]): Layer[] | undefined {
+  const known = byId(base.layers);
+  const parts = side.layers
+    .filter((clip) => clip.id === film.id || (familyOf(clip) === familyOf(film) && !known.has(clip.id)))
+    .filter((clip) => !isHeld(clip))
+    .map((clip) => timesIn(clip, side))
+    .sort((a, b) => a.from - b.from);
+  const was = timesIn(film, base);
+  let { from } = was;
+  for (const part of parts) {
+    const goesOn = part.rate === was.rate && Math.abs(part.from - from) < SAME_TIME;
+    if (!goesOn || part.clip.video?.reverse || part.clip.groupId !== film.groupId) return undefined;
+    from = part.to;
+  }
+  return isSameDelta(from, was.to) ? parts.map(({ clip }) => clip) : undefined;
+}
+
+/** A copy of a sound that plays when a film does, and as fast. */
+function playedWith({ timing, video }: Layer, sound: Layer): Layer {
+  const { start, end, speed } = video!;
+  return { ...clone(sound), timing: clone(timing!), video: { ...clone(sound.video!), start, end, speed } };
+}
+
+/** Puts a sound into a copy in place of what that has of it, on the track that it has on the side which has brought it back. */
+function putIn(project: Project, sound: Layer, side: Project): void {
+  const place = project.layers.findIndex(({ id }) => id === sound.id);
+  project.layers = project.layers.toSpliced(
+    place < 0 ? project.layers.length : place,
+    place < 0 ? 0 : 1,
+    clone(sound),
+  );
+  const track = side.tracks?.find(({ id }) => id === clipTrackId(sound));
+  if (!track || !project.tracks) return;
+  const own = project.tracks.find(({ id }) => id === track.id);
+  if (!own) project.tracks = [...project.tracks, { ...clone(track), effectTracks: [] }];
+  else if (track.groupId) own.groupId = track.groupId;
+  else delete own.groupId;
+}
+
+/** Cuts and moves a sound as its film was. */
+function followFilm(
+  [base, side]: readonly [Project, Project],
+  sound: Layer,
+  film: Layer,
+  parts: readonly Layer[],
+): void {
+  const nameOf = (id: string) => (id === film.id ? sound.id : derivedId(id, '-audio'));
+  const cuts = cutsSince(base, side).filter(({ whole }) => whole === familyOf(film));
+  for (const { still: _, ...cut } of cuts.sort((a, b) => b.from - a.from)) {
+    const whole = familyOf(sound);
+    makeCut(side, { ...cut, whole, part: nameOf(cut.part), names: {}, pause: 0 }, new Set());
+  }
+  const heard = byId(side.layers);
+  for (const part of parts) {
+    const clip = heard.get(nameOf(part.id));
+    if (clip) shiftClip(side, clip, clipStart(part) - clipStart(clip));
+  }
+}

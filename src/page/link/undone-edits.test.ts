@@ -1,0 +1,103 @@
+/** An agent builds on what the person has done, and they undo that: its work is there as if they had never done so. */
+import { expect, test } from 'vitest';
+import { Copy } from './testing/copy.ts';
+import { savedFilm } from './testing/films.ts';
+import { play } from './testing/orders.ts';
+import { undoFault } from './testing/undoing.ts';
+import type { Work } from './testing/work-parts.ts';
+
+const person = (kind: string, args: object): Work => ({ kind, byAgent: false, side: 'remote', args });
+const agent = (kind: string, args: object): Work => ({ ...person(kind, args), byAgent: true });
+
+const film = { id: 'film', src: 'a.mp4', trackId: 'main', video: { start: 5, end: 9 } };
+const next = { id: 'next', src: 'a.png', trackId: 'main', timing: { start: 4, end: 7 } };
+const talk = { id: 'talk', src: 'talk.mp4', timing: { start: 2, end: 5 }, video: { start: 1, end: 4 } };
+const group = [
+  { id: 'box', group: true, timing: { start: 1, end: 6 } },
+  { id: 'inner', src: 'a.mp4', groupId: 'box', timing: { start: 1 }, video: { start: 2, end: 6 } },
+  { id: 'music', src: 'a.wav', groupId: 'box', timing: { start: 2 }, video: { end: 4 } },
+];
+
+const CASES: { name: string; layers: object[]; undone: Work; built: Work }[] = [
+  {
+    name: 'a deleted sound that is back pauses with its film, which the agent has frozen',
+    layers: [talk],
+    undone: person('remove', { clip: 'talk-audio' }),
+    built: agent('freeze', { clip: 'talk', at: 2.533333, duration: 1 }),
+  },
+  {
+    name: 'a sound that is as long as its film again has moved with that',
+    layers: [talk],
+    undone: person('trim', { clip: 'talk-audio', edge: 'end', to: 2.266667 }),
+    built: agent('move', { clip: 'talk', by: 2.4 }),
+  },
+  {
+    name: 'a clip that the agent has taken out of a moved group lies where it did before the move',
+    layers: group,
+    undone: person('move', { clip: 'box', by: 2 }),
+    built: agent('leave', { clip: 'music' }),
+  },
+  {
+    name: 'a clip that is in its group again is as fast as the agent has made that',
+    layers: group,
+    undone: person('leave', { clip: 'music' }),
+    built: agent('groupSpeed', { clip: 'box', speed: 2 }),
+  },
+  {
+    name: 'a clip that is outside of a group again is as fast as before, whatever the agent has done to that',
+    layers: [...group, { ...talk, src: 'a.mp4' }],
+    undone: person('join', { clip: 'talk', group: 'box' }),
+    built: agent('groupSpeed', { clip: 'box', speed: 0.5 }),
+  },
+  {
+    name: 'a clip in a group that the agent has made faster is so, too, once it has its own speed again',
+    layers: group,
+    undone: person('speed', { clip: 'inner', speed: 2 }),
+    built: agent('groupSpeed', { clip: 'box', speed: 0.5 }),
+  },
+  {
+    name: 'a clip that the agent has made faster begins where it did before it was trimmed',
+    layers: [{ ...talk, src: 'a.mp4' }],
+    undone: person('trim', { clip: 'talk', edge: 'start', to: 1.866667 }),
+    built: agent('speed', { clip: 'talk', speed: 2 }),
+  },
+  {
+    name: 'what follows a film that is as long again lies right behind that, which the agent has made slower',
+    layers: [film, next],
+    undone: person('trim', { clip: 'film', edge: 'end', to: 6.666667 }),
+    built: agent('speed', { clip: 'film', speed: 0.5 }),
+  },
+  {
+    name: 'a film that is as long again begins with the project though the agent has moved what was left of it',
+    layers: [film],
+    undone: person('trim', { clip: 'film', edge: 'start', to: 7.066667 }),
+    built: agent('move', { clip: 'film', by: -0.4 }),
+  },
+  {
+    name: 'all of a film plays backwards that the agent has turned when it was trimmed',
+    layers: [film],
+    undone: person('trim', { clip: 'film', edge: 'start', to: 5.866667 }),
+    built: agent('reverse', { clip: 'film' }),
+  },
+  {
+    name: 'a film that plays forwards again stands still where the agent has frozen it, with the picture from there',
+    layers: [film],
+    undone: person('reverse', { clip: 'film' }),
+    built: agent('freeze', { clip: 'film', at: 8.533333, duration: 1 }),
+  },
+  {
+    name: 'the gap stays that the agent has left behind a film where what follows is in its old place again',
+    layers: [film, next],
+    undone: person('move', { clip: 'next', by: 1.2 }),
+    built: agent('addRest', { clip: 'film', from: 6.4, to: 7.2, pack: true, id: 'rest' }),
+  },
+];
+
+test.each(CASES)('$name', ({ layers, undone, built }) => {
+  const base = savedFilm({ layers } as never);
+  const saved = play(base, [undone]);
+  const theirs = play(base, [undone, built]);
+  expect([...saved.refused, ...theirs.refused]).toEqual([]);
+  const copies = [new Copy(base), saved.copy, theirs.copy] as const;
+  expect(undoFault(base, { copies, undone: [undone], built: [built], form: 'saved' })).toBeUndefined();
+});

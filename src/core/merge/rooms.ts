@@ -49,7 +49,8 @@ export function roomsOf(
   asPush: (clip: Layer) => Push,
 ): Rooms {
   const brought = added
-    .filter((clip) => wholeOf(clip) === undefined)
+    // Subtitles lie on the film.
+    .filter((clip) => wholeOf(clip) === undefined && clip.text?.role !== 'subtitle')
     .map((clip): Brought => ({ ...asPush(clip), start: clipStart(clip) }))
     .sort((a, b) => a.start - b.start);
   const { made, unclear } = brought.length ? madeBy(brought, moves) : { made: [], unclear: 0 };

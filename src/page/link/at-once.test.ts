@@ -1366,6 +1366,16 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'nobody’s subtitles move because the film has moved just as far as the first of the agent’s ones lasts',
+    layers: [film, title],
+    local: [person('captions', { captions: lines('own', [0.4, 1.6, 2.8, 4]), track: 'lines' })],
+    remote: [
+      agent('moveSome', { clips: ['film'], by: 0.8 }),
+      agent('captions', { captions: lines('other', [0, 0.8, 1.6, 2.4]), track: 'others' }),
+    ],
+    form: 'live',
+  },
+  {
     name: 'a gap that the agent closes stays closed though it also moves what a group holds, and the person puts clips into the film',
     layers: [
       next,

@@ -40,6 +40,8 @@ export function forgetLengths({ layers }: Project, madeUp: MadeUp, conflicts: re
   const forget = (clip: Layer | undefined, video = clip?.video) => {
     const facts = clip && madeUp.get(nameOf(clip));
     if (!facts || !video) return;
+    // What plays backwards from an end that nobody knows can't be told by seconds.
+    if (video.start > ENDLESS / 2) Reflect.deleteProperty(video, 'start');
     if (video.end === facts.duration) Reflect.deleteProperty(video, 'end');
     for (const fact of FACTS) if (video[fact] === facts[fact]) Reflect.deleteProperty(video, fact);
   };

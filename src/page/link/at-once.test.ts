@@ -1278,6 +1278,13 @@ const CASES: Case[] = [
     remote: [agent('freeze', { clip: 'film', at: 8.933333, duration: 1, id: 'hold' })],
   },
   {
+    name: 'the document opens where one agent trims a film that another one replaces and turns, though nobody knows how long the new file is',
+    layers: [film],
+    local: [otherAgent('trim', { clip: 'film', edge: 'end', to: 7.066667 })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' }), agent('reverse', { clip: 'film' })],
+    isUnsaved: true,
+  },
+  {
     name: 'a group that one agent puts around a film gets no longer by a file that another one puts there, of which nobody knows how long it is',
     layers: [film, title, next],
     local: [otherAgent('group', { clips: ['film', 'title'], id: 'both' })],

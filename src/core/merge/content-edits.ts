@@ -62,13 +62,13 @@ export function hold(one: Cut): Edit {
   const { id, duration } = one.still!;
   return (films) => {
     for (const film of eachOf(films)) {
-      // Both have held it there.
+      // Both have held it there. The other side may have put its still into a group.
       const same = film.find((place) => place.isHeld && place.part === part && isSameDelta(place.from, from));
-      if (same) {
-        same.part = id;
-        continue;
-      }
+      if (same) same.part = id;
       const { track, time } = seamIn(film, one);
+      const isBefore = (place: Place) =>
+        place.family === whole && !place.isHeld && isSameDelta(place.end, time - duration);
+      if (same || film.some((place) => isBefore(place) && isSameDelta(contentEnd(place), from))) continue;
       assertTogether(films, film, (place) => place.track === track && place.start > time - SLACK);
       shift(film, duration, (place) => place.track === track && place.start > time - SLACK);
       const times = { start: time, end: time + duration, from, rate: 1, delta: 0 };

@@ -146,21 +146,31 @@ export interface Trim {
   rate: number;
 }
 
+/** The pieces of a clip without the stills between them, of which a clip may be one itself. */
+function playingIn(film: Film, id: string): Place[] {
+  const pieces = piecesOf(film, id);
+  const playing = pieces.filter(({ isHeld }) => !isHeld);
+  return playing.length ? playing : pieces;
+}
+
 /** Lets a clip begin or end elsewhere, whatever the other side has cut it into or how fast it plays there. */
 export function trim(id: string, { start, end, rate }: Trim): Edit {
   return (films) => {
     const edges = films.map((film) => {
-      const pieces = piecesOf(film, id);
+      const pieces = playingIn(film, id);
       return [Math.min(...pieces.map(({ from }) => from)), Math.max(...pieces.map(contentEnd))] as const;
     });
     const isOther = (edge: 0 | 1) => Math.abs(edges[0]![edge] - edges[1]![edge]) > SLACK;
     if ((start && isOther(0)) || (end && isOther(1))) throw new Error('Both have trimmed it');
     const [from, to] = [edges[0]![0] + start * rate, edges[0]![1] + end * rate];
     for (const film of eachOf(films)) {
-      const pieces = piecesOf(film, id);
-      const left = pieces.filter((piece) => piece.from < to - SLACK && contentEnd(piece) > from + SLACK);
+      const playing = playingIn(film, id);
+      const left = playing.filter((piece) => piece.from < to - SLACK && contentEnd(piece) > from + SLACK);
       if (!left.length) throw new Error('Nothing is left');
-      for (const piece of pieces) if (!left.includes(piece)) film.splice(film.indexOf(piece), 1);
+      for (const piece of piecesOf(film, id)) {
+        const isLeft = playing.includes(piece) ? left.includes(piece) : piece.from > from && piece.from < to;
+        if (!isLeft) film.splice(film.indexOf(piece), 1);
+      }
       const [first, last] = [
         left.reduce((a, b) => (b.from < a.from ? b : a)),
         left.reduce((a, b) => (contentEnd(b) > contentEnd(a) ? b : a)),

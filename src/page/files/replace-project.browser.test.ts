@@ -14,6 +14,7 @@ import { commit, markSaved, stepHistory } from '../session/history/history.ts';
 import { select } from '../session/selection.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, openProject } from '../session/testing.ts';
+import { backupRecord, fromBackup } from './backup-record.ts';
 import { writeVbrv } from './pack-project.ts';
 import { readVimbrelFile } from './read-package.ts';
 import { mayReplaceProject, openInstead, uncheckedHistory } from './replace-project.ts';
@@ -89,6 +90,22 @@ test('what a program has done to a project since it was saved is one more step',
   expect(await open(testProject([clipAt(1)]))).toBe(3);
   stepHistory(-1);
   await expect.poll(() => layer('a').timing).toEqual({ start: 0, end: 2 });
+});
+
+test('what was undone can be redone after a project is brought back whose last folder is gone', async () => {
+  const clipAt = (start: number) => clip('a', start, start + 2, { src: GROUP_SOURCE });
+  openProject([clipAt(0)], { assetFolders: ['Logos'] });
+  session.state.assetFolders = [];
+  commit();
+  layer('a').timing = { start: 1, end: 3 };
+  commit();
+  stepHistory(-1);
+  await expect.poll(() => layer('a').timing).toEqual({ start: 0, end: 2 });
+  const { project, history } = fromBackup(backupRecord());
+  markSaved();
+  await openInstead(project, history);
+  stepHistory(1);
+  await expect.poll(() => layer('a').timing).toEqual({ start: 1, end: 3 });
 });
 
 test('of closed projects nothing stays but what was copied from them', async () => {

@@ -23,7 +23,7 @@ import {
   resetHistory,
 } from '../session/history/history.ts';
 import { currentEntry, isLazy } from '../session/history/history-list.ts';
-import type { HistoryEntry } from '../session/history/history-types.ts';
+import type { HistoryEntry, Snapshot } from '../session/history/history-types.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { ensureTracks } from '../session/track-upkeep.ts';
@@ -128,13 +128,20 @@ function replaceProject(project: Project, history: OpenedHistory | null): void {
   expandHistoryLater();
 }
 
-/** The current step made ready. One that can't be is taken for the document itself. */
+/**
+ * The current step in the form in which the document goes live, with which it is compared: a step that differs from that would end what can
+ * be redone. One that can't be made ready is taken for the document itself.
+ */
 async function withCurrentStep(history: OpenedHistory): Promise<OpenedHistory> {
   const { entries, index } = history;
   const current = entries[index]!;
-  if (!isLazy(current)) return history;
-  const step = await current.expand().catch(() => current);
+  const step = isLazy(current) ? await current.expand().catch(() => current) : liveStep(current);
   return { ...history, entries: entries.with(index, step) };
+}
+
+function liveStep(state: UncheckedDocument): Snapshot {
+  const { selectedEffectId: id } = state as { selectedEffectId?: unknown };
+  return { ...liveForm(state), selectedEffectId: typeof id === 'string' ? id : null };
 }
 
 /** The steps of a file that somebody else may have written: each is checked when it is first needed. */
@@ -142,11 +149,7 @@ export function uncheckedHistory(
   { entries, meta, index }: SavedHistory,
   complete: (state: StoredProject) => Promise<StoredProject> | StoredProject = (state) => state,
 ): OpenedHistory {
-  const expand = async (state: StoredProject) => {
-    const { selectedEffectId: id } = state as { selectedEffectId?: unknown };
-    const project = liveForm((await complete(state)) as UncheckedDocument);
-    return { ...project, selectedEffectId: typeof id === 'string' ? id : null };
-  };
+  const expand = async (state: StoredProject) => liveStep((await complete(state)) as UncheckedDocument);
   return {
     index,
     meta,

@@ -41,7 +41,8 @@ export function forgetLengths({ layers }: Project, madeUp: MadeUp, conflicts: re
     const facts = clip && madeUp.get(nameOf(clip));
     if (!facts || !video) return;
     // What plays backwards from an end that nobody knows can't be told by seconds.
-    if (video.start > ENDLESS / 2) Reflect.deleteProperty(video, 'start');
+    for (const edge of ['start', 'end'] as const)
+      if (video[edge] > ENDLESS / 2) Reflect.deleteProperty(video, edge);
     if (video.end === facts.duration) Reflect.deleteProperty(video, 'end');
     for (const fact of FACTS) if (video[fact] === facts[fact]) Reflect.deleteProperty(video, fact);
   };

@@ -45,9 +45,10 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
     const films = [filmOf(base, base), filmOf(other, base)] as const;
     const old = byId(base.layers);
     // What the other side has taken out of a group was moved with that before: the person's work comes first.
+    const there = new Set(films[1].map(({ id }) => id));
     for (const place of index === 1 ? films[1] : []) {
       const home = old.get(place.id)?.groupId;
-      if (films[1].some(({ id }) => id === home)) place.home = home;
+      if (home && there.has(home)) place.home = home;
     }
     if (!redo(films, edits)) continue;
     const [before, now] = films.map((film) => new Map(film.map((place) => [place.id, place])));

@@ -42,7 +42,8 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
       : clipStart(clip) < SAME_TIME;
     return isRoom ? length : 0;
   };
-  return side.layers.flatMap((clip) => {
+  const orphans = new Set<string>();
+  const takeovers = side.layers.flatMap((clip): Takeover[] => {
     const { id, transitionIn } = clip;
     const from = clips.get(transitionIn?.from ?? '');
     const old = before.get(id);
@@ -61,15 +62,27 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
       const [was, now] = [before.get(moved), project.layers.find((layer) => layer.id === moved)];
       return was && now ? deltaOf(timesIn(was, base), timesIn(now, project)) : 0;
     };
-    if (before.has(whole) && !partsOf(other, isEarlier).length && !deltaIn(other)) return [];
+    const isOrphan = before.has(whole) && !partsOf(other, isEarlier).length;
+    if (isOrphan && !deltaIn(other)) return [];
     const delta = deltaIn(side) - (before.has(whole) ? deltaIn(side, whole) : roomFor(from, id, deltaIn));
     const overlap = joinedSpan(side, from, isEarlier).end - clipStart(clip);
     // Where it has been moved on since, it has left that. A save that comes again has met the other side's.
     const isTwin = other.layers.some((twin) => twin.id === id && twin.transitionIn?.from === from.id);
     if (overlap < -SAME_TIME && !isTwin) return [];
     const isInFront = placeOf(side, clip) > placeOf(side, from);
+    if (isOrphan) orphans.add(id);
     return [{ id, whole, isEarlier, overlap, delta, isInFront, parts: new Set<string>() }];
   });
+  const known = byId(takeovers);
+  /** How far a clip has moved because those before it take over, too. */
+  const drawnBy = (id: string): number => {
+    const takeover = known.get(id);
+    return takeover ? takeover.delta + drawnBy(takeover.whole) : 0;
+  };
+  // What the earlier clip has moved for its own transition is gone with that clip.
+  return takeovers.map((takeover) =>
+    orphans.has(takeover.id) ? { ...takeover, delta: takeover.delta + drawnBy(takeover.whole) } : takeover,
+  );
 }
 
 /** Takes back that clips have moved for this: they will do so again. `own` are the clips that the side had before cuts were shared. */

@@ -1465,6 +1465,19 @@ const CASES: Case[] = [
     ],
     remote: [agent('group', { clips: ['next', 'title'], id: 'both' })],
   },
+  {
+    name: 'no picture covers another one where the person deletes the one between them with its gap, and the agent lets each take over from the one before',
+    layers: [
+      { ...next, id: 'first', timing: { start: 0, end: 3 } },
+      { ...next, id: 'second', timing: { start: 3, end: 6 } },
+      { ...next, id: 'third', timing: { start: 6, end: 9 } },
+    ],
+    local: [person('rippleRemove', { clip: 'second' })],
+    remote: [
+      agent('transition', { from: 'first', to: 'second', type: 'dissolve', duration: 0.5 }),
+      agent('transition', { from: 'second', to: 'third', type: 'dissolve', duration: 0.5 }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

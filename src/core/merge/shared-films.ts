@@ -7,6 +7,7 @@ import { TIMES } from '../clips/clip-times.ts';
 import { contentStart } from '../clips/content.ts';
 import { partWithin } from '../clips/playback.ts';
 import { SAME_TIME, type Span } from '../clips/time-span.ts';
+import { projectEqual } from '../document/project-merge.ts';
 import { clipRanges } from '../edits/clip-shift.ts';
 import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
@@ -133,7 +134,11 @@ function shareWay(change: Change): void {
   const [edges, edgesThere] = [turnedEdges(change), edgesOf(replaced)];
   const isBack = !film.video!.reverse;
   // All plays the other way that the person has left of a film.
-  const isTrimmed = isFirst && others.length === 1 && !replaced.length;
+  const isTrimmed =
+    isFirst &&
+    others.length === 1 &&
+    !replaced.length &&
+    !projectEqual(stretchOf(others[0]!), stretchOf(film));
   for (const clip of turning)
     turn(clip, isTrimmed ? edgesOf([clip]) : replaced.includes(clip) ? edgesThere : edges, isBack);
   turn(film, edges, isBack);

@@ -1478,6 +1478,12 @@ const CASES: Case[] = [
       agent('transition', { from: 'second', to: 'third', type: 'dissolve', duration: 0.5 }),
     ],
   },
+  {
+    name: 'a film that the agent trims, and lets play backwards, stays trimmed though the person sets a marker',
+    layers: [film],
+    local: [person('marker', { time: 1.2 })],
+    remote: [agent('trim', { clip: 'film', edge: 'end', to: 6.666667 }), agent('reverse', { clip: 'film' })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

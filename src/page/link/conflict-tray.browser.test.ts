@@ -24,7 +24,8 @@ test.each(['mine', 'theirs'])(
     });
     tray.update(left);
     document.querySelector<HTMLElement>('.conflict-badge')!.click();
-    await userEvent.keyboard(choice === 'mine' ? '{Tab}' : '{Tab}{Tab}');
+    document.querySelector<HTMLElement>('.conflict-card button')!.focus();
+    await userEvent.keyboard(choice === 'mine' ? '{Tab}{Shift>}{Tab}{/Shift}' : '{Tab}');
     for (const count of [1, 2, 3]) {
       await userEvent.keyboard('{Enter}');
       await expect.poll(() => decided.length).toBe(count);

@@ -2,10 +2,9 @@
  * Documents needn't say how long a film is, and can't of a file that an agent has just put in the place of another one. But what plays
  * backwards, and what gets cut, has to have an end. So films without one are taken to be as long as the file before, or longer than any.
  */
-import { TIMES } from '../clips/clip-times.ts';
 import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import type { KeptClip } from './kept-clips.ts';
+import { forEachClip } from './kept-clips.ts';
 import { byId, type Sides } from './sides.ts';
 
 /** Seconds: of a power of two, sums have the least rounding errors. */
@@ -34,9 +33,8 @@ export function holdLengths(sides: Sides): MadeUp {
 }
 
 /** To be called when all is merged. Changes the project, and what somebody chooses. */
-export function forgetLengths({ layers }: Project, madeUp: MadeUp, conflicts: readonly Conflict[]): void {
+export function forgetLengths(project: Project, madeUp: MadeUp, conflicts: readonly Conflict[]): void {
   if (!madeUp.size) return;
-  const now = byId(layers);
   const forget = (clip: Layer | undefined, video = clip?.video) => {
     const facts = clip && madeUp.get(nameOf(clip));
     if (!facts || !video) return;
@@ -46,12 +44,5 @@ export function forgetLengths({ layers }: Project, madeUp: MadeUp, conflicts: re
     if (video.end === facts.duration) Reflect.deleteProperty(video, 'end');
     for (const fact of FACTS) if (video[fact] === facts[fact]) Reflect.deleteProperty(video, fact);
   };
-  for (const clip of layers) forget(clip);
-  for (const { path, base, local, remote } of conflicts) {
-    for (const value of [base, local, remote] as (KeptClip | undefined)[]) {
-      if (path[0] !== 'layers' || !value) continue;
-      if (path[2] === TIMES) forget(now.get(path[1]!), value.video);
-      else if (!path[2]) for (const clip of [value, ...(value.layers ?? [])]) forget(clip);
-    }
-  }
+  forEachClip(project, conflicts, forget);
 }

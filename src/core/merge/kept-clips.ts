@@ -1,12 +1,13 @@
 /** What one side has deleted while the other one worked on it, as somebody can still choose it, and how it comes back. */
 import { isRecord } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
+import { TIMES } from '../clips/clip-times.ts';
 import { clipEnd, clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { groupAncestors, groupDescendants, isGroup } from '../document/group-model.ts';
 import { projectEqual, valueAt } from '../document/project-merge.ts';
-import type { Conflict, Layer, Project, Track } from '../records/project.ts';
+import type { Conflict, Layer, Project, Track, VideoSettings } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { beginInFilm, growOverContent } from './group-lengths.ts';
 import { isSameDelta } from './joined-times.ts';
@@ -20,6 +21,23 @@ export interface KeptClip extends Layer {
   behind?: string[];
   /** What has followed it, and was drawn into its place: the first clip of its track, and then of others. */
   drawn?: string[];
+}
+
+/** Goes through the clips of a merged project, and those that somebody can choose. Of some only other times can be chosen, with a `video`. */
+export function forEachClip(
+  { layers }: Project,
+  conflicts: readonly Conflict[],
+  change: (clip: Layer | undefined, video?: VideoSettings) => void,
+): void {
+  const now = byId(layers);
+  for (const clip of layers) change(clip);
+  for (const { path, base, local, remote } of conflicts) {
+    for (const value of [base, local, remote] as (KeptClip | undefined)[]) {
+      if (path[0] !== 'layers' || !value) continue;
+      if (path[2] === TIMES) change(now.get(path[1]!), value.video);
+      else if (!path[2]) for (const clip of [value, ...(value.layers ?? [])]) change(clip);
+    }
+  }
 }
 
 export function keptClip(project: Project, id: string): KeptClip {

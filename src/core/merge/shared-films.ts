@@ -3,7 +3,6 @@
  * one that plays backwards. So what either side has chosen is played in all copies: then a film only looks trimmed or cut where somebody
  * has done that.
  */
-import { TIMES } from '../clips/clip-times.ts';
 import { contentStart } from '../clips/content.ts';
 import { partWithin } from '../clips/playback.ts';
 import { SAME_TIME, type Span } from '../clips/time-span.ts';
@@ -12,7 +11,7 @@ import { clipRanges } from '../edits/clip-shift.ts';
 import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
-import type { KeptClip } from './kept-clips.ts';
+import { forEachClip } from './kept-clips.ts';
 import { bothWays, byId, type Sides } from './sides.ts';
 
 /** A film that one side lets play otherwise. */
@@ -206,12 +205,11 @@ function shareFile({ film, own, others }: Change): Omit<NewFile, 'isWhole'> | un
 
 /** Gives files their own lengths again. To be called when all is merged. Changes the project, and what somebody chooses. */
 export function endWithFiles(
-  { layers }: Project,
+  project: Project,
   replaced: ReplacedFilms,
   conflicts: readonly Conflict[],
 ): void {
   if (!replaced.size) return;
-  const now = byId(layers);
   const ended = new Set<VideoSettings>();
   const end = (clip: Layer | undefined, video = clip?.video) => {
     const whole = clip && replaced.get(familyOf(clip));
@@ -221,14 +219,7 @@ export function endWithFiles(
     Object.assign(video, playedOf(video, file, clip.src === file.src));
     ended.add(video);
   };
-  for (const clip of layers) end(clip);
-  for (const { path, base, local, remote } of conflicts) {
-    for (const value of [base, local, remote] as (KeptClip | undefined)[]) {
-      if (path[0] !== 'layers' || !value) continue;
-      if (path[2] === TIMES) end(now.get(path[1]!), value.video);
-      else if (!path[2]) for (const clip of [value, ...(value.layers ?? [])]) end(clip);
-    }
-  }
+  forEachClip(project, conflicts, end);
 }
 
 /** What a clip plays of a file that is as long as it really is. */

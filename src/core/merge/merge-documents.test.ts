@@ -788,6 +788,11 @@ describe('documents that leave out what is usual', () => {
 test.each<[string, Edit, string[]]>([
   ['is there once', () => {}, ['rest']],
   ['is as the agent wants it where the person has only cut it', effect('again', 3), ['again']],
+  [
+    'is as loud as the agent wants it where the person has only cut it',
+    (project) => void Object.assign(clipOf(project, 'again').video!, { volume: 0.5 }),
+    ['again'],
+  ],
 ])(
   'the rest of a film that the person has cut in its group, and an agent by adding the file again, %s',
   (_, work, rests) => {

@@ -112,11 +112,13 @@ const OWN = new Set([
   ...['partOf', 'timing', 'video', 'effects'],
 ]);
 
-/** Whether a clip looks, or has an effect, as what it was cut from has not. */
+/** Whether a clip looks or sounds, or has an effect, as what it was cut from has not. */
 function isChanged(clip: Layer, { base, group, side }: CutGroup): boolean {
   const original = isGroup(clip) ? group : filmsIn(base, group).find(({ src }) => src === clip.src);
   if (!original) return true;
-  const look = Object.fromEntries(Object.entries(clip).filter(([key]) => !OWN.has(key)));
+  // Each part plays another stretch.
+  const video = clip.video && { ...clip.video, start: undefined, end: undefined };
+  const look = { ...Object.fromEntries(Object.entries(clip).filter(([key]) => !OWN.has(key))), video };
   const effects = effectsOn(base, original);
   const isNew = (effect: Effect) => !effects.some((old) => projectEqual(old, effect));
   return !isSaidBy(original, look) || effectsOn(side, clip).some(isNew);

@@ -15,7 +15,7 @@ import { wholeOf } from './cuts-since.ts';
 import { setFrameRate } from './frame-rates.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { beginInFilm, growOverContent } from './group-lengths.ts';
-import { deltaOf, timesIn } from './joined-times.ts';
+import { deltaOf, isSameDelta, timeIn, timesIn } from './joined-times.ts';
 import { type KeptClip, restoreClip } from './kept-clips.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { onCanvas } from './shared-canvas.ts';
@@ -59,10 +59,7 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
     if (field === TIMES && clip) {
       const like = clone(clip);
       setTimes(like as never, clone(value) as ClipTimes);
-      return (project) => {
-        giveTimes(project, new Map([[id, like], ...partsAlong(project, like)]));
-        if (isGroup(clip)) beginInFilm(project, project.layers.find((layer) => layer.id === id)!);
-      };
+      return (project) => giveTimes(project, new Map([[id, like], ...partsAlong(project, like)]));
     }
     if (field === 'effects' && path.length === 4) {
       return (project) =>
@@ -73,8 +70,6 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
         const moved = project.layers.find((layer) => layer.id === id);
         if (!moved) return;
         Object.assign(moved, { [field]: value });
-        // Only what a group holds may begin before the film.
-        if (!moved.groupId && clipStart(moved) < 0) giveTimes(project, new Map([[id, movedTo(moved, 0)]]));
         for (const group of groupAncestors(project, moved)) growOverContent(project, group);
       };
     }
@@ -94,6 +89,7 @@ function changed(document: Project, change: Change): Project {
   const overlaps = overlapsIn([project]);
   holdRanges([project]);
   change(project);
+  beginWithFilm(project);
   settleTracks(project, [document, document], overlaps);
   layRanges(project, [document]);
   growToContent(project);
@@ -101,12 +97,29 @@ function changed(document: Project, change: Change): Project {
   return project;
 }
 
-/** What was cut off a clip, where it lies if the clip has other times. */
+/** Only what a group holds may begin before the film. */
+function beginWithFilm(project: Project): void {
+  const early = project.layers.filter((clip) => !clip.groupId && clipStart(clip) < 0);
+  for (const group of early.filter(isGroup)) beginInFilm(project, group);
+  const others = early.filter((clip) => !isGroup(clip));
+  giveTimes(project, new Map(others.map((clip) => [clip.id, movedTo(clip, 0)])));
+}
+
+/** What was cut off a clip, and goes on behind it, where it lies if the clip has other times. */
 function partsAlong(project: Project, like: Layer): [string, Layer][] {
   const clip = project.layers.find(({ id }) => id === like.id)!;
-  const delta = deltaOf(timesIn(clip, project), timesIn(like, project));
+  const was = timesIn(clip, project);
+  const delta = deltaOf(was, timesIn(like, project));
   const parts = delta ? project.layers.filter((part) => wholeOf(part) === clip.id) : [];
-  return parts.map((part) => [part.id, movedTo(part, clipStart(part) + delta)]);
+  const along: [string, Layer][] = [];
+  let last = was;
+  for (const part of parts.map((one) => timesIn(one, project)).sort((a, b) => a.span.start - b.span.start)) {
+    const isNext = [last.span.end, timeIn(was, part.from)].some((time) => isSameDelta(time, part.span.start));
+    if (!isNext) continue;
+    along.push([part.clip.id, movedTo(part.clip, part.span.start + delta)]);
+    last = part;
+  }
+  return along;
 }
 
 /** There is one scene at a time: those in its place go. */

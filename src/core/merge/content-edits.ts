@@ -70,7 +70,10 @@ export function hold(one: Cut): Edit {
         place.family === whole && !place.isHeld && isSameDelta(place.end, time - duration);
       if (same || film.some((place) => isBefore(place) && isSameDelta(contentEnd(place), from))) continue;
       assertTogether(films, film, (place) => place.track === track && place.start > time - SLACK);
-      shift(film, duration, (place) => place.track === track && place.start > time - SLACK);
+      const later = film.filter((place) => place.track === track && place.start > time - SLACK);
+      // Later films take their sounds along.
+      const pictures = new Set(later.flatMap(({ id, family }) => (family === whole ? [] : [id])));
+      shift(film, duration, (place) => later.includes(place) || pictures.has(place.picture ?? ''));
       const times = { start: time, end: time + duration, from, rate: 1, delta: 0 };
       film.push({ id, part: id, family: whole, track, ...times, isHeld: true, loops: true, hasMoved: false });
     }
@@ -94,17 +97,16 @@ export function pause({ part, pause: length, stays }: Cut, still: string): Edit 
   };
 }
 
-/** Draws the rest of a clip to what comes before it. Nothing else follows. */
+/** Draws the rest of a clip to its earlier part, or to whatever comes before it. Nothing else follows. */
 export function pack(id: string): Edit {
   return (films) => {
     for (const film of eachOf(films)) {
       const first = piecesOf(film, id)[0]!;
-      const [{ family, track, start }, gap] = [first, gapBefore(film, first)];
-      shift(
-        film,
-        -gap,
-        (place) => place.family === family && place.track === track && place.start > start - SLACK,
-      );
+      const { family, track, start } = first;
+      const parts = film.filter((place) => place.family === family && place.track === track);
+      const isBefore = parts.some((place) => place.start < start - SLACK);
+      const gap = gapBefore(isBefore ? parts : film, first);
+      shift(film, -gap, (place) => parts.includes(place) && place.start > start - SLACK);
     }
   };
 }

@@ -4,6 +4,7 @@
  */
 import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
+import { isEndless } from './group-lengths.ts';
 import { forEachClip } from './kept-clips.ts';
 import { byId, type Sides } from './sides.ts';
 
@@ -19,6 +20,9 @@ const nameOf = (clip: Layer) => `${familyOf(clip)} ${clip.src}`;
 
 /** Changes the sides. */
 export function holdLengths(sides: Sides): MadeUp {
+  // A film without an end lasts as long as its project, of which other clips may tell more on the other side.
+  const longest = Math.max(...sides.map(({ durationInFrames }) => durationInFrames));
+  for (const side of sides) if (side.layers.some(isEndless)) side.durationInFrames = longest;
   const before = byId(sides[0].layers);
   const madeUp = new Map<string, Partial<VideoSettings>>();
   for (const clip of sides.flatMap(({ layers }) => layers)) {

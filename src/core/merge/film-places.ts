@@ -1,7 +1,9 @@
 /** Where the clips of a film lie, apart from what they look like: enough to move them, to cut them and to make them faster. */
-import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId, playsInStep } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
+import { isAudioSource } from '../clips/playback.ts';
 import { projectSeconds } from '../clips/time-span.ts';
+import { fileSource } from '../media/media-store.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
 import { deltaOf, isUnmoved, timesIn } from './joined-times.ts';
@@ -29,6 +31,8 @@ export interface Place {
   hasMoved: boolean;
   /** The group that it was put into, and moves with. */
   home?: string | undefined;
+  /** The film whose sound it is, as long as they play in step. */
+  picture?: string | undefined;
 }
 
 /** What lies in a film. */
@@ -58,6 +62,14 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       old !== undefined && !isUnmoved(old, clip) && deltaOf(timesIn(old, base), timesIn(clip, project)) !== 0
     );
   };
+  const films = new Map<string, Layer[]>();
+  for (const clip of project.layers) {
+    if (clip.video && !isAudioSource(clip.src)) films.set(clip.src, [...(films.get(clip.src) ?? []), clip]);
+  }
+  const pictureOf = (clip: Layer) =>
+    isAudioSource(clip.src)
+      ? films.get(`${fileSource(clip.src)}`)?.find((film) => playsInStep(clip, film, () => true))?.id
+      : undefined;
   return project.layers
     .filter((clip) => !clip.groupId || joined.has(clip.id))
     .map((clip) => ({
@@ -73,6 +85,7 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       loops: clip.video?.loop === true,
       delta: 0,
       hasMoved: hasMoved(clip),
+      picture: pictureOf(clip),
     }));
 }
 

@@ -39,7 +39,7 @@ import { keepSoundTracks } from './sound-tracks.ts';
 import { dropTakeovers, keepTakeovers, takeoversSince, withTakeover } from './takeovers.ts';
 import { giveTextSizes, holdTextSizes } from './text-sizes.ts';
 import { redoCuts } from './undone-cuts.ts';
-import { holdWordNames, nameByWords } from './word-names.ts';
+import { holdWordNames, isCalled, nameByWords } from './word-names.ts';
 import { forgetParts, leaveOutEffects, noteParts } from './written-parts.ts';
 
 interface Merged<T> {
@@ -279,7 +279,7 @@ function isMadeUp({ path: [list, id, field] }: Conflict, [, ...sides]: Sides): b
   if (field !== 'name' || list !== 'tracks') return field === 'autoName';
   return sides.every(({ tracks, layers }) => {
     const { name, autoName } = tracks!.find((track) => track.id === id)!;
-    return autoName || layers.some((clip) => clipTrackId(clip) === id && clip.name === name);
+    return autoName || layers.some((clip) => clipTrackId(clip) === id && isCalled(clip, name));
   });
 }
 

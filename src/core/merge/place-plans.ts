@@ -7,6 +7,7 @@ import { type Cut, wholeOf } from './cuts-since.ts';
 import { copyOf, type Film, gapBefore, outside, type Place, SLACK, shift } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
 import { closeGap, type Edit, join, leadsTo, makeRoom, move, put, redo, swap, take } from './place-edits.ts';
+import { mayMakeRoom } from './rooms.ts';
 import { unplaced } from './shared-deletions.ts';
 import { byId } from './sides.ts';
 import { type ToldPlaces, toldPlaces } from './told-places.ts';
@@ -42,7 +43,9 @@ export function planOf(
   const steps = { ...stepsOf(told, 1 / base.fps), isFirst };
   const hasMoved = [...changes.values()].some(({ delta }) => !isSameDelta(delta, 0));
   if (!added.length && !hasMoved && !steps.trims.length && !steps.others.length) return undefined;
-  const histories = historiesOf(hasMoved && added.length <= MOST_ROOMS ? added : [], gone, steps.trims);
+  const own = byId(side.layers);
+  const rooms = hasMoved ? added.filter(({ id }) => mayMakeRoom(own.get(id)!)) : [];
+  const histories = historiesOf(rooms.length <= MOST_ROOMS ? rooms : [], gone, steps.trims);
   const plans = histories.flatMap((history) => planFor(told, steps, history) ?? []);
   return plans.sort((a, b) => a.cost - b.cost)[0];
 }

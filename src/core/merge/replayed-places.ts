@@ -37,13 +37,10 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
     if (other.layers.some((clip) => clip.groupId && families.has(familyOf(clip)))) continue;
     // New clips go along with what is right before them, and with a film that others have moved.
     const goAlong = plans.length < 2 && plain.length > 0;
-    if (
-      goAlong &&
-      (plain.some((place) => isBehind(place, filmOf(sides[index], base))) || hasClearRooms(base, other))
-    )
-      continue;
-    const films = [filmOf(base, base), filmOf(other, base)] as const;
     const old = byId(base.layers);
+    const earlier = goAlong ? filmOf(sides[index], base).filter(({ id }) => old.has(id)) : [];
+    if (goAlong && (plain.some((place) => isBehind(place, earlier)) || hasClearRooms(base, other))) continue;
+    const films = [filmOf(base, base), filmOf(other, base)] as const;
     // What the other side has taken out of a group was moved with that before: the person's work comes first.
     const there = new Set(films[1].map(({ id }) => id));
     for (const place of index === 1 ? films[1] : []) {

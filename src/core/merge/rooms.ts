@@ -32,6 +32,9 @@ export interface Rooms {
   unclear: number;
 }
 
+/** Subtitles lie on the film. */
+export const mayMakeRoom = ({ text }: Layer): boolean => text?.role !== 'subtitle';
+
 /** Where a clip begins in its film without any room. What lies over a new clip begins where that has made room. */
 export function placeWithout(rooms: readonly Room[], clip: Layer): number {
   const start = clipStart(clip);
@@ -49,8 +52,7 @@ export function roomsOf(
   asPush: (clip: Layer) => Push,
 ): Rooms {
   const brought = added
-    // Subtitles lie on the film.
-    .filter((clip) => wholeOf(clip) === undefined && clip.text?.role !== 'subtitle')
+    .filter((clip) => wholeOf(clip) === undefined && mayMakeRoom(clip))
     .map((clip): Brought => ({ ...asPush(clip), start: clipStart(clip) }))
     .sort((a, b) => a.start - b.start);
   const { made, unclear } = brought.length ? madeBy(brought, moves) : { made: [], unclear: 0 };

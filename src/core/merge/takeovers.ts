@@ -65,10 +65,12 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     const isOrphan = before.has(whole) && !partsOf(other, isEarlier).length;
     if (isOrphan && !deltaIn(other)) return [];
     const delta = deltaIn(side) - (before.has(whole) ? deltaIn(side, whole) : roomFor(from, id, deltaIn));
-    const overlap = joinedSpan(side, from, isEarlier).end - clipStart(clip);
-    // Where it has been moved on since, it has left that. A save that comes again has met the other side's.
+    const earlier = joinedSpan(side, from, isEarlier);
+    const overlap = earlier.end - clipStart(clip);
+    // Where it has been moved away since, it has left that. A save that comes again has met the other side's.
     const isTwin = other.layers.some((twin) => twin.id === id && twin.transitionIn?.from === from.id);
-    if (overlap < -SAME_TIME && !isTwin) return [];
+    const hasLeft = overlap < -SAME_TIME || clipStart(clip) < earlier.start - SAME_TIME;
+    if (hasLeft && !isTwin) return [];
     const isInFront = placeOf(side, clip) > placeOf(side, from);
     if (isOrphan) orphans.add(id);
     return [{ id, whole, isEarlier, overlap, delta, isInFront, parts: new Set<string>() }];

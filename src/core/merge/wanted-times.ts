@@ -50,7 +50,7 @@ export function createWantedTimes(
   const isRegrouped = ([id, { groupId }]: [string, Layer]) =>
     clips[2].has(id) && clips[2].get(id)!.groupId !== groupId;
   const regrouped = new Map([...clips[0]].filter(isRegrouped));
-  /** How far the other side has moved clips that the person has put elsewhere: what was cut off those since goes along with them. */
+  /** How far the other side has moved clips that the person has put elsewhere, with what was cut off those since. */
   const passed = new Map<string, number>();
   return wantedTimes;
 
@@ -173,7 +173,7 @@ export function createWantedTimes(
       number,
       number,
     ];
-    if (!before.has(clip.id)) deltas[1] -= passed.get(familyOf(clip)) ?? 0;
+    if (deltas[0] && !before.has(clip.id)) deltas[1] -= passed.get(familyOf(clip)) ?? 0;
     const found = deltas.map(
       (delta, index) => pushedBy(clip, (index + 1) as 1 | 2, delta) ?? (delta ? undefined : []),
     );

@@ -8,6 +8,10 @@ function isCalledByWords({ name, nameCustom, autoName, text }: Layer): boolean {
   return nameOfText(text).startsWith(name);
 }
 
+/** Whether a clip has a name, or would if that followed its words. */
+export const isCalled = ({ name, text }: Layer, called: string): boolean =>
+  name === called || (typeof text?.content === 'string' && nameOfText(text) === called);
+
 /** By their ids. */
 export const textsCalledByWords = ({ layers }: Project): Map<string, Layer> =>
   new Map(byId(layers.filter(isCalledByWords)));

@@ -28,7 +28,7 @@ export function noteParts([base, ...others]: Sides): NotedParts {
         const isShown = start < from - SAME_TIME && end > from + SAME_TIME;
         return (
           isShown &&
-          (!left || clipContent(left, projectSeconds(side)).end < from + SAME_TIME) &&
+          (!left || clipContent(playedLike(clip, left), projectSeconds(side)).end < from + SAME_TIME) &&
           !isCopy(part, clip.id, side)
         );
       });
@@ -42,6 +42,12 @@ export function noteParts([base, ...others]: Sides): NotedParts {
     }
   }
   return noted;
+}
+
+/** What is left of a film, as if nobody had turned it since it was cut. */
+function playedLike({ video }: Layer, left: Layer): Layer {
+  const { reverse: _, ...played } = left.video!;
+  return { ...left, video: { ...played, ...(video!.reverse && { reverse: true }) } };
 }
 
 /** Whether a part of a film plays already what a new clip shows of it. */

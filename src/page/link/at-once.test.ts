@@ -1484,6 +1484,84 @@ const CASES: Case[] = [
     local: [person('marker', { time: 1.2 })],
     remote: [agent('trim', { clip: 'film', edge: 'end', to: 6.666667 }), agent('reverse', { clip: 'film' })],
   },
+  {
+    name: 'the rest of a talk stays in the film where the agent’s place is chosen for the part that the person has moved away from it',
+    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    local: [
+      person('cutOut', { clip: 'talk-audio', from: 2.4, to: 3.2, pack: true, part: 'rest' }),
+      person('move', { clip: 'talk', by: 5.2 }),
+    ],
+    remote: [agent('move', { clip: 'talk', by: -1.2 })],
+  },
+  {
+    name: 'nobody’s subtitles move with a talk that one agent has moved just as far as one of them lasts',
+    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    local: [
+      otherAgent('captions', { captions: lines('own', [0.8, 2, 3.2]), track: 'lines' }),
+      otherAgent('move', { clip: 'talk', by: 1.2 }),
+    ],
+    remote: [agent('moveSome', { clips: ['talk-audio', 'talk'], by: 0.8 })],
+    form: 'replaced',
+  },
+  {
+    name: 'a clip that the agent lets take over from another one, and then draws to the beginning, stays there though the person holds the film',
+    layers: [film, next, title],
+    local: [person('freeze', { clip: 'film', at: 6.533333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 }),
+      agent('closeGap', { clip: 'next' }),
+    ],
+    form: 'live',
+  },
+  {
+    name: 'no pause comes back into a film out of which the agent takes it while another one moves the film onto the next clip',
+    layers: [film, next],
+    local: [otherAgent('move', { clip: 'film', by: 2.4 })],
+    remote: [agent('addRest', { clip: 'film', from: 7.6, to: 8.8, pack: true, id: 'rest' })],
+  },
+  {
+    name: 'the copy of a talk that the agent puts behind it keeps its sound where the person holds the talk',
+    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    local: [person('freeze', { clip: 'talk', at: 3.733333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('duplicate', {
+        copied: 'talk',
+        written: { src: 'talk.mp4', video: { start: 1, end: 4 } },
+        track: 'talk',
+        id: 'copy',
+        start: 5,
+        end: 8,
+      }),
+      agent('closeGap', { clip: 'talk' }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'the next picture takes over from the end of a film though the agent has cut that, and turned its first part',
+    layers: [film, next],
+    local: [otherAgent('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 })],
+    remote: [
+      agent('addRest', { clip: 'film', from: 6.4, to: 7.2, pack: false, id: 'rest' }),
+      agent('reverse', { clip: 'film' }),
+    ],
+  },
+  {
+    name: 'nobody has to choose how long a film lasts that one agent replaces, and another one moves under its subtitles',
+    layers: [film],
+    local: [otherAgent('replace', { clip: 'film', src: 'b.mp4' })],
+    remote: [
+      agent('captions', { captions: lines('own', [0, 1.2, 2.4, 3.6, 4.8]), track: 'lines' }),
+      agent('move', { clip: 'film', by: 1.2 }),
+    ],
+    isUnsaved: true,
+  },
+  {
+    name: 'nobody has to choose what the track of a text is called',
+    layers: [next, { id: 'title', text: { content: 'Hello' }, timing: { start: 1, end: 5 } }],
+    local: [otherAgent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
+    remote: [agent('retype', { clip: 'title', content: 'The end' })],
+    form: 'replaced',
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

@@ -125,6 +125,7 @@ export const contents: Record<string, Kind> = {
       const whole = copy.whole(clip, side);
       copy.patch({ op: 'set', clip: whole.id, value: { src } });
       if (whole.video) copy.noteOtherFilm(whole);
+      if (!whole.partOf) copy.noteApart(whole.id);
     },
   },
   /** Puts a copy right behind a clip. */

@@ -152,6 +152,11 @@ export class Copy {
     this.cuts.set(part, { from, by });
   }
 
+  /** What an agent has cut off by adding the file again belongs to no other clip once it shows another file. */
+  noteApart(id: string): void {
+    this.cuts.delete(id);
+  }
+
   private contentOf(id: string): number {
     const clip = this.film.layers.find((other) => other.id === id);
     return clip ? this.content(clip).start : -Infinity;

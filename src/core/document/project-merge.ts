@@ -18,6 +18,11 @@ export interface MergeOptions {
   choices?: Readonly<Record<string, string>>;
 }
 
+export interface Merged<T> {
+  project: T;
+  conflicts: Conflict[];
+}
+
 /** A place at which both sides want another value. */
 export const conflictAt = (
   path: string[],
@@ -46,12 +51,13 @@ export function projectEqual(a: unknown, b: unknown): boolean {
 }
 
 /** Local wins where both sides changed one value, unless a choice says otherwise; each such place is named. */
-export function mergeProject<T>(
-  base: T,
-  local: T,
-  remote: T,
-  { choices = {} }: MergeOptions = {},
-): { project: T; conflicts: Conflict[] } {
+export function mergeProject<T>(base: T, local: T, remote: T, options: MergeOptions = {}): Merged<T> {
+  const { project, conflicts } = joinProject(base, local, remote, options);
+  return { project: clone(project), conflicts };
+}
+
+/** The same without a copy: it shares its records with the sides. */
+export function joinProject<T>(base: T, local: T, remote: T, { choices = {} }: MergeOptions = {}): Merged<T> {
   const conflicts: Conflict[] = [];
   const path: string[] = [];
 
@@ -110,7 +116,7 @@ export function mergeProject<T>(
     return order.map((id) => merged.get(id)!);
   }
 
-  return { project: clone(merge(base, local, remote)) as T, conflicts };
+  return { project: merge(base, local, remote) as T, conflicts };
 }
 
 function own(record: Record<string, unknown>, key: string): unknown {

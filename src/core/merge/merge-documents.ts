@@ -9,7 +9,15 @@ import { isRecord } from '../base/checks.ts';
 import { definedOnly, setOwn } from '../base/clone.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { shiftSpan } from '../clips/time-span.ts';
-import { conflictAt, entities, mergeProject, ORDER, projectEqual } from '../document/project-merge.ts';
+import {
+  conflictAt,
+  entities,
+  joinProject,
+  type Merged,
+  mergeProject,
+  ORDER,
+  projectEqual,
+} from '../document/project-merge.ts';
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 
@@ -41,11 +49,6 @@ import { giveTextSizes, holdTextSizes } from './text-sizes.ts';
 import { redoCuts } from './undone-cuts.ts';
 import { holdWordNames, isCalled, nameByWords } from './word-names.ts';
 import { forgetParts, leaveOutEffects, noteParts } from './written-parts.ts';
-
-interface Merged<T> {
-  project: T;
-  conflicts: Conflict[];
-}
 
 /** Local is the person's side: it wins where both changed one thing, and the other value is named. */
 export function mergeDocuments<T>(base: T, local: T, remote: T): Merged<T> {
@@ -109,8 +112,8 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   sharePlaces(sides, conflicts);
   const settled = settledClips(sides);
   const [b, l, r] = sides.map((side) => packed(side, settled)) as [Project, Project, Project];
-  const merged = mergeProject(withBegun(withListedTracks(b, l, r), l, r) as Project, l, r);
-  const project = unpacked(merged.project, sides, settled);
+  const merged = joinProject(withBegun(withListedTracks(b, l, r), l, r) as Project, l, r);
+  const project = unpacked(wholeCopy(merged.project), sides, settled);
   const found = merged.conflicts.filter(
     ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides, cuts.shared),
   );

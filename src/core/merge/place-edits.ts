@@ -1,6 +1,7 @@
 /** Edits of the places of clips, done at once in the film that both sides have begun with, and in the one that one of them has made of it. */
-import { copyOf, type Film, gapBefore, outside, type Place, piecesOf, SLACK, shift } from './film-places.ts';
+import { type Film, gapBefore, outside, type Place, piecesOf, SLACK, shift } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
+import { byId } from './sides.ts';
 
 /** The film that both have begun with, and another one in which the same is done. They are one while a plan is made. */
 export type Films = readonly [Film, Film];
@@ -17,13 +18,11 @@ export function redo(films: Films, edits: readonly Edit[]): boolean {
   }
 }
 
-/** Whether edits make one film of another. */
-export function leadsTo(old: Film, now: Film, edits: readonly Edit[]): boolean {
-  const film = copyOf(old);
-  const places = new Map(now.map((place) => [place.id, place]));
+/** Whether the same clips lie at the same times in two films. */
+export function areAlike(film: Film, other: Film): boolean {
+  const places = byId(other);
   return (
-    redo([film, film], edits) &&
-    film.length === now.length &&
+    film.length === other.length &&
     film.every(({ id, start, end }) => {
       const place = places.get(id);
       return place && isSameDelta(start, place.start) && isSameDelta(end, place.end);

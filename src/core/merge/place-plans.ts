@@ -6,7 +6,7 @@ import { cut, hold, pack, pause, play, trim } from './content-edits.ts';
 import { type Cut, wholeOf } from './cuts-since.ts';
 import { copyOf, type Film, gapBefore, outside, type Place, SLACK, shift } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
-import { closeGap, type Edit, join, leadsTo, makeRoom, move, put, redo, swap, take } from './place-edits.ts';
+import { areAlike, closeGap, type Edit, join, makeRoom, move, put, redo, swap, take } from './place-edits.ts';
 import { mayMakeRoom } from './rooms.ts';
 import { unplaced } from './shared-deletions.ts';
 import { byId } from './sides.ts';
@@ -95,21 +95,21 @@ function planFor(
     place.end -= change?.end ?? 0;
     if (trimsFirst) place.home = homes.get(place.id);
   }
-  const { edits: makes, left } = undoRooms(untrimmed, rooms);
+  const makes = undoRooms(untrimmed, rooms);
   const takes = gone.map(({ id }) => take(id, doesClose));
   const earlier = [...cuts.map(cut), ...(trimsFirst ? trims : []), ...takes, ...others];
   const film = copyOf(old);
   if (!redo([film, film], earlier)) return undefined;
   const moved = new Set([...changes].flatMap(([id, { delta }]) => (isSameDelta(delta, 0) ? [] : [id])));
   const parts = new Set(cuts.map(({ part }) => part));
-  const settled = settle(film, left, {
+  const settled = settle(film, untrimmed, {
     ...{ moved, parts, isFirst },
     mayMove: !added.length && !hasNewGroups,
   });
   if (!settled) return undefined;
   const later = [...makes, ...(trimsFirst ? [] : trims), ...plain.map(put)];
+  if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
   const edits = [...earlier, ...settled.edits, ...later];
-  if (!leadsTo(old, now, edits)) return undefined;
   const faster = now.filter(({ id }) => changes.get(id)?.isFaster);
   const families = new Set([...cuts.map(({ whole }) => whole), ...faster.map(({ family }) => family)]);
   return { edits, plain, families, cost: edits.length + settled.moves };
@@ -150,17 +150,16 @@ function historiesOf(added: readonly Place[], gone: Film, trimmed: readonly unkn
   );
 }
 
-/** The film without some clips that have made room, and the edits that bring them back. */
-function undoRooms(film: Film, rooms: readonly Place[]): { edits: Edit[]; left: Film } {
-  const left = copyOf(film);
+/** Takes clips that have made room out of a film. Returns the edits that bring them back. */
+function undoRooms(film: Film, rooms: readonly Place[]): Edit[] {
   const edits = rooms.map(({ id }) => {
-    const at = left.findIndex((place) => place.id === id);
-    const [room] = left.splice(at, 1) as [Place];
-    shift(left, room.start - room.end, ({ start }) => start > room.end - SLACK);
+    const at = film.findIndex((place) => place.id === id);
+    const [room] = film.splice(at, 1) as [Place];
+    shift(film, room.start - room.end, ({ start }) => start > room.end - SLACK);
     return makeRoom(room);
   });
   // What was put in last lies first.
-  return { edits: edits.reverse(), left };
+  return edits.reverse();
 }
 
 interface Settling {

@@ -77,9 +77,9 @@ export function clipsById<const Copies extends readonly Pick<Project, 'layers'>[
  * merged quickly.
  */
 export function wholeCopy(project: Project): Project {
-  const { layers, tracks, scenes, markers, ...rest } = absoluteEffectRanges(project);
-  const fps = rest.fps ?? DEFAULT_CANVAS.fps;
-  const clips = layers.map((clip) => {
+  const whole = openCopy(absoluteEffectRanges(project));
+  const { tracks, scenes, markers } = whole;
+  whole.layers = whole.layers.map((clip) => {
     const { timing, video, effects } = clip;
     const copy: Layer = openCopy(clip);
     copy.trackId = clipTrackId(clip);
@@ -88,23 +88,20 @@ export function wholeCopy(project: Project): Project {
     if (video) copy.video = { ...video };
     return copy;
   });
-  const contentEnd = Math.max(0, ...clips.map(({ timing }) => timing!.end ?? 0));
-  return {
-    ...rest,
-    fps,
-    durationInFrames: rest.durationInFrames ?? Math.ceil(contentEnd * fps),
-    layers: clips,
-    ...(tracks && {
-      tracks: tracks.map((track) => ({
-        ...track,
-        ...(track.effectTracks && {
-          effectTracks: track.effectTracks.map((lane) => ({ ...lane, effects: lane.effects.map(openCopy) })),
-        }),
-      })),
-    }),
-    ...(scenes && { scenes: clone(scenes) }),
-    ...(markers && { markers: clone(markers) }),
-  } as Project;
+  const contentEnd = Math.max(0, ...whole.layers.map(({ timing }) => timing!.end ?? 0));
+  whole.fps ??= DEFAULT_CANVAS.fps;
+  whole.durationInFrames ??= Math.ceil(contentEnd * whole.fps);
+  if (tracks) {
+    whole.tracks = tracks.map((track) => ({
+      ...track,
+      ...(track.effectTracks && {
+        effectTracks: track.effectTracks.map((lane) => ({ ...lane, effects: lane.effects.map(openCopy) })),
+      }),
+    }));
+  }
+  if (scenes) whole.scenes = clone(scenes);
+  if (markers) whole.markers = clone(markers);
+  return whole;
 }
 
 /** A clip whose times are its own. */

@@ -207,14 +207,13 @@ export function pictureFor(
   sameFile: (picture: string, sound: string) => boolean,
 ): Layer[] {
   const near = (a: number, b: number) => a === b || Math.abs(a - b) < 1e-3;
-  const heard = playedPart(sound.video);
   return layers.filter((layer) => {
     // Almost every clip is told apart by its times, which cost least to look at.
     if (!near(clipStart(layer), clipStart(sound)) || !near(clipEnd(layer), clipEnd(sound))) return false;
     if (layer === sound || !layer.video || layer.group || layer.text || isAudioSource(layer.src))
       return false;
     if (layer.groupId !== sound.groupId || !sameFile(layer.src, sound.src)) return false;
-    const seen = playedPart(layer.video);
+    const [seen, heard] = [playedPart(layer.video), playedPart(sound.video)];
     return near(seen.start, heard.start) && near(seen.end, heard.end) && near(seen.speed, heard.speed);
   });
 }

@@ -60,10 +60,9 @@ export function absoluteEffectRanges<T>(spec: T): T {
   if (!Array.isArray(document.layers)) return spec;
   const layers: unknown[] = document.layers;
   const tracks = listOf(document.tracks);
-  const lists = [...layers, ...tracks.flatMap((track) => listOf(fields(track).effectTracks))].map((owner) =>
-    listOf(fields(owner).effects),
-  );
-  if (!lists.flat().some(isShorthand)) return spec;
+  const hasShorthand = (owner: unknown) => listOf(fields(owner).effects).some(isShorthand);
+  const lanes = tracks.flatMap((track) => listOf(fields(track).effectTracks));
+  if (!layers.some(hasShorthand) && !lanes.some(hasShorthand)) return spec;
 
   const starts = new Map<unknown, number>();
   layers.forEach((clip, position) => {

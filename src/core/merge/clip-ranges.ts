@@ -89,9 +89,9 @@ export function shareLooks([base, ...others]: Sides): void {
 function nameTwins(projects: readonly Project[]): void {
   const twins = new Set<string>();
   for (const { id, effects = [] } of projects.flatMap(({ layers }) => layers)) {
-    for (const [place, range] of effects.entries()) {
+    effects.forEach((range, place) => {
       if (effects.findIndex((other) => other.id === range.id) < place) twins.add(`${id} ${range.id}`);
-    }
+    });
   }
   if (!twins.size) return;
   for (const clip of projects.flatMap(({ layers }) => layers)) {

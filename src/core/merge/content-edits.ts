@@ -6,6 +6,7 @@ import {
   gapBefore,
   type Place,
   piecesOf,
+  playsWith,
   SLACK,
   shift,
   timeAt,
@@ -72,8 +73,9 @@ export function hold(one: Cut): Edit {
       assertTogether(films, film, (place) => place.track === track && place.start > time - SLACK);
       const later = film.filter((place) => place.track === track && place.start > time - SLACK);
       // Later films take their sounds along.
-      const pictures = new Set(later.flatMap(({ id, family }) => (family === whole ? [] : [id])));
-      shift(film, duration, (place) => later.includes(place) || pictures.has(place.picture ?? ''));
+      const others = later.filter(({ family }) => family !== whole);
+      const isAlong = (place: Place) => others.some((other) => playsWith(place, other));
+      shift(film, duration, (place) => later.includes(place) || isAlong(place));
       const times = { start: time, end: time + duration, from, rate: 1, delta: 0 };
       film.push({ id, part: id, family: whole, track, ...times, isHeld: true, loops: true, hasMoved: false });
     }

@@ -1,7 +1,6 @@
 /** Where the clips of a film lie, apart from what they look like: enough to move them, to cut them and to make them faster. */
-import { clipEnd, clipStart, clipTrackId, playsInStep } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
-import { isAudioSource } from '../clips/playback.ts';
 import { projectSeconds } from '../clips/time-span.ts';
 import { fileSource } from '../media/media-store.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -31,8 +30,10 @@ export interface Place {
   hasMoved: boolean;
   /** The group that it was put into, and moves with. */
   home?: string | undefined;
-  /** The film whose sound it is, as long as they play in step. */
-  picture?: string | undefined;
+  /** What plays forwards, by its source. */
+  seen?: string | undefined;
+  /** The film whose sound it is, by its source. */
+  heard?: string | undefined;
 }
 
 /** What lies in a film. */
@@ -47,7 +48,10 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
   const before = byId(base.layers);
   const cut = new Map<string, Layer[]>();
   for (const clip of base.layers) {
-    if (clip.partOf) cut.set(familyOf(clip), [...(cut.get(familyOf(clip)) ?? []), clip]);
+    if (!clip.partOf) continue;
+    const parts = cut.get(familyOf(clip));
+    if (parts) parts.push(clip);
+    else cut.set(familyOf(clip), [clip]);
   }
   const partOf = (clip: Layer) => {
     if (before.has(clip.id)) return clip.id;
@@ -62,14 +66,6 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       old !== undefined && !isUnmoved(old, clip) && deltaOf(timesIn(old, base), timesIn(clip, project)) !== 0
     );
   };
-  const films = new Map<string, Layer[]>();
-  for (const clip of project.layers) {
-    if (clip.video && !isAudioSource(clip.src)) films.set(clip.src, [...(films.get(clip.src) ?? []), clip]);
-  }
-  const pictureOf = (clip: Layer) =>
-    isAudioSource(clip.src)
-      ? films.get(`${fileSource(clip.src)}`)?.find((film) => playsInStep(clip, film, () => true))?.id
-      : undefined;
   return project.layers
     .filter((clip) => !clip.groupId || joined.has(clip.id))
     .map((clip) => ({
@@ -85,8 +81,15 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       loops: clip.video?.loop === true,
       delta: 0,
       hasMoved: hasMoved(clip),
-      picture: pictureOf(clip),
+      seen: clip.video?.reverse ? undefined : clip.src,
+      heard: clip.video && heardIn(clip.src),
     }));
+}
+
+/** The file of the film whose sound a source is. */
+function heardIn(src: string): string | undefined {
+  const file = `${fileSource(src)}`;
+  return file === src ? undefined : file;
 }
 
 /** When a second of its content plays. */
@@ -102,7 +105,11 @@ export const outside = (film: Film): Film => film.filter(({ home }) => !home);
 
 /** Moves clips outside of groups, and what was put into those. */
 export function shift(film: Film, delta: number, isMoving: (place: Place) => boolean): void {
-  const moving = new Set(outside(film).flatMap((place) => (isMoving(place) ? [place.id] : [])));
+  const moving = new Set(
+    outside(film)
+      .filter(isMoving)
+      .map(({ id }) => id),
+  );
   for (const place of film) {
     if (!moving.has(place.home ?? place.id)) continue;
     place.start += delta;
@@ -110,6 +117,16 @@ export function shift(film: Film, delta: number, isMoving: (place: Place) => boo
     place.delta += delta;
   }
 }
+
+/** Whether a sound plays in step with its film. */
+export const playsWith = (sound: Place, film: Place): boolean =>
+  sound.heard !== undefined &&
+  sound.heard === film.seen &&
+  !film.isHeld &&
+  sound.rate === film.rate &&
+  sound.start < film.end &&
+  film.start < sound.end &&
+  Math.abs(timeAt(sound, 0) - timeAt(film, 0)) < SLACK;
 
 export function gapBefore(film: Film, { track, start }: Place): number {
   const earlier = outside(film).filter((other) => other.track === track && other.start < start - SLACK);

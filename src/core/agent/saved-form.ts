@@ -51,7 +51,15 @@ export function inOneForm({ base, disk: written, proposal }: MergedSides): Merge
     return { base, disk, proposal: writtenAnew(proposal, saved, files) };
   }
   const [before, after] = [withListedTracks(base, proposal), proposal].map((document) =>
-    withTrackNames(withSavedNames(savedForm(document, saved, files), disk), document, disk),
+    withTrackNames(
+      // Another editor may have saved, too.
+      withSavedNames(
+        isSaved(document) && isWhole(document) ? document : savedForm(document, saved, files),
+        disk,
+      ),
+      document,
+      disk,
+    ),
   ) as [StoredProject, StoredProject];
   // What an agent's document doesn't list it has not deleted.
   const assets = mergeProject(base.assets ?? [], disk.assets ?? [], proposal.assets ?? []).project;

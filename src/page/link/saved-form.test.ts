@@ -113,3 +113,11 @@ test('an effect that one agent removes stays away when another one trims its cli
   const sides = inOneForm({ base: short, disk: disk!, proposal: proposal! });
   expect(mergeFilms(sides.base, sides.disk, sides.proposal).project.layers![0]!.effects).toEqual([]);
 });
+
+test('two editors can both save a short document for the first time, also with a new group', () => {
+  const short = { layers: [{ id: 'a', src: 'a.png' }] } as StoredProject;
+  const box = { id: 'box', group: true, timing: { start: 0, end: 4 } };
+  const grouped = savedFilm({ layers: [{ id: 'a', src: 'a.png', groupId: 'box' }, box] } as never);
+  const sides = { base: short, disk: savedFilm(short), proposal: grouped };
+  expect(inOneForm(sides)).toEqual({ base: savedFilm(short), disk: savedFilm(short), proposal: grouped });
+});

@@ -144,41 +144,45 @@ function failureOf(seed: number, sides: Sides): string | undefined {
   ].join('\n');
 }
 
+function expectRight(failureWith: (seed: number) => string | undefined): void {
+  const seeds = Array.from({ length: Number(RUNS) }, (_, index) => Number(SEED) + index);
+  expect(seeds.flatMap((seed) => failureWith(seed) ?? []).join('\n')).toBe('');
+}
+const PATIENCE = 600_000 + Number(RUNS) * 10_000;
+
 test.each([
   ['two', false],
   ['two people', true],
 ] as const)(
   'what %s do at once is what they would have got one after the other, or is named',
-  (_, areBothPeople) => {
-    const seeds = Array.from({ length: Number(RUNS) }, (_, index) => Number(SEED) + index);
-    const failures = seeds.flatMap((seed) => failureOf(seed, sidesOf(seed, areBothPeople)) ?? []);
-    expect(failures.join('\n')).toBe('');
-  },
-  600_000 + Number(RUNS) * 10_000,
+  (_, areBothPeople) => expectRight((seed) => failureOf(seed, sidesOf(seed, areBothPeople))),
+  PATIENCE,
+);
+
+test(
+  'all that an agent does is there where the person only sets a marker',
+  () => expectRight((seed) => failureOf(seed, { ...sidesOf(seed, false), local: [marker] })),
+  PATIENCE,
 );
 
 test(
   'the person goes on in what they see while their save is merged with an agent’s work',
-  () => {
-    const failures = Array.from({ length: Number(RUNS) }, (_, index) => {
-      const seed = Number(SEED) + index;
+  () =>
+    expectRight((seed) => {
       const random = randomSource(seed);
       const base = savedFilm(shortFilm(random));
       const local = anyWork(new Copy(base), 'local', random, false);
       const remote = anyWork(new Copy(base), 'remote', random, true);
       const saved = local.slice(0, 1 + random.integer(local.length));
-      return failureOf(seed, { base, local, remote, form: 'saved', saved }) ?? '';
-    });
-    expect(failures.filter(Boolean).join('\n')).toBe('');
-  },
-  600_000 + Number(RUNS) * 10_000,
+      return failureOf(seed, { base, local, remote, form: 'saved', saved });
+    }),
+  PATIENCE,
 );
 
 test(
   'what an agent builds on an edit that the person undoes is there without that, or is named',
-  () => {
-    const failures = Array.from({ length: Number(RUNS) }, (_, index) => {
-      const seed = Number(SEED) + index;
+  () =>
+    expectRight((seed) => {
       const random = randomSource(seed);
       const base = savedFilm(shortFilm(random));
       const before = new Copy(base);
@@ -188,19 +192,19 @@ test(
       const built = anyWork(theirs, 'remote', random, true, 1);
       const form = random.pick<Form>(['saved', 'live']);
       const fault = undoFault(base, { copies: [before, saved, theirs], undone, built, form });
-      return fault
-        ? `${fault.kind}: ${fault.what}\n  seed ${seed}, ${form}: undone ${undone.map(told)}; built ${built.map(told)}\n`
-        : '';
-    });
-    expect(failures.join('')).toBe('');
-  },
-  600_000 + Number(RUNS) * 10_000,
+      return (
+        fault &&
+        `${fault.kind}: ${fault.what}\n  seed ${seed}, ${form}: undone ${undone.map(told)}; built ${built.map(told)}`
+      );
+    }),
+  PATIENCE,
 );
 
 const person = (kind: string, args: object): Work => ({ kind, byAgent: false, side: 'local', args });
 const agent = (kind: string, args: object): Work => ({ kind, byAgent: true, side: 'remote', args });
 const otherAgent = (kind: string, args: object): Work => ({ ...agent(kind, args), side: 'local' });
 const otherPerson = (kind: string, args: object): Work => ({ ...person(kind, args), side: 'remote' });
+const marker = person('marker', { time: 1.2 });
 
 const box = { id: 'box', group: true, timing: { start: 1, end: 5 } };
 const inside = { groupId: 'box', src: 'a.png', timing: { start: 1, end: 5 } };

@@ -56,8 +56,12 @@ function soundsByFile({ layers }: Project): Map<string, Layer[]> {
 }
 
 /** The clip with a film's sound, as long as it plays with that. */
-const soundOf = (film: Layer, sounds: ReadonlyMap<string, readonly Layer[]>): Layer | undefined =>
-  sounds.get(film.src)?.find((sound) => pictureFor([film], sound, () => true).length);
+function soundOf(film: Layer, sounds: ReadonlyMap<string, readonly Layer[]>): Layer | undefined {
+  // Thousands may be of one film. Their times tell most of them apart.
+  const isPlayed = (sound: Layer) =>
+    isSameDelta(clipStart(sound), clipStart(film)) && pictureFor([film], sound, () => true).length > 0;
+  return sounds.get(film.src)?.find(isPlayed);
+}
 
 /** What one side has made of a film, if it has only moved, frozen or cut that: another speed or a trim is one of the film alone. */
 function partsOf(film: Layer, [base, side]: readonly [Project, Project]): Layer[] | undefined {

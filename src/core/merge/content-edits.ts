@@ -13,6 +13,7 @@ import {
 } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
 import { type Edit, eachOf, type Films } from './place-edits.ts';
+import { byId } from './sides.ts';
 
 /** A cut changes nothing of the film. All behind it goes on as another clip. */
 export function cut({ whole, part, from }: Cut): Edit {
@@ -167,6 +168,7 @@ export function trim(id: string, { start, end, rate }: Trim): Edit {
     const isOther = (edge: 0 | 1) => Math.abs(edges[0]![edge] - edges[1]![edge]) > SLACK;
     if ((start && isOther(0)) || (end && isOther(1))) throw new Error('Both have trimmed it');
     const [from, to] = [edges[0]![0] + start * rate, edges[0]![1] + end * rate];
+    const old = byId(films[0]);
     for (const film of eachOf(films)) {
       const playing = playingIn(film, id);
       const left = playing.filter((piece) => piece.from < to - SLACK && contentEnd(piece) > from + SLACK);
@@ -180,7 +182,14 @@ export function trim(id: string, { start, end, rate }: Trim): Edit {
         left.reduce((a, b) => (contentEnd(b) > contentEnd(a) ? b : a)),
       ];
       if (start && timeAt(first, from) < -SLACK) throw new Error('It would begin before the film');
-      if (end) last.end = timeAt(last, to);
+      if (end) {
+        const time = timeAt(last, to);
+        // What the other side has put behind it keeps its place.
+        const isInTheWay = ({ id, track, start }: Place) =>
+          track === last.track && start > last.end - SLACK && start < time - SLACK && !old.has(id);
+        if (film.some(isInTheWay)) throw new Error('Its place is taken');
+        last.end = time;
+      }
       if (start) Object.assign(first, { start: timeAt(first, from), from });
     }
   };

@@ -28,6 +28,8 @@ export interface Place {
   delta: number;
   /** Whether it lies elsewhere than in the film that both have begun with. */
   hasMoved: boolean;
+  /** Whether only others have pushed it there. */
+  isPushed?: boolean;
   /** The group that it was put into, and moves with. */
   home?: string | undefined;
   /** What plays forwards, by its source. */
@@ -112,6 +114,8 @@ export function shift(film: Film, delta: number, isMoving: (place: Place) => boo
   );
   for (const place of film) {
     if (!moving.has(place.home ?? place.id)) continue;
+    if (place.start + delta < Math.min(place.start, -SLACK))
+      throw new Error('It would begin before the film');
     place.start += delta;
     place.end += delta;
     place.delta += delta;

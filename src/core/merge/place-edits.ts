@@ -94,15 +94,20 @@ function havePushedNothing([before, now]: Films): boolean {
   );
 }
 
+/** Whether the other side has put stills into the film. */
+function haveStopped([before, now]: Films): boolean {
+  const old = byId(before);
+  return now.some((place) => place.isHeld && !old.has(place.id));
+}
+
 export function move(id: string, delta: number): Edit {
   return (films) => {
     // Who moves a film away from its sound leaves that out of its pauses.
-    if (piecesOf(films[1], id).length > 1) throw new Error('It was cut');
-    if (haveMoved(films, id)) throw new Error('Both have moved it');
+    const [first, ...others] = piecesOf(films[1], id) as [Place, ...Place[]];
+    if (others.length && haveStopped(films)) throw new Error('It may have been stopped');
+    if (first.hasMoved && !first.isPushed) throw new Error('Both have moved it');
     for (const film of eachOf(films)) {
       const pieces = piecesOf(film, id);
-      if (pieces.some(({ start }) => start + delta < -SLACK))
-        throw new Error('It would begin before the film');
       shift(film, delta, (place) => pieces.includes(place));
     }
   };
@@ -115,7 +120,7 @@ export function swap(first: string, last: string): Edit {
       const pieces = [first, last].map((id) => piecesOf(film, id)) as [Place[], Place[]];
       const [a, b] = pieces.map(([piece]) => piece!) as [Place, Place];
       if (pieces.some(({ length }) => length > 1)) throw new Error('It was cut');
-      if (a.track !== b.track || a.start > b.start) throw new Error('They lie otherwise');
+      if (a.track !== b.track || a.end > b.start + SLACK) throw new Error('They lie otherwise');
       return { film, a, b };
     });
     for (const { film, a, b } of pairs) {

@@ -18,6 +18,8 @@ export interface Plan {
   plain: readonly Place[];
   /** The clips that were cut or play faster since, with all their parts. */
   families: ReadonlySet<string>;
+  /** The clips that were moved for their own sake, or drawn to the ones before them. */
+  moved: ReadonlySet<string>;
   /** The more edits it has, and moves that nothing explains, the less likely it is. */
   cost: number;
 }
@@ -106,13 +108,24 @@ function planFor(
     ...{ moved, parts, isFirst },
     mayMove: !added.length && !hasNewGroups,
   });
-  if (!settled) return undefined;
-  const later = [...makes, ...(trimsFirst ? [] : trims), ...plain.map(put)];
+  // Where many have moved without a reason, something has become of what moved them.
+  if (!settled || settled.strays.length > (rooms.length && changes.size / 2)) return undefined;
+  if (!redo([film, film], makes)) return undefined;
+  const [pushed, places] = [byId(film), byId(now)];
+  const strays = settled.strays.map((id) => {
+    const trimmed = trimsFirst ? 0 : changes.get(id)!.start;
+    return move(id, places.get(id)!.start - trimmed - pushed.get(id)!.start);
+  });
+  const later = [...strays, ...(trimsFirst ? [] : trims), ...plain.map(put)];
   if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
-  const edits = [...earlier, ...settled.edits, ...later];
+  const edits = [...earlier, ...settled.edits, ...makes, ...later];
   const faster = now.filter(({ id }) => changes.get(id)?.isFaster);
   const families = new Set([...cuts.map(({ whole }) => whole), ...faster.map(({ family }) => family)]);
-  return { edits, plain, families, cost: edits.length + settled.moves };
+  return {
+    ...{ edits, plain, families },
+    moved: new Set([...settled.moved, ...settled.strays]),
+    cost: edits.length + settled.unexplained + strays.length,
+  };
 }
 
 /** Who has worked on a deleted clip keeps it. */
@@ -162,6 +175,16 @@ function undoRooms(film: Film, rooms: readonly Place[]): Edit[] {
   return edits.reverse();
 }
 
+interface Settled {
+  edits: Edit[];
+  /** The clips that were moved for their own sake. */
+  moved: string[];
+  /** How many of them lie neither behind another one nor in its place. */
+  unexplained: number;
+  /** Those that were moved once new clips had pushed them. */
+  strays: string[];
+}
+
 interface Settling {
   moved: ReadonlySet<string>;
   parts: ReadonlySet<string>;
@@ -170,24 +193,25 @@ interface Settling {
 }
 
 /** Moves clips, or draws them to the one before them, until they lie as in another film. */
-function settle(
-  film: Film,
-  wanted: Film,
-  { moved, parts, isFirst, mayMove }: Settling,
-): { edits: Edit[]; moves: number } | undefined {
-  const edits: Edit[] = [];
-  let moves = 0;
+function settle(film: Film, wanted: Film, { moved, parts, isFirst, mayMove }: Settling): Settled | undefined {
+  const settled: Settled = { edits: [], moved: [], unexplained: 0, strays: [] };
   const places = new Map(wanted.map((place) => [place.id, place]));
-  const isDone = (edit: Edit) => edits.push(edit) <= MOST_EDITS && redo([film, film], [edit]);
+  const isDone = (edit: Edit, ...ids: string[]) => {
+    settled.moved.push(...ids);
+    return settled.edits.push(edit) <= MOST_EDITS && redo([film, film], [edit]);
+  };
   for (const place of outside(film).sort((a, b) => a.start - b.start)) {
     const later = swappedWith(place, film, places);
-    if (later && !isDone(swap(place.id, later.id))) return undefined;
+    if (later && !isDone(swap(place.id, later.id), place.id, later.id)) return undefined;
     const delta = (places.get(place.id)?.start ?? place.start) - place.start;
     if (isSameDelta(delta, 0)) continue;
+    if (!moved.has(place.id)) return undefined;
     const isClosed = isSameDelta(delta, -gapBefore(film, place));
-    // Where many have moved without a reason, something has become of what moved them.
-    if (!moved.has(place.id) || (!isClosed && !mayMove)) return undefined;
-    if (!isClosed) moves++;
+    if (!isClosed && !mayMove) {
+      settled.strays.push(place.id);
+      continue;
+    }
+    if (!isClosed) settled.unexplained++;
     const isFollowed = outside(film).some(
       (other) =>
         other.track === place.track &&
@@ -197,9 +221,9 @@ function settle(
     );
     const isPacked = parts.has(place.id) && !isFollowed;
     const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst));
-    if (!isDone(isClosed ? close() : move(place.id, delta))) return undefined;
+    if (!isDone(isClosed ? close() : move(place.id, delta), place.id)) return undefined;
   }
-  return { edits, moves };
+  return settled;
 }
 
 /** The later clip on its track that begins where this one did, while this one lies behind it. */

@@ -47,6 +47,8 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
       const home = old.get(place.id)?.groupId;
       if (home && there.has(home)) place.home = home;
     }
+    const others = plans.find((plan) => plan.index !== index);
+    for (const place of others ? films[1] : []) place.isPushed = !others!.moved.has(place.part);
     if (!redo(films, edits)) continue;
     const [before, now] = films.map((film) => new Map(film.map((place) => [place.id, place])));
     const isOutside = (clip: Layer) => !families.has(familyOf(clip));

@@ -19,8 +19,9 @@ export function noteParts([base, ...others]: Sides): NotedParts {
     const now = byId(side.layers);
     const isNew = (clip: Layer) => !before.has(clip.id) && !clip.partOf && isPlaying(clip);
     for (const part of side.layers.filter(isNew)) {
-      const from = contentStart(part);
+      let from = 0;
       const whole = base.layers.find((clip) => {
+        from = contentStart(asPlayedBy(clip, part));
         const left = now.get(clip.id);
         const isBeside = [clip, left ?? clip].some(({ groupId }) => groupId === part.groupId);
         if (clip.src !== part.src || !isBeside || !isPlaying(clip)) return false;
@@ -28,8 +29,8 @@ export function noteParts([base, ...others]: Sides): NotedParts {
         const isShown = start < from - SAME_TIME && end > from + SAME_TIME;
         return (
           isShown &&
-          (!left || clipContent(playedLike(clip, left), projectSeconds(side)).end < from + SAME_TIME) &&
-          !isCopy(part, clip.id, side)
+          (!left || clipContent(asPlayedBy(clip, left), projectSeconds(side)).end < from + SAME_TIME) &&
+          !isCopy(part, clip, side)
         );
       });
       if (!whole) continue;
@@ -44,19 +45,19 @@ export function noteParts([base, ...others]: Sides): NotedParts {
   return noted;
 }
 
-/** What is left of a film, as if nobody had turned it since it was cut. */
-function playedLike({ video }: Layer, left: Layer): Layer {
-  const { reverse: _, ...played } = left.video!;
-  return { ...left, video: { ...played, ...(video!.reverse && { reverse: true }) } };
-}
+/** A part of a film, or what one side has left of it, before that side has turned it. */
+const asPlayedBy = ({ video }: Layer, part: Layer): Layer =>
+  !video || !part.video || !video.reverse === !part.video.reverse
+    ? part
+    : { ...part, video: { ...part.video, reverse: video.reverse! } };
 
 /** Whether a part of a film plays already what a new clip shows of it. */
-function isCopy(clip: Layer, whole: string, side: Project): boolean {
+function isCopy(clip: Layer, whole: Layer, side: Project): boolean {
   const seconds = projectSeconds(side);
-  const { start, end } = clipContent(clip, seconds);
+  const { start, end } = clipContent(asPlayedBy(whole, clip), seconds);
   return side.layers.some((other) => {
-    if (other === clip || other.partOf?.clip !== whole || isHeld(other)) return false;
-    const shown = clipContent(other, seconds);
+    if (other === clip || other.partOf?.clip !== whole.id || isHeld(other)) return false;
+    const shown = clipContent(asPlayedBy(whole, other), seconds);
     return shown.start < end - SAME_TIME && shown.end > start + SAME_TIME;
   });
 }

@@ -1566,6 +1566,41 @@ const CASES: Case[] = [
     remote: [agent('retype', { clip: 'title', content: 'The end' })],
     form: 'replaced',
   },
+  {
+    name: 'a film goes on behind two intros where the agent has drawn it onto its own, and the person has moved the next clip',
+    layers: [film, next, title, box],
+    local: [person('move', { clip: 'next', by: 2.4 }), person('intro', { id: 'mine', length: 2 })],
+    remote: [agent('intro', { id: 'theirs', length: 2 }), agent('move', { clip: 'film', by: -1.2 })],
+  },
+  {
+    name: 'the project opens where one agent shows a longer file in a film that another one has swapped with the next clip',
+    layers: [film, next],
+    local: [otherAgent('replace', { clip: 'film', src: 'b.mp4' })],
+    remote: [agent('swap', { clips: ['film', 'next'] })],
+    form: 'opened',
+  },
+  {
+    name: 'a film that one agent moves onto the next clip stays in one piece where another one takes a pause out of it',
+    layers: [film, next],
+    local: [otherAgent('addRest', { clip: 'film', from: 6.4, to: 6.8, pack: true, id: 'rest' })],
+    remote: [agent('move', { clip: 'film', by: 2.8 })],
+  },
+  {
+    name: 'a copy behind a clip stays where it is though that is drawn to the beginning, and lasts longer',
+    layers: [next],
+    local: [otherAgent('newClip', { id: 'copy', track: 'main', start: 7, end: 10 })],
+    remote: [agent('closeGap', { clip: 'next' }), agent('lengthen', { clip: 'next', by: 0.4 })],
+    form: 'opened',
+  },
+  {
+    name: 'the rest of a film that one agent has cut, and lets play backwards, is in the group into which another one puts that film',
+    layers: [film, title],
+    local: [
+      otherAgent('addRest', { clip: 'film', from: 6.4, to: 6.8, pack: true, id: 'rest' }),
+      otherAgent('reverse', { clip: 'rest' }),
+    ],
+    remote: [agent('group', { clips: ['film', 'title'], id: 'both' })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

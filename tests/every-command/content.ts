@@ -94,6 +94,10 @@ export async function contentOf(tool: Tool, file: string, page: Page): Promise<C
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null;
 
+/** A medium that is named by its content may lie in the folder of a saved scene that uses it, too. */
+const withoutFolder = (value: unknown) =>
+  typeof value === 'string' ? value.replace(/^(media|scene\/.+\/assets)\/(?=[\da-f]{24})/, '') : value;
+
 const isOfScene = (asset: unknown) => isRecord(asset) && /^scene\//.test(String(asset.src));
 
 function differences(one: unknown, other: unknown, path: string[] = []): string[] {
@@ -108,7 +112,7 @@ function differences(one: unknown, other: unknown, path: string[] = []): string[
   const isFree =
     (one === undefined && (field === 'dimensions' || isOfScene(other))) ||
     (path[0] === 'assets' && field === 'id');
-  if (one === other || isFree) return [];
+  if (withoutFolder(one) === withoutFolder(other) || isFree) return [];
   const [before, after] = [one, other].map((value) => String(JSON.stringify(value)).slice(0, 50));
   return [`${path.join('.')}: ${before} → ${after}`];
 }

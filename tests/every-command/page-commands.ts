@@ -269,6 +269,8 @@ export function findCommands(): void {
     },
     change(indexes) {
       for (const [way, , element] of indexes.map((index) => found[index]!)) {
+        // The one before may have taken it away.
+        if (!isShown(element)) continue;
         const control = element as HTMLInputElement;
         const { value, min, max, step } = control;
         if (way === 'click') control.click();

@@ -64,7 +64,7 @@ const UNDONE = 12;
 const remove = (project: string) => rmSync(project, { recursive: true, force: true });
 
 const sameFault = (one: string, other: string) => kindOfFault(one) === kindOfFault(other);
-const kindOfFault = (fault: string) => fault.replace(/[\da-f-]{20,}|[\d.]+|“.*?”/g, '#').slice(0, 60);
+const kindOfFault = (fault: string) => fault.replace(/[\da-f-]{20,}|[\d.]+|“.*?”/g, '#').slice(0, 90);
 
 /** What leads from a project to a fault, as short as it can be. Nothing when it doesn't happen again. */
 export async function shortestWay(

@@ -26,6 +26,8 @@ export interface Cut {
   pause: number;
   /** Those of the later parts that were cut off before, and have stayed where they were. */
   stays: ReadonlySet<string>;
+  /** The groups that were there before. */
+  groups: ReadonlySet<string | undefined>;
   /** The film with whose still a sound pauses. */
   film?: string;
   /** Whether the sound behind the pause was moved or trimmed since, or plays otherwise than before that. */
@@ -35,7 +37,7 @@ export interface Cut {
    * gap closed.
    */
   leftIn?: Project;
-  /** The other copy, in which groups that it has put around the clip play that so much faster, with its pauses. */
+  /** The other copy, in which the groups around the clip play that so much faster, with its pauses. */
   faster?: { project: Project; rate: number };
 }
 
@@ -64,6 +66,7 @@ export function cutsSince(base: Project, side: Project): Cut[] {
       return old && !deltaOf(timesIn(old, base), timesIn(clip, side)) ? [clip.id] : [];
     }),
   );
+  const groups = new Set(base.layers.filter(isGroup).map(({ id }) => id));
   return parts.flatMap((clip) => {
     const { clip: whole, from } = clip.partOf!;
     const first = side.layers.find(({ id }) => id === whole) ?? clip;
@@ -89,6 +92,7 @@ export function cutsSince(base: Project, side: Project): Cut[] {
           names,
           still,
           stays,
+          groups,
           pause: still.duration,
         },
       ];
@@ -109,14 +113,15 @@ export function cutsSince(base: Project, side: Project): Cut[] {
         ...(isHeld(clip) && { freeze: clip.video!.freeze! }),
         ...(still && { still }),
         stays,
+        groups,
         ...paused,
       },
     ];
   });
 }
 
-/** Notes what doesn't pause on the other side, or less long. */
-export function noteOther(cuts: readonly Cut[], base: Project, other: Project): void {
+/** Notes what doesn't pause on the other side, or less long. `isFirst` are cuts of the person, whose work comes first. */
+export function noteOther(cuts: readonly Cut[], base: Project, other: Project, isFirst: boolean): void {
   /** When a second of a clip's content would play, by each of its parts. */
   const timesOf = (project: Project, whole: string, content: number) =>
     project.layers
@@ -131,15 +136,17 @@ export function noteOther(cuts: readonly Cut[], base: Project, other: Project): 
     const kept = old ? [...timesOf(base, old.id, begin), ...timesOf(other, one.whole, begin)] : [];
     const isBehind = times.length && !times.some((time) => kept.some((same) => isSameDelta(time, same)));
     if (isBehind || (one.pause && isClosedAt(one, base, other))) one.leftIn = other;
-    const rate = one.pause ? newRate(one.whole, base, other) : 1;
+    // Nobody freezes a film in a group: who has done so has taken it out before.
+    const isApart = isFirst || !base.layers.some(({ id, groupId }) => id === one.whole && groupId);
+    const rate = one.pause && isApart ? newRate(one.whole, base, other) : 1;
     if (rate !== 1) one.faster = { project: other, rate };
   }
 }
 
-/** How much faster a clip plays with the groups that one side has put around it. */
+/** How much faster a clip plays with the groups around it on one side. */
 function newRate(id: string, base: Project, side: Project): number {
   const [was, is] = [base, side].map(({ layers }) => layers.find((clip) => clip.id === id));
-  if (!was || !is || was.groupId || speedOf(was) === speedOf(is)) return 1;
+  if (!was || !is || speedOf(was) === speedOf(is)) return 1;
   const rateIn = (project: Project, groupId: string) =>
     project.layers.find((clip) => clip.id === groupId)?.groupSpeed ?? 1;
   return groupAncestors(side, is).reduce((rate, { id }) => (rate * rateIn(side, id)) / rateIn(base, id), 1);

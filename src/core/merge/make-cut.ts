@@ -86,11 +86,16 @@ function becomePart(project: Project, clip: Layer, { whole, part, from }: Cut): 
 
 /** What lies behind a pause in a clip goes on later, wherever its parts lie. Returns how long it is. */
 function makePause(project: Project, cut: Cut): number {
-  const { whole, from, stays, leftIn } = cut;
+  const { whole, from, stays, groups, leftIn } = cut;
   const pause = cut.pause / rateIn(project, cut);
   if (!pause || leftIn === project) return 0;
-  const later = partsOf(project, whole).filter((clip) => contentStart(clip) >= from - SAME_TIME);
-  for (const clip of later) if (!stays.has(clip.id)) shiftClip(project, clip, pause);
+  const parts = partsOf(project, whole);
+  const later = parts.filter((clip) => contentStart(clip) >= from - SAME_TIME);
+  const earlier = parts.findLast((clip) => !later.includes(clip));
+  // What was put into an old group doesn't follow the rest of the film.
+  const isLeft = ({ id, groupId }: Layer) =>
+    stays.has(id) || (groups.has(groupId) && groupId !== earlier?.groupId);
+  for (const clip of later) if (!isLeft(clip)) shiftClip(project, clip, pause);
   return pause;
 }
 

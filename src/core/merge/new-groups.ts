@@ -7,6 +7,7 @@ import { createGroup } from '../edits/groups/group-edit.ts';
 import { partName } from '../edits/part-names.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
+import { levelsOf } from './given-times.ts';
 import { fits, fitToContent, isEndless } from './group-lengths.ts';
 import { deltaOf, timeIn, timesIn } from './joined-times.ts';
 import { byId } from './sides.ts';
@@ -21,7 +22,10 @@ export interface NewGroup {
   members: readonly string[];
   /** All clips of the side. */
   known: ReadonlySet<string>;
-  /** The parts that had been cut off the groups around it when it was made: they don't hold it. */
+  /**
+   * What had been cut off before it was made: parts of the groups around it, which don't hold it, and of its clips, which it doesn't
+   * hold.
+   */
   cutBefore: readonly string[];
 }
 
@@ -44,10 +48,15 @@ export function newGroups(side: Project, ...others: readonly Project[]): NewGrou
 
 function cutBefore(group: Layer, side: Project): string[] {
   const around = new Set(groupAncestors(side, group).map(({ id }) => id));
-  const parts = side.layers.filter(({ partOf }) => partOf && around.has(partOf.clip));
+  const members = new Set(side.layers.filter(({ groupId }) => groupId === group.id).map(familyOf));
   const isIn = ({ id }: Layer) =>
     groupDescendants(side, id).some((clip) => clip.id === partName(id, group.id));
-  return parts.filter((part) => !isIn(part)).map(({ id }) => id);
+  const isEarlier = (part: Layer) =>
+    part.partOf &&
+    (around.has(part.partOf.clip)
+      ? !isIn(part)
+      : members.has(part.partOf.clip) && part.groupId === group.groupId);
+  return side.layers.filter(isEarlier).map(({ id }) => id);
 }
 
 /**
@@ -121,7 +130,7 @@ function cutFrom(clip: Layer, layers: readonly Layer[], known: ReadonlySet<strin
 
 /** Makes a group in those of the other copies that lack it, if they all have its clips, and have them in one place. */
 export function shareGroup(
-  { side, id, source, members, known, cutBefore }: NewGroup,
+  { side, id, source, members, known, cutBefore, fits: mayHoldOne }: NewGroup,
   all: readonly Project[],
 ): boolean {
   // A save that comes twice, as its answer was lost, meets its own groups.
@@ -137,7 +146,7 @@ export function shareGroup(
     for (const [index, project] of others.entries()) {
       const ids = held[index]!.map((clip) => clip.id);
       for (const [group, held] of [[id, ids] as const, ...partsOfGroup(project, id, ids, cutBefore)]) {
-        createGroup(project, held, { id: group });
+        createGroup(project, held, { id: group, mayHoldOne });
         const made = project.layers.find((clip) => clip.id === group)!;
         if (source === undefined) Reflect.deleteProperty(made, 'src');
         else made.src = source;
@@ -176,7 +185,7 @@ function partsOfGroup(
 
 /** They are as long as their clips are on each side, unless who made them wanted another length. */
 export function fitNewGroups(project: Project, groups: ReadonlyMap<string, NewGroup>): void {
-  for (const group of project.layers) {
-    if (groups.get(group.id)?.fits) fitToContent(project, group);
-  }
+  const fitting = project.layers.filter(({ id }) => groups.get(id)?.fits);
+  // What a group holds may be new groups, too.
+  for (const group of levelsOf(project, fitting).reverse().flat()) fitToContent(project, group);
 }

@@ -7,7 +7,7 @@ import { clone } from '../base/clone.ts';
 import { clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { SAME_TIME, timeRange } from '../clips/time-span.ts';
-import { isGroup } from '../document/group-model.ts';
+import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { deltaOf, isOnlyMoved, isSameDelta, isUnmoved, type Times, timesIn } from './joined-times.ts';
@@ -19,6 +19,8 @@ import { byId, clipsById, type Sides, timedCopy } from './sides.ts';
 interface Regrouped {
   copies: readonly (Layer | undefined)[];
   groups: readonly (string | undefined)[];
+  /** The groups that were there already, also around new ones. */
+  homes: readonly (string | undefined)[];
 }
 
 /** What the other side has done to a group that others have `pushed` so far, in seconds, and what lies beside it, too. */
@@ -43,7 +45,10 @@ export function changedGroups(
     if (!next || shared.has(group.id) || isUnmoved(group, next)) return [];
     const [was, is] = [timesIn(group, base), timesIn(next, remote)];
     const frame = Math.max(was.rate, is.rate) / base.fps;
-    const isWhole = [was.from - is.from, was.to - is.to].every((seconds) => Math.abs(seconds) < frame);
+    // At another speed it may also have got longer with its clips.
+    const isFaster = !isSameDelta(was.rate, is.rate);
+    const trims = [was.from - is.from, ...(isFaster ? [] : [was.to - is.to])];
+    const isWhole = trims.every((seconds) => Math.abs(seconds) < frame);
     const delta = deltaOf(was, is);
     // What the other side has put into the film may have moved it, too.
     if (!isWhole || (delta && unclear)) return [];
@@ -75,21 +80,18 @@ export function partFromGroups(sides: Sides, changes: ReturnType<typeof changedG
 
 function regroupedIn(clips: readonly ReadonlyMap<string, Layer>[]): Regrouped[] {
   const [before] = clips;
-  const regrouped = new Set<string>();
-  for (const now of clips.slice(1)) {
-    /** Who puts a new group around clips leaves them in the group that they were in. */
-    const homeOf = ({ groupId }: Layer): string | undefined => {
-      const group = now.get(groupId!);
-      return group && !before!.has(group.id) ? homeOf(group) : groupId;
-    };
-    for (const [id, { groupId }] of before!) {
-      const clip = now.get(id);
-      if (clip && clip.groupId !== groupId && homeOf(clip) !== groupId) regrouped.add(id);
-    }
-  }
-  return [...regrouped].map((id) => {
+  /** Who puts a new group around clips leaves them in the group that they were in. */
+  const homeOf = (known: ReadonlyMap<string, Layer>, { groupId }: Layer): string | undefined => {
+    const group = known.get(groupId!);
+    return group && !before!.has(group.id) ? homeOf(known, group) : groupId;
+  };
+  return [...before!].flatMap(([id, { groupId }]): Regrouped[] => {
     const copies = clips.map((known) => known.get(id));
-    return { copies, groups: copies.map((clip) => clip?.groupId) };
+    const isElsewhere = (clip: Layer | undefined) => clip && clip.groupId !== groupId;
+    if (!copies.some(isElsewhere)) return [];
+    const homes = copies.map((clip, index) => clip && homeOf(clips[index]!, clip));
+    const isRegrouped = copies.some((clip, index) => isElsewhere(clip) && homes[index] !== groupId);
+    return isRegrouped ? [{ copies, groups: copies.map((clip) => clip?.groupId), homes }] : [];
   });
 }
 
@@ -129,20 +131,20 @@ function stretch(clip: Layer, rate: number, { from, project }: { from: number; p
 
 /** Tells whether a clip has gone along with a group that the person has put it into, or has not with one that they have taken it out of. */
 function followGroups(
-  { copies, groups }: Regrouped,
-  [, , remote]: Sides,
+  { copies, homes }: Regrouped,
+  [base, , remote]: Sides,
   changes: ReadonlyMap<string | undefined, GroupChange>,
 ): boolean {
   const [old, own, clip] = copies;
-  if (!own || !clip || groups[1] === groups[0] || groups[2] !== groups[0]) return false;
-  const [left, joined] = groups.map((id) => changes.get(id));
+  if (!own || !clip || homes[1] === homes[0] || homes[2] !== homes[0]) return false;
+  const [left, joined] = homes.map((id) => changes.get(id));
   // What the other side has worked on itself is as that wants it.
   if (left && hasOnlyFollowed(clip, old!, left, remote)) {
     retimeWith(remote, clip, left.is, left.was);
     return true;
   }
   // What has pushed a group has pushed the clips beside it.
-  if (!joined || joined.pushed || !isUnmoved(old!, clip)) return false;
+  if (!joined || joined.pushed || !isSameTimes(timesIn(old!, base), timesIn(clip, remote))) return false;
   retimeWith(remote, clip, joined.was, joined.is);
   for (const copy of copies) copy!.groupId = joined.was.id;
   return true;
@@ -157,15 +159,16 @@ function hasOnlyFollowed(
   project: Project,
 ): boolean {
   const copy = { ...clone(old), ...movedTo(old, clipStart(old) + pushed) };
-  retimeWith(project, copy, was, is);
+  retimeWith({ ...project, layers: [] }, copy, was, is);
   const areCurvesLeft = copy.video?.volumeKeys?.length === clip.video?.volumeKeys?.length;
   return areCurvesLeft && isSameTimes(timesIn(copy, project), timesIn(clip, project));
 }
 
-/** Moves a clip, and makes it faster, as a group that gets other times does to what it holds. */
+/** Moves a clip of the project, and makes it faster, as a group that gets other times does to what it holds. */
 function retimeWith(project: Project, clip: Layer, was: Layer, is: Layer): void {
   const group = { ...timedCopy(was), effects: [] };
   clip.groupId = group.id;
-  giveTimes({ ...project, layers: [group, clip], tracks: [] }, new Map([[group.id, is]]));
+  const layers = [group, clip, ...groupDescendants(project, clip.id)];
+  giveTimes({ ...project, layers, tracks: [] }, new Map([[group.id, is]]));
   delete clip.groupId;
 }

@@ -25,7 +25,7 @@ export function replayParts(sides: Sides, { index, film, families }: Replayed): 
   const named = new Map(film.map((place) => [`${place.part} ${place.isHeld}`, place]));
   const known = byId(film);
   const placeOf = (clip: Layer) => known.get(clip.id) ?? named.get(`${clip.id} ${isHeld(clip)}`);
-  const own = byId(filmOf(sides[index], base));
+  const own = byId(filmOf(sides[index], base, new Set(copies.keys())));
   for (const [project, find] of [
     // What this side never had is nobody's to move.
     [base, (clip: Layer) => own.get(clip.id) ?? placeOf(clip)],

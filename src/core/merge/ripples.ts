@@ -5,7 +5,7 @@
 import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds } from '../clips/time-span.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { isHeld, wholeOf } from './cuts-since.ts';
+import { familyOf, isHeld, wholeOf } from './cuts-since.ts';
 import { deltaOf, isSameDelta, isUnmoved, timesIn } from './joined-times.ts';
 import { type Deltas, deltaKey, type Push, pushesBy, READINGS, type Reading, TYPED } from './pushes.ts';
 import { type Move, type Rooms, roomsOf } from './rooms.ts';
@@ -78,7 +78,8 @@ export function ripplesOf(
     return true;
   });
   /** Where a clip lay before anybody put a group around it. */
-  const trackOf = (clip: Layer) => before.get(clip.id) ?? clipTrackId(clip);
+  const trackOf = (clip: Layer) =>
+    before.get(clip.id) ?? (clip.groupId && before.get(familyOf(clip))) ?? clipTrackId(clip);
   const pushersByTrack = clipsByTrack(pushers, trackOf);
   /** What follows a clip does so also when a still has driven later parts of that past it by now. */
   const beginFor = (clip: Layer, other: Layer) => {

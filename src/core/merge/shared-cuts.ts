@@ -28,15 +28,14 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   const theirs = cutsSince(base, remote);
   const trimmed = new Set<string>();
   const idsNow = () => sides.map(({ layers }) => new Map(layers.map((clip) => [clip.id, clipTrackId(clip)])));
-  const groups = [newGroups(local, base), newGroups(remote, base, local)];
-  if (![mine, theirs, ...groups].some((list) => list.length))
-    return { own: idsNow(), trimmed, shared: new Set() };
-  noteOther(mine, base, remote);
-  noteOther(theirs, base, local);
+  noteOther(mine, base, remote, true);
+  noteOther(theirs, base, local, false);
   endLoops(base, remote, mine, conflicts);
   endLoops(base, local, theirs, conflicts);
   nameAlike(local, remote, mine, theirs);
   const own = idsNow();
+  const groups = [newGroups(local, base), newGroups(remote, base, local)];
+  if (![mine, theirs, ...groups].some((list) => list.length)) return { own, trimmed, shared: new Set() };
   // Both halves of a cut group hold what was cut in it before. The last part of a clip was cut off first.
   const cuts = [...mine, ...theirs].sort((a, b) => Number(b.isGroup) - Number(a.isGroup) || b.from - a.from);
   const waiting = [[], mine, theirs].map((known: readonly Cut[]) =>

@@ -146,7 +146,8 @@ export function createWantedTimes(
   /** What one side has cut off a clip is shorter where the other one has made that faster. */
   function joinedPush(push: Push, other: Push | undefined): Push {
     const copies = clips.map((known) => known.get(push.id));
-    if (!other || copies.includes(undefined)) return push;
+    // A new still pushes as far as it lasts.
+    if (!other || !before.has(push.id) || copies.includes(undefined)) return push;
     const [was, ...times] = copies.map((clip, index) => timesIn(clip!, sides[index]!)) as [
       Times,
       Times,

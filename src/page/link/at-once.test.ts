@@ -1601,6 +1601,93 @@ const CASES: Case[] = [
     ],
     remote: [agent('group', { clips: ['film', 'title'], id: 'both' })],
   },
+  {
+    name: 'what the agent puts into two groups, one in the other, is seen to its end though the person holds it',
+    layers: [film, { ...film, id: 'later', trackId: 'later', timing: { start: 2 } }],
+    local: [person('freeze', { clip: 'later', at: 5.533333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('group', { clips: ['film', 'later'], id: 'outer' }),
+      agent('group', { clips: ['later', 'film'], id: 'inner' }),
+    ],
+  },
+  {
+    name: 'the agent’s still stays in the group into which it has put that though the person holds the film before it',
+    layers: [film, box, { ...inside, id: 'one' }],
+    local: [person('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 8.533333, duration: 1, id: 'other' }),
+      agent('join', { clip: 'film-hold', group: 'box' }),
+    ],
+  },
+  {
+    name: 'the next clip follows the film that both hold though the agent puts its parts into a group',
+    layers: [film, next],
+    local: [person('freeze', { clip: 'film', at: 6.533333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 5.333333, duration: 1, id: 'other' }),
+      agent('group', { clips: ['film-hold', 'film-after'], id: 'both' }),
+    ],
+  },
+  {
+    name: 'a film that the person takes out of a group, and holds, gets no faster with that',
+    layers: [box, { ...film, groupId: 'box', trackId: 'film', timing: { start: 1 } }],
+    local: [
+      person('leave', { clip: 'film' }),
+      person('freeze', { clip: 'film', at: 7.133333, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 2 })],
+  },
+  {
+    name: 'a sound that the person puts into a group gets as fast as that in both parts where the agent holds its film',
+    layers: [
+      { id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } },
+      box,
+      { ...inside, id: 'one' },
+    ],
+    local: [person('join', { clip: 'talk-audio', group: 'box' })],
+    remote: [
+      agent('groupSpeed', { clip: 'box', speed: 2 }),
+      agent('freeze', { clip: 'talk', at: 2.133333, duration: 1, id: 'hold' }),
+    ],
+  },
+  {
+    name: 'a film is as fast as one agent wants it in all parts though another one holds it, and puts the first part into a group',
+    layers: [film, next, title],
+    local: [
+      otherAgent('speed', { clip: 'film', speed: 0.5 }),
+      otherAgent('group', { clips: ['next', 'title'], id: 'others' }),
+    ],
+    remote: [
+      agent('freeze', { clip: 'film', at: 6.933333, duration: 1, id: 'hold' }),
+      agent('group', { clips: ['film', 'title'], id: 'both' }),
+    ],
+  },
+  {
+    name: 'a film goes on behind its still where the person puts only its first part into a group, and the agent makes it faster',
+    layers: [film, next, title],
+    local: [
+      person('freeze', { clip: 'film', at: 8.133333, duration: 1, id: 'hold' }),
+      person('speed', { clip: 'film', speed: 4 }),
+      person('group', { clips: ['film', 'title'], id: 'both' }),
+    ],
+    remote: [agent('speed', { clip: 'film', speed: 2 })],
+    form: 'rewritten',
+  },
+  {
+    name: 'what the person groups in a group that the agent makes faster gets faster with that',
+    layers: [
+      { id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } },
+      { ...box, timing: { start: 1, end: 6 } },
+      { id: 'music', src: 'a.wav', groupId: 'box', timing: { start: 2, end: 6 }, video: { end: 4 } },
+    ],
+    local: [
+      person('join', { clip: 'talk', group: 'box' }),
+      person('group', { clips: ['music', 'talk'], id: 'both' }),
+      person('groupSpeed', { clip: 'both', speed: 0.5 }),
+    ],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 2 })],
+    form: 'saved',
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

@@ -41,6 +41,8 @@ export interface GroupOptions {
   /** Where an empty group starts and how long it lasts, in seconds. */
   start?: number;
   duration?: number;
+  /** Whether one clip is enough: agents also put a group around that. */
+  mayHoldOne?: boolean;
 }
 
 /** Puts clips into a new group, which leaves them where they are on screen. Without clips it is empty. */
@@ -51,9 +53,10 @@ export function createGroup(project: Project, ids: readonly string[], options: G
       name = 'Group',
       source = GROUP_SOURCE,
       trackFields = { name: 'Track' },
+      mayHoldOne = false,
     } = options;
     const members = copy.layers.filter((clip) => ids.includes(clip.id));
-    if (ids.length && members.length < 2) throw new Error('Select at least two clips');
+    if (ids.length && members.length < 2 && !mayHoldOne) throw new Error('Select at least two clips');
     const parent = members[0] && groupParent(copy, members[0]);
     if (members.some((clip) => groupParent(copy, clip) !== parent)) {
       throw new Error('Select clips from the same group level');

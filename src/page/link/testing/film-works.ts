@@ -28,7 +28,7 @@ export const structure: Record<string, Kind> = {
       // It lies where the foremost of them does, and programs put the track of a film's sound in places of their own.
       const isSound = (clip: Layer) => ids.includes(clip.id) && isAudioSource(clip.src);
       if (copy.film.layers.some(isSound)) copy.madeRoom = true;
-      copy.edit((project) => void createGroup(project, ids, { id }));
+      copy.edit((project) => void createGroup(project, ids, { id, mayHoldOne: true }));
     },
     agent(copy, { clips: chosen, id }, side) {
       const pieces = writtenPieces(copy, chosen, side);

@@ -290,9 +290,19 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
     const sides = [mine, theirs].map(({ copy }) => copy.film);
     return isMixed(film, { orders, sides }, frames) ? undefined : { kind: 'lost', what: what! };
   }
-  /** Of what the person has cut, only some parts may be kept from being deleted. */
+  const disputed = new Set(
+    conflicts.flatMap(({ path, local: mine, remote: theirs }) => [
+      path[1],
+      ...[mine, theirs].map((value) => isRecord(value) && value.clipId),
+    ]),
+  );
+  /** Of what the person has cut, only some parts may be kept from being deleted, and a group holds only what nobody disputes. */
   const inParts = (work: Work): Work[][] => {
     const { clip, clips = [clip] } = work.args;
+    if (work.kind === 'group') {
+      const left = clips.filter((id: string) => !disputed.has(id));
+      return [[work], [{ ...work, args: { ...work.args, clips: left } }]];
+    }
     const parts = /remove/i.test(work.kind)
       ? mine.copy.film.layers.filter(({ id, partOf }) => clips.includes(partOf?.clip) || clips.includes(id))
       : [];
@@ -314,12 +324,6 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
     [clip, ...groupAncestors(film, clip)].some(
       ({ id }) => placed.has(id) || start.film.layers.every((old) => old.id !== id),
     );
-  const disputed = new Set(
-    conflicts.flatMap(({ path, local: mine, remote: theirs }) => [
-      path[1],
-      ...[mine, theirs].map((value) => isRecord(value) && value.clipId),
-    ]),
-  );
   // Of what conflicts, the other side's may be missing; whatever else there is, somebody has made so.
   const unexplained = new Map<Layer, string>();
   for (const clip of namedClips(film)) {

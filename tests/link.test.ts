@@ -53,6 +53,7 @@ test('a clip is dragged for three seconds while an agent patches another one', a
 
   // The outside change is one step, and the person's drag the one before.
   await page.click('#undo');
+  await says(page, '실행 취소 · 클립 배치·속성 편집');
   expect([await boxOf(page, 'a'), await boxOf(page, 'b')]).toEqual([before.a, after.b]);
   await page.click('#undo');
   expect(await boxOf(page, 'b')).toEqual(before.b);

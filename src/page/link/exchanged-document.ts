@@ -58,6 +58,26 @@ function takeRealFolders(project: ExchangedProject): void {
 }
 
 /**
+ * Gives a merged document the library's folders as a state has them. Those of the disk are written into saved documents, and come from
+ * there, though no edit has changed them.
+ */
+export function keepFolders(
+  merged: Project,
+  { assets, assetFolders }: Pick<Project, 'assets' | 'assetFolders'>,
+): void {
+  if (!projectFiles()) return;
+  const known = new Map(assets?.map((asset) => [asset.id, asset.folder]));
+  for (const asset of merged.assets ?? []) {
+    if (!known.has(asset.id)) continue;
+    const folder = known.get(asset.id);
+    if (folder) asset.folder = folder;
+    else delete asset.folder;
+  }
+  if (assetFolders) merged.assetFolders = assetFolders;
+  else delete merged.assetFolders;
+}
+
+/**
  * A state as it is stored: without pictures that are drawn anew wherever it is opened. A project with hundreds of captions
  * would otherwise write hundreds of files that nobody reads.
  */

@@ -50,7 +50,13 @@ import {
 import { renderBridgeDocument } from './captions.ts';
 import { type BridgeClient, connectBridge } from './client.ts';
 import { showConnection } from './connection-notice.ts';
-import { type ExchangedProject, hasTypedValue, liveDocument, mergedForm } from './exchanged-document.ts';
+import {
+  type ExchangedProject,
+  hasTypedValue,
+  keepFolders,
+  liveDocument,
+  mergedForm,
+} from './exchanged-document.ts';
 import { rememberStored } from './history-text.ts';
 import { keepPlace } from './keep-place.ts';
 import { type LoadedProject, loadProject, namesUnloadedMedia } from './load-project.ts';
@@ -369,6 +375,7 @@ async function mergeIntoLive(
   if (gestureRuns() || !projectEqual(liveDocument(), local)) return 'later';
   session.projectName = name ?? session.projectName;
   const { selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId } = session;
+  keepFolders(project, session.state);
   // A document that lacked nothing but these would count as a change.
   fillLatePosters(project);
   const place = keepPlace();

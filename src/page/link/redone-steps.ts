@@ -8,7 +8,7 @@ import { isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry, LazyHistoryEntry, Snapshot } from '../session/history/history-types.ts';
 import type { Bridge } from './bridge.ts';
 import { renderBridgeDocument } from './captions.ts';
-import { type ExchangedProject, mergedForm } from './exchanged-document.ts';
+import { type ExchangedProject, keepFolders, mergedForm } from './exchanged-document.ts';
 
 interface Change {
   before: ExchangedProject;
@@ -40,5 +40,6 @@ async function merged({ textMedia }: Bridge, step: Snapshot, { before, after }: 
   const { project } = mergeDocuments(before, own, after);
   // The live document's captions stay as they are.
   const { name: _, ...drawn } = await renderBridgeDocument(project, { textMedia: new Map(textMedia) });
+  keepFolders(drawn, step);
   return { ...drawn, selectedLayerId, selectedTrackId, selectedEffectTrackId, selectedEffectId };
 }

@@ -34,7 +34,10 @@ test('only the application’s own pages may call, and programs without an origi
   const foreign = await from('https://example.org');
   expect([foreign.status, foreign.text]).toEqual([403, 'Origin not allowed']);
   expect(foreign.headers.get('access-control-allow-origin')).toBeNull();
-  expect((await service.call('GET', 'revision')).status).toBe(200);
+  const program = await service.call('GET', 'revision');
+  expect(program.status).toBe(200);
+  // Else a film that was played would be refused to the page that reads it, out of the browser's cache.
+  expect([own, program].map(({ headers }) => headers.get('vary'))).toEqual(['Origin', 'Origin']);
 });
 
 test('the address carries a secret', async () => {

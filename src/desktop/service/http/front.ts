@@ -59,11 +59,12 @@ function parametersOf(pattern: string, segments: readonly string[]): string[] {
 export function createFront({ service, routes, origins, token, editorAuthorization }: FrontOptions) {
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { origin } = request.headers;
+    // Players ask without one. What the browser keeps of their answers isn't for the page's own requests.
+    response.setHeader('Vary', 'Origin');
     if (origin !== undefined) {
       if (!origins.includes(origin)) return send(response, 403, 'Origin not allowed');
       response.setHeader('Access-Control-Allow-Origin', origin);
       response.setHeader('Access-Control-Expose-Headers', EXPOSED);
-      response.setHeader('Vary', 'Origin');
     }
     // Taken apart by hand: a URL parser would resolve ".." before anybody could refuse it.
     const [path = '', search] = (request.url ?? '').split('?', 2);

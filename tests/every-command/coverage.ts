@@ -1,4 +1,5 @@
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
 import type { RandomSource } from '#core/document/testing.ts';
 import { type Command, kindOf, type Step } from './command.ts';
 
@@ -70,6 +71,7 @@ export function createCoverage(random: RandomSource) {
         const [uses, sought] = [Math.max(own.uses, theirs.uses), Math.max(own.sought, theirs.sought)];
         known.set(kind, { ...own, uses, sought, held: own.held || theirs.held });
       }
+      mkdirSync(dirname(file), { recursive: true });
       // Other runs may read it at any moment.
       const draft = `${file}.${process.pid}`;
       writeFileSync(draft, JSON.stringify(Object.fromEntries(known)));

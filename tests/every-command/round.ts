@@ -181,6 +181,11 @@ async function edit(
     const { page } = project;
     const errors: string[] = [];
     page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
+    page.on('console', (message) => {
+      // The page reads the service's refusals, which the browser tells too.
+      const isAnswer = message.text().includes('the server responded with a status');
+      if (message.type() === 'error' && !isAnswer) errors.push(message.text());
+    });
     page.on('filechooser', (chooser) => void chooseFiles(chooser, imports).catch(() => {}));
     const complaint = await complaintOf(page);
     await page.evaluate(findCommands);

@@ -40,16 +40,18 @@ function isDissolved({ id }: Layer, base: Project, side: Project): boolean {
 /** Whether one side has at most moved a group, also on the canvas. Whoever has given it another speed or look may still want it. */
 function isLeft({ id }: Layer, base: Project, side: Project): boolean {
   const [was, is] = [base, side].map((project) => [
-    partsOf(project, id).map(unmoved),
+    partsOf(project, id).map((group) => unmoved(group, project)),
     lanesOf(project).flatMap(({ effects }) => effects.filter(({ clipId }) => clipId === id)),
   ]);
   return projectEqual(was, is);
 }
 
-function unmoved(group: Layer): object {
+function unmoved(group: Layer, { layers }: Project): object {
   const copy = { ...group, placement: null };
-  const { groupSpeed, groupTrimmed } = group;
-  setTimes(copy as never, { groupSpeed, groupTrimmed });
+  const { groupId, groupSpeed = 1, groupTrimmed } = group;
+  // It gets faster with a group around it, too.
+  const around = layers.find(({ id }) => id === groupId);
+  setTimes(copy as never, { groupSpeed: groupSpeed / (around?.groupSpeed ?? 1), groupTrimmed });
   return copy;
 }
 

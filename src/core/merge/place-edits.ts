@@ -72,7 +72,12 @@ export function closeGap(id: string, isFirst: boolean): Edit {
     if (isApart) throw new Error('It lies on another track');
     if (haveMoved(films, id) && havePushedNothing(films)) throw new Error('Both have moved it');
     const gaps = films.map((film) => gapBefore(film, piecesOf(film, id)[0]!));
-    const most = isFirst && !haveMoved(films, id) ? gaps[0]! : Infinity;
+    const isLast = (place: Place) => place.track === track && isSameDelta(place.end, start - gaps[0]!);
+    // What the other side has deleted since was still there.
+    const isLastGone = films[0].some(
+      (place) => isLast(place) && films[1].every(({ part }) => part !== place.part),
+    );
+    const most = isFirst && (isLastGone || !haveMoved(films, id)) ? gaps[0]! : Infinity;
     for (const film of eachOf(films)) {
       const { track, start } = piecesOf(film, id)[0]!;
       const gap = Math.min(most, gaps[films.indexOf(film)]!);

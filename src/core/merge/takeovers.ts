@@ -3,12 +3,13 @@ import { clone } from '../base/clone.ts';
 import { clipEnd, clipStart, clipTrackId, isAloneOnTrack } from '../clips/clips.ts';
 import { clipContent, contentStart } from '../clips/content.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import { shiftClips } from '../edits/ripple.ts';
 import { joinedSpan } from '../effects/transition.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
-import { byId, wholeCopy } from './sides.ts';
+import { byId, type Sides, wholeCopy } from './sides.ts';
 
 interface Takeover {
   id: string;
@@ -23,6 +24,31 @@ interface Takeover {
   /** Whether the clip lies in front of the earlier one. */
   isInFront: boolean;
   parts: ReadonlySet<string>;
+}
+
+/**
+ * What takes over from a clip on one side goes along where the other one has moved that alone. To be called before places are replayed; what
+ * it returns, once they are.
+ */
+export function holdTakeovers([base, ...sides]: Sides): () => void {
+  const before = byId(base.layers);
+  const pairs = sides.flatMap((side) => {
+    const clips = byId(side.layers);
+    return side.layers.flatMap((clip) => {
+      const from = clips.get(clip.transitionIn?.from ?? '');
+      const isNew = from && before.get(clip.id)?.transitionIn?.from !== from.id;
+      // Drawn to where that begins, it takes over from nothing.
+      return isNew && clipStart(clip) > clipStart(from) + SAME_TIME
+        ? [{ side, clip, start: clipStart(clip), from, earlier: clipStart(from) }]
+        : [];
+    });
+  });
+  return () => {
+    for (const { side, clip, start, from, earlier } of pairs.sort((a, b) => a.earlier - b.earlier)) {
+      const delta = clipStart(from) - earlier;
+      if (delta && clipStart(clip) === start) shiftClips(side, [{ clip, delta }]);
+    }
+  };
 }
 
 /**

@@ -154,7 +154,8 @@ function changeOf(was: Place, is: Place, { frame, isFilled }: { frame: number; i
   const isFaster = !isSameDelta(was.rate, is.rate);
   const trimmed = (by: number, slack = SLACK) => (Math.abs(by) < slack ? 0 : by);
   const start = trimmed((is.from - was.from) / is.rate);
-  const end = trimmed((contentEnd(is) - contentEnd(was)) / is.rate, isFaster ? frame + SLACK : SLACK);
+  const most = (frame * Math.max(was.rate, is.rate)) / is.rate;
+  const end = trimmed((contentEnd(is) - contentEnd(was)) / is.rate, isFaster ? most + SLACK : SLACK);
   return { delta: is.start - start - was.start, start, end, rate: is.rate, isFaster, isFilled };
 }
 

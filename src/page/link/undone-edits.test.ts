@@ -91,6 +91,40 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work }[] = [
     undone: person('move', { clip: 'next', by: 1.2 }),
     built: agent('addRest', { clip: 'film', from: 6.4, to: 7.2, pack: true, id: 'rest' }),
   },
+  {
+    name: 'a clip goes on taking over from another one that is in its old place again',
+    layers: [next, { ...next, id: 'title', trackId: 'title', timing: { start: 1, end: 5 } }],
+    undone: person('closeGap', { clip: 'next' }),
+    built: agent('transition', { from: 'next', to: 'title', type: 'dissolve', duration: 0.5 }),
+  },
+  {
+    name: 'what a group within a group has held is as slow as the agent has made the outer one',
+    layers: group,
+    undone: person('group', { clips: ['inner', 'music'], id: 'both' }),
+    built: agent('groupSpeed', { clip: 'box', speed: 0.5 }),
+  },
+  {
+    name: 'the agent’s copy of a fast film lies right behind that once it is as slow as before',
+    layers: [{ ...talk, src: 'a.mp4' }],
+    undone: person('speed', { clip: 'talk', speed: 4 }),
+    built: agent('duplicate', {
+      copied: 'talk',
+      written: { id: 'talk', src: 'a.mp4', video: { start: 1, end: 4, speed: 4 } },
+      ...{ track: 'talk', id: 'copy', start: 2.766667, end: 3.533333 },
+    }),
+  },
+  {
+    name: 'the rest of a sound begins where the agent has deleted its first part though that pauses no more',
+    layers: [talk],
+    undone: person('freeze', { clip: 'talk', at: 1.733333, duration: 1, id: 'hold' }),
+    built: agent('rippleRemove', { clip: 'talk-audio' }),
+  },
+  {
+    name: 'the sound of a film stays where it is though the agent has moved a part that the person had cut off',
+    layers: [talk],
+    undone: person('cut', { clip: 'talk', at: 3.6, part: 'rest' }),
+    built: agent('move', { clip: 'talk', by: -1.2 }),
+  },
 ];
 
 test.each(CASES)('$name', ({ layers, undone, built }) => {

@@ -19,12 +19,12 @@ interface Change {
   film: Layer;
   /** What has become of it on that side, the clip itself first. */
   own: readonly Layer[];
-  /** What the other side has cut it into. */
+  /** What the other side has cut it into, the clip itself first. */
   others: readonly Layer[];
   /** Whether that is the person's, whose work comes first. */
   isFirst: boolean;
-  /** The base and that side. */
-  copies: readonly [Project, Project];
+  /** The base, that side and the other one. */
+  copies: Sides;
   /** The documents of the base and the other side, which needn't say when a film ends. */
   written: readonly [Project, Project];
 }
@@ -65,16 +65,19 @@ export function shareFilms(
         if (!film.video || !next?.video || isHeld(next) || !isChanged(film, next)) return [];
         const isPart = (clip: Layer) =>
           clip.video && !before.has(clip.id) && familyOf(clip) === familyOf(film);
-        const others = other.layers.filter(
-          (clip) => clip.id === film.id || (isPart(clip) && isWithin(clip, film)),
-        );
+        const others = [
+          ...other.layers.filter(({ id }) => id === film.id),
+          ...other.layers.filter((clip) => isPart(clip) && isWithin(clip, film)),
+        ];
         const parts = [next, ...own.layers.filter(isPart)];
         const written = [documents[0], documents[2 - index]!] as const;
-        return [{ film, own: parts, others, isFirst: index === 1, copies: [base, own], written }];
+        return [{ film, own: parts, others, isFirst: index === 1, copies: [base, own, other], written }];
       });
     });
-  for (const change of changes((film, next) => !isAlike(film, next))) shareWay(change);
   const done = new Map(replaced);
+  for (const change of changes((film, next) => !isAlike(film, next))) {
+    if (!isAlike(change.film, change.own[0]!)) shareWay(change, done);
+  }
   const isReplaced = (film: Layer, next: Layer) =>
     film.src !== next.src && !isHeld(film) && !done.has(film.id) && !done.has(familyOf(film));
   for (const change of changes(isReplaced)) {
@@ -90,11 +93,11 @@ export function shareFilms(
   return done;
 }
 
-/** Whether a part of a clip shows what that does in the base, or another file. */
+/** Whether a part of a clip shows what that does in the base, or another file. It may have been turned alone. */
 function isWithin(part: Layer, film: Layer): boolean {
   if (part.src !== film.src) return true;
-  const { start, end } = stretchOf(film);
-  const from = contentStart(part) - contentStart(film);
+  const [shown, { start, end }] = [stretchOf(part), stretchOf(film)];
+  const from = film.video!.reverse ? end - shown.end : shown.start - start;
   return from > -SAME_TIME && from < end - start + SAME_TIME;
 }
 
@@ -121,30 +124,51 @@ function edgesOf(parts: readonly Layer[]): number {
 
 const isAlike = (a: Layer, b: Layer) => !a.video!.reverse === !b.video!.reverse;
 
-function shareWay(change: Change): void {
-  const { film, own, others, isFirst } = change;
+function shareWay(change: Change, known: ReplacedFilms): void {
+  const { film, own, others, copies } = change;
   // A still plays neither way.
   const isLeft = (clip: Layer) => !isHeld(clip) && isAlike(clip, film);
   // Of what was cut, one part may play backwards alone.
   if (own.some(isLeft)) return;
+  const edges = turnedEdges(film, own, [copies[0], copies[1]]);
   const turning = others.some(isLeft) ? others.filter((clip) => isHeld(clip) || isLeft(clip)) : [];
-  // Another file has other pictures.
-  const replaced = turning.filter(({ src }) => src !== film.src);
-  const [edges, edgesThere] = [turnedEdges(change), edgesOf(replaced)];
-  const isBack = !film.video!.reverse;
-  // All plays the other way that the person has left of a film.
+  const turned = others.filter((clip) => !turning.includes(clip));
+  // Another file has other pictures, unless those lie already where the film's do.
+  const isInPlace = known.has(film.id) || known.has(familyOf(film));
+  const isReplaced = ({ src }: Layer) => src !== film.src && !isInPlace;
+  turnLike(change, { turning, edges, isReplaced });
+  // Both have turned it, and may have trimmed or cut it before.
+  const edgesThere = turned.length ? turnedEdges(film, turned, [copies[0], copies[2]]) : edges;
+  for (const clip of turned.filter((one) => !isReplaced(one)))
+    showLater(clip, edges - (turning.length ? edgesOf([clip]) : edgesThere));
+  turn(film, edges, !film.video!.reverse);
+}
+
+interface Turning {
+  turning: readonly Layer[];
+  edges: number;
+  isReplaced: (clip: Layer) => boolean;
+}
+
+/** Turns what the other side has left of a film. */
+function turnLike({ film, own, others, isFirst }: Change, { turning, edges, isReplaced }: Turning): void {
+  const replaced = turning.filter(isReplaced);
+  const edgesThere = edgesOf(replaced);
+  // All plays the other way that the person has left of a film, unless it is another file's.
   const isTrimmed =
     isFirst &&
     others.length === 1 &&
     !replaced.length &&
+    own[0]!.src === film.src &&
     !projectEqual(stretchOf(others[0]!), stretchOf(film));
-  for (const clip of turning)
-    turn(clip, isTrimmed ? edgesOf([clip]) : replaced.includes(clip) ? edgesThere : edges, isBack);
-  turn(film, edges, isBack);
+  for (const clip of turning) {
+    const its = isTrimmed ? edgesOf([clip]) : replaced.includes(clip) ? edgesThere : edges;
+    turn(clip, its, !film.video!.reverse);
+  }
 }
 
 /** A film that was trimmed first began with another picture when it was turned: then it hasn't moved. */
-function turnedEdges({ film, own, copies: [base, side] }: Change): number {
+function turnedEdges(film: Layer, own: readonly Layer[], [base, side]: readonly [Project, Project]): number {
   const [whole, trimmed] = [[film], own].map(edgesOf) as [number, number];
   if (own[0]!.src !== film.src) return whole;
   const movedBy = (edges: number) => {
@@ -153,6 +177,14 @@ function turnedEdges({ film, own, copies: [base, side] }: Change): number {
     return Math.abs(deltaOf(timesIn(turned, base), timesIn(own[0]!, side)));
   };
   return movedBy(trimmed) < movedBy(whole) - SAME_TIME ? trimmed : whole;
+}
+
+/** Lets a clip show what lies later in its file. */
+function showLater(clip: Layer, by: number): void {
+  const { freeze } = clip.video!;
+  const { start, end } = stretchOf(clip);
+  const moved = { start: start + by, end: end + by, ...(freeze !== undefined && { freeze: freeze + by }) };
+  clip.video = { ...clip.video!, ...moved };
 }
 
 /** Lets a part of a film show what comes at its time when all of that plays the other way. */
@@ -184,20 +216,17 @@ function shareFile({ film, own, others }: Change): Omit<NewFile, 'isWhole'> | un
     : (['end', length, shift] as const);
   const was = stretchOf(film);
   const isWhole = extentOf(own)[last] === (reverse ? 0 : duration);
+  const isOver = endsWithFile(next);
   for (const clip of own) {
     const stretch = stretchOf(clip);
     if (stretch.end === duration) stretch.end = length;
     clip.video = { ...clip.video!, ...stretch, duration: length };
   }
   for (const clip of clips) {
-    const { freeze, ...video } = clip.video!;
-    const stretch = stretchOf(clip);
-    const moved = { start: stretch.start + by, end: stretch.end + by };
-    if (isWhole && stretch[last] === was[last]) moved[last] = over;
-    clip.video = {
-      ...{ ...video, ...moved, duration: length, fps },
-      ...(freeze !== undefined && { freeze: freeze + by }),
-    } as VideoSettings;
+    // What plays the other way begins there, and a film needn't last until its file is over.
+    const isLast = isWhole && stretchOf(clip)[last] === was[last] && (isOver || isAlike(clip, film));
+    showLater(clip, by);
+    clip.video = { ...clip.video!, duration: length, fps, ...(isLast && { [last]: over }) };
     if (clip.partOf) clip.partOf = { ...clip.partOf, from: clip.partOf.from + shift };
   }
   return { src: next.src, old: film.src, duration, length, before, was, by, reverse: Boolean(reverse) };

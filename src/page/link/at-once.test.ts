@@ -1688,6 +1688,47 @@ const CASES: Case[] = [
     remote: [agent('groupSpeed', { clip: 'box', speed: 2 })],
     form: 'saved',
   },
+  {
+    name: 'a film that both let play backwards begins where one of them has trimmed it before',
+    layers: [film],
+    local: [
+      person('trim', { clip: 'film', edge: 'start', to: 6.666667 }),
+      person('reverse', { clip: 'film' }),
+    ],
+    remote: [agent('reverse', { clip: 'film' })],
+    form: 'live',
+  },
+  {
+    name: 'another file that the agent lets play backwards begins with its end where another one has trimmed the film',
+    layers: [film],
+    local: [otherAgent('trim', { clip: 'film', edge: 'end', to: 5.866667 })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' }), agent('reverse', { clip: 'film' })],
+  },
+  {
+    name: 'the part of a film that the person lets play backwards shows what comes there in the file with which the agent replaces that',
+    layers: [film],
+    local: [
+      person('cutOut', { clip: 'film', from: 6.4, to: 7.2, pack: true, part: 'rest' }),
+      person('reverse', { clip: 'rest' }),
+    ],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+    form: 'live',
+  },
+  {
+    name: 'the first part of a film that one agent has turned begins with the end of another file that plays backwards',
+    layers: [film],
+    local: [person('cut', { clip: 'film', at: 7.4, part: 'rest' }), person('reverse', { clip: 'film' })],
+    remote: [agent('reverse', { clip: 'film' }), agent('replace', { clip: 'film', src: 'b.mp4' })],
+  },
+  {
+    name: 'what an agent has left of a film before a pause, and lets play backwards, ends there with another file, too',
+    layers: [film],
+    local: [
+      otherAgent('addRest', { clip: 'film', from: 6.2, to: 6.6, pack: false, id: 'rest' }),
+      otherAgent('reverse', { clip: 'film' }),
+    ],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

@@ -208,7 +208,7 @@ function settle(film: Film, wanted: Film, { moved, parts, isFirst, mayMove }: Se
     if (!moved.has(place.id)) return undefined;
     const isClosed = isSameDelta(delta, -gapBefore(film, place));
     if (!isClosed && !mayMove) {
-      settled.strays.push(place.id);
+      if (settled.strays.push(place.id) > MOST_EDITS) return undefined;
       continue;
     }
     if (!isClosed) settled.unexplained++;

@@ -46,7 +46,6 @@ export function createWantedTimes(
 ): (id: string) => Layer | null {
   const [base] = sides;
   const clips = clipsById(sides);
-  const trimmed = trimmedBefore(sides);
   const isRegrouped = ([id, { groupId }]: [string, Layer]) =>
     clips[2].has(id) && clips[2].get(id)!.groupId !== groupId;
   const regrouped = new Map([...clips[0]].filter(isRegrouped));
@@ -66,9 +65,9 @@ export function createWantedTimes(
   /** Whether a clip lies where it did on one side though others have pushed it, or is to do so as it stays behind one that is kept. */
   function isPushed(clip: Layer, index: 1 | 2): boolean {
     if (pushedBy(clip, index, 0)) return true;
-    if (index === 2 || !(kept.size || trimmed.size)) return false;
+    if (index === 2 || !kept.size) return false;
     const delta = deltaOf(timesIn(clip, base), timesIn(clips[2].get(clip.id)!, sides[2]));
-    return pushedBy(clip, 2, delta)?.some(({ id }) => kept.has(id) || trimmed.has(id)) ?? false;
+    return pushedBy(clip, 2, delta)?.some(({ id }) => kept.has(id)) ?? false;
   }
 
   /** Of a clip that one side has deleted, the other one has changed nothing when it only made room, or when sums have rounding errors. */
@@ -138,11 +137,6 @@ export function createWantedTimes(
     return was > 0 && is < 0;
   }
 
-  /** The person's trim comes first: what is left of a clip then gets longer or shorter at another speed. */
-  function trimmedPush(push: Push): Push {
-    return { ...push, delta: push.delta * (trimmed.get(push.id) ?? 1) };
-  }
-
   /** What one side has cut off a clip is shorter where the other one has made that faster. */
   function joinedPush(push: Push, other: Push | undefined): Push {
     const copies = clips.map((known) => known.get(push.id));
@@ -203,7 +197,7 @@ export function createWantedTimes(
     const gone = left[1]!.filter(({ id }) => !clips[2].has(id));
     const theirs = byId(left[1]);
     const mine = left[0]!.map((push) => joinedPush(push, theirs.get(push.id)));
-    const pushes = [...byId([...left[1]!.map(trimmedPush), ...mine, ...gone]).values()];
+    const pushes = [...byId([...left[1]!, ...mine, ...gone]).values()];
     const pushed = sumOf(pushes);
     // Nothing can be put before the beginning: it was moved first, to where no gap that closes takes it along.
     const mover = wishes[0] ? 0 : 1;
@@ -217,27 +211,6 @@ export function createWantedTimes(
       wishes: wishes as [number, number],
     };
   }
-}
-
-/** How much longer the person has made clips by a trim that the other side has only made faster. */
-function trimmedBefore(sides: Sides): Map<string, number> {
-  const [before, mine, theirs] = clipsById(sides);
-  const trimmed = new Map<string, number>();
-  for (const [id, clip] of before) {
-    const copies = [clip, mine.get(id), theirs.get(id)];
-    const [, own, other] = copies;
-    if (!own || !other || isUnmoved(clip, own) || isUnmoved(clip, other)) continue;
-    const [was, is, next] = copies.map((copy, index) => timesIn(copy!, sides[index]!)) as [
-      Times,
-      Times,
-      Times,
-    ];
-    const isTrimmed = Math.abs(next.to - next.from - was.to + was.from) > next.rate / sides[0].fps;
-    if (is.rate !== was.rate || next.rate === was.rate || isTrimmed) continue;
-    const longer = (is.to - is.from) / (was.to - was.from);
-    if (Math.abs(longer - 1) > 1e-3) trimmed.set(id, longer);
-  }
-  return trimmed;
 }
 
 /** Most clips of a long film have them, and show it at the first look. */

@@ -10,7 +10,7 @@ import { projectEqual } from '../document/project-merge.ts';
 import { dissolveGroup } from '../edits/groups/group-levels.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { bothWays, byId, lanesOf, type Sides } from './sides.ts';
+import { bothWays, byId, clipsById, lanesOf, type Sides } from './sides.ts';
 
 /** Returns the new clips that one side has put into groups which the other one has dissolved, with when those begin. */
 export function shareDissolved([base, ...sides]: Sides): ReadonlyMap<string, number> {
@@ -18,7 +18,7 @@ export function shareDissolved([base, ...sides]: Sides): ReadonlyMap<string, num
   const before = byId(base.layers);
   for (const group of base.layers.filter(isGroup)) {
     for (const [side, other] of bothWays(sides)) {
-      if (!isDissolved(group, base, side) || !isLeft(group, base, other)) continue;
+      if (!isDissolved(group, base, [side, other]) || !isLeft(group, base, other)) continue;
       const known = byId(other.layers);
       for (const { id, groupId } of other.layers)
         if (groupId === group.id && !before.has(id)) released.set(id, clipStart(known.get(group.id)!));
@@ -31,10 +31,13 @@ export function shareDissolved([base, ...sides]: Sides): ReadonlyMap<string, num
 const partsOf = ({ layers }: Project, id: string) =>
   layers.filter((clip) => clip.id === id || familyOf(clip) === id);
 
-function isDissolved({ id }: Layer, base: Project, side: Project): boolean {
+/** Whoever has deleted a group with clips that the other one has taken out of it has not dissolved it. */
+function isDissolved({ id }: Layer, base: Project, [side, other]: readonly [Project, Project]): boolean {
   if (partsOf(side, id).length) return false;
-  const members = new Set(base.layers.filter(({ groupId }) => groupId === id).map((clip) => clip.id));
-  return side.layers.some((clip) => members.has(clip.id));
+  const [now, theirs] = clipsById([side, other]);
+  const members = base.layers.filter(({ groupId }) => groupId === id);
+  const isSaved = (clip: Layer) => !now.has(clip.id) && (theirs.get(clip.id) ?? clip).groupId !== id;
+  return members.some((clip) => now.has(clip.id)) && !members.some(isSaved);
 }
 
 /** Whether one side has at most moved a group, also on the canvas. Whoever has given it another speed or look may still want it. */

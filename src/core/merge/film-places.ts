@@ -30,6 +30,8 @@ export interface Place {
   hasMoved: boolean;
   /** Whether only others have pushed it there. */
   isPushed?: boolean;
+  /** The clip from which it takes over. */
+  after?: string | undefined;
   /** The group that it was put into, and moves with. */
   home?: string | undefined;
   /** What plays forwards, by its source. */
@@ -83,6 +85,7 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       loops: clip.video?.loop === true,
       delta: 0,
       hasMoved: hasMoved(clip),
+      after: clip.transitionIn?.from,
       seen: clip.video?.reverse ? undefined : clip.src,
       heard: clip.video && heardIn(clip.src),
     }));

@@ -46,6 +46,7 @@ import { byId, clipsById, isFilm, leaveOut, type Sides, wholeCopy } from './side
 import { keepSoundTracks } from './sound-tracks.ts';
 import { dropTakeovers, holdTakeovers, keepTakeovers, takeoversSince, withTakeover } from './takeovers.ts';
 import { giveTextSizes, holdTextSizes } from './text-sizes.ts';
+import { cutTurnedParts } from './turned-parts.ts';
 import { redoCuts } from './undone-cuts.ts';
 import { holdWordNames, isCalled, nameByWords } from './word-names.ts';
 import { forgetParts, leaveOutEffects, noteParts } from './written-parts.ts';
@@ -80,6 +81,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const named = holdWordNames(sides);
   const drawn = holdTextSizes(sides);
   shareOutput(sides, conflicts);
+  cutTurnedParts(sides);
   const turned = shareFilms(sides, [base, local, remote]);
   redoCuts(sides);
   returnSounds(sides);

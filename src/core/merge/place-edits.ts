@@ -39,16 +39,24 @@ export const put =
     for (const film of eachOf(films)) film.push({ ...place });
   };
 
+/** A new clip with how far it has moved the film, in seconds: it may have got longer since. */
+export interface Room {
+  place: Place;
+  length: number;
+}
+
 /** Puts a new clip before others, which move on with all that follows. */
-export function makeRoom(room: Place): Edit {
-  const length = room.end - room.start;
+export function makeRoom({ place: room, length }: Room): Edit {
   return (films) => {
     const isNext = ({ start }: Place) => Math.abs(start - room.start) < SLACK;
+    /** A new clip that lies there already comes next where another one takes over from it. */
+    const beginOf = ({ start, after }: Place, film: Film) =>
+      film.some((place) => place.id === after && isNext(place)) ? room.start : start;
     const next = new Set(outside(films[0]).flatMap((place) => (isNext(place) ? place.id : [])));
     const starts = films.map((film) => {
       // What begins the film still does.
       if (room.start < SLACK) return [0];
-      const found = film.filter(({ id }) => next.has(id)).map(({ start }) => start);
+      const found = film.filter(({ id }) => next.has(id)).map((place) => beginOf(place, film));
       if (!found.length || found.some((start) => !isSameDelta(start, found[0]!)))
         throw new Error('They lie apart');
       return found;
@@ -56,7 +64,7 @@ export function makeRoom(room: Place): Edit {
     for (const film of eachOf(films)) {
       const [start] = starts[films.indexOf(film)]!;
       shift(film, length, (place) => place.start > start! - SLACK);
-      film.push({ ...room, start: start!, end: start! + length });
+      film.push({ ...room, start: start!, end: start! + room.end - room.start });
     }
   };
 }

@@ -6,7 +6,19 @@ import { cut, hold, pack, pause, play, trim } from './content-edits.ts';
 import { type Cut, wholeOf } from './cuts-since.ts';
 import { copyOf, type Film, gapBefore, outside, type Place, SLACK, shift } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
-import { areAlike, closeGap, type Edit, join, makeRoom, move, put, redo, swap, take } from './place-edits.ts';
+import {
+  areAlike,
+  closeGap,
+  type Edit,
+  join,
+  makeRoom,
+  move,
+  put,
+  type Room,
+  redo,
+  swap,
+  take,
+} from './place-edits.ts';
 import { mayMakeRoom } from './rooms.ts';
 import { unplaced } from './shared-deletions.ts';
 import { byId } from './sides.ts';
@@ -46,8 +58,9 @@ export function planOf(
   const hasMoved = [...changes.values()].some(({ delta }) => !isSameDelta(delta, 0));
   if (!added.length && !hasMoved && !steps.trims.length && !steps.others.length) return undefined;
   const own = byId(side.layers);
-  const rooms = hasMoved ? added.filter(({ id }) => mayMakeRoom(own.get(id)!)) : [];
-  const histories = historiesOf(rooms.length <= MOST_ROOMS ? rooms : [], gone, steps.trims);
+  const mayBeRooms = hasMoved ? added.filter(({ id }) => mayMakeRoom(own.get(id)!)) : [];
+  const rooms = mayBeRooms.length <= MOST_ROOMS ? mayBeRooms.map((place) => roomsFor(place, told)) : [];
+  const histories = historiesOf(rooms, gone, steps.trims);
   const plans = histories.flatMap((history) => planFor(told, steps, history) ?? []);
   return plans.sort((a, b) => a.cost - b.cost)[0];
 }
@@ -89,7 +102,7 @@ function planFor(
   { trims, others, isFirst }: Steps & { isFirst: boolean },
   { rooms, doesClose, trimsFirst }: History,
 ): Plan | undefined {
-  const plain = added.filter((place) => !rooms.includes(place));
+  const plain = added.filter((one) => rooms.every(({ place }) => place !== one));
   const untrimmed = copyOf(now);
   for (const place of untrimmed) {
     const change = trimsFirst ? undefined : changes.get(place.id);
@@ -109,7 +122,9 @@ function planFor(
     mayMove: !added.length && !hasNewGroups,
   });
   // Where many have moved without a reason, something has become of what moved them.
-  if (!settled || settled.strays.length > (rooms.length && changes.size / 2)) return undefined;
+  const isLonger = rooms.some(({ place, length }) => place.start + length < place.end - SLACK);
+  const most = rooms.length && !isLonger ? changes.size / 2 : 0;
+  if (!settled || settled.strays.length > most) return undefined;
   if (!redo([film, film], makes)) return undefined;
   const [pushed, places] = [byId(film), byId(now)];
   const strays = settled.strays.map((id) => {
@@ -144,15 +159,30 @@ const MOST_ROOMS = 4;
 
 /** What may have been done, and in which order. */
 interface History {
-  rooms: readonly Place[];
+  rooms: readonly Room[];
   /** Whether what follows deleted clips was drawn to where they began. */
   doesClose: boolean;
   trimsFirst: boolean;
 }
 
-function historiesOf(added: readonly Place[], gone: Film, trimmed: readonly unknown[]): History[] {
-  const subsets = added.reduce<Place[][]>(
-    (all, place) => all.flatMap((some) => [some, [...some, place]]),
+/** Also as long as what lay where it begins has moved. Clips are rather drawn over an intro than that gets longer. */
+function roomsFor(place: Place, { now, changes }: ToldPlaces): Room[] {
+  const hasMoved = ({ id, start }: Place) =>
+    start < place.end - SLACK && isSameDelta(changes.get(id)?.delta ?? 0, start - place.start);
+  const isIntro = place.start < SLACK;
+  const next = isIntro ? undefined : now.find((one) => one.start > place.start + SLACK && hasMoved(one));
+  const lengths = [place.end, ...(next ? [next.start] : [])].map((end) => end - place.start);
+  return lengths.map((length) => ({ place, length }));
+}
+
+/** Each new clip may have made room in some ways, or in none. */
+function historiesOf(
+  added: readonly (readonly Room[])[],
+  gone: Film,
+  trimmed: readonly unknown[],
+): History[] {
+  const subsets = added.reduce<Room[][]>(
+    (all, ways) => all.flatMap((some) => [some, ...ways.map((room) => [...some, room])]),
     [[]],
   );
   const either = (isOpen: unknown) => (isOpen ? [false, true] : [false]);
@@ -164,12 +194,12 @@ function historiesOf(added: readonly Place[], gone: Film, trimmed: readonly unkn
 }
 
 /** Takes clips that have made room out of a film. Returns the edits that bring them back. */
-function undoRooms(film: Film, rooms: readonly Place[]): Edit[] {
-  const edits = rooms.map(({ id }) => {
+function undoRooms(film: Film, rooms: readonly Room[]): Edit[] {
+  const edits = rooms.map(({ place: { id }, length }) => {
     const at = film.findIndex((place) => place.id === id);
-    const [room] = film.splice(at, 1) as [Place];
-    shift(film, room.start - room.end, ({ start }) => start > room.end - SLACK);
-    return makeRoom(room);
+    const [place] = film.splice(at, 1) as [Place];
+    shift(film, -length, ({ start }) => start > place.start + length - SLACK);
+    return makeRoom({ place, length });
   });
   // What was put in last lies first.
   return edits.reverse();

@@ -3,7 +3,8 @@
  * one that plays backwards. So what either side has chosen is played in all copies: then a film only looks trimmed or cut where somebody
  * has done that.
  */
-import { contentStart } from '../clips/content.ts';
+import { clipStart } from '../clips/clips.ts';
+import { contentRate, contentStart } from '../clips/content.ts';
 import { partWithin } from '../clips/playback.ts';
 import { SAME_TIME, type Span } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
@@ -206,7 +207,10 @@ function shareFile({ film, own, others }: Change): Omit<NewFile, 'isWhole'> | un
   const next = own[0]!;
   const { duration, fps } = next.video!;
   const { reverse, duration: before } = film.video!;
-  const shift = contentStart(next) - contentStart(film);
+  const begin = contentStart(next);
+  // It was trimmed since if it begins as much later.
+  const isTrimmed = begin > 0 && isSameDelta(clipStart(next) - clipStart(film), begin / contentRate(next));
+  const shift = (isTrimmed ? 0 : begin) - contentStart(film);
   const clips = [film, ...others.filter(({ src }) => src === film.src)];
   if (clips.some((clip) => contentStart(clip) + shift < 0)) return undefined;
   // What plays backwards counts from the end.

@@ -1729,6 +1729,68 @@ const CASES: Case[] = [
     ],
     remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
   },
+  {
+    name: 'a title that the person has cut behind their intro begins in time to take over from the film as the agent wants it',
+    layers: [film, title],
+    local: [
+      person('intro', { id: 'intro', length: 2 }),
+      person('cut', { clip: 'title', at: 2.4, part: 'rest' }),
+    ],
+    remote: [agent('transition', { from: 'film', to: 'title', type: 'dissolve', duration: 0.5 })],
+  },
+  {
+    name: 'the person’s subtitles move no further than the film has for a clip that the agent has made longer since',
+    layers: [title, { ...next, timing: { start: 2, end: 5 } }, { ...box, timing: { start: 1, end: 6 } }],
+    local: [person('captions', { captions: lines('own', [0, 0.8, 1.6, 2.4, 3.2]), track: 'lines' })],
+    remote: [
+      agent('insert', { before: 'next', id: 'insert', length: 2 }),
+      agent('lengthen', { clip: 'insert', by: 2.4 }),
+    ],
+    form: 'opened',
+  },
+  {
+    name: 'a clip that the person takes out of a group isn’t lost where the agent takes out another one, and deletes the group',
+    layers: [box, { ...inside, id: 'one' }, { ...inside, id: 'two' }],
+    local: [person('leave', { clip: 'one' })],
+    remote: [agent('leave', { clip: 'two' }), agent('remove', { clip: 'box' })],
+    form: 'saved',
+  },
+  {
+    name: 'a film that the agent replaces, and trims, begins earlier in a group that the person makes faster',
+    layers: [
+      box,
+      { ...film, groupId: 'box', trackId: 'film', timing: { start: 1 } },
+      { ...inside, id: 'one' },
+    ],
+    local: [person('groupSpeed', { clip: 'box', speed: 2 })],
+    remote: [
+      agent('replace', { clip: 'film', src: 'b.mp4' }),
+      agent('trim', { clip: 'film', edge: 'start', to: 8.466667 }),
+    ],
+    form: 'opened',
+  },
+  {
+    name: 'the agent puts nothing between two clips of which the person lets one take over from the other',
+    layers: [film, next],
+    local: [
+      person('insert', { before: 'next', id: 'mine', length: 2 }),
+      person('transition', { from: 'mine', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+    remote: [
+      agent('captions', { captions: lines('own', [0.4, 1.6, 2.8, 4, 5.2]), track: 'lines' }),
+      agent('insert', { before: 'own-3', id: 'theirs', length: 2 }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'the agent’s still is in the part of a film that the person has cut off, and lets play backwards',
+    layers: [film],
+    local: [
+      person('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'hold' }),
+      person('reverse', { clip: 'film' }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 5.333333, duration: 1, id: 'other' })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

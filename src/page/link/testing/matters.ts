@@ -39,7 +39,9 @@ const matterOf = ({ kind }: Work) => MATTERS[kind] ?? kind;
 export const isMovedForNothing = (works: readonly Work[]) =>
   works.some(({ kind, byAgent, args }) => {
     const made = kind === 'freeze' && byAgent ? `${args.clip}-hold` : args.id;
-    const removal = works.find((work) => /remove/i.test(work.kind) && work.args.clip === made);
+    const removal = works.find(
+      (work) => /remove/i.test(work.kind) && [work.args.clip, ...(work.args.clips ?? [])].includes(made),
+    );
     const hasMoved =
       kind === 'newClip' ? /^ripple/.test(removal?.kind ?? '') : /intro|insert|freeze/.test(kind);
     return removal && hasMoved;

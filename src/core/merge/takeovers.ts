@@ -90,7 +90,9 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     };
     const isOrphan = before.has(whole) && !partsOf(other, isEarlier).length;
     if (isOrphan && !deltaIn(other)) return [];
-    const delta = deltaIn(side) - (before.has(whole) ? deltaIn(side, whole) : roomFor(from, id, deltaIn));
+    const further = deltaIn(side) - (before.has(whole) ? deltaIn(side, whole) : roomFor(from, id, deltaIn));
+    // Without the transition, too, it would not begin before the film.
+    const delta = clip.groupId ? further : Math.min(further, clipStart(clip));
     const earlier = joinedSpan(side, from, isEarlier);
     const overlap = earlier.end - clipStart(clip);
     // Where it has been moved away since, it has left that. A save that comes again has met the other side's.
@@ -130,8 +132,12 @@ export function dropTakeovers(
 
 /** Changes the merged project, in which clips hold their effects. Of two for the same clip the later one counts. */
 export function keepTakeovers(project: Project, takeovers: readonly Takeover[]): void {
-  const clips = byId(project.layers);
-  for (const { id, isEarlier, overlap, delta, isInFront, parts } of inTurn(byId(takeovers))) {
+  const [clips, known] = [byId(project.layers), byId(takeovers)];
+  const settled = new Set<string>();
+  for (const { id, whole, isEarlier, overlap, delta, isInFront, parts } of inTurn(known)) {
+    // Each of two may take over from the other one, since one side has let them change places.
+    const isRing = known.has(whole) && !settled.has(whole);
+    settled.add(id);
     const clip = clips.get(id);
     const last = clip && (clips.get(clip.transitionIn?.from ?? '') ?? partsOf(project, isEarlier).at(-1));
     if (!last) continue;
@@ -143,7 +149,7 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
       clip.transitionIn = { ...clip.transitionIn, from: from.id };
       if (overlap > SAME_TIME && isInFront) raiseTrack(project, clip, from);
     }
-    const isPossible = from.groupId === clip.groupId && next > clipStart(from) + SAME_TIME;
+    const isPossible = !isRing && from.groupId === clip.groupId && next > clipStart(from) + SAME_TIME;
     // Otherwise it stays where it was put. Only in a group it may begin before everything else.
     const back = clip.groupId ? delta : Math.max(delta, -start);
     move(project, parts, isPossible ? next - start : back);

@@ -236,6 +236,26 @@ interface Case {
 
 const CASES: Case[] = [
   {
+    name: 'the film opens where each of two clips is to take over from the other one, which one side has put before it',
+    layers: [film, next],
+    local: [person('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 })],
+    remote: [
+      agent('swap', { clips: ['film', 'next'] }),
+      agent('transition', { from: 'next', to: 'film', type: 'dissolve', duration: 0.5 }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'the rest of a film that the agent cuts a pause out of lies right behind the first part, which the person has take over from a title',
+    layers: [film, title],
+    local: [
+      person('closeGap', { clip: 'title' }),
+      person('transition', { from: 'title', to: 'film', type: 'dissolve', duration: 0.5 }),
+    ],
+    remote: [agent('addRest', { clip: 'film', from: 7.2, to: 7.6, pack: true, id: 'rest' })],
+    form: 'saved',
+  },
+  {
     name: 'the agent’s move of a clip isn’t lost without a word where the person moves that back to the beginning',
     layers: [{ ...film, timing: { start: 0.4 } }],
     local: [person('move', { clip: 'film', by: -0.4 })],

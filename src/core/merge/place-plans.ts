@@ -28,6 +28,8 @@ export interface Plan {
   edits: readonly Edit[];
   /** The new clips that have moved nothing. */
   plain: readonly Place[];
+  /** How many others have made room for themselves. */
+  rooms: number;
   /** The clips that were cut or play faster since, with all their parts. */
   families: ReadonlySet<string>;
   /** The clips that were moved for their own sake, or drawn to the ones before them. */
@@ -137,7 +139,7 @@ function planFor(
   const faster = now.filter(({ id }) => changes.get(id)?.isFaster);
   const families = new Set([...cuts.map(({ whole }) => whole), ...faster.map(({ family }) => family)]);
   return {
-    ...{ edits, plain, families },
+    ...{ edits, plain, rooms: rooms.length, families },
     moved: new Set([...settled.moved, ...settled.strays]),
     cost: edits.length + settled.unexplained + strays.length,
   };

@@ -29,8 +29,8 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
     const plan = planOf(base, sides[index], { other: sides[3 - index]!, isFirst: index === 1 });
     return plan ? [{ index, ...plan }] : [];
   });
-  // The fewer new clips have moved nothing, the surer it is.
-  plans.sort((a, b) => a.plain.length - b.plain.length);
+  // The fewer new clips have moved nothing, the surer it is. What was put before a clip finds that wherever it lies by now.
+  plans.sort((a, b) => a.plain.length - b.plain.length || b.rooms - a.rooms);
   for (const { index, edits, plain, families } of plans) {
     const other = sides[3 - index]!;
     // What the other side has put into a group lies where that does.

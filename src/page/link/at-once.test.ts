@@ -1811,6 +1811,13 @@ const CASES: Case[] = [
     ],
     remote: [agent('freeze', { clip: 'film', at: 5.333333, duration: 1, id: 'other' })],
   },
+  {
+    name: 'a clip that one agent puts before another one stays there though that is drawn to the beginning over a deleted one',
+    layers: [next, title],
+    local: [otherAgent('insert', { before: 'next', id: 'insert', length: 1.2 })],
+    remote: [agent('closeGap', { clip: 'title' }), agent('rippleRemoveAll', { clip: 'title' })],
+    form: 'opened',
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

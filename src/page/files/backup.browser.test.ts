@@ -218,6 +218,17 @@ test('a write that fails leaves the last backup whole, and the next one succeeds
   expect((await stored()).media).toEqual(['two']);
 });
 
+test('drawn pictures of any size are stored with their undo steps', async () => {
+  const { writeBackup } = await openPage();
+  // The browser refuses a value of 128 MB.
+  const picture = `data:,${'a'.repeat(70 * 2 ** 20)}`;
+  const media = { one: picture, two: picture, small: 'data:,b' };
+  const history = { entries: [testProject([testClip('cat')])], meta: [{ label: '', time: '' }], index: 0 };
+  expect(await writeBackup(record({}, { history: { ...history, media } }))).toBe(true);
+  const { one, two, small } = (await findAfterClosing())!.history!.media!;
+  expect([one === picture, two === picture, small]).toEqual([true, true, media.small]);
+});
+
 test('while the project plays its document is stored beside the history, which waits', async () => {
   const { writeBackup } = await openPage();
   const history = { entries: [testProject([testClip('cat')])], meta: [{ label: '', time: '' }], index: 0 };

@@ -28,11 +28,9 @@ export interface BackupHistory {
   media?: Record<string, string>;
 }
 
-export interface BackupFields {
+/** What tells whether somebody may want a backup. */
+export interface BackupFacts {
   project: Snapshot;
-  history?: BackupHistory;
-  /** The data URLs behind the references in the document. */
-  media: Record<string, string>;
   savedAt: number;
   dirty: boolean;
   fileName: string;
@@ -41,13 +39,26 @@ export interface BackupFields {
   place?: ProjectPlace;
 }
 
-export interface BackupRecord extends BackupFields {
+export interface BackupRecord extends BackupFacts {
+  history?: BackupHistory | undefined;
+  /** The data URLs behind the references in the document. */
+  media: Record<string, string>;
   /** The files that the documents use, by the source that names them there. */
   blobs: Map<string, Blob>;
 }
 
+/** A long data URL is stored as a file: the browser refuses a record of 128 MB, but files don't count. */
+type StoredMedia = Record<string, string | Blob>;
+const LONG_URL = 2 ** 16;
+
+interface StoredHistory extends Omit<BackupHistory, 'media'> {
+  media?: StoredMedia | undefined;
+}
+
 /** The history lies beside it, and in older records in it. */
-interface StoredRecord extends BackupFields {
+interface StoredRecord extends BackupFacts {
+  media: StoredMedia;
+  history?: StoredHistory;
   blobKeys?: string[];
   /** In case that there is no copy. */
   blobFacts?: KnownFile[];
@@ -62,7 +73,7 @@ export interface FoundBackup extends BackupRecord {
   missing: Map<string, KnownFile>;
 }
 
-type Wanted = (record: Readonly<BackupFields>) => boolean;
+type Wanted = (record: Readonly<BackupFacts>) => boolean;
 
 const FIRST = 'current';
 const TAB_KEY = 'vimbrel.backup';
@@ -164,10 +175,36 @@ async function wholeBackup({ key }: Place, record: StoredRecord): Promise<FoundB
   const files = namedFiles(record);
   const history =
     fields.history ??
-    (await read<BackupHistory | undefined>('backup', (store) => store.get(historyKey(key))));
+    (await read<StoredHistory | undefined>('backup', (store) => store.get(historyKey(key))));
   const blobs = await keptFiles([...files.keys()]);
   for (const name of blobs.keys()) files.delete(name);
-  return { ...fields, ...(history && { history }), blobs, missing: files };
+  return {
+    ...fields,
+    media: await readMedia(fields.media),
+    history: history && { ...history, media: history.media && (await readMedia(history.media)) },
+    ...{ blobs, missing: files },
+  };
+}
+
+const storedHistory = ({ media, ...steps }: BackupHistory): StoredHistory => ({
+  ...steps,
+  media: media && storedMedia(media),
+});
+
+function storedMedia(media: Record<string, string>): StoredMedia {
+  const stored = Object.entries(media).map(([name, url]) => [
+    name,
+    url.length > LONG_URL ? new Blob([url]) : url,
+  ]);
+  return Object.fromEntries(stored);
+}
+
+async function readMedia(media: StoredMedia): Promise<Record<string, string>> {
+  const urls = Object.entries(media).map(async ([name, url]) => [
+    name,
+    typeof url === 'string' ? url : await url.text(),
+  ]);
+  return Object.fromEntries(await Promise.all(urls));
 }
 
 function namedFiles(record: StoredRecord | null): Map<string, KnownFile> {
@@ -204,7 +241,10 @@ function use(place: Place, record: StoredRecord | null): void {
 }
 
 /** Gives the names of the files that nothing needs any more. */
-async function writeRecord({ blobs, history, ...fields }: BackupRecord, quick: boolean): Promise<string[]> {
+async function writeRecord(
+  { blobs, history, media, ...fields }: BackupRecord,
+  quick: boolean,
+): Promise<string[]> {
   if (!own) {
     const place = await choosePlace(() => false);
     use(place, await readRecord(place.key));
@@ -213,11 +253,14 @@ async function writeRecord({ blobs, history, ...fields }: BackupRecord, quick: b
   const facts = Array.from(blobs, async ([name, file]) => [name, await knownFile(file)] as const);
   const files = new Map(await Promise.all(facts));
   if (quick) for (const [name, facts] of named) if (!files.has(name)) files.set(name, facts);
-  const record: StoredRecord = { ...fields, blobKeys: [...files.keys()], blobFacts: [...files.values()] };
+  const record: StoredRecord = {
+    ...{ ...fields, media: storedMedia(media) },
+    ...{ blobKeys: [...files.keys()], blobFacts: [...files.values()] },
+  };
   await change('backup', (store) => {
     store.put(record, key);
     if (quick) return;
-    if (history) store.put(history, historyKey(key));
+    if (history) store.put(storedHistory(history), historyKey(key));
     else store.delete(historyKey(key));
   });
   const unused = [...named.keys()].filter((name) => !files.has(name));

@@ -17,7 +17,7 @@ import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import {
   allowBackupWrites,
-  type BackupFields,
+  type BackupFacts,
   dropForgotten,
   dropFound,
   type FoundBackup,
@@ -47,7 +47,7 @@ export async function offerRestore({ resume }: { resume: string | null }): Promi
   const isResumed = resume !== null;
   const isBack = wasEnded();
   const token = transferToken();
-  const isTransfer = (record: Readonly<BackupFields>) => token !== null && record.transfer?.token === token;
+  const isTransfer = (record: Readonly<BackupFacts>) => token !== null && record.transfer?.token === token;
   let record: FoundBackup | null;
   try {
     record = await readBackup(
@@ -101,7 +101,7 @@ export async function offerRestore({ resume }: { resume: string | null }): Promi
   if (isResumed && !record.missing.size) control('restoreYes').click();
 }
 
-function isWorthwhile({ project, dirty }: Readonly<BackupFields>, isResumed: boolean): boolean {
+function isWorthwhile({ project, dirty }: Readonly<BackupFacts>, isResumed: boolean): boolean {
   if (!project || dirty) return !!project;
   return isResumed && !isFirstDocument(project);
 }

@@ -83,7 +83,8 @@ export function change(store: StoreName, edit: (store: IDBObjectStore) => void):
       // By itself that happens only in a later turn, which a page that is being left doesn't have.
       transaction.commit();
     } catch {
-      transaction.abort();
+      // The browser has ended one that it refuses.
+      if (!transaction.error) transaction.abort();
     }
     await done;
   });

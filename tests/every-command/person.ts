@@ -90,10 +90,8 @@ async function press(page: Page, { way, on, name }: Step, index: number): Promis
 }
 
 async function dropBehindClips(page: Page, from: { x: number; y: number }, kind: string) {
-  const row = await page
-    .locator(`.timeline-section.${kind} .timeline-track[data-track-id]`)
-    .first()
-    .boundingBox();
+  const [track] = await page.locator(`.timeline-section.${kind} .timeline-track[data-track-id]`).all();
+  const row = await track?.boundingBox();
   if (!row) return;
   const { mouse } = page;
   await mouse.move(from.x, from.y);

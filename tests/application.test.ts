@@ -276,10 +276,13 @@ test('a project that is closing has written its last before it opens again, and 
   expect(secondClosing).toHaveResolved();
 });
 
-test('a window that closes waits for a save as long as the disk gets on with it', async () => {
-  const started = await desk.start(projectFolder('Long'));
+test.each([
+  ['is waited for as long as the disk gets on with it', true],
+  ['ends the question whether the window may close without it', false],
+])('a save of ten seconds %s', async (name, isWriting) => {
+  const started = await desk.start(projectFolder(name));
   const { projects } = started.application;
-  await editorOf(started, 'Long');
+  await editorOf(started, name);
   const [editor] = projects.editors.values();
   const { service } = editor!;
   const { request } = service;
@@ -288,9 +291,11 @@ test('a window that closes waits for a save as long as the disk gets on with it'
     return request(op, args);
   });
   let written = 0;
-  vi.spyOn(service, 'writtenBytes', 'get').mockImplementation(() => written++);
-  started.answer = 1;
-  expect([await projects.close(editor!), started.questions]).toEqual([true, []]);
+  vi.spyOn(service, 'writtenBytes', 'get').mockImplementation(() => (isWriting ? written++ : 0));
+  started.answer = null;
+  expect(await projects.close(editor!)).toBe(true);
+  const asked = started.questions.map(({ message }) => message);
+  expect(asked).toEqual(isWriting ? [] : [t('마지막 변경을 저장하지 못했습니다.')]);
   void started.application.quit();
   await started.application.ended;
 });

@@ -17,9 +17,9 @@ export interface StartedApplication {
   readonly windows: { kind: string; window: HostWindow }[];
   /** The newest open window of a kind, once its page has loaded. */
   window(kind: string): Promise<HostWindow>;
-  /** Questions that were asked. `answer` decides on the next ones. */
+  /** Questions that were asked. `answer` decides on the next ones, which with null stand there until they are over. */
   readonly questions: MessageQuestion[];
-  answer: number;
+  answer: number | null;
   /** What the next file dialog gives. */
   file: string | null;
   control(method: 'GET' | 'POST', path: string, body?: unknown): Promise<{ status: number; value: unknown }>;
@@ -63,7 +63,9 @@ export async function createDesk({ models, switches = [], opened }: DeskOptions 
       saveFile: chooseFile,
       async ask(question) {
         started.questions.push(question);
-        return started.answer;
+        if (started.answer !== null) return started.answer;
+        await question.over;
+        return question.cancel;
       },
     };
     const host = await createChromiumHost({

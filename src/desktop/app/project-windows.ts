@@ -342,19 +342,27 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     return place;
   }
 
-  async function save({ service }: Editor, isEnough = isSaved): Promise<boolean> {
-    if (!service.hasEditor()) return false;
-    const answer = service.request('save', { latest: true }).then(isEnough, () => false);
+  /** Settles when the page has an answer, however long its save takes. */
+  async function askToSave(
+    { service }: Editor,
+    isEnough: (answer: AgentAnswer) => boolean,
+  ): Promise<boolean> {
+    return service.hasEditor() && service.request('save', { latest: true }).then(isEnough, () => false);
+  }
+
+  /** Whether a save has succeeded in reasonable time. */
+  async function inTime({ service }: Editor, saved: Promise<boolean>): Promise<boolean> {
     // Long films take longer than that on a slow disk.
     for (let written = -1; written !== service.writtenBytes; ) {
       written = service.writtenBytes;
-      const isDone = await withinAwakeTime(SAVE_MS, answer, null);
+      const isDone = await withinAwakeTime(SAVE_MS, saved, null);
       if (isDone !== null) return isDone;
     }
     return false;
   }
 
-  const isOnDisk = (editor: Editor) => save(editor, isWritten);
+  const save = (editor: Editor) => inTime(editor, askToSave(editor, isSaved));
+  const isOnDisk = (editor: Editor) => inTime(editor, askToSave(editor, isWritten));
 
   async function unsavedWork(editor: Editor): Promise<UnsavedWork | null> {
     if (await save(editor)) return null;
@@ -395,7 +403,13 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     await follow(editor);
     // A page that hangs gives no picture, and has to close all the same.
     await withinAwakeTime(PROMPT_MS, storeThumbnail(editor), undefined);
-    return (await isOnDisk(editor)) || mayCloseUnsaved(editor);
+    return isSafe(editor);
+  }
+
+  /** Whether all is on the disk, or nobody wants it there. */
+  async function isSafe(editor: Editor): Promise<boolean> {
+    const saved = askToSave(editor, isWritten);
+    return (await inTime(editor, saved)) || mayCloseUnsaved(editor, saved);
   }
 
   /** The page leaves without asking, so what it holds has to be safe first. */
@@ -430,7 +444,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     return (await host.dialogs.ask({ kind: 'warning', ...question })) === 0;
   }
 
-  async function mayCloseUnsaved(editor: Editor): Promise<boolean> {
+  async function mayCloseUnsaved(editor: Editor, saved: Promise<boolean>): Promise<boolean> {
     if (holdsNothing(editor)) return true;
     // Edits are saved meanwhile.
     if (!isMarkedUnsaved(editor) && (await isImporting(editor))) {
@@ -440,13 +454,22 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
         end: t('가져오기 중단'),
       });
     }
-    const mayClose = await askToCloseUnsaved(editor);
+    let isLate = false;
+    const over = new Promise<void>((resolve) => {
+      void saved.then((isDone) => {
+        isLate = isDone;
+        if (isDone) resolve();
+      });
+    });
+    const mayClose = await askToCloseUnsaved(editor, over);
+    // The person may have gone on editing beside the question.
+    if (isLate && !mayClose) return !isMarkedUnsaved(editor) || isSafe(editor);
     // A disk that hangs must not keep the window.
     if (mayClose) void editor.service.giveUpRefused().catch((error) => log(`edits: ${errorMessage(error)}`));
     return mayClose;
   }
 
-  async function askToCloseUnsaved(editor: Editor): Promise<boolean> {
+  async function askToCloseUnsaved(editor: Editor, over: Promise<void>): Promise<boolean> {
     for (let detail = t('그래도 창을 닫을까요?'); ; ) {
       const answer = await host.dialogs.ask({
         kind: 'warning',
@@ -456,6 +479,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
         main: 2,
         cancel: 1,
         owner: editor.window,
+        over,
       });
       if (answer !== 2) return answer === 0;
       try {

@@ -122,8 +122,11 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
     return command ? askNatively(command) : browse(task, question);
   }
 
-  async function ask({ owner: _, title = 'VIMBREL', ...question }: MessageQuestion): Promise<number> {
-    const answer = await converse('message', title, (call) => call('ask', { title, ...question }));
+  async function ask({ owner: _, over, title = 'VIMBREL', ...question }: MessageQuestion): Promise<number> {
+    const answer = await converse('message', title, (call) => {
+      const pressed = call('ask', { title, ...question });
+      return over ? Promise.race([pressed, over]) : pressed;
+    });
     return typeof answer === 'number' ? answer : question.cancel;
   }
 

@@ -136,6 +136,8 @@ export interface MessageQuestion {
   main: number;
   /** What closing the dialog means. */
   cancel: number;
+  /** Closes the dialog once there is nothing to ask any more. */
+  over?: Promise<void>;
   owner?: HostWindow | null;
 }
 

@@ -35,19 +35,18 @@ export function cut({ whole, part, from }: Cut): Edit {
   };
 }
 
-/** When a clip goes on as another one, or would if nobody had trimmed it. */
-function seamIn(film: Film, { whole, from }: Cut): { track: string; time: number } {
+/** When a clip goes on as another one, or would if nobody had trimmed it, unless something else is there. */
+function seamIn(film: Film, { whole, from }: Cut): { track: string; time: number } | undefined {
   const pieces = film.filter((place) => place.family === whole && !place.isHeld);
   pieces.sort((a, b) => a.from - b.from);
   const piece = pieces.findLast((place) => place.from < from + SLACK) ?? pieces[0];
-  if (!piece) throw new Error('It is gone');
+  if (!piece) return undefined;
   const { track } = piece;
   const time = timeAt(piece, from);
   const isShown = piece.from < from + SLACK && contentEnd(piece) > from - SLACK;
   const isTaken = (place: Place) =>
     place !== piece && place.track === track && place.start < time + SLACK && place.end > time + SLACK;
-  if (!isShown && (time < -SLACK || film.some(isTaken))) throw new Error('Its place is taken');
-  return { track, time };
+  return isShown || (time > -SLACK && !film.some(isTaken)) ? { track, time } : undefined;
 }
 
 /** What follows has to lie on one track in both films: what the other side has put onto another one would stay behind. */
@@ -67,7 +66,10 @@ export function hold(one: Cut): Edit {
       // Both have held it there. The other side may have put its still into a group.
       const same = film.find((place) => place.isHeld && place.part === part && isSameDelta(place.from, from));
       if (same) same.part = id;
-      const { track, time } = seamIn(film, one);
+      const seam = seamIn(film, one);
+      // Who has cut out its place has closed the gap.
+      if (!seam) continue;
+      const { track, time } = seam;
       const isBefore = (place: Place) =>
         place.family === whole && !place.isHeld && isSameDelta(place.end, time - duration);
       if (same || film.some((place) => isBefore(place) && isSameDelta(contentEnd(place), from))) continue;
@@ -114,8 +116,11 @@ export function pack(id: string): Edit {
   };
 }
 
-/** Lets a film play as fast as on one side. What follows on its track does so still. */
-export function play(like: Place, frame: number): Edit {
+/**
+ * Lets a film play as fast as on one side. What follows on its track does so still. Where both have given it another speed, all lies as with
+ * the person's, who `isFirst`.
+ */
+export function play(like: Place, { frame, isFirst }: { frame: number; isFirst: boolean }): Edit {
   const lengthOf = (piece: Place) => {
     const to = contentEnd(piece);
     // Other speeds end on whole frames.
@@ -126,10 +131,14 @@ export function play(like: Place, frame: number): Edit {
   return (films) => {
     const [before, now] = films.map((film) => piecesOf(film, like.id).filter((place) => !place.isHeld));
     if (now!.some(({ loops }) => loops)) throw new Error('It lasts as long at any speed');
-    if (now!.some(({ rate }) => !isSameDelta(rate, before![0]!.rate)))
-      throw new Error('Both have given it another speed');
-    for (const film of eachOf(films)) {
-      for (const piece of piecesOf(film, like.id).filter((place) => !place.isHeld)) {
+    const { rate: old } = before![0]!;
+    // Where both have given it the same one, it plays so already.
+    const isDone = ({ rate }: Place) => !isSameDelta(rate, old) && isSameDelta(rate, like.rate);
+    const isDisputed = now!.some((place) => !isSameDelta(place.rate, old) && !isDone(place));
+    if (isDisputed && now!.length > 1) throw new Error('Both have given its parts another speed');
+    if (isDisputed) now![0]!.isDisputed = true;
+    for (const film of isDisputed && !isFirst ? [films[0]] : eachOf(films)) {
+      for (const piece of piecesOf(film, like.id).filter((place) => !place.isHeld && !isDone(place))) {
         const { track, end } = piece;
         assertTogether(films, film, (place) => place.track === track && place.start > end - SLACK);
         piece.end = piece.start + lengthOf(piece);
@@ -140,6 +149,18 @@ export function play(like: Place, frame: number): Edit {
           (place) => place !== piece && place.track === track && place.start > end - SLACK,
         );
       }
+    }
+  };
+}
+
+/** Lets a group play as fast as on one side. Nothing follows it. */
+export function playGroup({ id, rate }: Place): Edit {
+  return (films) => {
+    const groups = eachOf(films).flatMap((film) => film.filter(({ part }) => part === id));
+    if (groups.length > eachOf(films).length) throw new Error('It was cut');
+    for (const group of groups) {
+      group.end = group.start + ((group.end - group.start) * group.rate) / rate;
+      group.rate = rate;
     }
   };
 }
@@ -165,10 +186,12 @@ export function trim(id: string, { start, end, rate }: Trim): Edit {
       const pieces = playingIn(film, id);
       return [Math.min(...pieces.map(({ from }) => from)), Math.max(...pieces.map(contentEnd))] as const;
     });
-    const isOther = (edge: 0 | 1) => Math.abs(edges[0]![edge] - edges[1]![edge]) > SLACK;
-    if ((start && isOther(0)) || (end && isOther(1))) throw new Error('Both have trimmed it');
     const [from, to] = [edges[0]![0] + start * rate, edges[0]![1] + end * rate];
     const old = byId(films[0]);
+    // Where both have trimmed it alike, it ends there already.
+    const isOther = (edge: 0 | 1, time: number) =>
+      [edges[0]![edge], time].every((known) => Math.abs(known - edges[1]![edge]) > SLACK);
+    if ((start && isOther(0, from)) || (end && isOther(1, to))) throw new Error('Both have trimmed it');
     for (const film of eachOf(films)) {
       const playing = playingIn(film, id);
       const left = playing.filter((piece) => piece.from < to - SLACK && contentEnd(piece) > from + SLACK);

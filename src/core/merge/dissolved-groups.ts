@@ -4,28 +4,20 @@
  */
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { setTimes } from '../clips/clip-times.ts';
-import { clipStart } from '../clips/clips.ts';
 import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { dissolveGroup } from '../edits/groups/group-levels.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { bothWays, byId, clipsById, lanesOf, type Sides } from './sides.ts';
+import { bothWays, clipsById, lanesOf, type Sides } from './sides.ts';
 
-/** Returns the new clips that one side has put into groups which the other one has dissolved, with when those begin. */
-export function shareDissolved([base, ...sides]: Sides): ReadonlyMap<string, number> {
-  const released = new Map<string, number>();
-  const before = byId(base.layers);
+export function shareDissolved([base, ...sides]: Sides): void {
   for (const group of base.layers.filter(isGroup)) {
     for (const [side, other] of bothWays(sides)) {
-      if (!isDissolved(group, base, [side, other]) || !isLeft(group, base, other)) continue;
-      const known = byId(other.layers);
-      for (const { id, groupId } of other.layers)
-        if (groupId === group.id && !before.has(id)) released.set(id, clipStart(known.get(group.id)!));
-      dissolveIn([other, base], group.id);
+      if (isDissolved(group, base, [side, other]) && isLeft(group, base, other))
+        dissolveIn([other, base], group.id);
     }
   }
-  return released;
 }
 
 const partsOf = ({ layers }: Project, id: string) =>

@@ -32,6 +32,8 @@ export interface Place {
   isPushed?: boolean;
   /** The clip from which it takes over. */
   after?: string | undefined;
+  /** Whether both sides have given it another speed. */
+  isDisputed?: boolean;
   /** The group that it was put into, and moves with. */
   home?: string | undefined;
   /** What plays forwards, by its source. */

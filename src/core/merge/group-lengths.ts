@@ -221,6 +221,26 @@ function reachesOver({ timing }: Layer, span: Span | null): Reaches {
   return span ? [reach(span.start - (start ?? 0)), reach((end ?? Infinity) - span.end)] : [1, 1];
 }
 
+/** When a group plays that goes on reaching as far over its clips, which have moved. */
+function reaching([first, last]: Reaches, now: Span, held: Span): Span {
+  return {
+    start: first > 0 ? Math.min(now.start, held.start) : first ? now.start : held.start,
+    end: last > 0 ? Math.max(now.end, held.end) : last ? now.end : held.end,
+  };
+}
+
+/** Returns what has a group reach as far over its clips again once they have moved. Its content begins when it did. */
+export function keepReach(project: Project, group: Layer): () => void {
+  const reaches = reachesOver(group, contentSpan(project, group));
+  return () => {
+    const [{ start, end }, held] = [group.timing ?? {}, contentSpan(project, group)];
+    if (!held || start === undefined || end == null) return;
+    const span = reaching(reaches, { start, end }, held);
+    if (span.start !== start) group.groupOrigin ??= start;
+    group.timing = timeRange(span.start, span.end);
+  };
+}
+
 function contentSpan({ layers }: Project, group: Layer): Span | null {
   return spanOf(layers.filter(({ groupId }) => groupId === group.id));
 }
@@ -287,17 +307,13 @@ export function growGroups(
   for (const { group, was } of groups.sort((a, b) => b.depth - a.depth)) {
     const isMade = made.some((side) => side.has(group.id) && side.get(group.id) === members.get(group.id));
     // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
-    const [first, last] = isMade ? [0, 0] : keptReaches(reaches, group.id);
+    const [first, last]: Reaches = isMade ? [0, 0] : keptReaches(reaches, group.id);
     const now = spanNow(group);
     const span = (first >= 0 || last >= 0) && spanOf(held.get(group.id) ?? []);
     if (!span && (now.start >= 0 || group.groupId)) continue;
-    const { start, end } = span || now;
-    const begin = first > 0 ? Math.min(now.start, start) : first ? now.start : start;
-    group.timing = timeRange(
-      // What was cut off at the beginning may have got longer than there is room for.
-      group.groupId ? begin : Math.max(0, begin),
-      last > 0 ? Math.max(now.end, end) : last ? now.end : end,
-    );
+    const { start, end } = reaching([first, last], now, span || now);
+    // What was cut off at the beginning may have got longer than there is room for.
+    group.timing = timeRange(group.groupId ? start : Math.max(0, start), end);
     if (group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });
   }
 }

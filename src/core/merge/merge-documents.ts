@@ -30,13 +30,12 @@ import { fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
 import { shareHalves } from './joined-halves.ts';
 import { type KeptClip, withDrawn } from './kept-clips.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
-import { replayParts } from './replayed-parts.ts';
-import { replayPlaces } from './replayed-places.ts';
+import { replayFilms } from './replayed-groups.ts';
 import { returnSounds } from './returned-sounds.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareCanvas } from './shared-canvas.ts';
 import { shareContents } from './shared-contents.ts';
-import { shareCuts } from './shared-cuts.ts';
+import { nameCuts, shareCuts } from './shared-cuts.ts';
 import { partsInTwins, shareDeletions } from './shared-deletions.ts';
 import { endWithFiles, shareFilms } from './shared-films.ts';
 import { leaveOutEmpty, shareLists } from './shared-lists.ts';
@@ -44,7 +43,7 @@ import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
 import { byId, clipsById, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
 import { keepSoundTracks } from './sound-tracks.ts';
-import { dropTakeovers, holdTakeovers, keepTakeovers, takeoversSince, withTakeover } from './takeovers.ts';
+import { dropTakeovers, keepTakeovers, takeoversSince, withParts, withTakeover } from './takeovers.ts';
 import { giveTextSizes, holdTextSizes } from './text-sizes.ts';
 import { cutTurnedParts } from './turned-parts.ts';
 import { redoCuts } from './undone-cuts.ts';
@@ -86,11 +85,11 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   redoCuts(sides);
   returnSounds(sides);
   const overlaps = overlapsIn(sides);
-  const followEarlier = holdTakeovers(sides);
-  const replayed = replayPlaces(sides);
-  followEarlier();
+  shareDissolved(sides);
   const takeovers = sides.map((side, index) => takeoversSince(sides[0], side, sides[index === 1 ? 2 : 1]));
-  const released = shareDissolved(sides);
+  for (const [index, side] of sides.entries()) dropTakeovers(side, takeovers[index]!);
+  nameCuts(sides);
+  const replayParts = replayFilms(sides);
   const shared = shareCuts(sides, conflicts);
   const files = shareFilms(sides, [base, local, remote], turned);
   holdRanges(sides);
@@ -99,19 +98,14 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const cuts = { ...shared, trimmed: new Set([...shared.trimmed, ...partsInTwins(sides)]) };
   shareLooks(sides);
   shareHalves(sides);
-  const speeds = replayed ? replayParts(sides, replayed) : new Map();
+  const speeds = replayParts();
   shareContents(sides, conflicts);
   shareLists(sides);
   const made = [fittingGroups(sides[0], sides[1]), fittingGroups(sides[0], sides[2])];
   const edges = groupEdges(sides, cuts.own);
-  const dropped = sides.map((side, index) => dropTakeovers(side, takeovers[index]!, cuts.own[index]!));
+  const dropped = sides.map((side, index) => withParts(side, takeovers[index]!, cuts.own[index]!));
   const following = new Set(dropped.flat().map(({ id }) => id));
-  const before = shareTimes(
-    sides,
-    { ...cuts, replayed: replayed?.index, speeds, released, following },
-    edges,
-    conflicts,
-  );
+  const before = shareTimes(sides, { ...cuts, speeds, following }, edges, conflicts);
   shareDeletions(sides, cuts, conflicts);
   sharePlaces(sides, conflicts);
   const settled = settledClips(sides);

@@ -9,15 +9,11 @@ import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
-import { sumOf } from './pushes.ts';
-import type { Ripples } from './ripples.ts';
 import { byId, clipsById, type Sides, timedCopy } from './sides.ts';
 
 /** What the side has done to a clip in a group, in seconds that don't get longer or shorter with that. */
 interface Own {
   delta: number;
-  /** How long those last which this side has made faster before it on its track. */
-  earlier: number;
   /** The speed that it has given the clip, and how long that lasts since. */
   faster: Faster | undefined;
 }
@@ -27,11 +23,8 @@ interface Faster {
   length: number;
 }
 
-/**
- * `ripplesSince` finds those of the other side since a project. To be called before times are given; what it returns, for each group that
- * may have got some.
- */
-export function ownTimes(sides: Sides, ripplesSince: (before: Project) => Ripples): (group: Layer) => void {
+/** To be called before times are given; what it returns, for each group that may have got some. */
+export function ownTimes(sides: Sides): (group: Layer) => void {
   const [base, , side] = sides;
   const clips = clipsById(sides);
   const rates = sides.map(
@@ -48,18 +41,16 @@ export function ownTimes(sides: Sides, ripplesSince: (before: Project) => Ripple
     const kept = side.layers.flatMap((clip): [string, Layer][] => {
       const one = clip.groupId === group ? own.get(clip.id) : undefined;
       if (!one) return [];
-      const earlier = one.earlier * (1 - was / now);
-      const delta = one.delta * (1 - rate / now) + earlier;
+      const delta = one.delta * (1 - rate / now);
       // Nothing can be put before the beginning: it was moved first.
       const isMovedFirst = clipStart(clip) + delta < -SAME_TIME;
-      return [[clip.id, withOwn(clip, isMovedFirst ? earlier : delta, one.faster)]];
+      return [[clip.id, withOwn(clip, isMovedFirst ? 0 : delta, one.faster)]];
     });
     giveTimes(side, new Map(kept));
   };
 
   function findOwn(): Map<string, Own> {
     const before = withGroupsOf(base, side);
-    const { pushesOf } = ripplesSince(before);
     const old = byId(before.layers);
     const held = side.layers.filter(({ id, groupId }) => groupId && old.get(id)?.groupId === groupId);
     const faster = new Map(
@@ -72,31 +63,25 @@ export function ownTimes(sides: Sides, ripplesSince: (before: Project) => Ripple
         return [[clip.id, { speed: (clip.video.speed ?? 1) / rate, length }]];
       }),
     );
-    const deltaIn = (clip: Layer): Pick<Own, 'delta' | 'earlier'> => {
+    const deltaIn = (clip: Layer): number => {
       const [was, is] = [timesIn(old.get(clip.id)!, before), timesIn(clip, side)];
       // What was cut off a picture in a faster group is shorter, too.
       const rate = clip.video ? is.rate : is.rate * rateOf(clip);
       const delta = deltaOf(was, { ...is, rate });
-      const known = delta ? pushesOf(old.get(clip.id)!) : [];
       const cut = (is.from - was.from) / is.rate;
-      const isCutLast = faster.has(clip.id) && isSameDelta(is.span.start - was.span.start - delta, cut);
-      const exact = known.find((some) => isSameDelta(sumOf(some), delta));
-      if (delta && !exact && !faster.has(clip.id)) {
+      if (delta && !faster.has(clip.id)) {
         // Trimmed at its start and drawn back, it begins where it did, and what followed it still does.
-        if (isSameDelta(is.span.start, was.span.start)) return { delta: 0, earlier: 0 };
+        if (isSameDelta(is.span.start, was.span.start)) return 0;
         const earlier = followedBy(clip);
         if (earlier) return deltaIn(earlier);
       }
-      const pushes = exact ?? known.find((some) => some.some(({ id }) => faster.has(id))) ?? [];
-      return {
-        delta: (exact ? 0 : delta - sumOf(pushes)) + (isCutLast ? cut : 0),
-        earlier: pushes.reduce((sum, { id }) => sum + (faster.get(id)?.length ?? 0), 0),
-      };
+      const isCutLast = faster.has(clip.id) && isSameDelta(is.span.start - was.span.start - delta, cut);
+      return delta + (isCutLast ? cut : 0);
     };
     return new Map(
       held.flatMap((clip): [string, Own][] => {
-        const one = { ...deltaIn(clip), faster: faster.get(clip.id) };
-        return one.delta || one.earlier || one.faster ? [[clip.id, one]] : [];
+        const one = { delta: deltaIn(clip), faster: faster.get(clip.id) };
+        return one.delta || one.faster ? [[clip.id, one]] : [];
       }),
     );
   }

@@ -1,5 +1,5 @@
 /** Edits of the places of clips, done at once in the film that both sides have begun with, and in the one that one of them has made of it. */
-import { type Film, gapBefore, outside, type Place, piecesOf, SLACK, shift } from './film-places.ts';
+import { copyOf, type Film, gapBefore, outside, type Place, piecesOf, SLACK, shift } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
 import { byId } from './sides.ts';
 
@@ -18,6 +18,25 @@ export function redo(films: Films, edits: readonly Edit[]): boolean {
   }
 }
 
+/** Both want a clip to be elsewhere. */
+class Disputed extends Error {}
+
+/** Does all that can be done. Returns how many edits can't, and whether they are only disputed. */
+export function redoMost(films: Films, edits: readonly Edit[]): { left: number; isDisputed: boolean } {
+  let [left, isDisputed] = [0, true];
+  for (const edit of edits) {
+    const before = films.map(copyOf);
+    try {
+      edit(films);
+    } catch (error) {
+      left++;
+      isDisputed &&= error instanceof Disputed;
+      for (const [index, film] of films.entries()) film.splice(0, film.length, ...before[index]!);
+    }
+  }
+  return { left, isDisputed };
+}
+
 /** Whether the same clips lie at the same times in two films. */
 export function areAlike(film: Film, other: Film): boolean {
   const places = byId(other);
@@ -33,38 +52,40 @@ export function areAlike(film: Film, other: Film): boolean {
 /** Once for each film: both may be the same one. */
 export const eachOf = (films: Films): Film[] => [...new Set(films)];
 
+/** Puts a clip into the film, unless both sides have taken it out of its group. */
 export const put =
   (place: Place): Edit =>
   (films) => {
-    for (const film of eachOf(films)) film.push({ ...place });
+    for (const film of eachOf(films)) if (!film.some(({ id }) => id === place.id)) film.push({ ...place });
   };
 
-/** A new clip with how far it has moved the film, in seconds: it may have got longer since. */
+/** A new clip with where it has moved the film, and how far, in seconds: it may have been trimmed since. */
 export interface Room {
   place: Place;
+  start: number;
   length: number;
 }
 
 /** Puts a new clip before others, which move on with all that follows. */
-export function makeRoom({ place: room, length }: Room): Edit {
+export function makeRoom({ place: room, start: old, length }: Room): Edit {
   return (films) => {
-    const isNext = ({ start }: Place) => Math.abs(start - room.start) < SLACK;
-    /** A new clip that lies there already comes next where another one takes over from it. */
-    const beginOf = ({ start, after }: Place, film: Film) =>
-      film.some((place) => place.id === after && isNext(place)) ? room.start : start;
+    const isNext = ({ start }: Place) => Math.abs(start - old) < SLACK;
+    if (films[0].every(({ start }) => start < old - SLACK)) throw new Error('Nothing follows');
     const next = new Set(outside(films[0]).flatMap((place) => (isNext(place) ? place.id : [])));
     const starts = films.map((film) => {
       // What begins the film still does.
-      if (room.start < SLACK) return [0];
-      const found = film.filter(({ id }) => next.has(id)).map((place) => beginOf(place, film));
-      if (!found.length || found.some((start) => !isSameDelta(start, found[0]!)))
-        throw new Error('They lie apart');
-      return found;
+      if (old < SLACK) return 0;
+      const found = film.filter(({ id }) => next.has(id));
+      const left = found.filter(({ hasMoved }) => !hasMoved);
+      if (!found.length) throw new Error('What it was put before is gone');
+      return Math.min(...(left.length ? left : found).map(({ start }) => start));
     });
     for (const film of eachOf(films)) {
-      const [start] = starts[films.indexOf(film)]!;
-      shift(film, length, (place) => place.start > start! - SLACK);
-      film.push({ ...room, start: start!, end: start! + room.end - room.start });
+      const start = starts[films.indexOf(film)]!;
+      const early = new Set(film.flatMap((place) => (place.start > start - SLACK ? [] : (place.home ?? []))));
+      // A new group begins with the first of its clips.
+      shift(film, length, (place) => place.start > start - SLACK && !early.has(place.id));
+      film.push({ ...room, start: start + room.start - old, end: start + room.end - old });
     }
   };
 }
@@ -113,16 +134,34 @@ function haveStopped([before, now]: Films): boolean {
   return now.some((place) => place.isHeld && !old.has(place.id));
 }
 
-export function move(id: string, delta: number): Edit {
+/** `isAlone` tells that nothing else has moved as far: who has moved just this clip wants it to be there. */
+export function move(id: string, delta: number, isAlone: boolean): Edit {
   return (films) => {
+    if (!films[1].some(({ part }) => part === id)) {
+      // The other side has deleted it.
+      if (!isAlone) shift(films[0], delta, (place) => place.part === id);
+      return;
+    }
     // Who moves a film away from its sound leaves that out of its pauses.
     const [first, ...others] = piecesOf(films[1], id) as [Place, ...Place[]];
     if (others.length && haveStopped(films)) throw new Error('It may have been stopped');
-    if (first.hasMoved && !first.isPushed) throw new Error('Both have moved it');
+    if (first.hasMoved && !first.isPushed) {
+      if (!isSameDelta(piecesOf(films[0], id)[0]!.start + delta, first.start)) throw new Disputed();
+      // Both have moved it alike.
+      shift(films[0], delta, (place) => place.part === id);
+      return;
+    }
     for (const film of eachOf(films)) {
       const pieces = piecesOf(film, id);
       shift(film, delta, (place) => pieces.includes(place));
     }
+  };
+}
+
+/** Gives a clip another track. */
+export function carry(id: string, track: string): Edit {
+  return (films) => {
+    for (const film of eachOf(films)) for (const place of film) if (place.part === id) place.track = track;
   };
 }
 
@@ -144,13 +183,17 @@ export function swap(first: string, last: string): Edit {
   };
 }
 
-/** Puts a clip into a group, which grows over it, unless the other side has taken one of them away. */
-export function join([id, groupId]: readonly [string, string]): Edit {
+/**
+ * Puts a clip into a group, which grows over it, or lets it go along with the first one in its new group, unless the other side has taken one
+ * of them away.
+ */
+export function join([id, home]: readonly [string, string], isNew: boolean): Edit {
   return (films) => {
     for (const film of eachOf(films)) {
-      const group = film.find((place) => place.id === groupId);
-      for (const piece of group ? film.filter((place) => place.part === id) : []) {
-        piece.home = groupId;
+      const group = film.find((place) => place.id === home);
+      for (const piece of group ? film.filter((place) => place.part === id && place !== group) : []) {
+        piece.home = home;
+        if (isNew) continue;
         group!.start = Math.min(group!.start, piece.start);
         group!.end = Math.max(group!.end, piece.end);
       }
@@ -158,26 +201,37 @@ export function join([id, groupId]: readonly [string, string]): Edit {
   };
 }
 
-/** Takes a clip out of the film, and may draw what follows on its track to where it began. */
-export function take(id: string, doesClose: boolean): Edit {
+/** Takes a clip out of the film, and may draw what follows on its track to where it began, but for the seconds that are `open`. The other side
+ * may have `kept` it, with all that follows. */
+export function take(
+  id: string,
+  { open = Infinity, isKept }: { open: number | undefined; isKept: boolean },
+): Edit {
+  const doesClose = open < Infinity;
+  // A still beside it is another clip.
+  const piecesIn = (film: Film) =>
+    film.filter((place) => place.part === id && (place.id === id || !place.isHeld));
   return (films) => {
     // Where both have taken it out, nothing tells whether the gap is closed already.
-    const left = eachOf(films).filter((film) => doesClose || film.some(({ part }) => part === id));
+    const left = (isKept ? [films[0]] : eachOf(films)).filter((film) => doesClose || piecesIn(film).length);
     const taken = left.map((film) => {
-      const [place, ...others] = piecesOf(film, id);
-      if (others.length) throw new Error('It was cut');
+      const [place, ...others] = piecesIn(film);
+      const isWorkedOn = isKept && piecesOf(films[1], id).length > 1;
+      if (!place || others.length || isWorkedOn) throw new Error('It was cut');
       const later = outside(film).filter(
-        ({ track, start }) => track === place!.track && start > place!.end - SLACK,
+        ({ track, start }) => track === place.track && start > place.end - SLACK,
       );
       const next = later.sort((a, b) => a.start - b.start)[0];
-      return { film, place: place!, later, next, gap: (next?.start ?? 0) - place!.end };
+      return { film, place, later, next };
     });
     const [before, now = before] = taken as [(typeof taken)[0], (typeof taken)[0]?];
-    const isApart = before.next?.id !== now.next?.id || !isSameDelta(before.gap, now.gap);
-    if (doesClose && isApart) throw new Error('Something else follows');
+    // What the other side has put onto another track would stay behind.
+    const isApart = films[1].some(({ id, track }) => id === before.next?.id && track !== now.place.track);
+    if (doesClose && (isApart || (now.next && before.next?.id !== now.next.id)))
+      throw new Error('Something else follows');
     for (const { film, place, later } of taken) {
       film.splice(film.indexOf(place), 1);
-      if (doesClose) shift(film, place.start - place.end, (other) => later.includes(other));
+      if (doesClose) shift(film, place.start - place.end + open, (other) => later.includes(other));
     }
   };
 }

@@ -1,13 +1,14 @@
 /** How one side may have got its film, tried in the one that both have begun with. */
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { projectEqual } from '../document/project-merge.ts';
-import type { Project } from '../records/project.ts';
-import { cut, hold, pack, pause, play, trim } from './content-edits.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { cut, hold, pack, pause, play, playGroup, trim } from './content-edits.ts';
 import { type Cut, wholeOf } from './cuts-since.ts';
-import { copyOf, type Film, gapBefore, outside, type Place, SLACK, shift } from './film-places.ts';
+import { copyOf, type Film, gapBefore, outside, type Place, SLACK } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
 import {
   areAlike,
+  carry,
   closeGap,
   type Edit,
   join,
@@ -19,9 +20,8 @@ import {
   swap,
   take,
 } from './place-edits.ts';
-import { mayMakeRoom } from './rooms.ts';
 import { unplaced } from './shared-deletions.ts';
-import { byId } from './sides.ts';
+import { byId, clipsById } from './sides.ts';
 import { type ToldPlaces, toldPlaces } from './told-places.ts';
 
 export interface Plan {
@@ -34,58 +34,73 @@ export interface Plan {
   families: ReadonlySet<string>;
   /** The clips that were moved for their own sake, or drawn to the ones before them. */
   moved: ReadonlySet<string>;
+  /** Whether the other side has met this one's save: then all is done there already. */
+  isMet: boolean;
+  /** Whether clips were trimmed before all else, if any were. */
+  trimsFirst: boolean | undefined;
+  /** How much of it is a guess. */
+  doubts: number;
   /** The more edits it has, and moves that nothing explains, the less likely it is. */
   cost: number;
 }
 
-/** How one side has got its film, if that can be told: in as few edits as possible. `isFirst` has them come before the `other` side's. */
-export function planOf(
+/**
+ * The ways in which one side may have got its film, if that can be told: those with the fewest edits. `isFirst` has them come before the
+ * `other` side's.
+ */
+export function plansOf(
   base: Project,
   side: Project,
   { other, isFirst }: { other: Project; isFirst: boolean },
-): Plan | undefined {
+): Plan[] {
   const told = toldPlaces(base, side);
-  if (!told) return undefined;
-  const { cuts, changes, added, gone } = told;
+  if (!told) return [];
+  const { changes, added, gone } = told;
   const before = byId(base.layers);
-  if (gone.some(({ id }) => before.has(id) && isWorkedOn(id, base, other))) return undefined;
-  // The other side has met this one's save.
-  const theirs = byId(other.layers);
-  const made = [
-    ...added.map(({ id }) => id),
-    ...cuts.flatMap(({ part, still }) => [part, still?.id ?? part]),
-  ];
-  if (made.some((id) => theirs.has(id))) return undefined;
-  const steps = { ...stepsOf(told, 1 / base.fps), isFirst };
+  const isKept = ({ id }: Place) => !isFirst && before.has(id) && isWorkedOn(id, base, [side, other]);
+  const kept = new Set(gone.filter(isKept).map(({ id }) => id));
+  const [own, theirs] = clipsById([side, other]);
+  const steps = { ...stepsOf(told, { frame: 1 / base.fps, isFirst }), isFirst, kept };
   const hasMoved = [...changes.values()].some(({ delta }) => !isSameDelta(delta, 0));
-  if (!added.length && !hasMoved && !steps.trims.length && !steps.others.length) return undefined;
-  const own = byId(side.layers);
+  if (!added.length && !hasMoved && !steps.trims.length && !steps.others.length) return [];
   const mayBeRooms = hasMoved ? added.filter(({ id }) => mayMakeRoom(own.get(id)!)) : [];
   const rooms = mayBeRooms.length <= MOST_ROOMS ? mayBeRooms.map((place) => roomsFor(place, told)) : [];
   const histories = historiesOf(rooms, gone, steps.trims);
   const plans = histories.flatMap((history) => planFor(told, steps, history) ?? []);
-  return plans.sort((a, b) => a.cost - b.cost)[0];
+  const least = Math.min(...plans.map(({ cost }) => cost));
+  const isMet = added.some(({ id }) => theirs.has(id));
+  return plans.flatMap((plan) => (plan.cost === least ? { ...plan, isMet } : []));
 }
+
+/** Subtitles lie on the film. */
+const mayMakeRoom = ({ text }: Layer): boolean => text?.role !== 'subtitle';
 
 /** The edits that the documents tell. */
 interface Steps {
   trims: readonly Edit[];
+  /** Other speeds of groups, which move nothing. */
+  groups: readonly Edit[];
   /** Other speeds, and stills. */
   others: readonly Edit[];
 }
 
-function stepsOf({ now, cuts, changes, homes }: ToldPlaces, frame: number): Steps {
+function stepsOf(
+  { now, cuts, changes, homes }: ToldPlaces,
+  first: { frame: number; isFirst: boolean },
+): Steps {
   const places = byId(now);
   const all = [...changes];
+  const faster = all.filter(([_, { isFaster }]) => isFaster);
   return {
     trims: [
       ...all.flatMap(([id, change]) =>
         (change.start || change.end) && !change.isFilled ? [trim(id, change)] : [],
       ),
-      ...[...homes].map(join),
+      ...[...homes].map((home) => join(home, changes.get(home[1])?.isFilled !== true)),
     ],
+    groups: faster.flatMap(([id, { isGroup }]) => (isGroup ? [playGroup(places.get(id)!)] : [])),
     others: [
-      ...all.flatMap(([id, { isFaster }]) => (isFaster ? [play(places.get(id)!, frame)] : [])),
+      ...faster.flatMap(([id, { isGroup }]) => (isGroup ? [] : [play(places.get(id)!, first)])),
       ...cuts.flatMap((one) => (one.still ? holdWithSounds(one, cuts) : [])),
     ],
   };
@@ -100,57 +115,97 @@ function holdWithSounds(one: Cut, cuts: readonly Cut[]): Edit[] {
 
 /** One history of the film, if it leads to what the side has. */
 function planFor(
-  { old, now, cuts, changes, added, gone, homes, hasNewGroups }: ToldPlaces,
-  { trims, others, isFirst }: Steps & { isFirst: boolean },
+  { old, now, cuts, changes, added, released, gone, homes, reshaped, hasNewGroups }: ToldPlaces,
+  { trims, groups, others, isFirst, kept }: Steps & { isFirst: boolean; kept: ReadonlySet<string> },
   { rooms, doesClose, trimsFirst }: History,
-): Plan | undefined {
+): Omit<Plan, 'isMet'> | undefined {
   const plain = added.filter((one) => rooms.every(({ place }) => place !== one));
   const untrimmed = copyOf(now);
   for (const place of untrimmed) {
     const change = trimsFirst ? undefined : changes.get(place.id);
     place.start -= change?.start ?? 0;
     place.end -= change?.end ?? 0;
-    if (trimsFirst) place.home = homes.get(place.id);
+    const home = trimsFirst ? homes.get(place.id) : undefined;
+    if (home !== place.id) place.home = home;
   }
   const makes = undoRooms(untrimmed, rooms);
-  const takes = gone.map(({ id }) => take(id, doesClose));
-  const earlier = [...cuts.map(cut), ...(trimsFirst ? trims : []), ...takes, ...others];
+  const takes = gone.map((place) =>
+    take(place.id, {
+      open: doesClose ? openAfter(place, old, untrimmed) : undefined,
+      isKept: kept.has(place.id),
+    }),
+  );
+  const places = byId(now);
+  const before = byId(old);
+  const carried = old.flatMap(({ id, track }) => {
+    const place = homes.has(id) ? undefined : places.get(id);
+    return place && place.track !== track ? [carry(id, place.track)] : [];
+  });
+  const earlier = [
+    ...cuts.map(cut),
+    ...(trimsFirst ? trims : []),
+    ...takes,
+    ...groups,
+    ...others,
+    ...carried,
+  ];
   const film = copyOf(old);
   if (!redo([film, film], earlier)) return undefined;
   const moved = new Set([...changes].flatMap(([id, { delta }]) => (isSameDelta(delta, 0) ? [] : [id])));
   const parts = new Set(cuts.map(({ part }) => part));
+  /** Whether nothing else has moved as far as a clip. */
+  const isAlone = (id: string) =>
+    !old.some(
+      ({ id: other, family, start }) =>
+        family !== before.get(id)?.family &&
+        !isSameDelta(start, before.get(id)?.start ?? start) &&
+        isSameDelta(changes.get(other)?.delta ?? 0, changes.get(id)?.delta ?? 0),
+    );
   const settled = settle(film, untrimmed, {
     ...{ moved, parts, isFirst },
     mayMove: !added.length && !hasNewGroups,
+    isAlone,
   });
-  // Where many have moved without a reason, something has become of what moved them.
-  const isLonger = rooms.some(({ place, length }) => place.start + length < place.end - SLACK);
-  const most = rooms.length && !isLonger ? changes.size / 2 : 0;
+  // Where many have moved without a reason, something has become of what moved them, and where all have, nothing made room.
+  const most = rooms.length && Math.max(1, Math.min(changes.size / 2, moved.size - 1));
   if (!settled || settled.strays.length > most) return undefined;
   if (!redo([film, film], makes)) return undefined;
-  const [pushed, places] = [byId(film), byId(now)];
+  const pushed = byId(film);
   const strays = settled.strays.map((id) => {
     const trimmed = trimsFirst ? 0 : changes.get(id)!.start;
-    return move(id, places.get(id)!.start - trimmed - pushed.get(id)!.start);
+    return move(id, places.get(id)!.start - trimmed - pushed.get(id)!.start, isAlone(id));
   });
-  const later = [...strays, ...(trimsFirst ? [] : trims), ...plain.map(put)];
+  const later = [...strays, ...(trimsFirst ? [] : trims), ...[...plain, ...released].map(put)];
   if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
   const edits = [...earlier, ...settled.edits, ...makes, ...later];
-  const faster = now.filter(({ id }) => changes.get(id)?.isFaster);
+  const faster = now.filter(({ id }) => changes.get(id)?.isFaster && !changes.get(id)?.isGroup);
   const families = new Set([...cuts.map(({ whole }) => whole), ...faster.map(({ family }) => family)]);
+  const odd = rooms.filter(({ place, length }) => !isSameDelta(length, place.end - place.start));
+  const doubts = odd.length + kept.size + reshaped;
   return {
-    ...{ edits, plain, rooms: rooms.length, families },
+    ...{ edits, plain, rooms: rooms.length, families, doubts },
+    trimsFirst: trims.length ? trimsFirst : undefined,
     moved: new Set([...settled.moved, ...settled.strays]),
-    cost: edits.length + settled.unexplained + strays.length,
+    cost: edits.length + settled.unexplained + strays.length + doubts,
   };
 }
 
-/** Who has worked on a deleted clip keeps it. */
-function isWorkedOn(id: string, base: Project, side: Project): boolean {
-  const [was, is] = [base, side].map(({ layers }) => layers.find((clip) => clip.id === id));
-  if (!is) return side.layers.some((clip) => wholeOf(clip) === id);
+/** How much of its time is left open behind a deleted clip: what was cut off that before has drawn nothing. */
+function openAfter({ track, start, end }: Place, old: Film, now: Film): number {
+  const later = old.filter((place) => place.track === track && place.start > end - SLACK);
+  const next = later.sort((a, b) => a.start - b.start)[0];
+  const place = now.find(({ id }) => id === next?.id);
+  const open = place ? place.start - next!.start + end - start : 0;
+  return open > SLACK && open < end - start - SLACK ? open : 0;
+}
+
+/** Who has worked on a deleted clip keeps it, unless the side that has deleted it has left a part with all of that. */
+function isWorkedOn(id: string, base: Project, [side, other]: readonly [Project, Project]): boolean {
+  const [was, is] = [base, other].map(({ layers }) => layers.find((clip) => clip.id === id));
+  const hasPart = ({ layers }: Project) => layers.some((clip) => wholeOf(clip) === id);
+  if (!is) return hasPart(other);
   const [length, now] = [was!, is].map((clip) => clipEnd(clip) - clipStart(clip));
-  return !isSameDelta(length!, now!) || !projectEqual(unplaced(was!), unplaced(is));
+  return !isSameDelta(length!, now!) || (!hasPart(side) && !projectEqual(unplaced(was!), unplaced(is)));
 }
 
 /** Long films must be merged quickly, too. */
@@ -167,14 +222,28 @@ interface History {
   trimsFirst: boolean;
 }
 
-/** Also as long as what lay where it begins has moved. Clips are rather drawn over an intro than that gets longer. */
-function roomsFor(place: Place, { now, changes }: ToldPlaces): Room[] {
-  const hasMoved = ({ id, start }: Place) =>
-    start < place.end - SLACK && isSameDelta(changes.get(id)?.delta ?? 0, start - place.start);
-  const isIntro = place.start < SLACK;
-  const next = isIntro ? undefined : now.find((one) => one.start > place.start + SLACK && hasMoved(one));
-  const lengths = [place.end, ...(next ? [next.start] : [])].map((end) => end - place.start);
-  return lengths.map((length) => ({ place, length }));
+/** Where a new clip may have moved the film, and how far: it may have been trimmed since. */
+function roomsFor(place: Place, { old, changes }: ToldPlaces): Room[] {
+  const { start, end } = place;
+  const isIntro = start < SLACK;
+  const deltaOf = ({ id }: Place) => changes.get(id)?.delta ?? 0;
+  const later = old.filter((one) => changes.has(one.id) && one.start > start - SLACK);
+  const next = later.sort((a, b) => a.start - b.start)[0];
+  const rooms = [{ place, start, length: end - start }];
+  if (!next) return rooms;
+  const delta = deltaOf(next);
+  const isOver = next.start + delta < end - SLACK;
+  const isShared = later.some(
+    (one) => !isSameDelta(one.start, next.start) && isSameDelta(deltaOf(one), delta),
+  );
+  const isThere = isIntro ? isOver || isShared : isSameDelta(next.start, start) && isOver;
+  if (delta > SLACK && isThere && !isSameDelta(delta, end - start))
+    rooms.push({ place, start, length: delta });
+  // Trimmed at its start, an intro begins later than the film.
+  const left = old.filter(({ id }) => changes.has(id));
+  if (!isIntro && left.every((one) => isSameDelta(deltaOf(one), end)))
+    rooms.push({ place, start: 0, length: end });
+  return rooms;
 }
 
 /** Each new clip may have made room in some ways, or in none. */
@@ -190,18 +259,25 @@ function historiesOf(
   const either = (isOpen: unknown) => (isOpen ? [false, true] : [false]);
   return subsets.flatMap((rooms) =>
     either(gone.length).flatMap((doesClose) =>
-      either(trimmed.length).map((trimsFirst) => ({ rooms, doesClose, trimsFirst })),
+      either(trimmed.length)
+        .reverse()
+        .map((trimsFirst) => ({ rooms, doesClose, trimsFirst })),
     ),
   );
 }
 
 /** Takes clips that have made room out of a film. Returns the edits that bring them back. */
 function undoRooms(film: Film, rooms: readonly Room[]): Edit[] {
-  const edits = rooms.map(({ place: { id }, length }) => {
-    const at = film.findIndex((place) => place.id === id);
+  const edits = rooms.map(({ place: now, start: old, length }) => {
+    const at = film.findIndex(({ id }) => id === now.id);
     const [place] = film.splice(at, 1) as [Place];
-    shift(film, -length, ({ start }) => start > place.start + length - SLACK);
-    return makeRoom({ place, length });
+    const start = place.start + old - now.start;
+    for (const other of film) {
+      if (other.start < start + length - SLACK) continue;
+      other.start -= length;
+      other.end -= length;
+    }
+    return makeRoom({ place, start, length });
   });
   // What was put in last lies first.
   return edits.reverse();
@@ -222,12 +298,20 @@ interface Settling {
   parts: ReadonlySet<string>;
   isFirst: boolean;
   mayMove: boolean;
+  isAlone: (id: string) => boolean;
 }
 
 /** Moves clips, or draws them to the one before them, until they lie as in another film. */
-function settle(film: Film, wanted: Film, { moved, parts, isFirst, mayMove }: Settling): Settled | undefined {
+function settle(
+  film: Film,
+  wanted: Film,
+  { moved, parts, isFirst, mayMove, isAlone }: Settling,
+): Settled | undefined {
   const settled: Settled = { edits: [], moved: [], unexplained: 0, strays: [] };
   const places = new Map(wanted.map((place) => [place.id, place]));
+  const deltas = outside(film).map(({ id, start }) => (places.get(id)?.start ?? start) - start);
+  // Whoever moves all at once may have put new clips there after that.
+  const isWhole = deltas.every((delta) => isSameDelta(delta, deltas[0]!));
   const isDone = (edit: Edit, ...ids: string[]) => {
     settled.moved.push(...ids);
     return settled.edits.push(edit) <= MOST_EDITS && redo([film, film], [edit]);
@@ -239,11 +323,13 @@ function settle(film: Film, wanted: Film, { moved, parts, isFirst, mayMove }: Se
     if (isSameDelta(delta, 0)) continue;
     if (!moved.has(place.id)) return undefined;
     const isClosed = isSameDelta(delta, -gapBefore(film, place));
-    if (!isClosed && !mayMove) {
+    // What takes over from a clip was drawn over that before others came between them.
+    const isDrawn = places.get(place.id)!.after !== place.after;
+    if (!isClosed && !isDrawn && !mayMove && !isWhole) {
       if (settled.strays.push(place.id) > MOST_EDITS) return undefined;
       continue;
     }
-    if (!isClosed) settled.unexplained++;
+    if (!isClosed && !isDrawn) settled.unexplained++;
     const isFollowed = outside(film).some(
       (other) =>
         other.track === place.track &&
@@ -253,7 +339,7 @@ function settle(film: Film, wanted: Film, { moved, parts, isFirst, mayMove }: Se
     );
     const isPacked = parts.has(place.id) && !isFollowed;
     const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst));
-    if (!isDone(isClosed ? close() : move(place.id, delta), place.id)) return undefined;
+    if (!isDone(isClosed ? close() : move(place.id, delta, isAlone(place.id)), place.id)) return undefined;
   }
   return settled;
 }

@@ -4,15 +4,12 @@
  * have taken out of one doesn't.
  */
 import { clone } from '../base/clone.ts';
-import { clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
-import { SAME_TIME, timeRange } from '../clips/time-span.ts';
+import { timeRange } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { giveTimes, movedTo } from './given-times.ts';
-import { deltaOf, isOnlyMoved, isSameDelta, isUnmoved, type Times, timesIn } from './joined-times.ts';
-import { sumOf } from './pushes.ts';
-import type { Ripples } from './ripples.ts';
+import { giveTimes } from './given-times.ts';
+import { isOnlyMoved, isSameDelta, isUnmoved, type Times, timesIn } from './joined-times.ts';
 import { byId, clipsById, type Sides, timedCopy } from './sides.ts';
 
 /** In the base and on both sides. */
@@ -23,11 +20,10 @@ interface Regrouped {
   homes: readonly (string | undefined)[];
 }
 
-/** What the other side has done to a group that others have `pushed` so far, in seconds, and what lies beside it, too. */
+/** What the other side has done to a group. */
 interface GroupChange {
   was: Layer;
   is: Layer;
-  pushed: number;
 }
 
 /**
@@ -37,7 +33,6 @@ interface GroupChange {
 export function changedGroups(
   [base, , remote]: Sides,
   shared: ReadonlySet<string>,
-  { pushesOf, rooms, unclear }: Ripples,
 ): Map<string | undefined, GroupChange> {
   const theirs = byId(remote.layers);
   const changes = base.layers.filter(isGroup).flatMap((group): [string, GroupChange][] => {
@@ -49,13 +44,7 @@ export function changedGroups(
     const isFaster = !isSameDelta(was.rate, is.rate);
     const trims = [was.from - is.from, ...(isFaster ? [] : [was.to - is.to])];
     const isWhole = trims.every((seconds) => Math.abs(seconds) < frame);
-    const delta = deltaOf(was, is);
-    // What the other side has put into the film may have moved it, too.
-    if (!isWhole || (delta && unclear)) return [];
-    const isPushed = delta && pushesOf(group).some((pushes) => isSameDelta(sumOf(pushes), delta));
-    const ahead = rooms.filter(({ at }) => at < clipStart(group) + SAME_TIME);
-    const pushed = isPushed ? delta : sumOf(ahead);
-    return [[group.id, { was: movedTo(group, clipStart(group) + pushed), is: timedCopy(next), pushed }]];
+    return isWhole ? [[group.id, { was: timedCopy(group), is: timedCopy(next) }]] : [];
   });
   return new Map(changes);
 }
@@ -143,8 +132,7 @@ function followGroups(
     retimeWith(remote, clip, left.is, left.was);
     return true;
   }
-  // What has pushed a group has pushed the clips beside it.
-  if (!joined || joined.pushed || !isSameTimes(timesIn(old!, base), timesIn(clip, remote))) return false;
+  if (!joined || !isSameTimes(timesIn(old!, base), timesIn(clip, remote))) return false;
   retimeWith(remote, clip, joined.was, joined.is);
   for (const copy of copies) copy!.groupId = joined.was.id;
   return true;
@@ -152,13 +140,8 @@ function followGroups(
 
 const isSameTimes = (a: Times, b: Times) => isSameDelta(a.span.start, b.span.start) && isOnlyMoved(a, b);
 
-function hasOnlyFollowed(
-  clip: Layer,
-  old: Layer,
-  { was, is, pushed }: GroupChange,
-  project: Project,
-): boolean {
-  const copy = { ...clone(old), ...movedTo(old, clipStart(old) + pushed) };
+function hasOnlyFollowed(clip: Layer, old: Layer, { was, is }: GroupChange, project: Project): boolean {
+  const copy = clone(old);
   retimeWith({ ...project, layers: [] }, copy, was, is);
   const areCurvesLeft = copy.video?.volumeKeys?.length === clip.video?.volumeKeys?.length;
   return areCurvesLeft && isSameTimes(timesIn(copy, project), timesIn(clip, project));

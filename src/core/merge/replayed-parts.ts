@@ -5,30 +5,38 @@ import { timeRange } from '../clips/time-span.ts';
 import type { Layer } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
 import { filmOf, type Place, SLACK, timeAt } from './film-places.ts';
-import { exactly, giveTimes } from './given-times.ts';
+import { exactly, giveTimes, movedTo } from './given-times.ts';
 import { isSameDelta } from './joined-times.ts';
 import type { Replayed } from './replayed-places.ts';
 import { type Speeds, settleRanges, speedsOf } from './settled-ranges.ts';
-import { byId, clipsById, type Sides, timedCopy } from './sides.ts';
+import { byId, clipsById, type Sides } from './sides.ts';
 
 /**
  * What was cut, and what plays at another speed, can lie where it belongs only once all copies have the same parts. Clips hold their effects
  * here. Returns the speeds that they had.
  */
-export function replayParts(sides: Sides, { index, film, families }: Replayed): ReadonlyMap<string, Speeds> {
+export function replayParts(sides: Sides, { index, films, families }: Replayed): ReadonlyMap<string, Speeds> {
   const [base, other] = [sides[0], sides[3 - index]!];
   const clips = clipsById(sides);
   const isIn = (clip: Layer) => !clip.groupId && families.has(familyOf(clip));
   const copies = new Map(base.layers.filter(isIn).map(({ id }) => [id, clips.map((known) => known.get(id))]));
   const speeds = new Map([...copies].map(([id, same]) => [id, speedsOf(same)]));
+  const [before, film] = films;
   // What both have cut at one place is called as this side does.
   const named = new Map(film.map((place) => [`${place.part} ${place.isHeld}`, place]));
   const known = byId(film);
   const placeOf = (clip: Layer) => known.get(clip.id) ?? named.get(`${clip.id} ${isHeld(clip)}`);
   const own = byId(filmOf(sides[index], base, new Set(copies.keys())));
+  const old = byId(before);
+  const oldPlaceOf = (clip: Layer) => {
+    const [like, place] = [own.get(clip.id), old.get(clip.id)];
+    // Where both want it elsewhere, it is where it was.
+    const isDisputed = like && place && !isSameDelta(like.start, place.start);
+    return isDisputed ? place : (like ?? placeOf(clip));
+  };
   for (const [project, find] of [
     // What this side never had is nobody's to move.
-    [base, (clip: Layer) => own.get(clip.id) ?? placeOf(clip)],
+    [base, oldPlaceOf],
     [other, placeOf],
     // A still where the other side has only cut a film is in no other copy.
     [sides[index], (clip: Layer) => (clips[0].has(clip.id) ? undefined : placeOf(clip))],
@@ -45,7 +53,6 @@ export function replayParts(sides: Sides, { index, film, families }: Replayed): 
 
 /** A clip that plays its content when and as fast as it does at a place. */
 function placedLike(clip: Layer, place: Place, frame: number): Layer {
-  const next = timedCopy(clip);
   const rate = contentRate(clip);
   const isFaster = !isSameDelta(place.rate, rate);
   const from = contentStart(clip);
@@ -55,7 +62,9 @@ function placedLike(clip: Layer, place: Place, frame: number): Layer {
   // Sums have rounding errors, and other speeds end on whole frames.
   const near = (time: number, edge: number, slack = SLACK) =>
     Math.abs(time - edge) < slack ? edge : exactly(time);
-  next.timing = timeRange(near(start, place.start), near(end, place.end, isFaster ? frame : SLACK));
+  // The content of a group moves with it.
+  const next = movedTo(clip, near(start, place.start));
+  next.timing = timeRange(next.timing!.start, near(end, place.end, isFaster ? frame : SLACK));
   if (isFaster) next.video!.speed = place.rate;
   return next;
 }

@@ -3,21 +3,24 @@
  * closed gaps, and moved or grouped clips. Then that is done again in the other side's film, whatever has become of it there, and in
  * the one that both have begun with. What is left to be merged is what the other side has done.
  */
-import { clipTrackId } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { groupDepth, isGroup } from '../document/group-model.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { type Film, filmOf, type Place, SLACK } from './film-places.ts';
-import { redo } from './place-edits.ts';
-import { planOf } from './place-plans.ts';
-import { ripplesOf } from './ripples.ts';
-import { byId, type Sides } from './sides.ts';
+import { type Film, filmOf } from './film-places.ts';
+import { movedTo } from './given-times.ts';
+import { keepReach } from './group-lengths.ts';
+import { isSameDelta } from './joined-times.ts';
+import { type Films, redoMost } from './place-edits.ts';
+import { type Plan, plansOf } from './place-plans.ts';
+import { byId, clipsById, type Sides } from './sides.ts';
 
 export interface Replayed {
   /** The side whose places all copies have. */
   index: 1 | 2;
-  /** Where the clips lie with what the other side has done. */
-  film: Film;
+  /** Where the clips lie in the base since, and with what the other side has done. */
+  films: Films;
   /** The clips that were cut or play faster since, with all their parts. */
   families: ReadonlySet<string>;
 }
@@ -25,61 +28,186 @@ export interface Replayed {
 /** Tells which side's places all copies have then, but for what the other side has done. */
 export function replayPlaces(sides: Sides): Replayed | undefined {
   const [base] = sides;
-  const plans = ([2, 1] as const).flatMap((index) => {
-    const plan = planOf(base, sides[index], { other: sides[3 - index]!, isFirst: index === 1 });
-    return plan ? [{ index, ...plan }] : [];
-  });
-  // The fewer new clips have moved nothing, the surer it is. What was put before a clip finds that wherever it lies by now.
-  plans.sort((a, b) => a.plain.length - b.plain.length || b.rooms - a.rooms);
-  for (const { index, edits, plain, families } of plans) {
-    const other = sides[3 - index]!;
-    // What the other side has put into a group lies where that does.
-    if (other.layers.some((clip) => clip.groupId && families.has(familyOf(clip)))) continue;
-    // New clips go along with what is right before them, and with a film that others have moved.
-    const goAlong = plans.length < 2 && plain.length > 0;
-    const old = byId(base.layers);
-    const earlier = goAlong ? filmOf(sides[index], base).filter(({ id }) => old.has(id)) : [];
-    if (goAlong && (plain.some((place) => isBehind(place, earlier)) || hasClearRooms(base, other))) continue;
-    const films = [filmOf(base, base), filmOf(other, base)] as const;
-    // What the other side has taken out of a group was moved with that before: the person's work comes first.
-    const there = new Set(films[1].map(({ id }) => id));
-    for (const place of index === 1 ? films[1] : []) {
-      const home = old.get(place.id)?.groupId;
-      if (home && there.has(home)) place.home = home;
-    }
-    const others = plans.find((plan) => plan.index !== index);
-    for (const place of others ? films[1] : []) place.isPushed = !others!.moved.has(place.part);
-    if (!redo(films, edits)) continue;
-    const [before, now] = films.map((film) => new Map(film.map((place) => [place.id, place])));
-    const isOutside = (clip: Layer) => !families.has(familyOf(clip));
-    moveClips(base, (clip) => (isOutside(clip) ? before!.get(clip.id)?.delta : 0));
-    moveClips(other, (clip) => (isOutside(clip) ? now!.get(clip.id)?.delta : 0));
-    moveClips(sides[index], (clip) => {
-      const { id } = clip;
-      const place = old.has(id) || !isOutside(clip) ? undefined : now!.get(id);
-      return place && place.start - before!.get(id)!.start;
-    });
-    return { index, film: films[1], families };
-  }
-  return undefined;
-}
-
-const isBehind = ({ track, start }: Place, film: Film): boolean =>
-  film.some((place) => place.track === track && Math.abs(place.end - start) < SLACK);
-
-/** Whether new clips have moved the film in a way that can be told. */
-function hasClearRooms(base: Project, side: Project): boolean {
-  const [before, now] = [base, side].map(
-    ({ layers }) => new Map(layers.map((clip) => [clip.id, clipTrackId(clip)])),
+  const old = byId(base.layers);
+  const known = ([2, 1] as const).map((index) =>
+    plansOf(base, sides[index], { other: sides[3 - index]!, isFirst: index === 1 }).map((plan) => ({
+      index,
+      ...plan,
+    })),
   );
-  const { rooms, unclear } = ripplesOf(base, side, now!, before!, new Set());
-  return rooms.length > 0 && !unclear;
+  // New clips that have moved nothing go along with the rest. The fewer there are, the surer it is. What was put before a clip finds that
+  // wherever it lies by now.
+  const isPlain = ({ edits, plain }: Plan) => Number(edits.length === plain.length);
+  const plans = known
+    .filter((some) => some.length)
+    .sort(
+      ([a], [b]) =>
+        isPlain(a!) - isPlain(b!) ||
+        a!.plain.length - b!.plain.length ||
+        a!.doubts - b!.doubts ||
+        b!.rooms - a!.rooms,
+    )
+    .flatMap((some) => {
+      // Where both have trimmed clips, they may have done so at the same time.
+      const others = known.find((one) => one !== some)!;
+      const isAlike = ({ trimsFirst }: Plan) => others.some((plan) => plan.trimsFirst === trimsFirst);
+      return some.toSorted((a, b) => Number(isAlike(b)) - Number(isAlike(a)));
+    });
+  const met = plans.filter(({ isMet }) => isMet).sort((a, b) => a.cost - b.cost);
+  const tried = (met.length ? met.slice(0, 1) : plans).flatMap((plan) => {
+    const others = plans.find(({ index }) => index !== plan.index);
+    return tryPlan(sides, plan, others?.moved) ?? [];
+  });
+  const found =
+    tried.find(({ left }) => !left) ?? tried.sort((a, b) => a.left - b.left || b.done - a.done)[0];
+  if (!found) return undefined;
+  const { index, films, grouped } = found;
+  const families = new Set([...found.families].filter((id) => !grouped.has(id)));
+  const other = sides[3 - index]!;
+  const [before, now] = films.map((film) => new Map(film.map((place) => [place.id, place])));
+  const isOutside = (clip: Layer) => !found.families.has(familyOf(clip));
+  moveClips(base, (clip) => (isOutside(clip) ? before!.get(clip.id)?.delta : 0));
+  moveWithGroups(other, base, (clip) => (isOutside(clip) ? now!.get(clip.id)?.delta : 0));
+  moveClips(sides[index], (clip) => {
+    const { id } = clip;
+    const place = old.has(id) || !isOutside(clip) ? undefined : now!.get(id);
+    return place && place.start - before!.get(id)!.start;
+  });
+  return { index, films, families };
 }
 
-function moveClips(project: Project, deltaOf: (clip: Layer) => number | undefined): void {
+interface Try extends Replayed {
+  grouped: ReadonlySet<string>;
+  /** How many edits can't be done in the other side's film: what comes of them is joined clip by clip. */
+  left: number;
+  done: number;
+}
+
+/** `moved` are the clips that the other side has moved for their own sake, if that is known. */
+function tryPlan(
+  sides: Sides,
+  { index, edits, families, isMet }: Plan & Pick<Replayed, 'index'>,
+  moved: ReadonlySet<string> | undefined,
+): Try | undefined {
+  const [base, other] = [sides[0], sides[3 - index]!];
+  const films = [filmOf(base, base), openFilm(other, base)] as const;
+  const there = new Set(films[1].map(({ id }) => id));
+  const old = byId(base.layers);
+  // What the other side has put into a group lies where that does.
+  if (other.layers.some(({ id, groupId }) => groupId && families.has(id))) return undefined;
+  // Each half of a new group holds its clips.
+  if (other.layers.some((clip) => isGroup(clip) && clip.partOf && !old.has(familyOf(clip)))) return undefined;
+  // What the other side has taken out of a group was moved with that before: the person's work comes first.
+  for (const place of index === 1 ? films[1] : []) {
+    const home = old.get(place.id)?.groupId;
+    if (home && there.has(home)) place.home = home;
+  }
+  for (const place of moved ? films[1] : []) place.isPushed = !moved!.has(place.part);
+  const { left, isDisputed } = redoMost(isMet ? [films[0], films[0]] : films, edits);
+  if (families.size && !isDisputed) return undefined;
+  const disputed = new Set(films[1].flatMap(({ family, isDisputed }) => (isDisputed ? family : [])));
+  const grouped = new Set(other.layers.flatMap((clip) => (clip.groupId ? familyOf(clip) : [])));
+  return {
+    index,
+    families: new Set([...families].filter((id) => !disputed.has(id))),
+    grouped,
+    films,
+    left,
+    done: edits.length - left,
+  };
+}
+
+/** The `joined` clips don't move with their groups. */
+function moveClips(
+  project: Project,
+  deltaOf: (clip: Layer) => number | undefined,
+  joined: readonly Layer[] = [],
+): void {
   const shifts = project.layers.flatMap((clip) => {
-    const delta = clip.groupId ? 0 : deltaOf(clip);
+    const delta = deltaOf(clip);
     return delta ? [{ clip, delta }] : [];
   });
-  shiftClips(project, shifts);
+  shiftClips(project, [...shifts, ...joined.map((clip) => ({ clip, delta: deltaOf(clip) ?? 0 }))]);
+}
+
+/**
+ * The groups into which one side has put clips, the innermost first, with those: they go on being moved each by itself. All that lies in a
+ * new one was put there.
+ */
+function filledGroupsIn(side: Project, base: Project): Map<string, Layer[]> {
+  const [before, clips] = clipsById([base, side]);
+  const isNew = (clip: Layer): boolean =>
+    isGroup(clip) &&
+    !clip.partOf &&
+    !before.has(clip.id) &&
+    (!clip.groupId || isNew(clips.get(clip.groupId)!));
+  const isOpen = (clip: Layer) => isNew(clip) || (isGroup(clip) && !clip.partOf && !clip.groupId);
+  const groups = side.layers.filter(isOpen).sort((a, b) => groupDepth(side, b) - groupDepth(side, a));
+  const held = new Map(groups.map(({ id }): [string, Layer[]] => [id, []]));
+  const wasOutside = ({ id }: Layer) => before.has(id) && !before.get(id)!.groupId;
+  for (const clip of side.layers)
+    if (!before.has(clip.groupId!) || wasOutside(clip)) held.get(clip.groupId!)?.push(clip);
+  for (const [id, members] of held) if (before.has(id) && !members.length) held.delete(id);
+  return held;
+}
+
+/** The film of one side with what it has put into groups, as if it had put nothing into any yet. */
+function openFilm(side: Project, base: Project): Film {
+  const groups = filledGroupsIn(side, base);
+  const [before, clips] = clipsById([base, side]);
+  const held = new Set([...groups.values()].flatMap((members) => members.map(({ id }) => id)));
+  const film = filmOf(side, base, held).filter(({ id }) => before.has(id) || !groups.has(id));
+  const places = byId(film);
+  for (const [id, members] of [...groups].reverse()) {
+    const group = clips.get(id)!;
+    for (const clip of members) {
+      const [place, old] = [places.get(clip.id), before.get(clip.id)];
+      if (!place) continue;
+      const speed = speedIn(group, clip, before);
+      const timeOf = (time: number) => clipStart(group) + (time - clipStart(group)) * speed;
+      place.start = timeOf(place.start);
+      place.end = timeOf(place.end);
+      place.rate /= speed;
+      const whole = before.get(place.family);
+      if (whole) place.track = clipTrackId(whole);
+      if (old) place.hasMoved &&= !isSameDelta(place.start, clipStart(old));
+    }
+  }
+  return film;
+}
+
+/** How much faster a group has got since a clip is in it: what lasts as long as before has come later. */
+function speedIn(group: Layer, clip: Layer, before: ReadonlyMap<string, Layer>): number {
+  const old = before.get(clip.id);
+  const lengthOf = (one: Layer) => clipEnd(one) - clipStart(one);
+  if (old && isSameDelta(lengthOf(old), lengthOf(clip))) return 1;
+  return (group.groupSpeed ?? 1) / (before.get(group.id)?.groupSpeed ?? 1);
+}
+
+/** New groups go along as far as all that they hold. All reach as far over that as before. */
+function moveWithGroups(project: Project, base: Project, deltaOf: (clip: Layer) => number | undefined): void {
+  const groups = filledGroupsIn(project, base);
+  const [before, clips] = clipsById([base, project]);
+  const reaches = [...groups.keys()].map((id): [string, () => void] => [
+    id,
+    keepReach(project, clips.get(id)!),
+  ]);
+  const deltas = new Map(project.layers.map((clip) => [clip.id, deltaOf(clip) ?? 0]));
+  for (const [id, members] of groups) {
+    const all = members.map((clip) => deltas.get(clip.id)!);
+    const shared = all.length ? Math.max(0, Math.min(...all)) + Math.min(0, Math.max(...all)) : 0;
+    const delta = before.has(id) ? deltas.get(id)! : shared;
+    deltas.set(id, delta);
+    // In a faster group less time goes by.
+    for (const [index, clip] of members.entries())
+      deltas.set(clip.id, delta + (all[index]! - delta) / speedIn(clips.get(id)!, clip, before));
+  }
+  const joined = [...groups].flatMap(([id, members]) => (before.has(id) ? members : []));
+  const isNew = (id: string) => groups.has(id) && !before.has(id);
+  moveClips(project, (clip) => (isNew(clip.id) ? 0 : deltas.get(clip.id)), joined);
+  for (const [id, reachAgain] of reaches) {
+    const [group, delta] = [clips.get(id)!, deltas.get(id)!];
+    if (delta && isNew(id)) Object.assign(group, movedTo(group, clipStart(group) + delta));
+    reachAgain();
+  }
 }

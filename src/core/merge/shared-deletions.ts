@@ -91,19 +91,6 @@ export function isInOthers(
   return trimmed.has(id) || (isPart && (!partOf || left.has(partOf.clip)));
 }
 
-/** What the other side has deleted while the person has worked on it: they keep it, and what follows stays behind it. */
-export function keptClips(
-  [base, local, remote]: Sides,
-  cuts: Pick<SharedCuts, 'own' | 'trimmed'>,
-): Set<string> {
-  const [mine, theirs] = [byId(local.layers), byId(remote.layers)];
-  const kept = base.layers.filter((clip) => {
-    const own = theirs.has(clip.id) ? undefined : mine.get(clip.id);
-    return own && !isInOthers(clip, 1, cuts, theirs) && !projectEqual(unplaced(clip), unplaced(own));
-  });
-  return new Set(kept.map(({ id }) => id));
-}
-
 /** All of a clip but when it plays: who has only made room for others has not worked on it. */
 export function unplaced({ timing: _, groupOrigin: __, motion: ___, effects = [], ...clip }: Layer): object {
   return { ...clip, effects: effects.map(({ start: ____, end: _____, ...range }) => range) };

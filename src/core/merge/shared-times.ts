@@ -4,31 +4,21 @@
  */
 import { clipStart } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
-import { SAME_TIME } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
-import type { Conflict, Layer, Project } from '../records/project.ts';
+import type { Conflict, Layer } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { giveTimes, levelsOf, movedTo } from './given-times.ts';
 import { dropGrowth, type GroupEdges, keepOrigins } from './group-lengths.ts';
-import { moveNewcomers, newcomersOf } from './newcomers.ts';
 import { ownTimes } from './own-times.ts';
-import { sumOf } from './pushes.ts';
 import { changedGroups, partFromGroups } from './regrouped-clips.ts';
-import { inGroups, ripplesOf } from './ripples.ts';
-import { placeWithout } from './rooms.ts';
 import { playsAsBefore, type Speeds, settleRanges, speedsOf, takeTimes } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
-import { keptClips } from './shared-deletions.ts';
 import { clipsById, type Sides } from './sides.ts';
 import { createWantedTimes } from './wanted-times.ts';
 
 interface Shared extends SharedCuts {
-  /** The side whose places all copies have already. */
-  replayed: 1 | 2 | undefined;
-  /** Those of the clips that all copies play as fast as one side since. */
+  /** Those of the clips that all copies play as fast as one side already. */
   speeds: ReadonlyMap<string, Speeds>;
-  /** The new clips of groups that the other side has dissolved, with when those began: they move as those would have. */
-  released: ReadonlyMap<string, number>;
   /** Those that take over from another clip since: that tells where they lie. */
   following: ReadonlySet<string>;
 }
@@ -39,33 +29,18 @@ interface Shared extends SharedCuts {
  */
 export function shareTimes(
   sides: Sides,
-  { own, trimmed, shared, replayed, speeds: earlier, released, following }: Shared,
+  { own, shared, speeds: earlier, following }: Shared,
   edges: GroupEdges,
   conflicts: Conflict[],
 ): Layer[] {
   const [base, local, remote] = sides;
   const clips = clipsById(sides);
-  const ripplesIn = (before: Project, index: 1 | 2) =>
-    ripplesOf(before, sides[index], own[index]!, own[0]!, shared);
-  const findRipples = () =>
-    ([1, 2] as const).map((index) => {
-      const found = ripplesIn(base, index);
-      return index === replayed ? inGroups(found) : found;
-    });
-  const ripples = findRipples();
-  /** Those of the clips whose times come next: in a group that gets another speed they push each other less far, or further. */
-  const current = [...ripples];
   const drifts = [1, 2].map(() => new Map<string, number>());
-  const wantedTimes = createWantedTimes(
-    sides,
-    { ripples: current, drifts, following, kept: keptClips(sides, { own, trimmed }), old: own[0]! },
-    conflicts,
-  );
-  const newcomers = ([1, 2] as const).map((index) => newcomersOf(sides, index, own[index]!));
+  const wantedTimes = createWantedTimes(sides, { drifts, following, old: own[0]! }, conflicts);
 
   keepOrigins(sides, shared);
-  const keepOwnTimes = ownTimes(sides, (before) => ripplesIn(before, 2));
-  const changes = changedGroups(sides, shared, ripples[1]!);
+  const keepOwnTimes = ownTimes(sides);
+  const changes = changedGroups(sides, shared);
   const grown: { id: string; seconds: number; rate: number }[] = [];
   for (const index of [1, 2] as const) {
     const growth = dropGrowth(sides, index, shared, edges);
@@ -79,30 +54,7 @@ export function shareTimes(
   for (const level of levelsOf(base, base.layers)) shareLevel(level);
   keepStarts();
   putBack();
-  for (const [place, found] of newcomers.entries()) {
-    // All others lie where they belong then.
-    const clips = replayed ? found.clips.filter(({ id }) => released.has(id)) : found.clips;
-    moveNewcomers(sides, { ...found, clips }, (clip) =>
-      introFor(movedTo(clip, released.get(clip.id) ?? clipStart(clip)), (place + 1) as 1 | 2),
-    );
-  }
   return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });
-
-  /** How far what the other side has put into the film moves a clip of one side. */
-  function introFor(clip: Layer, index: 1 | 2): number {
-    // Where this side has it too, it has met the other one's save.
-    const others = ripples[2 - index]!.rooms.filter(({ id }) => own[index]!.has(id) === own[0]!.has(id));
-    const { rooms } = ripples[index - 1]!;
-    const start = clipStart(clip);
-    // What lies on another new clip goes along with that.
-    const room =
-      rooms.find(({ id }) => id === clip.id) ??
-      rooms.find((one) => start > one.start - SAME_TIME && start < one.start + one.delta - SAME_TIME);
-    if (!room) return sumOf(others.filter(({ at }) => at < placeWithout(rooms, clip) + SAME_TIME));
-    // Of two at one place the person's comes last before the same clip, and first before the whole film.
-    const isLater = (index === 1) === room.at < SAME_TIME;
-    return sumOf(others.filter(({ at }) => at < room.at + (isLater ? SAME_TIME : -SAME_TIME)));
-  }
 
   /** Another speed keeps the start of a group, which one side may have put earlier, and may have cut it then. */
   function keepStarts(): void {
@@ -141,9 +93,6 @@ export function shareTimes(
     if (given.size) for (const side of [remote, local, base]) giveTimes(side, given);
     for (const { like, copies } of taken) for (const clip of copies) takeTimes(clip, like);
     for (const group of level.filter(isGroup)) keepOwnTimes(group);
-    const isFaster = ([group]: (typeof unsettled)[number], place: number) =>
-      group && isGroup(group) && new Set(speeds[place]).size > 1;
-    if (unsettled.some(isFaster)) Object.assign(current, findRipples());
     for (const [index, copies] of unsettled.entries()) settleRanges(copies, speeds[index]!, 1 / base.fps);
   }
 }

@@ -8,8 +8,9 @@ import { joinedSpan } from '../effects/transition.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
-import { byId, type Sides, wholeCopy } from './sides.ts';
+import { fits, fitToContent } from './group-lengths.ts';
+import { deltaOf, timesIn } from './joined-times.ts';
+import { byId, wholeCopy } from './sides.ts';
 
 interface Takeover {
   id: string;
@@ -19,36 +20,13 @@ interface Takeover {
   isEarlier(part: Layer): boolean;
   /** How long the two clips overlap, in seconds. */
   overlap: number;
-  /** How far the clip has moved for this, with what the other side has cut off it since. */
+  /** How much further than the earlier one the clip has moved for this, with what the other side has cut off it since. */
   delta: number;
+  /** How far it has moved for all that take over before it, too. */
+  drawn: number;
   /** Whether the clip lies in front of the earlier one. */
   isInFront: boolean;
   parts: ReadonlySet<string>;
-}
-
-/**
- * What takes over from a clip on one side goes along where the other one has moved that alone. To be called before places are replayed; what
- * it returns, once they are.
- */
-export function holdTakeovers([base, ...sides]: Sides): () => void {
-  const before = byId(base.layers);
-  const pairs = sides.flatMap((side) => {
-    const clips = byId(side.layers);
-    return side.layers.flatMap((clip) => {
-      const from = clips.get(clip.transitionIn?.from ?? '');
-      const isNew = from && before.get(clip.id)?.transitionIn?.from !== from.id;
-      // Drawn to where that begins, it takes over from nothing.
-      return isNew && clipStart(clip) > clipStart(from) + SAME_TIME
-        ? [{ side, clip, start: clipStart(clip), from, earlier: clipStart(from) }]
-        : [];
-    });
-  });
-  return () => {
-    for (const { side, clip, start, from, earlier } of pairs.sort((a, b) => a.earlier - b.earlier)) {
-      const delta = clipStart(from) - earlier;
-      if (delta && clipStart(clip) === start) shiftClips(side, [{ clip, delta }]);
-    }
-  };
 }
 
 /**
@@ -63,10 +41,9 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     const others = base.layers.filter(
       (other) => other.id !== next && !other.groupId && clipStart(other) >= clipStart(clip),
     );
-    const isRoom = others.length
-      ? others.some(({ id }) => isSameDelta(deltaIn(side, id), length))
-      : clipStart(clip) < SAME_TIME;
-    return isRoom ? length : 0;
+    if (!others.length) return clipStart(clip) < SAME_TIME ? length : 0;
+    const deltas = others.map(({ id }) => deltaIn(side, id)).filter((delta) => delta > length - SAME_TIME);
+    return deltas.length ? Math.min(...deltas) : 0;
   };
   const orphans = new Set<string>();
   const takeovers = side.layers.flatMap((clip): Takeover[] => {
@@ -90,9 +67,7 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     };
     const isOrphan = before.has(whole) && !partsOf(other, isEarlier).length;
     if (isOrphan && !deltaIn(other)) return [];
-    const further = deltaIn(side) - (before.has(whole) ? deltaIn(side, whole) : roomFor(from, id, deltaIn));
-    // Without the transition, too, it would not begin before the film.
-    const delta = clip.groupId ? further : Math.min(further, clipStart(clip));
+    const delta = deltaIn(side) - (before.has(whole) ? deltaIn(side, whole) : roomFor(from, id, deltaIn));
     const earlier = joinedSpan(side, from, isEarlier);
     const overlap = earlier.end - clipStart(clip);
     // Where it has been moved away since, it has left that. A save that comes again has met the other side's.
@@ -101,7 +76,7 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     if (hasLeft && !isTwin) return [];
     const isInFront = placeOf(side, clip) > placeOf(side, from);
     if (isOrphan) orphans.add(id);
-    return [{ id, whole, isEarlier, overlap, delta, isInFront, parts: new Set<string>() }];
+    return [{ id, whole, isEarlier, overlap, delta, drawn: delta, isInFront, parts: new Set<string>() }];
   });
   const known = byId(takeovers);
   /** How far a clip has moved because those before it take over, too. */
@@ -109,14 +84,30 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     const takeover = known.get(id);
     return takeover ? takeover.delta + drawnBy(takeover.whole) : 0;
   };
-  // What the earlier clip has moved for its own transition is gone with that clip.
-  return takeovers.map((takeover) =>
-    orphans.has(takeover.id) ? { ...takeover, delta: takeover.delta + drawnBy(takeover.whole) } : takeover,
-  );
+  return takeovers.map((takeover) => {
+    const clip = clips.get(takeover.id)!;
+    // Without the transition, too, it would not begin before the film.
+    const most = clip.groupId ? Infinity : clipStart(clip);
+    const drawn = Math.min(drawnBy(takeover.id), most);
+    // What the earlier clip has moved for its own transition is gone with that clip.
+    return { ...takeover, drawn, delta: orphans.has(takeover.id) ? drawn : takeover.delta };
+  });
 }
 
-/** Takes back that clips have moved for this: they will do so again. `own` are the clips that the side had before cuts were shared. */
-export function dropTakeovers(
+/** Takes back that clips have moved for this: they will do so again. */
+export function dropTakeovers(side: Project, takeovers: readonly Takeover[]): void {
+  const clips = byId(side.layers);
+  const shifts = takeovers.flatMap(({ id, drawn }) =>
+    Math.abs(drawn) > SAME_TIME ? { clip: clips.get(id)!, delta: -drawn } : [],
+  );
+  const around = new Set(shifts.flatMap(({ clip }) => clips.get(clip.groupId!) ?? []));
+  const fitting = [...around].filter((group) => fits(side, group));
+  shiftClips(side, shifts);
+  for (const group of fitting) fitToContent(side, group);
+}
+
+/** With what the other side has cut off the clips. `own` are those that the side had before cuts were shared. */
+export function withParts(
   side: Project,
   takeovers: readonly Takeover[],
   own: ReadonlyMap<string, string>,
@@ -125,7 +116,6 @@ export function dropTakeovers(
     const isPart = ({ id, partOf }: Layer) =>
       id === takeover.id || (partOf?.clip === takeover.id && !own.has(id));
     const parts = new Set(side.layers.filter(isPart).map(({ id }) => id));
-    move(side, parts, -takeover.delta);
     return { ...takeover, parts };
   });
 }
@@ -139,7 +129,7 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
     const isRing = known.has(whole) && !settled.has(whole);
     settled.add(id);
     const clip = clips.get(id);
-    const last = clip && (clips.get(clip.transitionIn?.from ?? '') ?? partsOf(project, isEarlier).at(-1));
+    const last = clip && (lastOf(partsOf(project, isEarlier)) ?? clips.get(clip.transitionIn?.from ?? ''));
     if (!last) continue;
     const start = clipStart(clip);
     const next = joinedSpan(project, last, isEarlier).end - overlap;
@@ -193,6 +183,13 @@ const placeOf = ({ tracks = [] }: Project, clip: Layer) =>
 /** The parts of a clip in the order of time. */
 function partsOf({ layers }: Project, isPart: (clip: Layer) => boolean): Layer[] {
   return layers.filter(isPart).sort((a, b) => clipStart(a) - clipStart(b));
+}
+
+/** The part with the end of the clip, wherever the other side has put it, unless that lets some of them play backwards. */
+function lastOf(parts: readonly Layer[]): Layer | undefined {
+  const isTurned = ({ video }: Layer) => video?.reverse === true;
+  if (parts.some(isTurned) && !parts.every(isTurned)) return parts.at(-1);
+  return parts.toSorted((a, b) => contentStart(a) - contentStart(b)).at(-1);
 }
 
 function move(project: Project, ids: ReadonlySet<string>, delta: number): void {

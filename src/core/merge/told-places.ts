@@ -1,7 +1,6 @@
 /** What the documents tell of what one side has done to the places of clips. */
 import { clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { isGroup } from '../document/group-model.ts';
-import { projectEqual } from '../document/project-merge.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { cut, type Trim } from './content-edits.ts';
 import { type Cut, cutsSince, isHeld, wholeOf } from './cuts-since.ts';
@@ -19,9 +18,13 @@ export interface ToldPlaces {
   changes: ReadonlyMap<string, Change>;
   /** The clips that are neither parts of others nor stills, in the order in which they begin. */
   added: readonly Place[];
+  /** The clips that were taken out of groups. */
+  released: readonly Place[];
   gone: Film;
   /** The groups that were there already, for the clips that were put into them. */
   homes: ReadonlyMap<string, string>;
+  /** How many groups are left out since they have got longer or shorter. */
+  reshaped: number;
   /** Whether there are new groups. */
   hasNewGroups: boolean;
 }
@@ -31,6 +34,7 @@ export interface Change extends Trim {
   /** Seconds. */
   delta: number;
   isFaster: boolean;
+  isGroup: boolean;
   /** Whether it is a group into which others have come. */
   isFilled: boolean;
 }
@@ -50,23 +54,31 @@ export function toldPlaces(base: Project, side: Project): ToldPlaces | undefined
     ({ id }) => known.has(id) || (!filled.has(id) && !reshaped.has(id)),
   );
   const places = byId(now);
+  const groups = byId(side.layers.filter(isGroup));
   const changes = new Map(
     whole.flatMap((was): [string, Change][] => {
       const is = places.get(was.id);
-      return is ? [[was.id, changeOf(was, is, { frame: 1 / base.fps, isFilled: filled.has(was.id) })]] : [];
+      if (!is) return [];
+      const kind = { isGroup: groups.has(was.id), isFilled: filled.has(was.id) };
+      return [[was.id, { ...changeOf(was, is, 1 / base.fps), ...kind }]];
     }),
   );
   const stills = new Set(cuts.flatMap(({ still }) => still?.id ?? []));
-  const isHome = ([group]: [string, string[]]) => known.has(group);
+  const others = now.filter(({ id }) => !known.has(id) && !stills.has(id));
+  const before = byId(base.layers);
   return {
     old,
     now,
     cuts,
     changes,
-    added: now.filter(({ id }) => !known.has(id) && !stills.has(id)).sort((a, b) => a.start - b.start),
+    added: others.filter(({ id }) => !before.has(id)).sort((a, b) => a.start - b.start),
+    released: others.filter(({ id }) => before.has(id)),
     gone: whole.filter(({ id }) => !changes.has(id)),
-    homes: new Map([...filled].filter(isHome).flatMap(([group, ids]) => ids.map((id) => [id, group]))),
-    hasNewGroups: ![...filled].every(isHome),
+    homes: new Map(
+      [...filled].flatMap(([group, ids]) => ids.map((id) => [id, known.has(group) ? group : ids[0]!])),
+    ),
+    reshaped: reshaped.size,
+    hasNewGroups: ![...filled.keys()].every((group) => known.has(group)),
   };
 }
 
@@ -106,7 +118,6 @@ function reshapedGroups(base: Project, side: Project): Set<string> {
     const [was, is] = [timesIn(clip, base), timesIn(next, side)];
     return (
       !(isSameDelta(was.from, is.from) && isSameDelta(was.to, is.to)) &&
-      isSameDelta(was.rate, is.rate) &&
       tracks.every((clips) => clips.get(clipTrackId(clip))?.length === 1)
     );
   };
@@ -124,46 +135,57 @@ function areTold(
 ): boolean {
   const [before, now] = clipsById([base, side]);
   const tracks = new Set(base.layers.map(clipTrackId));
+  const isCut = ({ id }: Layer) => side.layers.some((clip) => wholeOf(clip) === id && !before.has(clip.id));
   const isKept = (clip: Layer) => {
     const next = now.get(clip.id);
     if (!next) return true;
-    if (next.groupId !== clip.groupId && (clip.groupId || !next.groupId)) return false;
+    const isHome =
+      next.groupId === clip.groupId || (clip.groupId && topOf(next, now) === topOf(clip, before));
+    if (!isHome && clip.groupId) return !next.groupId;
     if (clip.groupId || reshaped.has(clip.id)) return true;
-    const isHere = next.trackId === clip.trackId && next.transitionIn === clip.transitionIn;
+    const isHere = next.trackId === clip.trackId;
     if (isHere && isUnmoved(clip, next)) return true;
     const [was, is] = [timesIn(clip, base), timesIn(next, side)];
     const isWhole = isSameDelta(was.from, is.from) && isSameDelta(was.to, is.to);
     return (
       // What finds no room gets a track of its own.
       (next.trackId === clip.trackId || !tracks.has(clipTrackId(next))) &&
-      projectEqual(next.transitionIn, clip.transitionIn) &&
-      (!isGroup(clip) || (isSameDelta(was.rate, is.rate) && (isWhole || filled.has(clip.id)))) &&
+      (!isGroup(clip) ||
+        (isSameDelta(was.rate, is.rate)
+          ? isWhole || filled.has(clip.id) || isCut(clip)
+          : isWhole && !filled.has(clip.id))) &&
       isHeld(clip) === isHeld(next)
     );
   };
-  const isOther = (clip: Layer) =>
-    !before.has(clip.id) &&
-    ((isGroup(clip) && !filled.has(clip.id)) ||
-      clip.transitionIn ||
-      (clip.groupId && !before.has(clip.groupId)));
+  const isKnown = (id: string) => before.has(id) || wholeOf(now.get(id)!) !== undefined;
+  // A new group of nothing but new clips is one of those.
+  const isOther = (clip: Layer) => {
+    const top = topOf(clip, now);
+    return !before.has(clip.id) && clip.groupId && filled.has(top) && !isKnown(top);
+  };
   return base.layers.every(isKept) && !side.layers.some(isOther);
 }
 
+/** The group around all others that hold a clip, or the clip itself. */
+function topOf({ id, groupId }: Layer, clips: ReadonlyMap<string, Layer>): string {
+  return groupId ? topOf(clips.get(groupId)!, clips) : id;
+}
+
 /** What has become of a clip. At another speed, which ends on whole frames, less than one of them was not trimmed. */
-function changeOf(was: Place, is: Place, { frame, isFilled }: { frame: number; isFilled: boolean }): Change {
+function changeOf(was: Place, is: Place, frame: number): Omit<Change, 'isGroup' | 'isFilled'> {
   const isFaster = !isSameDelta(was.rate, is.rate);
   const trimmed = (by: number, slack = SLACK) => (Math.abs(by) < slack ? 0 : by);
   const start = trimmed((is.from - was.from) / is.rate);
   const most = (frame * Math.max(was.rate, is.rate)) / is.rate;
   const end = trimmed((contentEnd(is) - contentEnd(was)) / is.rate, isFaster ? most + SLACK : SLACK);
-  return { delta: is.start - start - was.start, start, end, rate: is.rate, isFaster, isFilled };
+  return { delta: is.start - start - was.start, start, end, rate: is.rate, isFaster };
 }
 
 /** The cuts of one side outside of groups, the last part of a clip first, if all new parts are told by them. */
 function cutsOf(base: Project, side: Project, old: Film): Cut[] | undefined {
   const families = new Set(old.map(({ family }) => family));
   const cuts = cutsSince(base, side).filter(({ whole }) => families.has(whole));
-  if (cuts.some(({ isGroup, freeze }) => isGroup || freeze !== undefined)) return undefined;
+  if (cuts.some(({ freeze }) => freeze !== undefined)) return undefined;
   const ids = new Set(cuts.flatMap(({ part, still }) => [part, still?.id]));
   const before = byId(base.layers);
   const isUntold = (clip: Layer) => {

@@ -236,6 +236,78 @@ interface Case {
 
 const CASES: Case[] = [
   {
+    name: 'the next clip takes over from the end of a film that lies first since the person has moved its first part away',
+    layers: [film, next, title],
+    local: [
+      person('cutOut', { clip: 'film', from: 6.4, to: 7.6, pack: true, part: 'part' }),
+      person('move', { clip: 'film', by: 5.2 }),
+    ],
+    remote: [agent('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 })],
+  },
+  {
+    name: 'the rest of a film that one side cuts a pause out of in a group plays as fast as the other side wants it to',
+    layers: held,
+    local: [otherAgent('addRest', { clip: 'inner', from: 5.8, to: 6.2, pack: true, id: 'rest' })],
+    remote: [agent('speed', { clip: 'inner', speed: 0.5 })],
+  },
+  {
+    name: 'a group shows all of the music that one side moves in it while the other side cuts a pause out of that',
+    layers: held,
+    local: [person('cutOut', { clip: 'music', from: 3.2, to: 3.6, pack: true, part: 'part' })],
+    remote: [agent('move', { clip: 'music', by: 0.4 })],
+  },
+  {
+    name: 'an intro before a group that one side makes faster is no reason to ask where the other side has moved all',
+    layers: [title, ...held],
+    local: [
+      otherAgent('groupSpeed', { clip: 'box', speed: 2 }),
+      otherAgent('intro', { id: 'intro', length: 2 }),
+    ],
+    remote: [agent('moveSome', { clips: ['title', 'box'], by: 4.8 })],
+  },
+  {
+    name: 'what the person takes out of a group that the agent makes faster lies behind the agent’s intro',
+    layers: held,
+    local: [person('leave', { clip: 'inner' })],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 2 }), agent('intro', { id: 'intro', length: 3 })],
+  },
+  {
+    name: 'a clip that one side draws to the beginning stays there where the other side groups it with one that has made room',
+    layers: [
+      next,
+      { id: 'talk', src: 'a.wav', timing: { start: 2, end: 5 }, video: { start: 1, end: 4 } },
+      ...held,
+    ],
+    local: [
+      otherAgent('insert', { before: 'box', id: 'insert', length: 1.2 }),
+      otherAgent('group', { clips: ['talk', 'next'], id: 'group' }),
+    ],
+    remote: [agent('closeGap', { clip: 'talk' })],
+    form: 'opened',
+  },
+  {
+    name: 'the person’s subtitles stay where they are while the agent moves the only clip and puts another one at the beginning',
+    layers: [next],
+    local: [
+      person('removeTrack', { track: 'main', clips: ['next'] }),
+      person('captions', { captions: lines('line', [0, 1.2, 2.4, 3.6, 4.8]), track: 'lines' }),
+    ],
+    remote: [
+      agent('move', { clip: 'next', by: -1.2 }),
+      agent('newClip', { id: 'new', track: 'new', start: 0, end: 1 }),
+    ],
+    form: 'rewritten',
+  },
+  {
+    name: 'the rest of a film lies where the agent has drawn it over the deleted beginning, of which the person has changed the sound',
+    layers: [film, next],
+    local: [person('look', { clip: 'film', value: { video: { volume: 0.4 } } })],
+    remote: [
+      agent('addRest', { clip: 'film', from: 5.6, to: 6, pack: false, id: 'rest' }),
+      agent('rippleRemove', { clip: 'film' }),
+    ],
+  },
+  {
     name: 'the film opens where each of two clips is to take over from the other one, which one side has put before it',
     layers: [film, next],
     local: [person('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 })],

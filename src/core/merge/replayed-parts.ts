@@ -20,14 +20,14 @@ export function replayParts(sides: Sides, { index, films, families }: Replayed):
   const clips = clipsById(sides);
   const isIn = (clip: Layer) => !clip.groupId && families.has(familyOf(clip));
   const copies = new Map(base.layers.filter(isIn).map(({ id }) => [id, clips.map((known) => known.get(id))]));
-  const speeds = new Map([...copies].map(([id, same]) => [id, speedsOf(same)]));
-  const [before, film] = films;
+  const before: [string, Speeds][] = [...copies].map(([id, same]) => [id, speedsOf(same)]);
+  const [earlier, film] = films;
   // What both have cut at one place is called as this side does.
   const named = new Map(film.map((place) => [`${place.part} ${place.isHeld}`, place]));
   const known = byId(film);
   const placeOf = (clip: Layer) => known.get(clip.id) ?? named.get(`${clip.id} ${isHeld(clip)}`);
   const own = byId(filmOf(sides[index], base, new Set(copies.keys())));
-  const old = byId(before);
+  const old = byId(earlier);
   const oldPlaceOf = (clip: Layer) => {
     const [like, place] = [own.get(clip.id), old.get(clip.id)];
     // Where both want it elsewhere, it is where it was.
@@ -47,8 +47,10 @@ export function replayParts(sides: Sides, { index, films, families }: Replayed):
     });
     giveTimes(project, new Map(placed));
   }
-  for (const [id, same] of copies) settleRanges(same, speeds.get(id)!, 1 / base.fps);
-  return speeds;
+  // What only one side has made faster still gets so in the others, with its effects.
+  const settled = before.filter(([id]) => new Set(speedsOf(copies.get(id)!)).size === 1);
+  for (const [id, speeds] of settled) settleRanges(copies.get(id)!, speeds, 1 / base.fps);
+  return new Map(settled);
 }
 
 /** A clip that plays its content when and as fast as it does at a place. */

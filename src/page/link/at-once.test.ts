@@ -1890,6 +1890,12 @@ const CASES: Case[] = [
     remote: [agent('closeGap', { clip: 'title' }), agent('rippleRemoveAll', { clip: 'title' })],
     form: 'opened',
   },
+  {
+    name: 'an effect gets as slow as its film, and no slower, where the agent takes a pause out of that',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [person('speed', { clip: 'film', speed: 0.5 })],
+    remote: [agent('addRest', { clip: 'film', from: 7.2, to: 7.6, pack: true, id: 'rest' })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

@@ -54,7 +54,7 @@ export function settleTracks(
   bringBackTracks(project, sides);
   if (!project.tracks) return;
   dropLeftTracks(project, sides);
-  for (const clips of clipsByTrack(project.layers).values()) settleOwner(project, clips, sides);
+  for (const clips of clipsByTrack(project.layers).values()) settleOwner(project, clips);
   for (const clips of clipsByTrack(project.layers).values()) giveRoom(project, clips, sides, overlaps);
   const places = new Map(project.tracks.map(({ id }, place) => [id, place]));
   const place = (clip: Layer) => places.get(clipTrackId(clip)) ?? places.size;
@@ -99,7 +99,7 @@ function dropLeftTracks(project: Project, [base, ...others]: readonly Project[])
 }
 
 /** Clips of one track are all in the group that has the track. */
-function settleOwner(project: Project, clips: readonly Layer[], sides: readonly Project[]): void {
+function settleOwner(project: Project, clips: readonly Layer[]): void {
   const track = project.tracks!.find(({ id }) => id === clipTrackId(clips[0]!));
   if (!track) return;
   const isOwned = clips.some(({ groupId }) => groupId === track.groupId);
@@ -107,7 +107,7 @@ function settleOwner(project: Project, clips: readonly Layer[], sides: readonly 
     if (clips[0]!.groupId) track.groupId = clips[0]!.groupId;
     else delete track.groupId;
   }
-  for (const clip of clips) if (clip.groupId !== track.groupId) giveTrack(project, clip, track, sides);
+  for (const clip of clips) if (clip.groupId !== track.groupId) giveTrack(project, clip, track);
 }
 
 /** What now lies on another clip gets a track of its own. */
@@ -123,7 +123,7 @@ function giveRoom(
     if (!other) return true;
     const moving = isOfPerson(sides, clip) && !isOfPerson(sides, other) ? other : clip;
     const track = project.tracks!.find(({ id }) => id === clipTrackId(clip));
-    giveTrack(project, moving, track, sides);
+    giveTrack(project, moving, track);
     left.add(moving);
     return moving !== clip;
   });
@@ -136,21 +136,18 @@ function isOfPerson([, local]: readonly Project[], clip: Layer): boolean {
 }
 
 /** A track of its own right in front of the one that the clip would have been on. */
-function giveTrack(project: Project, clip: Layer, like: Track | undefined, sides: readonly Project[]): void {
+function giveTrack(project: Project, clip: Layer, like: Track | undefined): void {
   const tracks = project.tracks!;
   const taken = new Set(tracks.map(({ id }) => id));
   let id = clip.id;
   for (let count = 1; taken.has(id); count++) id = derivedId(clip.id, `-track-${count}`);
-  // Who has hidden the track has hidden all that would lie on it.
-  const isHidden = sides.some(({ tracks: known }) =>
-    known?.some((track) => track.id === like?.id && track.visible === false),
-  );
   tracks.splice(like ? tracks.indexOf(like) + 1 : tracks.length, 0, {
     id,
     name: clip.name,
     ...(clip.groupId && { groupId: clip.groupId }),
     ...(like?.kind && { kind: like.kind }),
-    ...(isHidden && { visible: false }),
+    // Who has hidden the track has hidden all that would lie on it.
+    ...(like?.visible === false && { visible: false }),
     effectTracks: [],
   });
   clip.trackId = id;

@@ -3,7 +3,7 @@ import { clone } from '../base/clone.ts';
 import { spansOverlap } from '../clips/time-span.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
-import { byId, clipsById, type Sides } from './sides.ts';
+import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 
 export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
   const [base, local, remote] = sides;
@@ -13,6 +13,7 @@ export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
     for (const side of sides) side.durationInFrames = Math.max(lengths[1]!, lengths[2]!);
   }
   renameMarkers(base, local, remote);
+  for (const [side, other] of bothWays([local, remote])) showTracks(base, side, other);
   shareScenes(sides, conflicts);
   const [before, theirs] = clipsById([base, remote]);
   const known = byId(base.tracks);
@@ -27,6 +28,17 @@ export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
     if (areGroups && isFreed(old, other, theirs)) takePlace(other, clip);
     else if (areGroups && isFreed(old, clip, mine)) takePlace(clip, other);
     else sharePlace([old, clip, other], known, conflicts);
+  }
+}
+
+/** What finds no room on a hidden track gets a hidden one right behind it. Where one side shows the first, it shows both. */
+function showTracks(base: Project, { tracks }: Project, other: Project): void {
+  const [before, now] = [base.tracks, tracks].map(byId);
+  let isShown = false;
+  for (const track of other.tracks ?? []) {
+    const old = before!.get(track.id);
+    if (old) isShown = old.visible === false && now!.get(track.id)?.visible !== false;
+    else if (isShown) delete track.visible;
   }
 }
 

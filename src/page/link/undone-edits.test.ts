@@ -125,6 +125,18 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work }[] = [
     undone: person('cut', { clip: 'talk', at: 3.6, part: 'rest' }),
     built: agent('move', { clip: 'talk', by: -1.2 }),
   },
+  {
+    name: 'a clip for which the agent has found no room on a hidden track is seen once that is',
+    layers: [next],
+    undone: person('hideTrack', { track: 'main', clips: ['next'] }),
+    built: agent('newClip', { id: 'new', track: 'main', start: 2.8, end: 5.3 }),
+  },
+  {
+    name: 'a group that is back holds its clips where the agent has put another one before them',
+    layers: group,
+    undone: person('ungroup', { clip: 'box' }),
+    built: agent('insert', { before: 'music', id: 'insert', length: 1.2 }),
+  },
 ];
 
 test.each(CASES)('$name', ({ layers, undone, built }) => {

@@ -663,6 +663,19 @@ test('who chooses the words of a text has chosen its name', () => {
   expect(clipOf(withChoice(project, path, remote), 'title').name).toBe('Theirs');
 });
 
+test('who chooses the other side’s film keeps what else was done to the clip', () => {
+  const base = film();
+  const mine = both(show('film', 'mine', 3), place('film', 10), effect('film', 2));
+  const { project, conflicts } = mergeDocuments(
+    base,
+    edited(base, mine),
+    edited(base, show('film', 'theirs', 4)),
+  );
+  const [{ path, remote }] = conflicts as [Conflict];
+  const wanted = edited(project, show('film', 'theirs', 4));
+  expect(savable(withChoice(project, path, remote))).toEqual(wanted);
+});
+
 test('what follows a clip stays behind it when that is kept from being deleted with its gap', () => {
   const base = film();
   const local = edited(base, place('film', 10));

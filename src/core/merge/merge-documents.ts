@@ -34,7 +34,7 @@ import { replayFilms } from './replayed-groups.ts';
 import { returnSounds } from './returned-sounds.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareCanvas } from './shared-canvas.ts';
-import { shareContents } from './shared-contents.ts';
+import { keepAllElse, shareContents } from './shared-contents.ts';
 import { nameCuts, shareCuts } from './shared-cuts.ts';
 import { partsInTwins, shareDeletions } from './shared-deletions.ts';
 import { endWithFiles, shareFilms } from './shared-films.ts';
@@ -99,7 +99,8 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   shareLooks(sides);
   shareHalves(sides);
   const speeds = replayParts();
-  shareContents(sides, conflicts);
+  const contents = shareContents(sides);
+  conflicts.push(...contents);
   shareLists(sides);
   const made = [fittingGroups(sides[0], sides[1]), fittingGroups(sides[0], sides[2])];
   const edges = groupEdges(sides, cuts.own);
@@ -118,6 +119,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   keepTakeovers(project, dropped.flat().toReversed());
   growGroups(project, { before, made, edges });
   settleTracks(project, sides, overlaps);
+  keepAllElse(project, contents);
   layRanges(project, sides);
   growToContent(project);
   giveFrameRate(project, rates, conflicts);

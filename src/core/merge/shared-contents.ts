@@ -1,12 +1,21 @@
 /** What a clip shows, where both sides have given it something else. */
 import { clone } from '../base/clone.ts';
-import { conflictAt } from '../document/project-merge.ts';
-import type { Conflict, Layer } from '../records/project.ts';
-import { clipsById, type Sides } from './sides.ts';
+import { conflictAt, projectEqual } from '../document/project-merge.ts';
+import type { Conflict, Layer, Project } from '../records/project.ts';
+import { byId, clipsById, type Sides } from './sides.ts';
 
 /** A file with its size and its stretch, words, or a shape: halves of two of them make no clip. */
 const CONTENT = [
-  ...(['src', 'originalSrc', 'dimensions', 'poster', 'alphaSelection', 'sprite'] as const),
+  ...([
+    'name',
+    'autoName',
+    'src',
+    'originalSrc',
+    'dimensions',
+    'poster',
+    'alphaSelection',
+    'sprite',
+  ] as const),
   ...(['video', 'text', 'shape'] as const),
 ];
 
@@ -14,15 +23,37 @@ const CONTENT = [
 const contentOf = ({ text, shape, src }: Layer) => (text && 'text') || (shape && 'shape') || src;
 
 /** The person's side is in both copies where each has given a clip something else to show, and the other one is named. */
-export function shareContents([base, local, remote]: Sides, conflicts: Conflict[]): void {
+export function shareContents([base, local, remote]: Sides): Conflict[] {
   const [before, theirs] = clipsById([base, remote]);
-  for (const clip of local.layers) {
+  return local.layers.flatMap((clip) => {
     const [old, other] = [before.get(clip.id), theirs.get(clip.id)];
-    if (!old || !other || new Set([old, clip, other].map(contentOf)).size < 3) continue;
-    conflicts.push(conflictAt(['layers', clip.id], clone({ base: old, local: clip, remote: other })));
-    for (const field of CONTENT) {
-      if (clip[field] === undefined) delete other[field];
-      else Object.assign(other, { [field]: clone(clip[field]) });
+    if (!old || !other || new Set([old, clip, other].map(contentOf)).size < 3) return [];
+    const conflict = conflictAt(['layers', clip.id], clone({ base: old, local: clip, remote: other }));
+    showLike(other, clip);
+    return [conflict];
+  });
+}
+
+function showLike(clip: Layer, other: Layer): void {
+  for (const field of CONTENT) {
+    if (other[field] === undefined) delete clip[field];
+    else Object.assign(clip, { [field]: clone(other[field]) });
+  }
+}
+
+/** Whoever chooses what the other side shows keeps all else that was done to the clip. To be called while clips hold their effects. */
+export function keepAllElse({ layers }: Project, contents: readonly Conflict[]): void {
+  const merged = byId(layers);
+  for (const conflict of contents) {
+    const [clip, other] = [merged.get(conflict.path[1]!), conflict.remote as Layer];
+    if (!clip) continue;
+    const chosen = clone(clip);
+    showLike(chosen, other);
+    // Films last as long as their files.
+    if (other.video && !projectEqual(clip.timing, other.timing)) {
+      const { timing, effects } = clone(other);
+      Object.assign(chosen, { timing, effects });
     }
+    conflict.remote = chosen;
   }
 }

@@ -13,6 +13,7 @@ test.each(['mine', 'theirs'])(
     const decided: string[] = [];
     const tray = createConflictTray({
       label: ({ key }) => key,
+      values: () => ['1', '2'],
       preview: () => Promise.reject(new Error('No pictures')),
       async resolve({ key }, side) {
         // The service takes its time.

@@ -2,11 +2,11 @@
  * Shows in a corner of the window which values the person and somebody else have changed at once. Work goes on
  * meanwhile: what the person had stays until they choose.
  */
+import { isRecord } from '#core/base/checks.ts';
 import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
 import { onLocaleChange, t } from '#core/language/i18n.ts';
 import { enable } from '../kit/keep-focus.ts';
-import { conflictValues } from './conflict-value.ts';
 
 /** One frame with either value. */
 export interface ConflictPreview {
@@ -18,6 +18,8 @@ export interface ConflictPreview {
 
 export interface ConflictTrayOptions {
   label(conflict: StoredConflict): string;
+  /** Both values in words, the person's first. */
+  values(conflict: StoredConflict): string[];
   preview(conflict: StoredConflict): Promise<ConflictPreview>;
   /** Rejects when the decision could not be carried out. */
   resolve(conflict: StoredConflict, choice: ConflictChoice): Promise<void>;
@@ -30,7 +32,7 @@ export interface ConflictTray {
 
 const LONGEST_VALUE = 200;
 
-export function createConflictTray({ label, preview, resolve }: ConflictTrayOptions): ConflictTray {
+export function createConflictTray({ label, values, preview, resolve }: ConflictTrayOptions): ConflictTray {
   let conflicts: readonly StoredConflict[] = [];
   let isOpen = false;
   /** Rendering two frames takes its time: once for each pair of values is enough. */
@@ -82,8 +84,9 @@ export function createConflictTray({ label, preview, resolve }: ConflictTrayOpti
         return { image, text };
       },
     );
-    const values = conflictValues(mine, theirs).map((text) => text.slice(0, LONGEST_VALUE));
-    const isDeletion = theirs === undefined;
+    const texts = values(conflict).map((text) => text.slice(0, LONGEST_VALUE));
+    // Without a value of its own a field is only as usual.
+    const isDeletion = theirs === undefined && isRecord(mine) && mine.id !== undefined;
     const actions = element('div', 'row');
     const choices: [ConflictChoice, string, string][] = [
       [
@@ -118,7 +121,7 @@ export function createConflictTray({ label, preview, resolve }: ConflictTrayOpti
     box.append(
       element('h3', '', label(conflict)),
       frames,
-      element('p', 'conflict-values', values.join('  →  ')),
+      element('p', 'conflict-values', texts.join('  →  ')),
       actions,
     );
     void showPreview(conflict, frames, pictures);

@@ -4,7 +4,7 @@ import type { EffectSegment } from '#core/records/effects.ts';
 import { session } from '../session/session.ts';
 import { clip, openProject } from '../session/testing.ts';
 import { conflictValues } from './conflict-value.ts';
-import { conflictLabel, previewFrame } from './conflicts.ts';
+import { conflictLabel, conflictTexts, previewFrame } from './conflicts.ts';
 
 test('an effect is named after its clip, since many clips lie on one track', () => {
   const range = {
@@ -20,7 +20,21 @@ test('an effect is named after its clip, since many clips lie on one track', () 
   openProject(clips, { tracks: [{ id: 'row', name: 'Row', effectTracks: [lane] }] });
   const path = ['tracks', 'row', 'effectTracks', 'lane', 'effects', 'shake', 'effect', 'speed'];
   const conflict: StoredConflict = { key: '', path, clipId: 'second', source: 'agent', at: '' };
-  expect(conflictLabel(conflict)).toBe('second › Effects › 셰이크 › effect › speed');
+  expect(conflictLabel(conflict)).toBe('second › Effects › 셰이크 › 효과 › 속도');
+  // The person has deleted another one.
+  const gone = {
+    ...conflict,
+    path: path.slice(0, 6).with(5, 'zoom'),
+    theirs: { effect: { preset: 'zoom' } },
+  };
+  expect(conflictLabel(gone)).toBe('second › Effects › 스케일');
+});
+
+test('groups in which a clip could be are told by their names', () => {
+  openProject([clip('title', 0, 4), ...['1', '2'].map((id) => clip(id, 0, 4, { name: `Box ${id}` }))]);
+  const conflict: StoredConflict = { key: '', path: ['layers', 'title', 'groupId'], source: 'agent', at: '' };
+  expect(conflictLabel(conflict)).toBe('title › 그룹');
+  expect(conflictTexts({ ...conflict, mine: '1', theirs: '2' })).toEqual(['Box 1', 'Box 2']);
 });
 
 test.each([
@@ -35,11 +49,16 @@ test.each([
 });
 
 test.each([
-  [{ start: 0, end: 4 }, { start: 0, end: 6 }, ['end 4', 'end 6']],
+  [{ start: 0, end: 4 }, { start: 0, end: 6 }, ['0–4초', '0–6초']],
   [
     { timing: { start: 1, end: 3 }, video: { start: 0, speed: 1 } },
     { timing: { start: 1, end: 3 }, video: { start: 2, speed: 2 } },
-    ['video start 0, video speed 1', 'video start 2, video speed 2'],
+    ['미디어 시작 0, 미디어 속도 1', '미디어 시작 2, 미디어 속도 2'],
+  ],
+  [
+    [{ time: 0 }, { time: 1, volume: 1 }],
+    [{ time: 0 }, { time: 1, volume: 0.5 }],
+    ['#2 볼륨 1', '#2 볼륨 0.5'],
   ],
   [{ name: 'sea.png', src: `media/${'0'.repeat(64)}.png` }, undefined, ['sea.png', '없음 (삭제)']],
   [{ name: 'sea.png', src: 'media/345e-891e4741.jpg' }, undefined, ['sea.png', '없음 (삭제)']],

@@ -6,14 +6,13 @@ import { clipEnd, clipStart } from '#core/clips/clips.ts';
 import { clipSpan, SAME_TIME, type Span } from '#core/clips/time-span.ts';
 import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import { ORDER, valueAt } from '#core/document/project-merge.ts';
-import { effectLabel } from '#core/effects/effect-defaults.ts';
+import { valueAt } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { withChoice } from '#core/merge/choices.ts';
 import { disputedPath, stepsToEffect } from '#core/merge/effect-paths.ts';
 import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
-import type { Layer } from '#core/records/project.ts';
+import type { Asset, Layer, Track } from '#core/records/project.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { snapshot } from '../session/history/snapshot.ts';
@@ -25,7 +24,9 @@ import { frameLabel } from '../session/time-format.ts';
 import { bridge } from './bridge.ts';
 import { isNotFound } from './client.ts';
 import { type ConflictPreview, type ConflictTray, createConflictTray } from './conflict-tray.ts';
+import { conflictValues, nameOfItem } from './conflict-value.ts';
 import { liveDocument } from './exchanged-document.ts';
+import { fieldName } from './field-names.ts';
 import { loadProject } from './load-project.ts';
 import { documentText } from './prepared-save.ts';
 import { enqueueBridge } from './queue.ts';
@@ -45,7 +46,12 @@ export async function refreshConflicts(): Promise<void> {
 
 export function showConflicts(conflicts: readonly StoredConflict[]): void {
   if (!tray && !conflicts.length) return;
-  tray ??= createConflictTray({ label: conflictLabel, preview: conflictPreview, resolve: resolveConflict });
+  tray ??= createConflictTray({
+    label: conflictLabel,
+    values: conflictTexts,
+    preview: conflictPreview,
+    resolve: resolveConflict,
+  });
   tray.update(conflicts);
 }
 
@@ -60,19 +66,32 @@ export function conflictLabel(conflict: StoredConflict): string {
     const id = isOwner ? clipId : path[index];
     for (const document of documents) {
       const list = valueAt(document, isOwner ? ['layers'] : path.slice(0, index));
-      const item = Array.isArray(list) && list.find((entry) => entry?.id === id);
-      // Effects have no name of their own.
-      const name = item?.name ?? effectLabel(`${item?.effect?.preset}`);
-      if (typeof name === 'string' && name) return name;
+      const name = Array.isArray(list) && nameOfItem(list.find((entry) => entry?.id === id));
+      if (name) return name;
     }
-    return index === 1 ? entityName : undefined;
+    if (index === 1) return entityName;
+    return index === path.length - 1 ? nameOfItem(conflict.theirs) : undefined;
   };
   return path
     .flatMap((step, index) => {
       if (index + 1 < path.length && itemName(index + 1)) return [];
-      return itemName(index) ?? (step === ORDER ? t('순서') : step === TIMES ? t('시간') : step);
+      return itemName(index) ?? fieldName(step);
     })
     .join(' › ');
+}
+
+/** Both values in a few words. A clip, a track or a file that is the value itself is told by its name. */
+export function conflictTexts({ path, mine, theirs }: StoredConflict): string[] {
+  const field = path.at(-1)!;
+  const { layers, tracks = [], assets = [] } = session.state;
+  const isNamed = (item: Layer | Track | Asset, value: unknown) =>
+    field === 'src'
+      ? 'src' in item && bridge?.paths.get(item.src) === value
+      : field.endsWith('Id') && item.id === value;
+  const [own, other] = [mine, theirs].map(
+    (value) => [...assets, ...layers, ...tracks].find((item) => isNamed(item, value))?.name ?? value,
+  );
+  return conflictValues(own, other);
 }
 
 async function conflictPreview(conflict: StoredConflict): Promise<ConflictPreview> {

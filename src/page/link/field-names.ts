@@ -16,7 +16,6 @@ const NAMES: Readonly<Record<string, string>> = localized(() => ({
 
   groupId: t('그룹'),
   trackId: t('트랙'),
-  placement: t('배치'),
   rotation: t('회전'),
   visible: t('표시'),
   blend: t('합성 방식'),

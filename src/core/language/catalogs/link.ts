@@ -3,7 +3,6 @@ import type { Texts } from './texts.ts';
 export const link: Texts = {
   // What a conflict is about.
   시간: ['Time', '時間'],
-  배치: ['placement', '配置'],
   '{0}–{1}초': ['{0}–{1}s', '{0}～{1}秒'],
 
   // Reaching the project's service.

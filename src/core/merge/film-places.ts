@@ -87,7 +87,11 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       loops: clip.video?.loop === true,
       delta: 0,
       hasMoved: hasMoved(clip),
+      // Objects that get further fields later are slow.
+      isPushed: false,
+      isDisputed: false,
       after: clip.transitionIn?.from,
+      home: undefined,
       seen: clip.video?.reverse ? undefined : clip.src,
       heard: clip.video && heardIn(clip.src),
     }));
@@ -112,13 +116,13 @@ export const outside = (film: Film): Film => film.filter(({ home }) => !home);
 
 /** Moves clips outside of groups, and what was put into those. */
 export function shift(film: Film, delta: number, isMoving: (place: Place) => boolean): void {
-  const moving = new Set(
-    outside(film)
-      .filter(isMoving)
-      .map(({ id }) => id),
-  );
-  for (const place of film) {
-    if (!moving.has(place.home ?? place.id)) continue;
+  const moving = film.filter((place) => !place.home && isMoving(place));
+  const joined = film.filter(({ home }) => home);
+  if (joined.length) {
+    const ids = new Set(moving.map(({ id }) => id));
+    moving.push(...joined.filter(({ home }) => ids.has(home!)));
+  }
+  for (const place of moving) {
     if (place.start + delta < Math.min(place.start, -SLACK))
       throw new Error('It would begin before the film');
     place.start += delta;
@@ -138,8 +142,10 @@ export const playsWith = (sound: Place, film: Place): boolean =>
   Math.abs(timeAt(sound, 0) - timeAt(film, 0)) < SLACK;
 
 export function gapBefore(film: Film, { track, start }: Place): number {
-  const earlier = outside(film).filter((other) => other.track === track && other.start < start - SLACK);
-  return start - Math.max(0, ...earlier.map(({ end }) => end));
+  let last = 0;
+  for (const { home, track: other, start: earlier, end } of film)
+    if (!home && other === track && earlier < start - SLACK && end > last) last = end;
+  return start - last;
 }
 
 /** What a clip has become since it was cut, in the order of its content. */

@@ -24,14 +24,17 @@ class Disputed extends Error {}
 /** Does all that can be done. Returns how many edits can't, and whether they are only disputed. */
 export function redoMost(films: Films, edits: readonly Edit[]): { left: number; isDisputed: boolean } {
   let [left, isDisputed] = [0, true];
-  for (const edit of edits) {
+  for (let next = 0; next < edits.length; ) {
     const before = films.map(copyOf);
+    const first = next;
     try {
-      edit(films);
+      for (; next < edits.length; next++) edits[next]!(films);
     } catch (error) {
       left++;
       isDisputed &&= error instanceof Disputed;
       for (const [index, film] of films.entries()) film.splice(0, film.length, ...before[index]!);
+      for (const edit of edits.slice(first, next)) edit(films);
+      next++;
     }
   }
   return { left, isDisputed };
@@ -201,6 +204,17 @@ export function join([id, home]: readonly [string, string], isNew: boolean): Edi
   };
 }
 
+const isBehind = ({ track, start }: Place, place: Place) =>
+  track === place.track && start > place.end - SLACK;
+
+/** What follows a clip on its track. */
+export function firstBehind(film: Film, place: Place): Place | undefined {
+  let first: Place | undefined;
+  for (const other of film)
+    if (!other.home && isBehind(other, place) && !(first && first.start <= other.start)) first = other;
+  return first;
+}
+
 /** Takes a clip out of the film, and may draw what follows on its track to where it began, but for the seconds that are `open`. The other side
  * may have `kept` it, with all that follows. */
 export function take(
@@ -218,20 +232,16 @@ export function take(
       const [place, ...others] = piecesIn(film);
       const isWorkedOn = isKept && piecesOf(films[1], id).length > 1;
       if (!place || others.length || isWorkedOn) throw new Error('It was cut');
-      const later = outside(film).filter(
-        ({ track, start }) => track === place.track && start > place.end - SLACK,
-      );
-      const next = later.sort((a, b) => a.start - b.start)[0];
-      return { film, place, later, next };
+      return { film, place, next: doesClose ? firstBehind(film, place) : undefined };
     });
-    const [before, now = before] = taken as [(typeof taken)[0], (typeof taken)[0]?];
+    const [before, now = before] = taken;
     // What the other side has put onto another track would stay behind.
-    const isApart = films[1].some(({ id, track }) => id === before.next?.id && track !== now.place.track);
-    if (doesClose && (isApart || (now.next && before.next?.id !== now.next.id)))
-      throw new Error('Something else follows');
-    for (const { film, place, later } of taken) {
+    const isApart =
+      before?.next && films[1].some(({ id, track }) => id === before.next!.id && track !== now!.place.track);
+    if (isApart || (now?.next && before!.next?.id !== now.next.id)) throw new Error('Something else follows');
+    for (const { film, place } of taken) {
       film.splice(film.indexOf(place), 1);
-      if (doesClose) shift(film, place.start - place.end + open, (other) => later.includes(other));
+      if (doesClose) shift(film, place.start - place.end + open, (other) => isBehind(other, place));
     }
   };
 }

@@ -11,6 +11,7 @@ import {
   carry,
   closeGap,
   type Edit,
+  firstBehind,
   join,
   makeRoom,
   move,
@@ -56,16 +57,14 @@ export function plansOf(
   const told = toldPlaces(base, side);
   if (!told) return [];
   const { changes, added, gone } = told;
-  const before = byId(base.layers);
-  const isKept = ({ id }: Place) => !isFirst && before.has(id) && isWorkedOn(id, base, [side, other]);
-  const kept = new Set(gone.filter(isKept).map(({ id }) => id));
+  const kept = isFirst ? new Set<string>() : workedOn(gone, base, [side, other]);
   const [own, theirs] = clipsById([side, other]);
   const steps = { ...stepsOf(told, { frame: 1 / base.fps, isFirst }), isFirst, kept };
   const hasMoved = [...changes.values()].some(({ delta }) => !isSameDelta(delta, 0));
   if (!added.length && !hasMoved && !steps.trims.length && !steps.others.length) return [];
   const mayBeRooms = hasMoved ? added.filter(({ id }) => mayMakeRoom(own.get(id)!)) : [];
   const rooms = mayBeRooms.length <= MOST_ROOMS ? mayBeRooms.map((place) => roomsFor(place, told)) : [];
-  const histories = historiesOf(rooms, gone, steps.trims);
+  const histories = historiesOf(rooms, hasMoved && mayHaveClosed(told), steps.trims.length > 0);
   const plans = histories.flatMap((history) => planFor(told, steps, history) ?? []);
   const least = Math.min(...plans.map(({ cost }) => cost));
   const isMet = added.some(({ id }) => theirs.has(id));
@@ -129,9 +128,10 @@ function planFor(
     if (home !== place.id) place.home = home;
   }
   const makes = undoRooms(untrimmed, rooms);
+  const unpushed = byId(untrimmed);
   const takes = gone.map((place) =>
     take(place.id, {
-      open: doesClose ? openAfter(place, old, untrimmed) : undefined,
+      open: doesClose ? openAfter(place, old, unpushed) : undefined,
       isKept: kept.has(place.id),
     }),
   );
@@ -191,21 +191,40 @@ function planFor(
 }
 
 /** How much of its time is left open behind a deleted clip: what was cut off that before has drawn nothing. */
-function openAfter({ track, start, end }: Place, old: Film, now: Film): number {
-  const later = old.filter((place) => place.track === track && place.start > end - SLACK);
-  const next = later.sort((a, b) => a.start - b.start)[0];
-  const place = now.find(({ id }) => id === next?.id);
-  const open = place ? place.start - next!.start + end - start : 0;
-  return open > SLACK && open < end - start - SLACK ? open : 0;
+function openAfter(gone: Place, old: Film, now: ReadonlyMap<string, Place>): number {
+  const next = firstBehind(old, gone);
+  const place = next && now.get(next.id);
+  const length = gone.end - gone.start;
+  const open = place ? place.start - next.start + length : 0;
+  return open > SLACK && open < length - SLACK ? open : 0;
+}
+
+/** Whether anything may have been drawn to where a deleted clip began. */
+function mayHaveClosed({ old, now, gone }: ToldPlaces): boolean {
+  const left = new Set(now.map(({ family }) => family));
+  const tracks = new Set(old.flatMap(({ family, track }) => (left.has(family) ? track : [])));
+  return gone.some(({ track }) => tracks.has(track));
 }
 
 /** Who has worked on a deleted clip keeps it, unless the side that has deleted it has left a part with all of that. */
-function isWorkedOn(id: string, base: Project, [side, other]: readonly [Project, Project]): boolean {
-  const [was, is] = [base, other].map(({ layers }) => layers.find((clip) => clip.id === id));
-  const hasPart = ({ layers }: Project) => layers.some((clip) => wholeOf(clip) === id);
-  if (!is) return hasPart(other);
-  const [length, now] = [was!, is].map((clip) => clipEnd(clip) - clipStart(clip));
-  return !isSameDelta(length!, now!) || (!hasPart(side) && !projectEqual(unplaced(was!), unplaced(is)));
+function workedOn(
+  gone: Film,
+  base: Project,
+  [side, other]: readonly [Project, Project],
+): ReadonlySet<string> {
+  const [before, now] = clipsById([base, other]);
+  const [left, cut] = [side, other].map(({ layers }) => new Set(layers.map(wholeOf))) as [
+    Set<unknown>,
+    Set<unknown>,
+  ];
+  const isWorkedOn = ({ id }: Place) => {
+    const [was, is] = [before.get(id), now.get(id)];
+    if (!was) return false;
+    if (!is) return cut.has(id);
+    const [length, next] = [was, is].map((clip) => clipEnd(clip) - clipStart(clip));
+    return !isSameDelta(length!, next!) || (!left.has(id) && !projectEqual(unplaced(was), unplaced(is)));
+  };
+  return new Set(gone.filter(isWorkedOn).map(({ id }) => id));
 }
 
 /** Long films must be merged quickly, too. */
@@ -249,17 +268,17 @@ function roomsFor(place: Place, { old, changes }: ToldPlaces): Room[] {
 /** Each new clip may have made room in some ways, or in none. */
 function historiesOf(
   added: readonly (readonly Room[])[],
-  gone: Film,
-  trimmed: readonly unknown[],
+  mayHaveClosed: boolean,
+  hasTrims: boolean,
 ): History[] {
   const subsets = added.reduce<Room[][]>(
     (all, ways) => all.flatMap((some) => [some, ...ways.map((room) => [...some, room])]),
     [[]],
   );
-  const either = (isOpen: unknown) => (isOpen ? [false, true] : [false]);
+  const either = (isOpen: boolean) => (isOpen ? [false, true] : [false]);
   return subsets.flatMap((rooms) =>
-    either(gone.length).flatMap((doesClose) =>
-      either(trimmed.length)
+    either(mayHaveClosed).flatMap((doesClose) =>
+      either(hasTrims)
         .reverse()
         .map((trimsFirst) => ({ rooms, doesClose, trimsFirst })),
     ),

@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process';
 import type { Page } from 'playwright';
 import { afterAll, expect, test } from 'vitest';
 import { wavBytes } from '#core/formats/wav.ts';
-import { serveEditor } from './support/editor.ts';
+import { answer, serveEditor } from './support/editor.ts';
 import { filmFolder } from './support/films.ts';
 import { toneAt } from './support/tone.ts';
 
@@ -59,10 +59,14 @@ const project = {
 
 async function open(before?: string): Promise<Page> {
   const page = await editor.open(before ? { before } : {});
-  const buffer = Buffer.from(JSON.stringify(project));
-  await page.setInputFiles('#load', { name: 'mix.json', mimeType: 'application/json', buffer });
-  await expect.poll(() => page.textContent('#status'), PATIENT).toContain('mix.json');
+  await load(page, 'mix.json', project);
   return page;
+}
+
+async function load(page: Page, name: string, document: object): Promise<void> {
+  const buffer = Buffer.from(JSON.stringify(document));
+  await page.setInputFiles('#load', { name, mimeType: 'application/json', buffer });
+  await expect.poll(() => page.textContent('#status'), PATIENT).toContain(name);
 }
 
 async function exportWav(page: Page, name: string): Promise<Int16Array> {
@@ -97,6 +101,22 @@ test('the mix reaches its target loudness, as FFmpeg measures it', async () => {
   const { stderr } = spawnSync('ffmpeg', ['-hide_banner', ...meter], { encoding: 'utf8' });
   const integrated = Number(/Integrated loudness:\s+I:\s+(-[\d.]+) LUFS/.exec(stderr)?.[1]);
   expect(Math.abs(integrated + 23)).toBeLessThanOrEqual(0.1001);
+});
+
+test('what is measured of one project changes nothing in the next one', async () => {
+  const page = await editor.open();
+  const hours = 10 * 3600;
+  await load(page, 'long.json', {
+    ...project,
+    ...{ durationInFrames: hours * 30, output: { start: 0, end: hours } },
+  });
+  await page.click('#masterMeter');
+  await page.click('#matchMix');
+  await page.click('#closeMaster');
+  const opened = load(page, 'next.json', project);
+  await answer(page, '열기');
+  await opened;
+  await expect.poll(() => page.textContent('#matchInfo'), PATIENT).toBe('측정을 취소했습니다.');
 });
 
 test('a volume curve that is drawn on the clip is the level of the file', async () => {

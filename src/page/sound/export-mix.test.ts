@@ -173,6 +173,13 @@ test('ends when it is canceled, with the decoder’s own error where decoding fa
   await expect(mixed(project, { decode: () => Promise.reject(failure) })).rejects.toBe(failure);
 });
 
+test('the page can answer, and cancel, while hours without a sound are mixed', async () => {
+  const stop = new AbortController();
+  setTimeout(() => stop.abort());
+  const silence = measureMixLoudness(soundProject([]), { end: 36_000, rate: 8000, signal: stop.signal });
+  await expect(silence).rejects.toMatchObject({ name: 'AbortError' });
+});
+
 test('measures the mix before the master stage, and a clip at its full volume', async () => {
   const { decode } = madeDecoder((index) => 3277 * Math.sin((2 * Math.PI * 1000 * index) / RATE));
   const quiet = { volume: 0.1, fadeIn: 3, volumeKeys: [{ time: 0, volume: 0.5 }] };

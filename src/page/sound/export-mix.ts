@@ -13,6 +13,7 @@ import { createLimiter } from '#core/sound/limiter.ts';
 import { createLoudnessMeter } from '#core/sound/loudness.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import type { AudioChunk } from '#core/sound/types.ts';
+import { nextTask } from '../kit/next-frame.ts';
 import { type AudioDecoder, decodeAudioRange } from './audio-decoder.ts';
 import { createClipVoice, type StereoSum } from './clip-voice.ts';
 import { heardClip, soundRuns } from './sound-runs.ts';
@@ -68,6 +69,8 @@ async function* mixClips(project: Project, options: MixOptions): AsyncGenerator<
     const count = Math.min(step, last - at);
     const sum = { left: new Float32Array(count), right: new Float32Array(count) };
     for (const voice of voices) await voice.add(sum, at);
+    // Where nothing is decoded, no other wait lets the page answer.
+    await nextTask();
     onProgress?.(at + count - first, last - first);
     yield sum;
   }

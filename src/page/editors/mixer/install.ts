@@ -11,6 +11,7 @@ import { panels } from '../../session/panels.ts';
 import { draw } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
+import { cancelMeasuring } from '../../sound/measuring.ts';
 import { installLoudness } from './loudness.ts';
 import { showReading } from './meter.ts';
 import { setMaster } from './mix.ts';
@@ -55,7 +56,7 @@ export function installMixer(): void {
     sync();
   });
   control('closeMaster').addEventListener('click', () => dialog.close());
-  addEditor({ frameDrawn: sync });
+  addEditor({ frameDrawn: sync, projectReplaced: cancelMeasuring });
 
   panels.sound?.mixer.onMeter(showReading);
   panels.clipSound = { trimSilence };

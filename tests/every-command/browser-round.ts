@@ -1,6 +1,7 @@
 /** Commands in the web editor. Its tab crashes, and what the browser kept and the saved file have to hold the project. */
 import { readFileSync, statSync, writeFileSync } from 'node:fs';
 import type { Page } from 'playwright';
+import { translate } from '#core/language/i18n.ts';
 import {
   backedUp,
   before,
@@ -13,7 +14,7 @@ import {
 import { answer, type EditorSite, says } from '../support/editor.ts';
 import { exportedFrame } from '../support/exported-frame.ts';
 import type { Command } from './command.ts';
-import { demandSame, demandSense, type Tool } from './content.ts';
+import { demandSame, followErrors, type Tool } from './content.ts';
 import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
 import type { Outcome, Round, Work } from './round.ts';
@@ -63,6 +64,15 @@ async function openFile(page: Page, name: string): Promise<void> {
 const hasSaved = (page: Page) =>
   page.locator('#status', { hasText: 'Saving…' }).waitFor({ state: 'detached' });
 
+/** The page of another language takes the work over, and this one's again: automatic names are in the page's language. */
+async function changeLanguages(page: Page): Promise<void> {
+  for (const language of ['ja', 'en']) {
+    await page.locator(`[data-language=${language}]`).evaluate((link: HTMLElement) => link.click());
+    await page.waitForURL(`**/${language}/edit/**`);
+    await says(page, translate('언어를 바꿨습니다. 작업은 그대로 유지됩니다.', [], language));
+  }
+}
+
 const FOLDER = 'Project';
 
 async function openFolder(page: Page, { isReplacing = false } = {}): Promise<void> {
@@ -89,6 +99,7 @@ export async function playInBrowser(
   const context = await editor.newContext({ locale: 'en-US', ...VIEW });
   const open = () => editor.open({ before, started }, context);
   let page = await open();
+  let demandSense = followErrors(page);
   try {
     page.on('filechooser', (chooser) => void chooseFiles(chooser, imports).catch(() => {}));
     if (isFolder) {
@@ -107,7 +118,7 @@ export async function playInBrowser(
     const demandUndone = ending === 'undone' && (await followSteps(page, { document, shown: document }));
     for await (const command of work({ page, pages: () => context.pages() }, null)) {
       commands.push(command);
-      await demandSense(page);
+      await demandSense();
       if (demandUndone) await demandUndone();
     }
     await page.keyboard.press('Escape');
@@ -131,6 +142,7 @@ export async function playInBrowser(
     await backedUp(page);
     await crash(page);
     page = await open();
+    demandSense = followErrors(page);
     await page.click('#restoreYes');
     await says(page, 'backup');
     demandSameWork('restored', left, await kept(page));
@@ -139,6 +151,9 @@ export async function playInBrowser(
     else await openFile(page, left.name);
     demandSameWork('opened again', inFolder || left, await kept(page));
     if (!inFolder) await demandRedone('opened again');
+    await changeLanguages(page);
+    demandSameWork('after changes of language', inFolder || left, await kept(page));
+    await demandSense();
     return { commands, fault: '' };
   } catch (error) {
     // A mistake of this program, and none of the editor.

@@ -14,10 +14,20 @@ export type Tool = (...args: string[]) => Promise<ToolAnswer>;
 export const isAccident = (words: string): boolean =>
   /is not a function|is not iterable|is undefined|undefined \(|of undefined|of null|Maximum call/.test(words);
 
-/** To be called after each command. */
-export async function demandSense(page: Page): Promise<void> {
-  const words = await page.textContent('#status');
-  if (isAccident(words!)) throw new Error(`the editor says: ${words}`);
+/** Listens to a page. What it gives is to be called after each command, and throws what has gone wrong inside the editor. */
+export function followErrors(page: Page): () => Promise<void> {
+  const errors: string[] = [];
+  page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
+  page.on('console', (message) => {
+    // The page reads the service's refusals, which the browser tells too.
+    const isAnswer = message.text().includes('the server responded with a status');
+    if (message.type() === 'error' && !isAnswer) errors.push(message.text());
+  });
+  return async () => {
+    if (errors[0]) throw new Error(`the page has an error: ${errors[0]}`);
+    const words = await page.textContent('#status');
+    if (isAccident(words!)) throw new Error(`the editor says: ${words}`);
+  };
 }
 
 export interface Content {

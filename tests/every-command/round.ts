@@ -11,8 +11,8 @@ import {
   contentOf,
   demandSame,
   demandSamePictures,
-  demandSense,
   exportedSound,
+  followErrors,
   isSoonExported,
   savedDocument,
   shownContent,
@@ -179,13 +179,7 @@ async function edit(
 ): Promise<Left> {
   async function use(project: MainProcess): Promise<Left> {
     const { page } = project;
-    const errors: string[] = [];
-    page.on('pageerror', (error) => errors.push(error.stack ?? error.message));
-    page.on('console', (message) => {
-      // The page reads the service's refusals, which the browser tells too.
-      const isAnswer = message.text().includes('the server responded with a status');
-      if (message.type() === 'error' && !isAnswer) errors.push(message.text());
-    });
+    const demandSense = followErrors(page);
     page.on('filechooser', (chooser) => void chooseFiles(chooser, imports).catch(() => {}));
     const complaint = await complaintOf(page);
     await page.evaluate(findCommands);
@@ -196,8 +190,7 @@ async function edit(
     const seat = { tool, picture: join(imports, 'picture.png'), output: join(dirname(copy), 'agent'), media };
     for await (const command of work(project, seat)) {
       commands.push(command);
-      if (errors[0]) throw new Error(`the page has an error: ${errors[0]}`);
-      await demandSense(page);
+      await demandSense();
       if (!demandUndone) continue;
       await decideConflicts(page, tool);
       await demandUndone();

@@ -29,6 +29,8 @@ export interface Plan {
   edits: readonly Edit[];
   /** The new clips that have moved nothing. */
   plain: readonly Place[];
+  /** Whether it moves nothing at all: clips have only come, or were put into groups. */
+  isIdle: boolean;
   /** How many others have made room for themselves. */
   rooms: number;
   /** The clips that were cut or play faster since, with all their parts. */
@@ -184,6 +186,7 @@ function planFor(
   const doubts = odd.length + kept.size + reshaped;
   return {
     ...{ edits, plain, rooms: rooms.length, families, doubts },
+    isIdle: edits.length === plain.length + homes.size,
     trimsFirst: trims.length ? trimsFirst : undefined,
     moved: new Set([...settled.moved, ...settled.strays]),
     cost: edits.length + settled.unexplained + strays.length + doubts,

@@ -35,14 +35,13 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
       ...plan,
     })),
   );
-  // New clips that have moved nothing go along with the rest. The fewer there are, the surer it is. What was put before a clip finds that
-  // wherever it lies by now.
-  const isPlain = ({ edits, plain }: Plan) => Number(edits.length === plain.length);
+  // Where one side has moved nothing, its clips go along with the rest. The fewer new ones there are, the surer it is. What was put before a
+  // clip finds that wherever it lies by now.
   const plans = known
     .filter((some) => some.length)
     .sort(
       ([a], [b]) =>
-        isPlain(a!) - isPlain(b!) ||
+        Number(a!.isIdle) - Number(b!.isIdle) ||
         a!.plain.length - b!.plain.length ||
         a!.doubts - b!.doubts ||
         b!.rooms - a!.rooms,
@@ -144,7 +143,10 @@ function filledGroupsIn(side: Project, base: Project): Map<string, Layer[]> {
   const isOpen = (clip: Layer) => isNew(clip) || (isGroup(clip) && !clip.partOf && !clip.groupId);
   const groups = side.layers.filter(isOpen).sort((a, b) => groupDepth(side, b) - groupDepth(side, a));
   const held = new Map(groups.map(({ id }): [string, Layer[]] => [id, []]));
-  const wasOutside = ({ id }: Layer) => before.has(id) && !before.get(id)!.groupId;
+  const wasOutside = (clip: Layer) => {
+    const old = before.get(clip.id) ?? before.get(familyOf(clip));
+    return old && !old.groupId;
+  };
   for (const clip of side.layers)
     if (!before.has(clip.groupId!) || wasOutside(clip)) held.get(clip.groupId!)?.push(clip);
   for (const [id, members] of held) if (before.has(id) && !members.length) held.delete(id);

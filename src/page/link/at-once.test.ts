@@ -236,6 +236,26 @@ interface Case {
 
 const CASES: Case[] = [
   {
+    name: 'a film that the person puts into a group stays at the beginning though the agent puts a clip before the next one, and a copy behind it',
+    layers: [film, title, box],
+    local: [person('join', { clip: 'film', group: 'box' })],
+    remote: [
+      agent('newClip', { id: 'copy', track: 'box', start: 3.2, end: 4.2 }),
+      agent('insert', { before: 'title', id: 'insert', length: 2 }),
+    ],
+    form: 'live',
+  },
+  {
+    name: 'the rest of a film that the agent has put into a group goes along where the person moves that film',
+    layers: [film, title, box],
+    local: [person('move', { clip: 'film', by: 2.4 })],
+    remote: [
+      agent('join', { clip: 'film', group: 'box' }),
+      agent('addRest', { clip: 'film', from: 5.2, to: 6, pack: true, id: 'rest' }),
+    ],
+    form: 'saved',
+  },
+  {
     name: 'the next clip takes over from the end of a film that lies first since the person has moved its first part away',
     layers: [film, next, title],
     local: [

@@ -85,13 +85,27 @@ export function hold(one: Cut): Edit {
   };
 }
 
-/** A sound pauses with the still of its film. */
-export function pause({ part, pause: length, stays }: Cut, still: string): Edit {
+/**
+ * A sound pauses with the still of its film. Where the other side has moved one away from the other, it doesn't, unless that was the sound,
+ * and the person's still `isFirst`.
+ */
+export function pause(
+  { part, pause: length, stays, isChanged }: Cut,
+  { still, isFirst }: { still: string; isFirst: boolean },
+): Edit {
+  const soundIn = (film: Film) =>
+    film.filter((place) => place.part === part).sort((a, b) => a.start - b.start)[0];
   return (films) => {
+    const rate = soundIn(films[0])?.rate;
     for (const film of eachOf(films)) {
-      const first = film.filter((place) => place.part === part).sort((a, b) => a.start - b.start)[0];
+      const first = soundIn(film);
       const held = film.find((place) => place.part === still);
-      if (!first || !held || !isSameDelta(held.start, first.start)) throw new Error('They play out of step');
+      if (!first || !held) throw new Error('One of them is gone');
+      if (!isSameDelta(held.start, first.start)) {
+        const isOnlyMoved = film !== films[0] && first.rate === rate && !isChanged;
+        if (!isOnlyMoved) throw new Error('They play out of step');
+        if (!isFirst || !first.hasMoved) continue;
+      }
       const { family, start } = first;
       shift(
         film,

@@ -69,8 +69,8 @@ export interface Room {
   length: number;
 }
 
-/** Puts a new clip before others, which move on with all that follows. */
-export function makeRoom({ place: room, start: old, length }: Room): Edit {
+/** Puts a new clip before others, which move on with all that follows: for the person, who `isFirst`, what did so before it was trimmed. */
+export function makeRoom({ place: room, start: old, length }: Room, isFirst: boolean): Edit {
   return (films) => {
     const isNext = ({ start }: Place) => Math.abs(start - old) < SLACK;
     if (films[0].every(({ start }) => start < old - SLACK)) throw new Error('Nothing follows');
@@ -83,11 +83,19 @@ export function makeRoom({ place: room, start: old, length }: Room): Edit {
       if (!found.length) throw new Error('What it was put before is gone');
       return Math.min(...(left.length ? left : found).map(({ start }) => start));
     });
-    for (const film of eachOf(films)) {
-      const start = starts[films.indexOf(film)]!;
-      const early = new Set(film.flatMap((place) => (place.start > start - SLACK ? [] : (place.home ?? []))));
+    const before = byId(isFirst ? films[0] : []);
+    const following = eachOf(films).map((film, index) => {
+      const isLater = (place: Place) => {
+        const trimmed = place.hasMoved ? undefined : before.get(place.id);
+        return trimmed ? trimmed.start > old - SLACK : place.start > starts[index]! - SLACK;
+      };
+      const early = new Set(film.flatMap((place) => (isLater(place) ? [] : (place.home ?? []))));
       // A new group begins with the first of its clips.
-      shift(film, length, (place) => place.start > start - SLACK && !early.has(place.id));
+      return film.filter((place) => isLater(place) && !early.has(place.id));
+    });
+    for (const [index, film] of eachOf(films).entries()) {
+      const start = starts[index]!;
+      shift(film, length, (place) => following[index]!.includes(place));
       film.push({ ...room, start: start + room.start - old, end: start + room.end - old });
     }
   };

@@ -102,16 +102,19 @@ function stepsOf(
     groups: faster.flatMap(([id, { isGroup }]) => (isGroup ? [playGroup(places.get(id)!)] : [])),
     others: [
       ...faster.flatMap(([id, { isGroup }]) => (isGroup ? [] : [play(places.get(id)!, first)])),
-      ...cuts.flatMap((one) => (one.still ? holdWithSounds(one, cuts) : [])),
+      ...cuts.flatMap((one) => (one.still ? holdWithSounds(one, cuts, first.isFirst) : [])),
     ],
   };
 }
 
 /** A still of one side, with the sounds that pause with it. */
-function holdWithSounds(one: Cut, cuts: readonly Cut[]): Edit[] {
+function holdWithSounds(one: Cut, cuts: readonly Cut[], isFirst: boolean): Edit[] {
   const isPaused = ({ film, pause, from }: Cut) =>
     film === one.whole && pause && Math.abs(from - one.from) < SLACK;
-  return [hold(one), ...cuts.filter(isPaused).map((sound) => pause(sound, one.still!.id))];
+  return [
+    hold(one),
+    ...cuts.filter(isPaused).map((sound) => pause(sound, { still: one.still!.id, isFirst })),
+  ];
 }
 
 /** One history of the film, if it leads to what the side has. */
@@ -129,7 +132,7 @@ function planFor(
     const home = trimsFirst ? homes.get(place.id) : undefined;
     if (home !== place.id) place.home = home;
   }
-  const makes = undoRooms(untrimmed, rooms);
+  const makes = undoRooms(untrimmed, rooms, isFirst);
   const unpushed = byId(untrimmed);
   const takes = gone.map((place) =>
     take(place.id, {
@@ -289,7 +292,7 @@ function historiesOf(
 }
 
 /** Takes clips that have made room out of a film. Returns the edits that bring them back. */
-function undoRooms(film: Film, rooms: readonly Room[]): Edit[] {
+function undoRooms(film: Film, rooms: readonly Room[], isFirst: boolean): Edit[] {
   const edits = rooms.map(({ place: now, start: old, length }) => {
     const at = film.findIndex(({ id }) => id === now.id);
     const [place] = film.splice(at, 1) as [Place];
@@ -299,7 +302,7 @@ function undoRooms(film: Film, rooms: readonly Room[]): Edit[] {
       other.start -= length;
       other.end -= length;
     }
-    return makeRoom({ place, start, length });
+    return makeRoom({ place, start, length }, isFirst);
   });
   // What was put in last lies first.
   return edits.reverse();
@@ -344,7 +347,7 @@ function settle(
     const delta = (places.get(place.id)?.start ?? place.start) - place.start;
     if (isSameDelta(delta, 0)) continue;
     if (!moved.has(place.id)) return undefined;
-    const isClosed = isSameDelta(delta, -gapBefore(film, place));
+    const isClosed = delta < 0 && isSameDelta(delta, -gapBefore(film, place));
     // What takes over from a clip was drawn over that before others came between them.
     const isDrawn = places.get(place.id)!.after !== place.after;
     if (!isClosed && !isDrawn && !mayMove && !isWhole) {

@@ -6,7 +6,7 @@ import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import { joinedSpan } from '../effects/transition.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
-import { familyOf } from './cuts-since.ts';
+import { familyOf, isHeld } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { fits, fitToContent } from './group-lengths.ts';
 import { deltaOf, timesIn } from './joined-times.ts';
@@ -35,13 +35,17 @@ interface Takeover {
  */
 export function takeoversSince(base: Project, side: Project, other: Project): Takeover[] {
   const [before, clips] = [byId(base.layers), byId(side.layers)];
-  /** How far a new clip has moved what takes over from it: as far as the rest of the film, or by its length if it begins that. */
+  /**
+   * How far a new clip has moved what takes over from it: as far as the rest of the film, or by its length if it begins that where something
+   * else was.
+   */
   const roomFor = (clip: Layer, next: string, deltaIn: (project: Project, id: string) => number) => {
     const length = clipEnd(clip, projectSeconds(side)) - clipStart(clip);
     const others = base.layers.filter(
       (other) => other.id !== next && !other.groupId && clipStart(other) >= clipStart(clip),
     );
-    if (!others.length) return clipStart(clip) < SAME_TIME ? length : 0;
+    const isTaken = before.has(next) && clipStart(before.get(next)!) < length - SAME_TIME;
+    if (!others.length) return clipStart(clip) < SAME_TIME && isTaken ? length : 0;
     const deltas = others.map(({ id }) => deltaIn(side, id)).filter((delta) => delta > length - SAME_TIME);
     return deltas.length ? Math.min(...deltas) : 0;
   };
@@ -134,7 +138,8 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
     const start = clipStart(clip);
     const next = joinedSpan(project, last, isEarlier).end - overlap;
     // At another speed an earlier part may play by then.
-    const from = partsOf(project, isEarlier).findLast((part) => clipStart(part) < next - SAME_TIME) ?? last;
+    const isBegun = (part: Layer) => clipStart(part) < next - SAME_TIME;
+    const from = isBegun(last) ? last : (partsOf(project, isEarlier).findLast(isBegun) ?? last);
     if (clip.transitionIn) {
       clip.transitionIn = { ...clip.transitionIn, from: from.id };
       if (overlap > SAME_TIME && isInFront) raiseTrack(project, clip, from);
@@ -189,7 +194,10 @@ function partsOf({ layers }: Project, isPart: (clip: Layer) => boolean): Layer[]
 function lastOf(parts: readonly Layer[]): Layer | undefined {
   const isTurned = ({ video }: Layer) => video?.reverse === true;
   if (parts.some(isTurned) && !parts.every(isTurned)) return parts.at(-1);
-  return parts.toSorted((a, b) => contentStart(a) - contentStart(b)).at(-1);
+  // A still shows what goes on behind it.
+  const isEarlier = (a: Layer, b: Layer) =>
+    contentStart(a) - contentStart(b) || Number(isHeld(b)) - Number(isHeld(a));
+  return parts.toSorted(isEarlier).at(-1);
 }
 
 function move(project: Project, ids: ReadonlySet<string>, delta: number): void {

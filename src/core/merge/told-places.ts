@@ -3,7 +3,7 @@ import { clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { cut, type Trim } from './content-edits.ts';
-import { type Cut, cutsSince, isHeld, wholeOf } from './cuts-since.ts';
+import { type Cut, cutsSince, familyOf, isHeld, wholeOf } from './cuts-since.ts';
 import { contentEnd, copyOf, type Film, filmOf, type Place, SLACK } from './film-places.ts';
 import { isSameDelta, isUnmoved, timesIn } from './joined-times.ts';
 import { redo } from './place-edits.ts';
@@ -50,7 +50,8 @@ export function toldPlaces(base: Project, side: Project): ToldPlaces | undefined
   const whole = copyOf(old);
   if (!cuts || !redo([whole, whole], cuts.map(cut))) return undefined;
   const known = new Set(whole.map(({ id }) => id));
-  const now = filmOf(side, base, known).filter(
+  const stills = new Set(cuts.flatMap(({ still }) => still?.id ?? []));
+  const now = filmOf(side, base, new Set([...known, ...stills])).filter(
     ({ id }) => known.has(id) || (!filled.has(id) && !reshaped.has(id)),
   );
   const places = byId(now);
@@ -63,7 +64,6 @@ export function toldPlaces(base: Project, side: Project): ToldPlaces | undefined
       return [[was.id, { ...changeOf(was, is, 1 / base.fps), ...kind }]];
     }),
   );
-  const stills = new Set(cuts.flatMap(({ still }) => still?.id ?? []));
   const others = now.filter(({ id }) => !known.has(id) && !stills.has(id));
   const before = byId(base.layers);
   return {
@@ -94,13 +94,14 @@ function isAsBefore(base: Project, side: Project): boolean {
   );
 }
 
-/** The groups into which one side has put clips that no group held, with those. */
+/** The groups into which one side has put clips that no group held, or parts of them, with those. Stills come last. */
 function filledGroups(base: Project, side: Project): Map<string, string[]> {
-  const now = byId(side.layers);
+  const [before, now] = clipsById([base, side]);
+  const parts = side.layers.filter((clip) => !before.has(clip.id) && before.has(familyOf(clip)));
   const filled = new Map<string, string[]>();
-  for (const { id, groupId } of base.layers) {
-    const home = groupId ? undefined : now.get(id)?.groupId;
-    if (home) filled.set(home, [...(filled.get(home) ?? []), id]);
+  for (const clip of [...base.layers, ...parts.sort((a, b) => Number(isHeld(a)) - Number(isHeld(b)))]) {
+    const home = before.get(familyOf(clip))?.groupId ? undefined : now.get(clip.id)?.groupId;
+    if (home) filled.set(home, [...(filled.get(home) ?? []), clip.id]);
   }
   return filled;
 }
@@ -161,7 +162,7 @@ function areTold(
   // A new group of nothing but new clips is one of those.
   const isOther = (clip: Layer) => {
     const top = topOf(clip, now);
-    return !before.has(clip.id) && clip.groupId && filled.has(top) && !isKnown(top);
+    return !isKnown(clip.id) && clip.groupId && filled.has(top) && !isKnown(top);
   };
   return base.layers.every(isKept) && !side.layers.some(isOther);
 }
@@ -190,7 +191,7 @@ function cutsOf(base: Project, side: Project, old: Film): Cut[] | undefined {
   const before = byId(base.layers);
   const isUntold = (clip: Layer) => {
     const whole = before.has(clip.id) ? undefined : wholeOf(clip);
-    return whole !== undefined && families.has(whole) && (clip.groupId || !ids.has(clip.id));
+    return whole !== undefined && families.has(whole) && !ids.has(clip.id);
   };
   return side.layers.some(isUntold) ? undefined : cuts.sort((a, b) => b.from - a.from);
 }

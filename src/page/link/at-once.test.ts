@@ -216,6 +216,7 @@ const held = [
 ];
 const next = { id: 'next', src: 'a.png', trackId: 'main', timing: { start: 4, end: 7 } };
 const title = { id: 'title', src: 'a.png', timing: { start: 1, end: 5 } };
+const talk = { id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } };
 const zoom = normalizeEffect(presetEffect('zoom'));
 const lines = (id: string, times: readonly number[]) =>
   times.slice(1).map((end, index) => ({ id: `${id}-${index}`, content: id, start: times[index], end }));
@@ -355,7 +356,7 @@ const CASES: Case[] = [
   },
   {
     name: 'a talk that the person holds, and draws to the beginning, is all there where the agent puts a clip before it',
-    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    layers: [talk],
     local: [
       person('freeze', { clip: 'talk', at: 2.133333, duration: 1, id: 'hold' }),
       person('closeGap', { clip: 'talk' }),
@@ -431,7 +432,7 @@ const CASES: Case[] = [
   },
   {
     name: 'a talk stays in order where the person takes a pause out of it, and moves it, while the agent makes it faster',
-    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    layers: [talk],
     local: [
       person('cutOut', { clip: 'talk-audio', from: 1.2, to: 2, pack: true, part: 'rest' }),
       person('moveSome', { clips: ['talk-audio', 'rest', 'talk'], by: 1.2 }),
@@ -451,7 +452,7 @@ const CASES: Case[] = [
   },
   {
     name: 'a sound that the agent has made slower up to a still pauses there though the person has moved its film away',
-    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    layers: [talk],
     local: [person('move', { clip: 'talk', by: 5.2 })],
     remote: [
       agent('freeze', { clip: 'talk', at: 2.533333, duration: 1, id: 'hold' }),
@@ -460,7 +461,7 @@ const CASES: Case[] = [
   },
   {
     name: 'a pause that the person takes out gets no longer by the agent’s still in it',
-    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    layers: [talk],
     local: [person('cutOut', { clip: 'talk-audio', from: 2.8, to: 3.6, pack: false, part: 'rest' })],
     remote: [agent('freeze', { clip: 'talk', at: 3.333333, duration: 1, id: 'hold' })],
   },
@@ -541,13 +542,13 @@ const CASES: Case[] = [
   },
   {
     name: 'a sound stays deleted that pauses with the other side’s still',
-    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    layers: [talk],
     local: [otherAgent('freeze', { clip: 'talk', at: 3.333333, duration: 1, id: 'hold' })],
     remote: [agent('remove', { clip: 'talk-audio' })],
   },
   {
     name: 'nobody has to choose for a deleted sound where the other side has only trimmed its film',
-    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    layers: [talk],
     local: [person('remove', { clip: 'talk-audio' })],
     remote: [
       agent('freeze', { clip: 'talk', at: 1.733333, duration: 1, id: 'hold' }),
@@ -880,7 +881,7 @@ const CASES: Case[] = [
   },
   {
     name: 'a sound that the agent moves after it has paused for a still does so though the person moves the film away',
-    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }, title],
+    layers: [talk, title],
     local: [person('moveSome', { clips: ['title', 'talk'], by: 1.2 })],
     remote: [
       agent('freeze', { clip: 'talk', at: 3.733333, duration: 1, id: 'hold' }),
@@ -967,7 +968,7 @@ const CASES: Case[] = [
   },
   {
     name: 'a new clip goes along with an intro though another person has put a group around most of the film',
-    layers: [film, box, { id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    layers: [film, box, talk],
     local: [person('intro', { id: 'intro', length: 2 }), person('speed', { clip: 'talk', speed: 2 })],
     remote: [
       otherPerson('group', { clips: ['film', 'talk'], id: 'pair' }),
@@ -1215,16 +1216,13 @@ const CASES: Case[] = [
   },
   {
     name: 'nobody has to choose for the effect tracks of a clip that an agent puts into a group without its neighbours',
-    layers: [film, next, { id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    layers: [film, next, talk],
     local: [person('effect', { clip: 'next', from: 1.2, to: 2.4, effect: { preset: 'float' }, id: 'float' })],
     remote: [agent('group', { clips: ['next', 'talk-audio'], id: 'pair' })],
   },
   {
     name: 'nobody has to choose for a sound that the person deletes while an agent gives the film another canvas',
-    layers: [
-      { id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } },
-      { id: 'music', src: 'a.wav', timing: { start: 2 }, video: { end: 4 } },
-    ],
+    layers: [talk, { id: 'music', src: 'a.wav', timing: { start: 2 }, video: { end: 4 } }],
     local: [person('remove', { clip: 'talk-audio' })],
     remote: [agent('canvas', { width: 1080, height: 1080 })],
     form: 'opened',
@@ -1515,7 +1513,7 @@ const CASES: Case[] = [
   },
   {
     name: 'a sound that the person has moved and cut plays on in its second part though the agent moves its film',
-    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    layers: [talk],
     local: [
       person('closeGap', { clip: 'talk-audio' }),
       person('cut', { clip: 'talk-audio', at: 2.8, part: 'rest' }),
@@ -1602,7 +1600,7 @@ const CASES: Case[] = [
   },
   {
     name: 'the rest of a talk stays in the film where the agent’s place is chosen for the part that the person has moved away from it',
-    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    layers: [talk],
     local: [
       person('cutOut', { clip: 'talk-audio', from: 2.4, to: 3.2, pack: true, part: 'rest' }),
       person('move', { clip: 'talk', by: 5.2 }),
@@ -1611,7 +1609,7 @@ const CASES: Case[] = [
   },
   {
     name: 'nobody’s subtitles move with a talk that one agent has moved just as far as one of them lasts',
-    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    layers: [talk],
     local: [
       otherAgent('captions', { captions: lines('own', [0.8, 2, 3.2]), track: 'lines' }),
       otherAgent('move', { clip: 'talk', by: 1.2 }),
@@ -1637,7 +1635,7 @@ const CASES: Case[] = [
   },
   {
     name: 'the copy of a talk that the agent puts behind it keeps its sound where the person holds the talk',
-    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    layers: [talk],
     local: [person('freeze', { clip: 'talk', at: 3.733333, duration: 1, id: 'hold' })],
     remote: [
       agent('duplicate', {
@@ -1751,11 +1749,7 @@ const CASES: Case[] = [
   },
   {
     name: 'a sound that the person puts into a group gets as fast as that in both parts where the agent holds its film',
-    layers: [
-      { id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } },
-      box,
-      { ...inside, id: 'one' },
-    ],
+    layers: [talk, box, { ...inside, id: 'one' }],
     local: [person('join', { clip: 'talk-audio', group: 'box' })],
     remote: [
       agent('groupSpeed', { clip: 'box', speed: 2 }),
@@ -1788,7 +1782,7 @@ const CASES: Case[] = [
   {
     name: 'what the person groups in a group that the agent makes faster gets faster with that',
     layers: [
-      { id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } },
+      talk,
       { ...box, timing: { start: 1, end: 6 } },
       { id: 'music', src: 'a.wav', groupId: 'box', timing: { start: 2, end: 6 }, video: { end: 4 } },
     ],
@@ -1915,6 +1909,35 @@ const CASES: Case[] = [
     layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
     local: [person('speed', { clip: 'film', speed: 0.5 })],
     remote: [agent('addRest', { clip: 'film', from: 7.2, to: 7.6, pack: true, id: 'rest' })],
+  },
+  {
+    name: 'the next clip moves as far as the agent wants though the person holds the film before it, and groups its parts',
+    layers: [film, next, title],
+    local: [
+      person('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' }),
+      person('group', { clips: ['hold', 'hold-after'], id: 'group' }),
+    ],
+    remote: [agent('moveSome', { clips: ['next', 'title'], by: 2.4 })],
+  },
+  {
+    name: 'a clip stays behind another one that the agent draws onto a new one, which has room before that',
+    layers: [next],
+    local: [person('newClip', { id: 'mine', track: 'main', start: 7, end: 8 })],
+    remote: [
+      agent('newClip', { id: 'theirs', track: 'theirs', start: 0, end: 1 }),
+      agent('transition', { from: 'theirs', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'a title takes over from the end of a film though that lies before the still by now, and the person’s clip before both',
+    layers: [film, title],
+    local: [person('insert', { before: 'film', id: 'insert', length: 2 })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 6.533333, duration: 1, id: 'hold' }),
+      agent('swap', { clips: ['film', 'film-after'] }),
+      agent('transition', { from: 'film-after', to: 'title', type: 'dissolve', duration: 0.5 }),
+    ],
   },
 ];
 

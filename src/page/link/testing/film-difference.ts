@@ -38,7 +38,7 @@ function joined(sounds: readonly Heard[]): Heard[] {
 /** Nobody hears a shorter fade: it only keeps a cut from clicking. */
 const LEAST_FADE = 0.1;
 
-/** How loud the clips with fades and volume curves are. */
+/** How loud clips are where a fade or a volume curve changes that. */
 function loudness(project: Project, clips: readonly Layer[]): Heard[] {
   const audible = (fade = 0) => (fade < LEAST_FADE ? 0 : fade);
   return clips.flatMap((clip) => {
@@ -48,9 +48,13 @@ function loudness(project: Project, clips: readonly Layer[]): Heard[] {
     const gains = { ...clip.video!, fadeIn, fadeOut };
     const { start, end } = clipSpan(clip, projectSeconds(project));
     const moments = Array.from({ length: Math.ceil(end / 0.2) }, (_, step) => step * 0.2 + 0.07);
-    return moments
-      .filter((time) => time > start && time < end)
-      .map((time) => ({ numbers: [time, clipGain(gains, time - start, end - start)], rest: clip.src }));
+    return (
+      moments
+        .filter((time) => time > start && time < end)
+        .map((time) => ({ numbers: [time, clipGain(gains, time - start, end - start)], rest: clip.src }))
+        // What was cut off a clip has no fade, and sounds like the rest of that.
+        .filter(({ numbers: [_, gain] }) => gain !== 1)
+    );
   });
 }
 

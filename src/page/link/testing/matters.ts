@@ -38,12 +38,16 @@ const matterOf = ({ kind }: Work) => MATTERS[kind] ?? kind;
 /** Whether a film was moved for an intro or a still that is gone again: nothing tells any more why it lies where it does. */
 export const isMovedForNothing = (works: readonly Work[]) =>
   works.some(({ kind, byAgent, args }) => {
-    const made = kind === 'freeze' && byAgent ? `${args.clip}-hold` : args.id;
+    const isMade = (id: string) =>
+      kind === 'freeze' && byAgent
+        ? id === `${args.clip}-hold`
+        : (args.captions ?? [args]).some((one: { id: string }) => one.id === id);
     const removal = works.find(
-      (work) => /remove/i.test(work.kind) && [work.args.clip, ...(work.args.clips ?? [])].includes(made),
+      (work) => /remove/i.test(work.kind) && [work.args.clip, ...(work.args.clips ?? [])].some(isMade),
     );
-    const hasMoved =
-      kind === 'newClip' ? /^ripple/.test(removal?.kind ?? '') : /intro|insert|freeze/.test(kind);
+    const hasMoved = /newClip|captions/.test(kind)
+      ? /^ripple/.test(removal?.kind ?? '')
+      : /intro|insert|freeze/.test(kind);
     return removal && hasMoved;
   });
 

@@ -6,8 +6,10 @@ import { splitVideoClip } from '#core/edits/clip-cuts.ts';
 import { copyClips, pasteClips } from '#core/edits/clipboard.ts';
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
-import { applyShifts } from '#core/edits/ripple.ts';
+import { keepParts } from '#core/edits/kept-parts.ts';
+import { applyShifts, insertHold, shiftClip } from '#core/edits/ripple.ts';
 import { transact } from '#core/edits/transaction.ts';
+import { registerRemote, soundOf } from '#core/media/media-store.ts';
 import { mergeDocuments } from '#core/merge/merge-documents.ts';
 import type { Project } from '#core/records/project.ts';
 import { measure, measureByTurns, ratio } from './measure.ts';
@@ -111,16 +113,30 @@ const cutSome: Edit = (copy) => {
   }
 };
 
-function inGroups(project: Project): Project {
-  const copy = edited(project, () => {});
-  for (const { id } of project.tracks!) {
-    const clips = project.layers.filter(({ trackId }) => trackId === id);
-    createGroup(
-      copy,
-      clips.map((clip) => clip.id),
-      { id: `group-${id}` },
-    );
+/** What plays a recording after each tenth pause is held for a second. */
+const holdSome: Edit = (copy) => {
+  const films = copy.layers.filter(({ trackId }) => trackId === 'film');
+  for (const { id } of films.filter((_, index) => index % 100 === 50)) {
+    const { start } = copy.layers.find((clip) => clip.id === id)!.timing!;
+    insertHold(copy, id, start + 1, 1, { holdId: `${id}-hold`, rightId: `${id}-rest` });
   }
+};
+
+/** In each group the last clip moves on. */
+const moveLast =
+  (delta: number): Edit =>
+  (copy) => {
+    for (const { id } of copy.layers.filter(({ group }) => group)) {
+      const last = copy.layers.findLast(({ groupId }) => groupId === id)!;
+      shiftClip(copy, last, delta);
+    }
+  };
+
+function inGroups(project: Project, size = CLIPS_PER_TRACK): Project {
+  const copy = edited(project, () => {});
+  const ids = project.layers.map(({ id }) => id);
+  for (let first = 0; first < ids.length; first += size)
+    createGroup(copy, ids.slice(first, first + size), { id: `group-${first}` });
   return normalizeProject(copy);
 }
 
@@ -137,6 +153,29 @@ const captions = (count: number): Project =>
     tracks: [{ id: 'captions' }],
     durationInFrames: count * 60,
   });
+
+/** A recording with its sound. */
+function recording(seconds: number): Project {
+  const src = registerRemote('film.mp4', { type: 'video/mp4', size: 1 });
+  const end = seconds;
+  const clip = { timing: { start: 0, end }, video: { start: 0, end, duration: end, loop: false } };
+  return normalizeProject({
+    layers: [
+      { ...clip, id: 'film', trackId: 'film', src },
+      { ...clip, id: 'sound', trackId: 'sound', src: soundOf(src)! },
+    ],
+    tracks: [{ id: 'film' }, { id: 'sound' }],
+    durationInFrames: end * 30,
+  });
+}
+
+/** Cuts one of four seconds out of it. */
+const cutPauses: Edit = (copy) => {
+  const kept = Array.from({ length: copy.layers[0]!.timing!.end! / 4 }, (_, part) => {
+    return [part * 4, part * 4 + 3] as const;
+  });
+  keepParts(copy, 'film', kept, { pack: true, partners: ['sound'] });
+};
 
 /** What an agent's apply waits for. */
 async function mergeBesideOpening(name: string, project: Project, sides: readonly [Edit, Edit]) {
@@ -169,3 +208,10 @@ await mergeBesideOpening('2000 clips, few edits', film, [({ layers }) => layers.
 await mergeBesideOpening('2000 clips, an intro', film, [putIntro, lookAnew]);
 await mergeBesideOpening('2000 clips in groups, an intro', inGroups(film), [putIntro, lookAnew]);
 await mergeBesideOpening('2000 captions, an intro', captions(2000), [putIntro, lookAnew]);
+const parts = normalizeProject(edited(recording(4000), cutPauses));
+await mergeBesideOpening('1000 parts with their sounds, an intro', parts, [putIntro, lookAnew]);
+await mergeBesideOpening('1000 parts with their sounds, stills', parts, [holdSome, lookAnew]);
+await mergeBesideOpening('groups of 200 clips, work of both in them', inGroups(captions(2000), 200), [
+  moveLast(1),
+  moveLast(2),
+]);

@@ -6,9 +6,9 @@ import {
   gapBefore,
   type Place,
   piecesOf,
-  playsWith,
   SLACK,
   shift,
+  soundsWith,
   timeAt,
 } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
@@ -74,11 +74,11 @@ export function hold(one: Cut): Edit {
         place.family === whole && !place.isHeld && isSameDelta(place.end, time - duration);
       if (same || film.some((place) => isBefore(place) && isSameDelta(contentEnd(place), from))) continue;
       assertTogether(films, film, (place) => place.track === track && place.start > time - SLACK);
-      const later = film.filter((place) => place.track === track && place.start > time - SLACK);
+      const isLater = (place: Place) => place.track === track && place.start > time - SLACK;
       // Later films take their sounds along.
-      const others = later.filter(({ family }) => family !== whole);
-      const isAlong = (place: Place) => others.some((other) => playsWith(place, other));
-      shift(film, duration, (place) => later.includes(place) || isAlong(place));
+      const others = film.filter((place) => isLater(place) && place.family !== whole);
+      const along = soundsWith(others, film);
+      shift(film, duration, (place) => isLater(place) || along.has(place));
       const times = { start: time, end: time + duration, from, rate: 1, delta: 0 };
       film.push({ id, part: id, family: whole, track, ...times, isHeld: true, loops: true, hasMoved: false });
     }

@@ -51,6 +51,7 @@ interface Still {
 export function cutsSince(base: Project, side: Project): Cut[] {
   const before = byId(base.layers);
   const parts = side.layers.filter((clip) => wholeOf(clip) !== undefined && !before.has(clip.id));
+  if (!parts.length) return [];
   /** A still that was cut shows the same moment before. */
   const isOfStill = (clip: Layer) =>
     [...base.layers, ...side.layers].some(

@@ -131,8 +131,19 @@ export function shift(film: Film, delta: number, isMoving: (place: Place) => boo
   }
 }
 
+/** The sounds in a film that play in step with one of some `films`. */
+export function soundsWith(films: readonly Place[], all: Film): ReadonlySet<Place> {
+  // Thousands may be of one file: they are told apart by when that would have begun.
+  const clockOf = (place: Place) => Math.round(timeAt(place, 0) / SLACK);
+  const known = new Map<number, Place[]>();
+  for (const film of films) known.set(clockOf(film), [...(known.get(clockOf(film)) ?? []), film]);
+  const isHeard = (sound: Place) =>
+    [-1, 0, 1].some((by) => known.get(clockOf(sound) + by)?.some((film) => playsWith(sound, film)));
+  return new Set(known.size ? all.filter((place) => place.heard !== undefined && isHeard(place)) : []);
+}
+
 /** Whether a sound plays in step with its film. */
-export const playsWith = (sound: Place, film: Place): boolean =>
+const playsWith = (sound: Place, film: Place): boolean =>
   sound.heard !== undefined &&
   sound.heard === film.seen &&
   !film.isHeld &&

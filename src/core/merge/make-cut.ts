@@ -8,7 +8,7 @@ import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { followSplit } from '../edits/follow-split.ts';
 import { splitGroup } from '../edits/groups/group-edit.ts';
 import { partName, renamedPart } from '../edits/part-names.ts';
-import { cutWithStill, shiftClip } from '../edits/ripple.ts';
+import { cutWithStill, shiftClip, shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { type Cut, isHeld } from './cuts-since.ts';
 import { lanesOf } from './sides.ts';
@@ -95,7 +95,8 @@ function makePause(project: Project, cut: Cut): number {
   // What was put into an old group doesn't follow the rest of the film.
   const isLeft = ({ id, groupId }: Layer) =>
     stays.has(id) || (groups.has(groupId) && groupId !== earlier?.groupId);
-  for (const clip of later) if (!isLeft(clip)) shiftClip(project, clip, pause);
+  const shifts = later.filter((clip) => !isLeft(clip)).map((clip) => ({ clip, delta: pause }));
+  shiftClips(project, shifts);
   return pause;
 }
 

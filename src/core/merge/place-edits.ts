@@ -91,11 +91,11 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       };
       const early = new Set(film.flatMap((place) => (isLater(place) ? [] : (place.home ?? []))));
       // A new group begins with the first of its clips.
-      return film.filter((place) => isLater(place) && !early.has(place.id));
+      return new Set(film.filter((place) => isLater(place) && !early.has(place.id)));
     });
     for (const [index, film] of eachOf(films).entries()) {
       const start = starts[index]!;
-      shift(film, length, (place) => following[index]!.includes(place));
+      shift(film, length, (place) => following[index]!.has(place));
       film.push({ ...room, start: start + room.start - old, end: start + room.end - old });
     }
   };

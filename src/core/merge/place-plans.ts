@@ -48,21 +48,21 @@ export interface Plan {
 }
 
 /**
- * The ways in which one side may have got its film, if that can be told: those with the fewest edits. `isFirst` has them come before the
- * `other` side's.
+ * The ways in which one side may have got its film, if that can be told: those with the fewest edits. `begun` is the film of the base.
+ * `isFirst` has them come before the `other` side's.
  */
 export function plansOf(
   base: Project,
   side: Project,
-  { other, isFirst }: { other: Project; isFirst: boolean },
+  { begun, other, isFirst }: { begun: Film; other: Project; isFirst: boolean },
 ): Plan[] {
-  const told = toldPlaces(base, side);
+  const told = toldPlaces(base, side, begun);
   if (!told) return [];
-  const { changes, added, gone } = told;
+  const { added, gone } = told;
   const kept = isFirst ? new Set<string>() : workedOn(gone, base, [side, other]);
   const [own, theirs] = clipsById([side, other]);
   const steps = { ...stepsOf(told, { frame: 1 / base.fps, isFirst }), isFirst, kept };
-  const hasMoved = [...changes.values()].some(({ delta }) => !isSameDelta(delta, 0));
+  const hasMoved = steps.moved.size > 0;
   if (!added.length && !hasMoved && !steps.trims.length && !steps.others.length) return [];
   const mayBeRooms = hasMoved ? added.filter(({ id }) => mayMakeRoom(own.get(id)!)) : [];
   const rooms = mayBeRooms.length <= MOST_ROOMS ? mayBeRooms.map((place) => roomsFor(place, told)) : [];
@@ -83,16 +83,25 @@ interface Steps {
   groups: readonly Edit[];
   /** Other speeds, and stills. */
   others: readonly Edit[];
+  /** Other tracks. */
+  carried: readonly Edit[];
+  /** The clips that lie elsewhere. */
+  moved: ReadonlySet<string>;
 }
 
 function stepsOf(
-  { now, cuts, changes, homes }: ToldPlaces,
+  { old, now, cuts, changes, homes }: ToldPlaces,
   first: { frame: number; isFirst: boolean },
 ): Steps {
   const places = byId(now);
   const all = [...changes];
   const faster = all.filter(([_, { isFaster }]) => isFaster);
+  const isCarried = ({ id, track }: Place) => !homes.has(id) && (places.get(id)?.track ?? track) !== track;
+  const moved = new Set<string>();
+  for (const [id, { delta }] of all) if (!isSameDelta(delta, 0)) moved.add(id);
   return {
+    moved,
+    carried: old.filter(isCarried).map(({ id }) => carry(id, places.get(id)!.track)),
     trims: [
       ...all.flatMap(([id, change]) =>
         (change.start || change.end) && !change.isFilled ? [trim(id, change)] : [],
@@ -120,7 +129,15 @@ function holdWithSounds(one: Cut, cuts: readonly Cut[], isFirst: boolean): Edit[
 /** One history of the film, if it leads to what the side has. */
 function planFor(
   { old, now, cuts, changes, added, released, gone, homes, reshaped, hasNewGroups }: ToldPlaces,
-  { trims, groups, others, isFirst, kept }: Steps & { isFirst: boolean; kept: ReadonlySet<string> },
+  {
+    trims,
+    groups,
+    others,
+    carried,
+    moved,
+    isFirst,
+    kept,
+  }: Steps & { isFirst: boolean; kept: ReadonlySet<string> },
   { rooms, doesClose, trimsFirst }: History,
 ): Omit<Plan, 'isMet'> | undefined {
   const plain = added.filter((one) => rooms.every(({ place }) => place !== one));
@@ -142,10 +159,6 @@ function planFor(
   );
   const places = byId(now);
   const before = byId(old);
-  const carried = old.flatMap(({ id, track }) => {
-    const place = homes.has(id) ? undefined : places.get(id);
-    return place && place.track !== track ? [carry(id, place.track)] : [];
-  });
   const earlier = [
     ...cuts.map(cut),
     ...(trimsFirst ? trims : []),
@@ -156,7 +169,6 @@ function planFor(
   ];
   const film = copyOf(old);
   if (!redo([film, film], earlier)) return undefined;
-  const moved = new Set([...changes].flatMap(([id, { delta }]) => (isSameDelta(delta, 0) ? [] : [id])));
   const parts = new Set(cuts.map(({ part }) => part));
   /** Whether nothing else has moved as far as a clip. */
   const isAlone = (id: string) =>
@@ -166,14 +178,15 @@ function planFor(
         !isSameDelta(start, before.get(id)?.start ?? start) &&
         isSameDelta(changes.get(other)?.delta ?? 0, changes.get(id)?.delta ?? 0),
     );
+  // Where many have moved without a reason, something has become of what moved them, and where all have, nothing made room.
+  const most = rooms.length && Math.max(1, Math.min(changes.size / 2, moved.size - 1));
   const settled = settle(film, untrimmed, {
     ...{ moved, parts, isFirst },
     mayMove: !added.length && !hasNewGroups,
     isAlone,
+    mostStrays: Math.min(most, MOST_EDITS),
   });
-  // Where many have moved without a reason, something has become of what moved them, and where all have, nothing made room.
-  const most = rooms.length && Math.max(1, Math.min(changes.size / 2, moved.size - 1));
-  if (!settled || settled.strays.length > most) return undefined;
+  if (!settled) return undefined;
   if (!redo([film, film], makes)) return undefined;
   const pushed = byId(film);
   const strays = settled.strays.map((id) => {
@@ -324,43 +337,47 @@ interface Settling {
   isFirst: boolean;
   mayMove: boolean;
   isAlone: (id: string) => boolean;
+  mostStrays: number;
 }
 
 /** Moves clips, or draws them to the one before them, until they lie as in another film. */
 function settle(
   film: Film,
   wanted: Film,
-  { moved, parts, isFirst, mayMove, isAlone }: Settling,
+  { moved, parts, isFirst, mayMove, isAlone, mostStrays }: Settling,
 ): Settled | undefined {
   const settled: Settled = { edits: [], moved: [], unexplained: 0, strays: [] };
-  const places = new Map(wanted.map((place) => [place.id, place]));
-  const deltas = outside(film).map(({ id, start }) => (places.get(id)?.start ?? start) - start);
+  const places = byId(wanted);
+  const deltaOf = ({ id, start }: Place) => (places.get(id)?.start ?? start) - start;
+  const all = outside(film).sort((a, b) => a.start - b.start);
   // Whoever moves all at once may have put new clips there after that.
-  const isWhole = deltas.every((delta) => isSameDelta(delta, deltas[0]!));
+  const [first] = all;
+  const isWhole = all.every((place) => isSameDelta(deltaOf(place), deltaOf(first!)));
   const isDone = (edit: Edit, ...ids: string[]) => {
     settled.moved.push(...ids);
     return settled.edits.push(edit) <= MOST_EDITS && redo([film, film], [edit]);
   };
-  for (const place of outside(film).sort((a, b) => a.start - b.start)) {
+  for (const place of all) {
     const later = swappedWith(place, film, places);
     if (later && !isDone(swap(place.id, later.id), place.id, later.id)) return undefined;
-    const delta = (places.get(place.id)?.start ?? place.start) - place.start;
+    const delta = deltaOf(place);
     if (isSameDelta(delta, 0)) continue;
     if (!moved.has(place.id)) return undefined;
     const isClosed = delta < 0 && isSameDelta(delta, -gapBefore(film, place));
     // What takes over from a clip was drawn over that before others came between them.
     const isDrawn = places.get(place.id)!.after !== place.after;
     if (!isClosed && !isDrawn && !mayMove && !isWhole) {
-      if (settled.strays.push(place.id) > MOST_EDITS) return undefined;
+      if (settled.strays.push(place.id) > mostStrays) return undefined;
       continue;
     }
     if (!isClosed && !isDrawn) settled.unexplained++;
-    const isFollowed = outside(film).some(
+    const isFollowed = film.some(
       (other) =>
+        !other.home &&
         other.track === place.track &&
         other.family !== place.family &&
         other.start > place.start &&
-        isSameDelta((places.get(other.id)?.start ?? other.start) - other.start, delta),
+        isSameDelta(deltaOf(other), delta),
     );
     const isPacked = parts.has(place.id) && !isFollowed;
     const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst));
@@ -373,9 +390,9 @@ function settle(
 function swappedWith(place: Place, film: Film, wanted: ReadonlyMap<string, Place>): Place | undefined {
   const now = wanted.get(place.id);
   if (!now || now.start < place.start + SLACK) return undefined;
-  return outside(film).find((other) => {
+  return film.find((other) => {
+    if (other.home || other.track !== place.track || other.start <= place.start) return false;
     const next = wanted.get(other.id);
-    const isLater = other.track === place.track && other.start > place.start;
-    return isLater && next && isSameDelta(next.start, place.start) && now.start > next.end - SLACK;
+    return next && isSameDelta(next.start, place.start) && now.start > next.end - SLACK;
   });
 }

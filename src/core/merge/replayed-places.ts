@@ -8,7 +8,7 @@ import { groupDepth, isGroup } from '../document/group-model.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { type Film, filmOf } from './film-places.ts';
+import { copyOf, type Film, filmOf } from './film-places.ts';
 import { movedTo } from './given-times.ts';
 import { keepReach } from './group-lengths.ts';
 import { isSameDelta } from './joined-times.ts';
@@ -29,8 +29,9 @@ export interface Replayed {
 export function replayPlaces(sides: Sides): Replayed | undefined {
   const [base] = sides;
   const old = byId(base.layers);
+  const begun = filmOf(base, base);
   const known = ([2, 1] as const).map((index) =>
-    plansOf(base, sides[index], { other: sides[3 - index]!, isFirst: index === 1 }).map((plan) => ({
+    plansOf(base, sides[index], { begun, other: sides[3 - index]!, isFirst: index === 1 }).map((plan) => ({
       index,
       ...plan,
     })),
@@ -53,12 +54,14 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
       return some.toSorted((a, b) => Number(isAlike(b)) - Number(isAlike(a)));
     });
   const met = plans.filter(({ isMet }) => isMet).sort((a, b) => a.cost - b.cost);
-  const tried = (met.length ? met.slice(0, 1) : plans).flatMap((plan) => {
+  const tried: Try[] = [];
+  for (const plan of met.length ? met.slice(0, 1) : plans) {
     const others = plans.find(({ index }) => index !== plan.index);
-    return tryPlan(sides, plan, others?.moved) ?? [];
-  });
-  const found =
-    tried.find(({ left }) => !left) ?? tried.sort((a, b) => a.left - b.left || b.done - a.done)[0];
+    const one = tryPlan(sides, begun, plan, others?.moved);
+    if (one) tried.push(one);
+    if (one && !one.left) break;
+  }
+  const found = tried.sort((a, b) => a.left - b.left || b.done - a.done)[0];
   if (!found) return undefined;
   const { index, films, grouped } = found;
   const families = new Set([...found.families].filter((id) => !grouped.has(id)));
@@ -85,11 +88,12 @@ interface Try extends Replayed {
 /** `moved` are the clips that the other side has moved for their own sake, if that is known. */
 function tryPlan(
   sides: Sides,
+  begun: Film,
   { index, edits, families, isMet }: Plan & Pick<Replayed, 'index'>,
   moved: ReadonlySet<string> | undefined,
 ): Try | undefined {
   const [base, other] = [sides[0], sides[3 - index]!];
-  const films = [filmOf(base, base), openFilm(other, base)] as const;
+  const films = [copyOf(begun), openFilm(other, base)] as const;
   const there = new Set(films[1].map(({ id }) => id));
   const old = byId(base.layers);
   // What the other side has put into a group lies where that does.

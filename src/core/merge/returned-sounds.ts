@@ -42,25 +42,31 @@ export function returnSounds([base, ...sides]: Sides): void {
   }
 }
 
-/** The sounds of films that are clips of their own, by the films' files. */
-function soundsByFile({ layers }: Project): Map<string, Layer[]> {
-  const sounds = new Map<string, Layer[]>();
+/** The sounds of films that are clips of their own, by the films' files and the milliseconds at which they begin. */
+type Sounds = ReadonlyMap<string, ReadonlyMap<number, readonly Layer[]>>;
+
+const millisecond = (clip: Layer) => Math.round(clipStart(clip) * 1000);
+
+function soundsByFile({ layers }: Project): Sounds {
+  const sounds = new Map<string, Map<number, Layer[]>>();
   for (const clip of layers) {
     const file = `${fileSource(clip.src)}`;
     if (file === clip.src || !clip.video) continue;
-    const known = sounds.get(file);
-    if (known) known.push(clip);
-    else sounds.set(file, [clip]);
+    const known = sounds.get(file) ?? new Map<number, Layer[]>();
+    sounds.set(file, known);
+    const time = millisecond(clip);
+    known.set(time, [...(known.get(time) ?? []), clip]);
   }
   return sounds;
 }
 
 /** The clip with a film's sound, as long as it plays with that. */
-function soundOf(film: Layer, sounds: ReadonlyMap<string, readonly Layer[]>): Layer | undefined {
-  // Thousands may be of one film. Their times tell most of them apart.
+function soundOf(film: Layer, sounds: Sounds): Layer | undefined {
   const isPlayed = (sound: Layer) =>
     isSameDelta(clipStart(sound), clipStart(film)) && pictureFor([film], sound, () => true).length > 0;
-  return sounds.get(film.src)?.find(isPlayed);
+  const known = sounds.get(film.src);
+  const time = millisecond(film);
+  return known && [time, time - 1, time + 1].flatMap((near) => known.get(near) ?? []).find(isPlayed);
 }
 
 /** What one side has made of a film, if it has only moved, frozen or cut that: another speed or a trim is one of the film alone. */

@@ -3,7 +3,7 @@ import { microseconds } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentStart } from '../clips/content.ts';
-import { groupDescendants } from '../document/group-model.ts';
+import { groupDescendants, isGroup, withDescendants } from '../document/group-model.ts';
 import { differences } from '../document/project-differences.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import { nameBefore } from '../edits/part-names.ts';
@@ -27,20 +27,28 @@ export function shareDeletions(
   const isUpmost = (clip: Layer, left: ReadonlyMap<string, Layer>) =>
     !left.has(clip.id) && !(clip.groupId && before.has(clip.groupId) && !left.has(clip.groupId));
   const isNew = ({ id }: Layer) => !cuts.own[0]!.has(id);
+  const relatives = relativesIn(base.layers);
+  const dropped = new Set<string>();
+  const edited = new Map<Project, Map<string, boolean>>([local, remote].map((side) => [side, new Map()]));
+  const isEdited = (part: Layer, side: Project, left: ReadonlyMap<string, Layer>) => {
+    const known = edited.get(side)!;
+    if (!known.has(part.id)) known.set(part.id, hasWork(part, [base, side], left));
+    return known.get(part.id)!;
+  };
   /** Who has worked on one part of a clip that the other side has deleted as a whole needs all of them, with the sound. */
   const isWorkedOn = (clip: Layer, side: Project, left: ReadonlyMap<string, Layer>) =>
-    base.layers.some((part) => {
+    relatives(clip).some((part) => {
       const isPart = () => familyOf(part) === familyOf(clip) && (isNew(part) || isNew(clip));
       const isHeard = () =>
         (side === local ? mine : theirs).has(part.id) && (isSoundOf(part, clip) || isSoundOf(clip, part));
       const isNeeded = part === clip || (!left.has(part.id) && (isPart() || isHeard()));
-      return isNeeded && isEdited(base, side, part.id, left);
+      return isNeeded && !dropped.has(part.id) && isEdited(part, side, left);
     });
-  for (const clip of [...base.layers]) {
+  for (const clip of base.layers) {
     const isLeft = mine.has(clip.id) && theirs.has(clip.id);
     if (isLeft || (!mine.has(clip.id) && !theirs.has(clip.id))) continue;
     if (mine.has(clip.id) ? isInOthers(clip, 1, cuts, theirs) : isInOthers(clip, 2, cuts, mine)) {
-      for (const copy of [base, local, remote]) removeClips(copy, [clip.id]);
+      for (const id of isGroup(clip) ? withDescendants(base, [clip.id]) : [clip.id]) dropped.add(id);
       continue;
     }
     const path = ['layers', clip.id];
@@ -59,6 +67,29 @@ export function shareDeletions(
       removeClips(remote, ids);
     }
   }
+  if (dropped.size) for (const copy of [base, local, remote]) removeClips(copy, dropped);
+}
+
+/** Finds a clip with its parts, and with what may play its sound or the film of that. */
+function relativesIn(clips: readonly Layer[]): (clip: Layer) => Layer[] {
+  const families = listsBy(clips, familyOf);
+  const sources = listsBy(clips, ({ src }) => src);
+  const films = listsBy(clips, ({ src }) => src + SOUND);
+  return (clip) => [
+    ...families.get(familyOf(clip))!,
+    ...(sources.get(clip.src + SOUND) ?? []),
+    ...(films.get(clip.src) ?? []),
+  ];
+}
+
+function listsBy(clips: readonly Layer[], keyOf: (clip: Layer) => string): Map<string, Layer[]> {
+  const lists = new Map<string, Layer[]>();
+  for (const clip of clips) {
+    const list = lists.get(keyOf(clip));
+    if (list) list.push(clip);
+    else lists.set(keyOf(clip), [clip]);
+  }
+  return lists;
 }
 
 /** Whether a clip plays the sound of another one. Either may have been moved or trimmed alone. */
@@ -97,18 +128,27 @@ export function unplaced({ timing: _, groupOrigin: __, motion: ___, effects = []
 }
 
 /** What a dissolved group has held is `left`, and no part of it any more. Who only takes something out of a group loses nothing with it. */
-function isEdited(base: Project, side: Project, id: string, left: ReadonlyMap<string, Layer>): boolean {
-  const held = groupDescendants(base, id);
-  const isDissolved = held.some((clip) => left.has(clip.id));
-  const there = byId(side.layers);
-  const [was, is] = [base, side].map((project) => [
-    project.layers.find((clip) => clip.id === id),
-    ...(isDissolved ? [] : groupDescendants(project, id)),
+function hasWork(
+  { id }: Layer,
+  projects: readonly [base: Project, side: Project],
+  left: ReadonlyMap<string, Layer>,
+): boolean {
+  const clips = clipsById(projects);
+  const isDissolved = heldBy(id, projects[0]).some((clip) => left.has(clip.id));
+  const [was, is] = projects.map((project, index) => [
+    clips[index]!.get(id),
+    ...(isDissolved ? [] : heldBy(id, project)),
   ]);
   return !projectEqual(
-    was!.filter((clip) => clip && there.has(clip.id)),
+    was!.filter((clip) => clip && clips[1].has(clip.id)),
     is,
   );
+}
+
+/** All that lies in a group. Of other clips, nothing does. */
+function heldBy(id: string, project: Project): Layer[] {
+  const clip = byId(project.layers).get(id);
+  return clip && isGroup(clip) ? groupDescendants(project, id) : [];
 }
 
 /**
@@ -119,11 +159,11 @@ export function partsInTwins([base, ...sides]: Sides): string[] {
   return bothWays(sides).flatMap(([side, other]) => {
     const [own, left] = clipsById([side, other]);
     const gone = base.layers.flatMap(({ id }) => (left.has(id) ? [] : (own.get(id) ?? [])));
+    const families = listsBy(gone.length ? side.layers : [], familyOf);
     return gone.flatMap((part) => {
-      const twins = side.layers.filter(
-        (clip) => clip !== part && familyOf(clip) === familyOf(part) && left.has(clip.id),
-      );
+      const twins = families.get(familyOf(part))!.filter((clip) => clip !== part && left.has(clip.id));
       const work = twins.length ? workOn(part, base, side) : [];
+      if (twins.length && !work.length) return [part.id];
       const isInTwin = twins.some((twin) => {
         const same = new Set(workOn(twin, base, side));
         return work.every((one) => same.has(one));
@@ -140,9 +180,9 @@ function workOn(part: Layer, base: Project, side: Project): string[] {
   // At another speed each part gets shorter by another time, and moves with those before it.
   const isFaster = was !== undefined && speedOf(was) !== speedOf(part);
   const lookIn = (project: Project) => {
-    const clips = project.layers.filter(({ id }) => id === part.id);
+    const whole = byId(project.layers).get(part.id);
     return Object.fromEntries(
-      [...clips, ...groupDescendants(project, part.id)].map((clip) => {
+      [...(whole ? [whole] : []), ...heldBy(part.id, project)].map((clip) => {
         const { id: _, trackId: __, groupId: ___, partOf: ____, effects = [], ...look } = clip;
         const { timing: _____, groupOrigin: ______, ...rest } = look;
         const old = before.get(clip.id);
@@ -150,7 +190,7 @@ function workOn(part: Layer, base: Project, side: Project): string[] {
           old && !isFaster && [old, clip].map(({ timing }) => [timing?.start ?? 0, timing?.end ?? 0]);
         const deltas = moved && moved[0]!.map((time, edge) => microseconds(moved[1]![edge]! - time));
         const ranges = effects.map(({ id, effect, enabled }) => [nameBefore(id), { effect, enabled }]);
-        const name = clip === clips[0] ? '' : nameBefore(clip.id);
+        const name = clip === whole ? '' : nameBefore(clip.id);
         return [name, { ...rest, deltas, effects: Object.fromEntries(ranges) }];
       }),
     );

@@ -39,16 +39,17 @@ export interface Change extends Trim {
   isFilled: boolean;
 }
 
-/** Nothing if one side has done more than can be told, or hasn't changed anything. */
-export function toldPlaces(base: Project, side: Project): ToldPlaces | undefined {
+/** `begun` is the film of the base. Nothing if one side has done more than can be told, or hasn't changed anything. */
+export function toldPlaces(base: Project, side: Project, begun: Film): ToldPlaces | undefined {
   if (isAsBefore(base, side)) return undefined;
   const filled = filledGroups(base, side);
   const reshaped = new Set([...reshapedGroups(base, side)].filter((id) => !filled.has(id)));
   if (!areTold(base, side, { filled, reshaped })) return undefined;
-  const old = filmOf(base, base).filter(({ id }) => !reshaped.has(id));
+  const old = begun.filter(({ id }) => !reshaped.has(id));
   const cuts = cutsOf(base, side, old);
-  const whole = copyOf(old);
-  if (!cuts || !redo([whole, whole], cuts.map(cut))) return undefined;
+  if (!cuts) return undefined;
+  const whole = cuts.length ? copyOf(old) : old;
+  if (!redo([whole, whole], cuts.map(cut))) return undefined;
   const known = new Set(whole.map(({ id }) => id));
   const stills = new Set(cuts.flatMap(({ still }) => still?.id ?? []));
   const now = filmOf(side, base, new Set([...known, ...stills])).filter(
@@ -56,14 +57,13 @@ export function toldPlaces(base: Project, side: Project): ToldPlaces | undefined
   );
   const places = byId(now);
   const groups = byId(side.layers.filter(isGroup));
-  const changes = new Map(
-    whole.flatMap((was): [string, Change][] => {
-      const is = places.get(was.id);
-      if (!is) return [];
-      const kind = { isGroup: groups.has(was.id), isFilled: filled.has(was.id) };
-      return [[was.id, { ...changeOf(was, is, 1 / base.fps), ...kind }]];
-    }),
-  );
+  const changes = new Map<string, Change>();
+  for (const was of whole) {
+    const is = places.get(was.id);
+    if (!is) continue;
+    const kind = { isGroup: groups.has(was.id), isFilled: filled.has(was.id) };
+    changes.set(was.id, changeOf(was, is, 1 / base.fps, kind));
+  }
   const others = now.filter(({ id }) => !known.has(id) && !stills.has(id));
   const before = byId(base.layers);
   return {
@@ -173,13 +173,18 @@ function topOf({ id, groupId }: Layer, clips: ReadonlyMap<string, Layer>): strin
 }
 
 /** What has become of a clip. At another speed, which ends on whole frames, less than one of them was not trimmed. */
-function changeOf(was: Place, is: Place, frame: number): Omit<Change, 'isGroup' | 'isFilled'> {
+function changeOf(
+  was: Place,
+  is: Place,
+  frame: number,
+  { isGroup, isFilled }: Pick<Change, 'isGroup' | 'isFilled'>,
+): Change {
   const isFaster = !isSameDelta(was.rate, is.rate);
   const trimmed = (by: number, slack = SLACK) => (Math.abs(by) < slack ? 0 : by);
   const start = trimmed((is.from - was.from) / is.rate);
   const most = (frame * Math.max(was.rate, is.rate)) / is.rate;
   const end = trimmed((contentEnd(is) - contentEnd(was)) / is.rate, isFaster ? most + SLACK : SLACK);
-  return { delta: is.start - start - was.start, start, end, rate: is.rate, isFaster };
+  return { delta: is.start - start - was.start, start, end, rate: is.rate, isFaster, isGroup, isFilled };
 }
 
 /** The cuts of one side outside of groups, the last part of a clip first, if all new parts are told by them. */

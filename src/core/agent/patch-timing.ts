@@ -2,6 +2,7 @@
 import { isFiniteNumber, roundTo } from '../base/checks.ts';
 import { clipStart } from '../clips/clips.ts';
 import { pictureTime } from '../clips/playback.ts';
+import { clipSpan, projectSeconds } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { assertScenes } from '../document/scene-model.ts';
 import { applyShifts, gapShifts, insertHold } from '../edits/ripple.ts';
@@ -48,7 +49,8 @@ export const freeze: Edit = (project, { clip: id, at, duration }) => {
       return insertHold(project, clip.id, at, duration, ids, sounds);
     } catch (error) {
       const next = pictureOfGroup(project, clip, at, duration);
-      return fail((error as Error).message, next ? { next } : {});
+      if (next) return fail((error as Error).message, { next });
+      return fail(timesBeside(project, findClip(project, clip.id), at) ?? (error as Error).message);
     }
   });
   const { hold, right, paused, moved } = made;
@@ -60,6 +62,17 @@ export const freeze: Edit = (project, { clip: id, at, duration }) => {
     ...moved.map((sound) => `moved clip ${sound} by ${shown(duration)}s with its video`),
   ];
 };
+
+/** When a clip plays that doesn't do so at a time, and which part of it does. The person may just have cut it. */
+function timesBeside(project: Project, clip: Layer, at: number): string | undefined {
+  const spanOf = (one: Layer) => clipSpan(one, projectSeconds(project));
+  const plays = (one: Layer) => at > spanOf(one).start && at < spanOf(one).end;
+  if (plays(clip)) return undefined;
+  const { start, end } = spanOf(clip);
+  const part = project.layers.find((one) => one.partOf?.clip === clip.id && plays(one));
+  const rest = part ? `; clip ${part.id}, which was cut off it, plays at ${shown(at)}s` : '';
+  return `clip ${clip.id} plays from ${shown(start)}s to ${shown(end)}s${rest}`;
+}
 
 /** Films in groups can't be cut by a hold, but a clip of its own can show the same picture. */
 function pictureOfGroup(project: Project, clip: Layer, at: number, duration: number): string | undefined {

@@ -505,6 +505,14 @@ describe('documents in the short form in which they are stored', () => {
     );
   });
 
+  test('a film that the person has cut is not held in the part that plays at another time', () => {
+    const rest = { ...film, id: 'rest', partOf: { clip: 'film', from: 3 }, timing: { start: 3, end: 8 } };
+    const cut = short([{ ...film, id: 'film', timing: { start: 0, end: 3 } }, rest]);
+    expect(() => applyPatch(cut, { op: 'freeze', clip: 'film', at: 5, duration: 1 })).toThrow(
+      'op 0: clip film plays from 0s to 3s; clip rest, which was cut off it, plays at 5s',
+    );
+  });
+
   test.each([
     ['textStyle', { text: { content: 'Hi' } }],
     ['shapeStyle', { shape: { type: 'rectangle' } }],

@@ -1,6 +1,7 @@
 /** The conflicts that the service keeps for the person: what they are about, how they look, and what is decided. */
 
 import { isRecord } from '#core/base/checks.ts';
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { TIMES } from '#core/clips/clip-times.ts';
 import { clipEnd, clipStart } from '#core/clips/clips.ts';
 import { clipSpan, SAME_TIME, type Span } from '#core/clips/time-span.ts';
@@ -33,6 +34,8 @@ import { enqueueBridge } from './queue.ts';
 import { hasUnsaved, saveToBridgeNow } from './save.ts';
 
 let tray: ConflictTray | null = null;
+/** The pictures of all cards at once would hold up the page, and the first ones come last. */
+const previews = createSerialQueue();
 
 export async function refreshConflicts(): Promise<void> {
   const b = bridge;
@@ -49,7 +52,7 @@ export function showConflicts(conflicts: readonly StoredConflict[]): void {
   tray ??= createConflictTray({
     label: conflictLabel,
     values: conflictTexts,
-    preview: conflictPreview,
+    preview: (conflict) => previews.run(() => conflictPreview(conflict)),
     resolve: resolveConflict,
   });
   tray.update(conflicts);

@@ -4,6 +4,7 @@ import { differences } from '#core/document/project-differences.ts';
 import { valueAt } from '#core/document/project-merge.ts';
 import { effectLabel } from '#core/effects/effect-defaults.ts';
 import { t } from '#core/language/i18n.ts';
+import { SOUND } from '#core/media/media-store.ts';
 import { fieldName } from './field-names.ts';
 import { baseName, isNamedByContent } from './service-address.ts';
 
@@ -14,6 +15,8 @@ export function conflictValues(mine: unknown, theirs: unknown): string[] {
   const values = [mine, theirs];
   const texts = values.map(conflictValue);
   if (texts[0] !== texts[1]) return texts;
+  const times = values.filter(isRecord).map(timesText);
+  if (times[0] !== times[1]) return times;
   const numbered = values.map(withNumbers);
   const places = differences(numbered[0], numbered[1]).slice(0, MOST_DIFFERENCES);
   return numbered.map((value) =>
@@ -68,7 +71,7 @@ function recordText(record: Record<string, unknown>): string {
   const parts = [
     Array.isArray(layers) && t('클립 {0}개', layers.length),
     Array.isArray(effectTracks) && t('효과 레인 {0}개', effectTracks.length),
-    file && !isNamedByContent(file) && baseName(file),
+    file && !isNamedByContent(file) && baseName(file).replace(SOUND, ''),
   ].filter(Boolean);
   if (!parts.length && !file) parts.push(t('{0}개 설정', Object.keys(record).length));
   return [name ?? t('항목'), ...parts].join(' · ');

@@ -56,6 +56,11 @@ test.each([
     ['미디어 시작 0, 미디어 속도 1', '미디어 시작 2, 미디어 속도 2'],
   ],
   [
+    { id: 'a', name: 'Scene', start: 0, end: 4, color: 'red' },
+    { id: 'a', name: 'Scene', start: 1, end: 4, color: 'blue' },
+    ['0–4초', '1–4초'],
+  ],
+  [
     [{ time: 0 }, { time: 1, volume: 1 }],
     [{ time: 0 }, { time: 1, volume: 0.5 }],
     ['#2 볼륨 1', '#2 볼륨 0.5'],

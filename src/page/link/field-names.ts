@@ -22,6 +22,7 @@ const NAMES: Readonly<Record<string, string>> = localized(() => ({
   mask: t('마스크'),
   shadow: t('그림자'),
   shape: t('도형'),
+  transitionIn: t('트랜지션 인'),
   src: t('파일'),
 
   video: t('미디어'),

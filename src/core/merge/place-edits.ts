@@ -83,8 +83,8 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       if (!found.length) throw new Error('What it was put before is gone');
       return Math.min(...(left.length ? left : found).map(({ start }) => start));
     });
-    const before = byId(isFirst ? films[0] : []);
     const following = eachOf(films).map((film, index) => {
+      const before = byId(isFirst && isSameDelta(starts[index]!, old) ? films[0] : []);
       const isLater = (place: Place) => {
         const trimmed = place.hasMoved ? undefined : before.get(place.id);
         return trimmed ? trimmed.start > old - SLACK : place.start > starts[index]! - SLACK;

@@ -135,7 +135,6 @@ function areTold(
   { filled, reshaped }: { filled: ReadonlyMap<string, unknown>; reshaped: ReadonlySet<string> },
 ): boolean {
   const [before, now] = clipsById([base, side]);
-  const tracks = new Set(base.layers.map(clipTrackId));
   const isCut = ({ id }: Layer) => side.layers.some((clip) => wholeOf(clip) === id && !before.has(clip.id));
   const isKept = (clip: Layer) => {
     const next = now.get(clip.id);
@@ -149,8 +148,6 @@ function areTold(
     const [was, is] = [timesIn(clip, base), timesIn(next, side)];
     const isWhole = isSameDelta(was.from, is.from) && isSameDelta(was.to, is.to);
     return (
-      // What finds no room gets a track of its own.
-      (next.trackId === clip.trackId || !tracks.has(clipTrackId(next))) &&
       (!isGroup(clip) ||
         (isSameDelta(was.rate, is.rate)
           ? isWhole || filled.has(clip.id) || isCut(clip)

@@ -1939,6 +1939,12 @@ const CASES: Case[] = [
       agent('transition', { from: 'film-after', to: 'title', type: 'dissolve', duration: 0.5 }),
     ],
   },
+  {
+    name: 'what the person puts before a clip moves nothing else on where the agent has put that far behind it',
+    layers: [title, talk],
+    local: [person('insert', { before: 'title', id: 'insert', length: 2 })],
+    remote: [agent('move', { clip: 'title', by: 5.2 })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

@@ -4,7 +4,7 @@ import { groupAncestors, playedSpan } from '#core/document/group-model.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
 import { playedPart } from '#core/edits/groups/cut-away.ts';
 import { changedFrame, type FramePair } from '#core/frame/testing-film.ts';
-import { wholeOf } from '#core/merge/cuts-since.ts';
+import { familyOf, wholeOf } from '#core/merge/cuts-since.ts';
 import { audibleClips, clipFxBars, clipPlacement } from '#core/mix/clip-sound.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { clipGain } from '#core/sound/audio-dsp.ts';
@@ -192,8 +192,17 @@ const withoutEffects = (project: Project): Project => ({
 });
 
 /** The film with a single clip in it, and the groups around that. */
-export function alone(project: Project, wanted: Layer): Project {
-  const clip = project.layers.find((layer) => isSameClip(layer, wanted));
-  const around = clip ? [clip, ...groupAncestors(project, clip)] : [];
-  return { ...project, layers: around, markers: [], scenes: [] };
+export const alone = (project: Project, wanted: Layer): Project =>
+  only(project, project.layers.filter((layer) => isSameClip(layer, wanted)).slice(0, 1));
+
+/** The film with all parts of a clip in it, and the groups around those. */
+export const withParts = (project: Project, part: Layer): Project =>
+  only(
+    project,
+    project.layers.filter((layer) => familyOf(layer) === familyOf(part)),
+  );
+
+function only(project: Project, clips: readonly Layer[]): Project {
+  const around = new Set(clips.flatMap((clip) => [clip, ...groupAncestors(project, clip)]));
+  return { ...project, layers: [...around], markers: [], scenes: [] };
 }

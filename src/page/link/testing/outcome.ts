@@ -12,7 +12,7 @@ import { wholeOf } from '#core/merge/cuts-since.ts';
 import type { Conflict, Layer, Project } from '#core/records/project.ts';
 import { Copy } from './copy.ts';
 import { opened } from './documents.ts';
-import { alone, filmDifference, unstacked, without } from './film-difference.ts';
+import { alone, filmDifference, unstacked, without, withParts } from './film-difference.ts';
 import { type Form, mergedIn, mergedNext } from './forms.ts';
 import { likeWorks } from './like-works.ts';
 import { isDeletedWork, isMovedForNothing, isSameMatter, isSpeedUntold, isUntold } from './matters.ts';
@@ -334,7 +334,9 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
       const wanted = play(base, works).copy.film;
       for (const [clip, other] of unexplained) {
         const change = filmDifference(alone(wanted, clip), alone(film, clip), frames);
-        if (!change) unexplained.delete(clip);
+        // What was cut in one of them may play on as if it weren't.
+        const isWhole = change && !filmDifference(withParts(wanted, clip), withParts(film, clip), frames);
+        if (!change || isWhole) unexplained.delete(clip);
         else if (!other) unexplained.set(clip, change);
       }
       if (!unexplained.size) return undefined;

@@ -20,6 +20,7 @@ import { type KeptClip, restoreClip } from './kept-clips.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { onCanvas } from './shared-canvas.ts';
 import { isFilm, leaveOut, wholeCopy } from './sides.ts';
+import { takeOver } from './takeovers.ts';
 import { nameByWords, textsCalledByWords } from './word-names.ts';
 
 /** A document with another value in a conflict's place. What belongs to a clip goes with it. */
@@ -64,6 +65,13 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
     if (field === 'effects' && path.length === 4) {
       return (project) =>
         replaceRange(project, { id: part!, clipId: id }, value as EffectSegment | undefined);
+    }
+    if (field === 'transitionIn' && clip && value !== undefined) {
+      return (project) => {
+        const later = project.layers.find((layer) => layer.id === id)!;
+        const { transitionIn } = withValueAt({ transitionIn: later.transitionIn }, path.slice(2), value);
+        takeOver(project, later, transitionIn!);
+      };
     }
     if (field === 'trackId' || field === 'groupId') {
       return (project) => {

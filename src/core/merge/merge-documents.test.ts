@@ -676,6 +676,18 @@ test('who chooses the other side’s film keeps what else was done to the clip',
   expect(savable(withChoice(project, path, remote))).toEqual(wanted);
 });
 
+test('who chooses from which clip another one takes over has them overlap', () => {
+  const base = film();
+  const [mine, theirs] = ['title', 'film'].map((from) => edited(base, transition(from, 'next')));
+  const { project, conflicts } = mergeDocuments(base, mine!, theirs!);
+  const [{ path, remote }] = conflicts as [Conflict];
+  const { timing, transitionIn } = clipOf(withChoice(project, path, remote), 'next');
+  expect({ timing, transitionIn }).toEqual({
+    timing: timeRange(3.5, 6.5),
+    transitionIn: { from: 'film', type: 'dissolve' },
+  });
+});
+
 test('what follows a clip stays behind it when that is kept from being deleted with its gap', () => {
   const base = film();
   const local = edited(base, place('film', 10));

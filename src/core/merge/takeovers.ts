@@ -5,6 +5,7 @@ import { clipContent, contentStart } from '../clips/content.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import { joinedSpan } from '../effects/transition.ts';
+import type { TransitionIn } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
@@ -160,6 +161,25 @@ export function withTakeover(conflict: Conflict, side: Project, takeovers: reado
   const copy = { ...wholeCopy(side), layers: [clone(remote) as Layer], tracks: [] };
   move(copy, takeover.parts, takeover.delta);
   return { ...conflict, remote: copy.layers[0] };
+}
+
+/** Seconds in which a clip takes over that has not done so before. */
+const USUAL_OVERLAP = 0.5;
+
+/** Lets a clip take over from another one than before, for as long. Changes the project, in which clips hold their effects. */
+export function takeOver(project: Project, clip: Layer, transition: TransitionIn): void {
+  const clips = byId(project.layers);
+  const overlaps = [clip.transitionIn, transition].flatMap((one) => {
+    const from = clips.get(one?.from ?? '');
+    return from ? clipEnd(from, projectSeconds(project)) - clipStart(clip) : [];
+  });
+  clip.transitionIn = transition;
+  const takeover = {
+    ...{ id: clip.id, whole: transition.from, isEarlier: ({ id }: Layer) => id === transition.from },
+    ...{ overlap: overlaps.find((overlap) => overlap > SAME_TIME) ?? USUAL_OVERLAP, delta: 0, drawn: 0 },
+    ...{ isInFront: true, parts: new Set([clip.id]) },
+  };
+  keepTakeovers(project, [takeover]);
 }
 
 /** Each may move the clip from which another one takes over. */

@@ -30,11 +30,17 @@ test('an effect is named after its clip, since many clips lie on one track', () 
   expect(conflictLabel(gone)).toBe('second › Effects › 스케일');
 });
 
-test('groups in which a clip could be are told by their names', () => {
+test('clips that are the value itself are told by their names', () => {
   openProject([clip('title', 0, 4), ...['1', '2'].map((id) => clip(id, 0, 4, { name: `Box ${id}` }))]);
   const conflict: StoredConflict = { key: '', path: ['layers', 'title', 'groupId'], source: 'agent', at: '' };
   expect(conflictLabel(conflict)).toBe('title › 그룹');
   expect(conflictTexts({ ...conflict, mine: '1', theirs: '2' })).toEqual(['Box 1', 'Box 2']);
+  const order = { ...conflict, path: ['layers', '$order'], mine: ['1', '2'], theirs: ['2', '1'] };
+  expect([conflictLabel(order), ...conflictTexts(order)]).toEqual([
+    '클립 › 순서',
+    'Box 1, Box 2',
+    'Box 2, Box 1',
+  ]);
 });
 
 test.each([

@@ -7,13 +7,13 @@ import { clipEnd, clipStart } from '#core/clips/clips.ts';
 import { clipSpan, SAME_TIME, type Span } from '#core/clips/time-span.ts';
 import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import { valueAt } from '#core/document/project-merge.ts';
+import { ORDER, valueAt } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { withChoice } from '#core/merge/choices.ts';
 import { disputedPath, stepsToEffect } from '#core/merge/effect-paths.ts';
 import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
-import type { Asset, Layer, Track } from '#core/records/project.ts';
+import type { Layer } from '#core/records/project.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { snapshot } from '../session/history/snapshot.ts';
@@ -83,17 +83,18 @@ export function conflictLabel(conflict: StoredConflict): string {
     .join(' › ');
 }
 
-/** Both values in a few words. A clip, a track or a file that is the value itself is told by its name. */
+/** Both values in a few words. Clips, tracks and files that are the value itself are told by their names. */
 export function conflictTexts({ path, mine, theirs }: StoredConflict): string[] {
-  const field = path.at(-1)!;
+  const field = path.at(-1) ?? '';
   const { layers, tracks = [], assets = [] } = session.state;
-  const isNamed = (item: Layer | Track | Asset, value: unknown) =>
-    field === 'src'
-      ? 'src' in item && bridge?.paths.get(item.src) === value
-      : field.endsWith('Id') && item.id === value;
-  const [own, other] = [mine, theirs].map(
-    (value) => [...assets, ...layers, ...tracks].find((item) => isNamed(item, value))?.name ?? value,
-  );
+  const nameOf = (id: unknown) =>
+    [...layers, ...tracks, ...assets].find((item) => item.id === id)?.name ?? id;
+  const [own, other] = [mine, theirs].map((value) => {
+    if (field === ORDER && Array.isArray(value)) return value.map(nameOf).join(', ');
+    if (field.endsWith('Id')) return nameOf(value);
+    const file = field === 'src' && assets.find(({ src }) => bridge?.paths.get(src) === value);
+    return file ? file.name : value;
+  });
   return conflictValues(own, other);
 }
 

@@ -7,6 +7,8 @@ const NAMES: Readonly<Record<string, string>> = localized(() => ({
   [ORDER]: t('순서'),
   [TIMES]: t('시간'),
   name: t('이름'),
+  layers: t('클립'),
+  tracks: t('트랙'),
 
   fps: t('프레임 속도'),
   width: t('가로'),

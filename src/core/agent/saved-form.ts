@@ -76,9 +76,11 @@ function joined(base: StoredProject, disk: StoredProject): StoredProject {
     const ids = new Set(items.map(({ id }) => id));
     return [...items, ...others.filter(({ id }) => !ids.has(id))];
   };
+  // What an agent has added to the base the editor has drawn only since.
+  const drawn = base.layers?.filter(({ dimensions }) => dimensions);
   return {
     ...base,
-    layers: both(base.layers, disk.layers),
+    layers: both(drawn, both(disk.layers, base.layers)),
     tracks: both(base.tracks, disk.tracks),
     assets: both(base.assets, disk.assets),
   };

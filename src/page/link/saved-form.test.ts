@@ -38,12 +38,18 @@ test('what an agent has added to a saved film is written out just as the editor 
   for (let seed = 0; seed < 30; seed++) {
     const saved = savedFilm(shortFilm(randomSource(seed)));
     const effect = { id: 'new', at: 0, duration: 1, effect: { preset: 'zoom' } };
-    const { project } = applyPatch(saved, { op: 'add', to: saved.layers![0]!.id, effect });
-    const base = JSON.parse(JSON.stringify(project)) as StoredProject;
-    const disk = savedFilm(base);
-    const written = inOneForm({ base, disk, proposal: saved });
-    expect(written.base).toEqual(disk);
-    expect(written.proposal).toEqual(saved);
+    const line = { id: 'line', text: { content: 'Line' }, timing: { start: 0, end: 1 } };
+    for (const operation of [
+      { op: 'add', to: saved.layers![0]!.id, effect },
+      { op: 'add', clip: line },
+    ]) {
+      const { project } = applyPatch(saved, operation);
+      const base = JSON.parse(JSON.stringify(project)) as StoredProject;
+      const disk = savedFilm(base);
+      const written = inOneForm({ base, disk, proposal: saved });
+      expect(written.base).toEqual(disk);
+      expect(written.proposal).toEqual(saved);
+    }
   }
 });
 

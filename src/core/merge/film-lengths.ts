@@ -25,13 +25,18 @@ export function holdLengths(sides: Sides): MadeUp {
   for (const side of sides) if (side.layers.some(isEndless)) side.durationInFrames = longest;
   const before = byId(sides[0].layers);
   const madeUp = new Map<string, Partial<VideoSettings>>();
-  for (const clip of sides.flatMap(({ layers }) => layers)) {
-    if (!clip.video || clip.video.duration !== undefined) continue;
-    const known = { duration: ENDLESS, ...before.get(familyOf(clip))?.video };
+  const films = sides.flatMap(({ layers }) => layers.filter(({ video }) => video));
+  const isMeasured = ({ video }: Layer) => video!.duration !== undefined;
+  // The editor may have opened the file on one side.
+  const measured = new Map(films.filter(isMeasured).map((clip) => [nameOf(clip), clip.video!]));
+  for (const clip of films) {
+    if (isMeasured(clip)) continue;
+    const told = measured.get(nameOf(clip));
+    const known = { duration: ENDLESS, ...before.get(familyOf(clip))?.video, ...told };
     const missing = FACTS.filter((fact) => clip.video![fact] === undefined && known[fact] !== undefined);
     const facts = Object.fromEntries(missing.map((fact) => [fact, known[fact]]));
-    Object.assign(clip.video, facts);
-    madeUp.set(nameOf(clip), { ...madeUp.get(nameOf(clip)), ...facts });
+    Object.assign(clip.video!, facts);
+    if (!told) madeUp.set(nameOf(clip), { ...madeUp.get(nameOf(clip)), ...facts });
   }
   return madeUp;
 }

@@ -627,6 +627,20 @@ test.each<[string, Edit]>([
   for (const { video } of films) expect(video).toMatchObject({ duration: 2, end: 2 });
 });
 
+test('a film whose length only one side knows plays backwards in the parts into which that has cut it', () => {
+  const whole = edited(film(), (project) => {
+    Object.assign(clipOf(project, 'film').video!, { duration: 60, start: 0, end: 60 });
+  });
+  const base = clone(whole);
+  clipOf(base, 'film').video = {} as VideoSettings;
+  const turned = clone(base);
+  clipOf(turned, 'film').video = { reverse: true } as VideoSettings;
+  const cutThere = cut('film', 3, 'rest');
+  const { project } = mergeFilms(base, turned, edited(whole, cutThere));
+  const wanted = edited(whole, (film) => changeVideo(film, 'film', { reverse: true }), cutThere);
+  expect(changedFrame(wanted, savable(project))).toBeUndefined();
+});
+
 test('a film in whose place both have put another one stays where it is, and each file as long as it is', () => {
   const base = film();
   const [local, remote] = [20, 30].map((end) =>

@@ -127,7 +127,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   conflicts.push(...found.flatMap((conflict) => inDocument(conflict, project, sides)));
   nameByWords([...project.layers, ...conflicts.flatMap(disputedClips)], named);
   giveTextSizes(project, drawn, conflicts);
-  endWithFiles(project, files, conflicts);
+  endWithFiles(project, { replaced: files, before: base }, conflicts);
   forgetLengths(project, lengths, conflicts);
   leaveOut(project, [local, remote]);
   leaveOutEmpty(project, [local, remote]);

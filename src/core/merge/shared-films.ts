@@ -236,16 +236,20 @@ function shareFile({ film, own, others }: Change): Omit<NewFile, 'isWhole'> | un
   return { src: next.src, old: film.src, duration, length, before, was, by, reverse: Boolean(reverse) };
 }
 
-/** Gives files their own lengths again. To be called when all is merged. Changes the project, and what somebody chooses. */
+/**
+ * Gives files their own lengths again. To be called when all is merged. Changes the project, and what somebody chooses. Parts that were
+ * there `before` are films of their own.
+ */
 export function endWithFiles(
   project: Project,
-  replaced: ReplacedFilms,
+  { replaced, before }: { replaced: ReplacedFilms; before: Project },
   conflicts: readonly Conflict[],
 ): void {
   if (!replaced.size) return;
+  const known = byId(before.layers);
   const ended = new Set<VideoSettings>();
   const end = (clip: Layer | undefined, video = clip?.video) => {
-    const whole = clip && replaced.get(familyOf(clip));
+    const whole = clip && !known.has(clip.id) ? replaced.get(familyOf(clip)) : undefined;
     const file = clip && (replaced.get(clip.id) ?? (whole?.isWhole ? whole : undefined));
     const isKnown = file && [file.src, file.old].includes(clip.src);
     if (!isKnown || video?.end === undefined || ended.has(video)) return;

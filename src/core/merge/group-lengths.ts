@@ -91,8 +91,10 @@ export function dropGrowth(
     const old = before.get(group.id);
     if (!isGroup(group) || !old || !group.timing) continue;
     const [was, now] = [timesIn(old, base), timesIn(group, side)];
-    // A new one stays as long as its maker has left it.
-    const [first, last] = keptReaches(shared.has(group.id) ? all : [all[0]!, all[index]!], group.id);
+    const own = keptReaches([all[0]!, all[index]!], group.id);
+    // A new one stays as much longer than its clips as its maker has left it.
+    const made = shared.has(group.id) ? keptReaches(all, group.id) : own;
+    const [first, last] = own.map((reach, edge) => Math.max(reach, made[edge]!));
     const [from, to] = [first ? now.from : was.from, last ? now.to : was.to];
     if ((first && last) || to <= from) continue;
     group.timing = timeRange(timeIn(now, from), timeIn(now, to));

@@ -209,12 +209,16 @@ function planFor(
   };
 }
 
-/** How much of its time is left open behind a deleted clip: what was cut off that before has drawn nothing. */
+/**
+ * How much of its time is left open behind a deleted clip: what was cut off that before has drawn nothing. Where what follows hasn't moved, all
+ * of it is, however long.
+ */
 function openAfter(gone: Place, old: Film, now: ReadonlyMap<string, Place>): number {
   const next = firstBehind(old, gone);
   const place = next && now.get(next.id);
   const length = gone.end - gone.start;
   const open = place ? place.start - next.start + length : 0;
+  if (isSameDelta(open, length)) return Infinity;
   return open > SLACK && open < length - SLACK ? open : 0;
 }
 

@@ -70,12 +70,12 @@ function liesAlike(sides: Sides, id: string): boolean {
   return times.every(isAlike) && new Set(parts).size === 1;
 }
 
-/** Whether nobody has put clips into a group that were there before, or has taken some out. */
+/** Whether nobody has put clips or their parts into a group that were there before, or has taken some out. */
 function holdsItsOwn(sides: Sides, id: string): boolean {
   const before = byId(sides[0].layers);
   return sides.every(({ layers }) =>
     layers.every((clip) => {
-      const old = before.get(clip.id);
+      const old = before.get(clip.id) ?? before.get(familyOf(clip));
       return !old || (old.groupId === id) === (clip.groupId === id);
     }),
   );

@@ -24,26 +24,26 @@ export function settleRanges(
 ): void {
   for (const range of base?.effects ?? []) {
     const own = others.map((clip) => clip?.effects?.find(({ id }) => id === range.id));
-    settleRange([range, ...own], speeds, { frame, start: clipStart(base!) });
+    settleRange([range, ...own], speeds, { frame, clip: base! });
   }
 }
 
-/** `start` is when the clip begins. */
 function settleRange(
   [range, l, r]: readonly (EffectSegment | undefined)[],
   speeds: Speeds,
-  { frame, start }: { frame: number; start: number },
+  { frame, clip }: { frame: number; clip: Layer },
 ): void {
+  const start = clipStart(clip);
   const [isMine, isTheirs] = [1, 2].map((index) => speeds[index] !== speeds[0]);
   // Each speed rounds to frames, of which a slower one makes more.
   const slack = isMine && isTheirs ? (frame * Math.max(...speeds)) / Math.min(...speeds) : 0;
   for (const own of [l, r]) if (own && isSameTime(range!, own, slack)) takeTime(own, range!);
   const [own, other] = isMine ? [l, r] : [r, l];
-  if (isMine === isTheirs) return;
-  // Whoever has deleted it leaves nothing but rounding errors, which another speed makes larger.
+  // Whoever has deleted it leaves nothing but rounding errors, which another speed makes larger, and a cut at another frame rate.
   const left = own && other ? undefined : (own ?? other);
-  if (left && isSameTime(range!, left, 2 * frame)) takeTime(range!, left);
-  if (!own) return;
+  const isRounded = isMine !== isTheirs || clip.partOf !== undefined;
+  if (left && isRounded && isSameTime(range!, left, 2 * frame)) takeTime(range!, left);
+  if (isMine === isTheirs || !own) return;
   const isKept = other !== undefined && isSameTime(range!, other);
   const rate = speeds[isMine ? 1 : 2] / speeds[0];
   const isLeft = Math.abs((range!.start - start) * rate - (own.start - start)) < 1e-4;

@@ -1780,6 +1780,56 @@ const CASES: Case[] = [
     form: 'rewritten',
   },
   {
+    name: 'what the person cuts off music, and takes out of its group, goes on where the agent has moved the music',
+    layers: held,
+    local: [person('cut', { clip: 'music', at: 2.8, part: 'part' }), person('leave', { clip: 'part' })],
+    remote: [agent('move', { clip: 'music', by: 0.4 })],
+  },
+  {
+    name: 'an effect that the agent deletes is gone from a film that the person cuts at another frame rate',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: zoom }] }],
+    local: [
+      person('frameRate', { fps: 24 }),
+      person('cutOut', { clip: 'film', from: 8, to: 8.8, pack: false, part: 'part' }),
+    ],
+    remote: [agent('removeEffect', { clip: 'film', effect: zoom })],
+  },
+  {
+    name: 'nobody has to choose how long a new group is where one side has trimmed what it holds',
+    layers: [film, { ...box, timing: { start: 1, end: 6 } }, held[2]!],
+    local: [
+      otherAgent('move', { clip: 'film', by: 4.8 }),
+      otherAgent('group', { clips: ['film', 'box'], id: 'both' }),
+      otherAgent('replace', { clip: 'film', src: 'b.mp4' }),
+    ],
+    remote: [agent('trim', { clip: 'music', edge: 'end', to: 2.666667 })],
+    form: 'replaced',
+  },
+  {
+    name: 'the agent’s move of a clip counts from where the person draws it over a deleted one, and another gap stays open',
+    layers: [
+      film,
+      next,
+      { ...title, trackId: 'titles', timing: { start: 1.6, end: 2.8 } },
+      { ...title, id: 'last', trackId: 'titles', timing: { start: 2.8, end: 4 } },
+    ],
+    local: [person('remove', { clip: 'film' }), person('rippleRemove', { clip: 'title' })],
+    remote: [agent('move', { clip: 'last', by: 5.2 })],
+  },
+  {
+    name: 'what was cut off a film long ago shows the same though the agent puts another file into the place of the film',
+    layers: [
+      { ...film, video: { start: 5, end: 7 } },
+      {
+        ...{ ...film, id: 'rest', partOf: { clip: 'film', from: 7 } },
+        ...{ timing: { start: 2, end: 4 }, video: { start: 7, end: 9 } },
+      },
+      title,
+    ],
+    local: [person('look', { clip: 'title', value: { blend: 'multiply' } })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+  },
+  {
     name: 'what the person groups in a group that the agent makes faster gets faster with that',
     layers: [
       talk,

@@ -4,7 +4,7 @@
  */
 import { clone } from '../base/clone.ts';
 import { derivedId } from '../base/ids.ts';
-import { clipStart, clipTrackId, pictureFor } from '../clips/clips.ts';
+import { clipStart, clipTrackId, pictureFor, playsInStep } from '../clips/clips.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { shiftClip } from '../edits/ripple.ts';
@@ -13,6 +13,7 @@ import type { Layer, Project } from '../records/project.ts';
 import { cutsSince, familyOf, isHeld } from './cuts-since.ts';
 import { isSameDelta, isUnmoved, timesIn } from './joined-times.ts';
 import { makeCut } from './make-cut.ts';
+import { unplaced } from './shared-deletions.ts';
 import { bothWays, byId, type Sides } from './sides.ts';
 
 export function returnSounds([base, ...sides]: Sides): void {
@@ -32,9 +33,9 @@ export function returnSounds([base, ...sides]: Sides): void {
       const sound = soundOf(seen, sounds);
       if (!sound || (isLeft(film.id, now!) && isLeft(sound.id, now!))) continue;
       const [old, heard] = [before!, theirs!].map((copy) => copy.get(sound.id));
-      if (soundOf(film, known) || seen.groupId !== film.groupId || !projectEqual(old, heard)) continue;
+      if (soundOf(film, known) || seen.groupId !== film.groupId) continue;
       const parts = partsOf(film, [base, other]);
-      if (!parts) continue;
+      if (!parts || !(projectEqual(old, heard) || hasFollowed([old, heard], film, parts))) continue;
       const whole = playedWith(film, sound);
       for (const copy of [base, other]) putIn(copy, whole, side);
       followFilm([base, other], whole, film, parts);
@@ -67,6 +68,22 @@ function soundOf(film: Layer, sounds: Sounds): Layer | undefined {
   const known = sounds.get(film.src);
   const time = millisecond(film);
   return known && [time, time - 1, time + 1].flatMap((near) => known.get(near) ?? []).find(isPlayed);
+}
+
+/** Whether a sound has only moved with the part of its film that it plays with. */
+function hasFollowed(
+  [was, is]: readonly (Layer | undefined)[],
+  film: Layer,
+  parts: readonly Layer[],
+): boolean {
+  const isHeard = (sound: Layer, picture: Layer) => playsInStep(sound, picture, () => true);
+  return (
+    was !== undefined &&
+    is !== undefined &&
+    projectEqual(unplaced(was), unplaced(is)) &&
+    isHeard(was, film) &&
+    parts.some((part) => isHeard(is, part))
+  );
 }
 
 /** What one side has made of a film, if it has only moved, frozen or cut that: another speed or a trim is one of the film alone. */

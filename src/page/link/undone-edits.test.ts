@@ -137,6 +137,12 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work }[] = [
     undone: person('ungroup', { clip: 'box' }),
     built: agent('insert', { before: 'music', id: 'insert', length: 1.2 }),
   },
+  {
+    name: 'a sound that is as long as its film again pauses with that though what was left of it plays only behind the still',
+    layers: [talk],
+    undone: person('trim', { clip: 'talk-audio', edge: 'start', to: 3.066667 }),
+    built: agent('freeze', { clip: 'talk', at: 1.333333, duration: 1 }),
+  },
 ];
 
 test.each(CASES)('$name', ({ layers, undone, built }) => {

@@ -41,6 +41,8 @@ export interface Plan {
   isMet: boolean;
   /** Whether clips were trimmed before all else, if any were. */
   trimsFirst: boolean | undefined;
+  /** The clips that were taken out of groups before all else. */
+  released: ReadonlySet<string>;
   /** How much of it is a guess. */
   doubts: number;
   /** The more edits it has, and moves that nothing explains, the less likely it is. */
@@ -128,7 +130,7 @@ function holdWithSounds(one: Cut, cuts: readonly Cut[], isFirst: boolean): Edit[
 
 /** One history of the film, if it leads to what the side has. */
 function planFor(
-  { old, now, cuts, changes, added, released, gone, homes, reshaped, hasNewGroups }: ToldPlaces,
+  { old, now, cuts, changes, added, released, remade, gone, homes, reshaped, hasNewGroups }: ToldPlaces,
   {
     trims,
     groups,
@@ -193,7 +195,7 @@ function planFor(
     const trimmed = trimsFirst ? 0 : changes.get(id)!.start;
     return move(id, places.get(id)!.start - trimmed - pushed.get(id)!.start, isAlone(id));
   });
-  const later = [...strays, ...(trimsFirst ? [] : trims), ...[...plain, ...released].map(put)];
+  const later = [...strays, ...(trimsFirst ? [] : trims), ...[...plain, ...remade].map(put)];
   if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
   const edits = [...earlier, ...settled.edits, ...makes, ...later];
   const faster = now.filter(({ id }) => changes.get(id)?.isFaster && !changes.get(id)?.isGroup);
@@ -201,7 +203,7 @@ function planFor(
   const odd = rooms.filter(({ place, length }) => !isSameDelta(length, place.end - place.start));
   const doubts = odd.length + kept.size + reshaped;
   return {
-    ...{ edits, plain, rooms: rooms.length, families, doubts },
+    ...{ edits, plain, rooms: rooms.length, families, released, doubts },
     isIdle: edits.length === plain.length + homes.size,
     trimsFirst: trims.length ? trimsFirst : undefined,
     moved: new Set([...settled.moved, ...settled.strays]),

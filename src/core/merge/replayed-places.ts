@@ -68,6 +68,9 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
   const other = sides[3 - index]!;
   const [before, now] = films.map((film) => new Map(film.map((place) => [place.id, place])));
   const isOutside = (clip: Layer) => !found.families.has(familyOf(clip));
+  const placeReleased = [base, other].map((project, film) =>
+    placesAfter(project, found.released, films[film]!),
+  );
   moveClips(base, (clip) => (isOutside(clip) ? before!.get(clip.id)?.delta : 0));
   moveWithGroups(other, base, (clip) => (isOutside(clip) ? now!.get(clip.id)?.delta : 0));
   moveClips(sides[index], (clip) => {
@@ -75,10 +78,20 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
     const place = old.has(id) || !isOutside(clip) ? undefined : now!.get(id);
     return place && place.start - before!.get(id)!.start;
   });
+  for (const place of placeReleased) place();
   return { index, films, families };
 }
 
+/** Returns what puts clips that one side has taken out of groups where a film has them, whatever their groups have done since. */
+function placesAfter(project: Project, released: ReadonlySet<string>, film: Film): () => void {
+  const clips = byId(project.layers);
+  const moved = film.filter(({ family }) => released.has(family));
+  const starts = new Map(moved.map(({ id, delta }) => [id, clipStart(clips.get(id)!) + delta]));
+  return () => moveClips(project, (clip) => (starts.get(clip.id) ?? clipStart(clip)) - clipStart(clip));
+}
+
 interface Try extends Replayed {
+  released: ReadonlySet<string>;
   grouped: ReadonlySet<string>;
   /** How many edits can't be done in the other side's film: what comes of them is joined clip by clip. */
   left: number;
@@ -89,11 +102,13 @@ interface Try extends Replayed {
 function tryPlan(
   sides: Sides,
   begun: Film,
-  { index, edits, families, isMet }: Plan & Pick<Replayed, 'index'>,
+  { index, edits, families, released, isMet }: Plan & Pick<Replayed, 'index'>,
   moved: ReadonlySet<string> | undefined,
 ): Try | undefined {
   const [base, other] = [sides[0], sides[3 - index]!];
-  const films = [copyOf(begun), openFilm(other, base)] as const;
+  const first = released.size ? filmOf(base, base, released) : copyOf(begun);
+  const parts = other.layers.flatMap((clip) => (released.has(familyOf(clip)) ? clip.id : []));
+  const films = [first, openFilm(other, base, parts)] as const;
   const there = new Set(films[1].map(({ id }) => id));
   const old = byId(base.layers);
   // What the other side has put into a group lies where that does.
@@ -102,7 +117,7 @@ function tryPlan(
   if (other.layers.some((clip) => isGroup(clip) && clip.partOf && !old.has(familyOf(clip)))) return undefined;
   // What the other side has taken out of a group was moved with that before: the person's work comes first.
   for (const place of index === 1 ? films[1] : []) {
-    const home = old.get(place.id)?.groupId;
+    const home = released.has(place.id) ? undefined : old.get(place.id)?.groupId;
     if (home && there.has(home)) place.home = home;
   }
   for (const place of moved ? films[1] : []) place.isPushed = !moved!.has(place.part);
@@ -114,6 +129,7 @@ function tryPlan(
     index,
     families: new Set([...families].filter((id) => !disputed.has(id))),
     grouped,
+    released,
     films,
     left,
     done: edits.length - left,
@@ -157,12 +173,14 @@ function filledGroupsIn(side: Project, base: Project): Map<string, Layer[]> {
   return held;
 }
 
-/** The film of one side with what it has put into groups, as if it had put nothing into any yet. */
-function openFilm(side: Project, base: Project): Film {
+/** The film of one side with what it has put into groups, as if it had put nothing into any yet, and with what the other one has `released`. */
+function openFilm(side: Project, base: Project, released: readonly string[]): Film {
   const groups = filledGroupsIn(side, base);
   const [before, clips] = clipsById([base, side]);
   const held = new Set([...groups.values()].flatMap((members) => members.map(({ id }) => id)));
-  const film = filmOf(side, base, held).filter(({ id }) => before.has(id) || !groups.has(id));
+  const film = filmOf(side, base, new Set([...held, ...released])).filter(
+    ({ id }) => before.has(id) || !groups.has(id),
+  );
   const places = byId(film);
   for (const [id, members] of [...groups].reverse()) {
     const group = clips.get(id)!;

@@ -1,5 +1,6 @@
 /** What the documents tell of what one side has done to the places of clips. */
 import { clipsByTrack, clipTrackId } from '../clips/clips.ts';
+import { contentRate } from '../clips/content.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { cut, type Trim } from './content-edits.ts';
@@ -18,8 +19,10 @@ export interface ToldPlaces {
   changes: ReadonlyMap<string, Change>;
   /** The clips that are neither parts of others nor stills, in the order in which they begin. */
   added: readonly Place[];
-  /** The clips that were taken out of groups. */
-  released: readonly Place[];
+  /** The clips that were taken out of groups. They lie beside those in both films. */
+  released: ReadonlySet<string>;
+  /** Those that were cut or made faster since. */
+  remade: readonly Place[];
   gone: Film;
   /** The groups that were there already, for the clips that were put into them. */
   homes: ReadonlyMap<string, string>;
@@ -45,7 +48,9 @@ export function toldPlaces(base: Project, side: Project, begun: Film): ToldPlace
   const filled = filledGroups(base, side);
   const reshaped = new Set([...reshapedGroups(base, side)].filter((id) => !filled.has(id)));
   if (!areTold(base, side, { filled, reshaped })) return undefined;
-  const old = begun.filter(({ id }) => !reshaped.has(id));
+  const released = releasedClips(base, side);
+  const first = released.size ? filmOf(base, base, released) : begun;
+  const old = first.filter(({ id }) => !reshaped.has(id));
   const cuts = cutsOf(base, side, old);
   if (!cuts) return undefined;
   const whole = cuts.length ? copyOf(old) : old;
@@ -72,7 +77,8 @@ export function toldPlaces(base: Project, side: Project, begun: Film): ToldPlace
     cuts,
     changes,
     added: others.filter(({ id }) => !before.has(id)).sort((a, b) => a.start - b.start),
-    released: others.filter(({ id }) => before.has(id)),
+    released,
+    remade: others.filter(({ id }) => before.has(id)),
     gone: whole.filter(({ id }) => !changes.has(id)),
     homes: new Map(
       [...filled].flatMap(([group, ids]) => ids.map((id) => [id, known.has(group) ? group : ids[0]!])),
@@ -104,6 +110,17 @@ function filledGroups(base: Project, side: Project): Map<string, string[]> {
     if (home) filled.set(home, [...(filled.get(home) ?? []), clip.id]);
   }
   return filled;
+}
+
+/** The clips that one side has taken out of groups, and has neither cut nor made faster. */
+function releasedClips(base: Project, side: Project): Set<string> {
+  const now = byId(side.layers);
+  const cut = new Set([...base.layers, ...side.layers].flatMap(({ partOf }) => partOf?.clip ?? []));
+  const isReleased = (clip: Layer) => {
+    const next = clip.groupId && !isGroup(clip) ? now.get(clip.id) : undefined;
+    return next && !next.groupId && !cut.has(familyOf(clip)) && contentRate(next) === contentRate(clip);
+  };
+  return new Set(base.layers.flatMap((clip) => (isReleased(clip) ? clip.id : [])));
 }
 
 /**

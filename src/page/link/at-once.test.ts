@@ -1995,6 +1995,12 @@ const CASES: Case[] = [
     local: [person('insert', { before: 'title', id: 'insert', length: 2 })],
     remote: [agent('move', { clip: 'title', by: 5.2 })],
   },
+  {
+    name: 'music that the agent takes out of a group, and leaves behind as it moves that, has only moved as far as the person wants',
+    layers: held,
+    local: [person('move', { clip: 'music', by: 0.4 })],
+    remote: [agent('leave', { clip: 'music' }), agent('closeGap', { clip: 'box' })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

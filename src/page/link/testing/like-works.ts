@@ -133,7 +133,9 @@ function likeRoom(work: Work, before: Project, own: Project): Work[][] {
   // What it was put before may be new itself.
   const at = next ? (startIn(before, next) ?? now?.start ?? Infinity) : 0;
   const follows = outside.filter((clip) => clip.timing!.start >= at).map((clip) => clip.id);
-  const twins = follows.filter((clip) => next && clip !== next && startIn(before, clip) === at);
+  // The other side may have dissolved the group that it was put before.
+  const held = before.layers.flatMap((clip) => (next && clip.groupId === next ? clip.id : []));
+  const twins = [...follows, ...held].filter((clip) => next && clip !== next && startIn(before, clip) === at);
   const room = (others: object) => ({ ...work, args: { ...work.args, ...others } });
   const byHand = (kind: string, args: object) => ({ ...work, kind, byAgent: false, args });
   const left = now ? now.end! - now.start : 0;

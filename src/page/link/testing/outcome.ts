@@ -299,6 +299,8 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   /** Of what the person has cut, only some parts may be kept from being deleted, and a group holds only what nobody disputes. */
   const inParts = (work: Work): Work[][] => {
     const { clip, clips = [clip] } = work.args;
+    // Where all clips stand in the middle, the editor and an agent's command do the same.
+    if (work.kind === 'canvas') return [[work], [{ ...work, byAgent: !work.byAgent }]];
     if (work.kind === 'group') {
       const left = clips.filter((id: string) => !disputed.has(id));
       return [[work], [{ ...work, args: { ...work.args, clips: left } }]];

@@ -18,12 +18,15 @@ export function noteParts([base, ...others]: Sides): NotedParts {
   for (const side of others) {
     const now = byId(side.layers);
     const isNew = (clip: Layer) => !before.has(clip.id) && !clip.partOf && isPlaying(clip);
+    /** The group around a clip that was there before. */
+    const homeOf = ({ groupId }: Layer): string | undefined =>
+      groupId === undefined || before.has(groupId) ? groupId : homeOf(now.get(groupId)!);
     for (const part of side.layers.filter(isNew)) {
       let from = 0;
       const whole = base.layers.find((clip) => {
         from = contentStart(asPlayedBy(clip, part));
         const left = now.get(clip.id);
-        const isBeside = [clip, left ?? clip].some(({ groupId }) => groupId === part.groupId);
+        const isBeside = [clip, left ?? clip].some((one) => homeOf(one) === homeOf(part));
         if (clip.src !== part.src || !isBeside || !isPlaying(clip)) return false;
         const { start, end } = clipContent(clip, projectSeconds(base));
         const isShown = start < from - SAME_TIME && end > from + SAME_TIME;
@@ -79,12 +82,13 @@ export function leaveOutEffects(sides: Sides, noted: NotedParts): void {
   }
 }
 
-/** To be called when all is merged. */
+/** To be called when all is merged. What is left alone of a film goes on telling whose part it is: others may still have that whole. */
 export function forgetParts({ layers }: Project, noted: NotedParts): void {
+  const left = byId(layers);
   for (const clip of layers) {
     const note = noted.get(clip.id);
     if (note?.whole && clip.partOf) clip.partOf = { ...clip.partOf, clip: note.whole };
-    else if (note) delete clip.partOf;
+    else if (note && left.has(clip.partOf?.clip ?? '')) delete clip.partOf;
   }
 }
 

@@ -2001,6 +2001,27 @@ const CASES: Case[] = [
     local: [person('move', { clip: 'music', by: 0.4 })],
     remote: [agent('leave', { clip: 'music' }), agent('closeGap', { clip: 'box' })],
   },
+  {
+    name: 'the rest of a film that the agent puts into a group moves with the film',
+    layers: [film],
+    local: [person('move', { clip: 'film', by: 1.6 })],
+    remote: [
+      agent('addRest', { clip: 'film', from: 5.6, to: 6, pack: false, id: 'rest' }),
+      agent('group', { clips: ['rest'], id: 'group' }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'what the agent has left of a film goes into the group into which the person puts that once their trim is saved',
+    layers: [film, box, { ...inside, id: 'one' }],
+    local: [
+      person('trim', { clip: 'film', edge: 'start', to: 7.466667 }),
+      person('join', { clip: 'film', group: 'box' }),
+    ],
+    remote: [agent('addRest', { clip: 'film', from: 6, to: 7.2, pack: true, id: 'rest' })],
+    form: 'saved',
+    saved: 1,
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

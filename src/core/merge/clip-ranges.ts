@@ -65,8 +65,8 @@ export function shareLooks([base, ...others]: Sides): void {
   const rangesIn = ({ layers }: Project) =>
     layers
       .filter((clip) => cut.has(familyOf(clip)))
-      .flatMap(({ effects = [], ...clip }) =>
-        effects.map((range) => ({
+      .flatMap((clip) =>
+        (clip.effects ?? []).map((range) => ({
           range,
           id: `${clip.id} ${range.id}`,
           name: `${familyOf(clip)} ${nameBefore(range.id)}`,
@@ -88,10 +88,12 @@ export function shareLooks([base, ...others]: Sides): void {
 /** Where a clip has two effects of one id, those on lanes are named after these too. */
 function nameTwins(projects: readonly Project[]): void {
   const twins = new Set<string>();
-  for (const { id, effects = [] } of projects.flatMap(({ layers }) => layers)) {
-    effects.forEach((range, place) => {
-      if (effects.findIndex((other) => other.id === range.id) < place) twins.add(`${id} ${range.id}`);
-    });
+  for (const { layers } of projects) {
+    for (const { id, effects } of layers) {
+      effects?.forEach((range, place) => {
+        if (effects.findIndex((other) => other.id === range.id) < place) twins.add(`${id} ${range.id}`);
+      });
+    }
   }
   if (!twins.size) return;
   for (const clip of projects.flatMap(({ layers }) => layers)) {

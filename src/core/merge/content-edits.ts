@@ -13,7 +13,6 @@ import {
 } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
 import { type Edit, eachOf, type Films } from './place-edits.ts';
-import { byId } from './sides.ts';
 
 /** A cut changes nothing of the film. All behind it goes on as another clip. */
 export function cut({ whole, part, from }: Cut): Edit {
@@ -187,8 +186,7 @@ export interface Trim {
 }
 
 /** The pieces of a clip without the stills between them, of which a clip may be one itself. */
-function playingIn(film: Film, id: string): Place[] {
-  const pieces = piecesOf(film, id);
+function playingOf(pieces: readonly Place[]): readonly Place[] {
   const playing = pieces.filter(({ isHeld }) => !isHeld);
   return playing.length ? playing : pieces;
 }
@@ -196,21 +194,24 @@ function playingIn(film: Film, id: string): Place[] {
 /** Lets a clip begin or end elsewhere, whatever the other side has cut it into or how fast it plays there. */
 export function trim(id: string, { start, end, rate }: Trim): Edit {
   return (films) => {
-    const edges = films.map((film) => {
-      const pieces = playingIn(film, id);
-      return [Math.min(...pieces.map(({ from }) => from)), Math.max(...pieces.map(contentEnd))] as const;
+    const known = eachOf(films).map((film) => piecesOf(film, id));
+    const edges = known.map((pieces) => {
+      const playing = playingOf(pieces);
+      return [Math.min(...playing.map(({ from }) => from)), Math.max(...playing.map(contentEnd))] as const;
     });
-    const [from, to] = [edges[0]![0] + start * rate, edges[0]![1] + end * rate];
-    const old = byId(films[0]);
+    const [before, now = before] = edges as [(typeof edges)[0], (typeof edges)[0]?];
+    const [from, to] = [before[0] + start * rate, before[1] + end * rate];
     // Where both have trimmed it alike, it ends there already.
     const isOther = (edge: 0 | 1, time: number) =>
-      [edges[0]![edge], time].every((known) => Math.abs(known - edges[1]![edge]) > SLACK);
+      [before[edge], time].every((known) => Math.abs(known - now[edge]) > SLACK);
     if ((start && isOther(0, from)) || (end && isOther(1, to))) throw new Error('Both have trimmed it');
-    for (const film of eachOf(films)) {
-      const playing = playingIn(film, id);
+    const isNew = (id: string) => !films[0].some((place) => place.id === id);
+    for (const [index, film] of eachOf(films).entries()) {
+      const pieces = known[index]!;
+      const playing = playingOf(pieces);
       const left = playing.filter((piece) => piece.from < to - SLACK && contentEnd(piece) > from + SLACK);
       if (!left.length) throw new Error('Nothing is left');
-      for (const piece of piecesOf(film, id)) {
+      for (const piece of pieces) {
         const isLeft = playing.includes(piece) ? left.includes(piece) : piece.from > from && piece.from < to;
         if (!isLeft) film.splice(film.indexOf(piece), 1);
       }
@@ -223,7 +224,7 @@ export function trim(id: string, { start, end, rate }: Trim): Edit {
         const time = timeAt(last, to);
         // What the other side has put behind it keeps its place.
         const isInTheWay = ({ id, track, start }: Place) =>
-          track === last.track && start > last.end - SLACK && start < time - SLACK && !old.has(id);
+          track === last.track && start > last.end - SLACK && start < time - SLACK && isNew(id);
         if (film.some(isInTheWay)) throw new Error('Its place is taken');
         last.end = time;
       }

@@ -12,7 +12,9 @@ import { familyOf } from './cuts-since.ts';
 import { bothWays, clipsById, lanesOf, type Sides } from './sides.ts';
 
 export function shareDissolved([base, ...sides]: Sides): void {
-  for (const group of base.layers.filter(isGroup)) {
+  const known = clipsById(sides);
+  const isGone = ({ id }: Layer) => known.some((clips) => !clips.has(id));
+  for (const group of base.layers.filter((clip) => isGroup(clip) && isGone(clip))) {
     for (const [side, other] of bothWays(sides)) {
       if (isDissolved(group, base, [side, other]) && isLeft(group, base, other))
         dissolveIn([other, base], group.id);

@@ -169,9 +169,8 @@ function keepInFilm(project: Project, early: GroupEdges['early']): void {
 /** What each group holds, as a text to compare. */
 function membersOf({ layers }: Project): Map<string, string> {
   const members = new Map<string, string>();
-  for (const { id, groupId } of layers.toSorted((a, b) => (a.id < b.id ? -1 : 1))) {
-    if (groupId) members.set(groupId, `${members.get(groupId) ?? ''} ${id}`);
-  }
+  const held = layers.filter(({ groupId }) => groupId).sort((a, b) => (a.id < b.id ? -1 : 1));
+  for (const { id, groupId } of held) members.set(groupId!, `${members.get(groupId!) ?? ''} ${id}`);
   return members;
 }
 

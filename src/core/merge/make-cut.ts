@@ -24,14 +24,15 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
   // One side may have made the still that it has cut.
   if (!pieces.length && cut.freeze !== undefined) return false;
   const seconds = projectSeconds(project);
-  if (cut.isGroup) growOver(pieces, cut, seconds);
-  const piece = pieces.find((clip) => {
+  if (cut.isGroup) growOver(inOrder(pieces), cut, seconds);
+  const isCut = (clip: Layer) => {
     const { start, end } = clipContent(clip, seconds);
     return from > start + SAME_TIME && from < end - SAME_TIME;
-  });
+  };
+  const [piece] = inOrder(pieces.filter(isCut));
   if (!piece) {
     // Trimmed to what lies behind the cut, the clip is the second part.
-    const rest = pieces.find(
+    const [rest] = inOrder(pieces).filter(
       (clip) =>
         (clip.id === whole || clip.partOf!.from < from - SAME_TIME) && contentStart(clip) >= from - SAME_TIME,
     );
@@ -91,7 +92,7 @@ function makePause(project: Project, cut: Cut): number {
   if (!pause || leftIn === project) return 0;
   const parts = partsOf(project, whole);
   const later = parts.filter((clip) => contentStart(clip) >= from - SAME_TIME);
-  const earlier = parts.findLast((clip) => !later.includes(clip));
+  const earlier = inOrder(parts.filter((clip) => contentStart(clip) < from - SAME_TIME)).at(-1);
   // What was put into an old group doesn't follow the rest of the film.
   const isLeft = ({ id, groupId }: Layer) =>
     stays.has(id) || (groups.has(groupId) && groupId !== earlier?.groupId);
@@ -102,11 +103,11 @@ function makePause(project: Project, cut: Cut): number {
 
 const rateIn = (project: Project, { faster }: Cut) => (faster?.project === project ? faster.rate : 1);
 
-/** In the order of their content, whatever lies in front. */
 const partsOf = ({ layers }: Project, whole: string) =>
-  layers
-    .filter(({ id, partOf }) => id === whole || partOf?.clip === whole)
-    .sort((a, b) => contentStart(a) - contentStart(b));
+  layers.filter(({ id, partOf }) => id === whole || partOf?.clip === whole);
+
+/** In the order of their content, whatever lies in front. */
+const inOrder = (parts: readonly Layer[]) => parts.toSorted((a, b) => contentStart(a) - contentStart(b));
 
 function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
   const { part, from, still } = cut;

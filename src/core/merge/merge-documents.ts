@@ -221,23 +221,28 @@ function isOrdered(project: Project, list: string, sides: Sides, groups: Readonl
     groups.has(record.id) || Reflect.get(record, 'kind') === 'audio';
   const loose = new Set(records.filter(isLoose).map(({ id }) => id));
   const isKept = (order: readonly string[]) => {
-    const old = base!.filter((id) => order.includes(id) && !loose.has(id));
+    const there = new Set(order);
+    const old = base!.filter((id) => there.has(id) && !loose.has(id));
+    const known = new Set(old);
     return projectEqual(
       old,
-      order.filter((id) => old.includes(id)),
+      order.filter((id) => known.has(id)),
     );
   };
   const [host, guest] = isKept(remote!) ? [local!, remote!] : [remote!, local!];
   if (!isKept(guest)) return false;
   const order = [...host];
-  const isOld = (id: string) => base!.includes(id) && !loose.has(id);
+  const listed = new Set(host);
+  const before = new Set(base);
+  const isOld = (id: string) => before.has(id) && !loose.has(id);
   const [last, front] = [guest.findLastIndex(isOld), host.findLastIndex(isOld)];
   for (const [place, id] of guest.entries()) {
     // What lay in front of everything does so in the other order, too.
     const behind = place === last + 1 ? host[front] : guest[place - 1];
-    if (!order.includes(id)) order.splice(order.indexOf(behind!) + 1, 0, id);
+    if (!listed.has(id)) order.splice(order.indexOf(behind!) + 1, 0, id);
   }
-  records.sort((a, b) => order.indexOf(a.id) - order.indexOf(b.id));
+  const places = new Map(order.map((id, place) => [id, place]));
+  records.sort((a, b) => (places.get(a.id) ?? -1) - (places.get(b.id) ?? -1));
   return true;
 }
 

@@ -10,7 +10,7 @@ import { familyOf } from './cuts-since.ts';
 import { levelsOf } from './given-times.ts';
 import { fits, fitToContent, isEndless } from './group-lengths.ts';
 import { deltaOf, timeIn, timesIn } from './joined-times.ts';
-import { byId } from './sides.ts';
+import { byId, clipsById } from './sides.ts';
 
 export interface NewGroup {
   side: Project;
@@ -31,19 +31,19 @@ export interface NewGroup {
 
 /** The groups of one side that no other copy has, but for the second halves of cut ones. */
 export function newGroups(side: Project, ...others: readonly Project[]): NewGroup[] {
-  const old = new Set(others.flatMap(({ layers }) => layers.map(({ id }) => id)));
-  const known = new Set(side.layers.map(({ id }) => id));
-  return side.layers
-    .filter((clip) => isGroup(clip) && !clip.partOf && !old.has(clip.id))
-    .map((group) => ({
-      id: group.id,
-      source: group.src as string | undefined,
-      side,
-      fits: fits(side, group),
-      members: side.layers.flatMap((clip) => (clip.groupId === group.id ? [clip.id] : [])),
-      known,
-      cutBefore: cutBefore(group, side),
-    }));
+  const old = clipsById(others);
+  const isNew = ({ id }: Layer) => old.every((clips) => !clips.has(id));
+  const groups = side.layers.filter((clip) => isGroup(clip) && !clip.partOf && isNew(clip));
+  const known = new Set(groups.length ? side.layers.map(({ id }) => id) : []);
+  return groups.map((group) => ({
+    id: group.id,
+    source: group.src as string | undefined,
+    side,
+    fits: fits(side, group),
+    members: side.layers.flatMap((clip) => (clip.groupId === group.id ? [clip.id] : [])),
+    known,
+    cutBefore: cutBefore(group, side),
+  }));
 }
 
 function cutBefore(group: Layer, side: Project): string[] {

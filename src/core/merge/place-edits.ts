@@ -235,9 +235,9 @@ export function take(
     film.filter((place) => place.part === id && (place.id === id || !place.isHeld));
   return (films) => {
     // Where both have taken it out, nothing tells whether the gap is closed already.
-    const left = (isKept ? [films[0]] : eachOf(films)).filter((film) => doesClose || piecesIn(film).length);
-    const taken = left.map((film) => {
-      const [place, ...others] = piecesIn(film);
+    const found = (isKept ? [films[0]] : eachOf(films)).map((film) => ({ film, pieces: piecesIn(film) }));
+    const left = found.filter(({ pieces }) => doesClose || pieces.length);
+    const taken = left.map(({ film, pieces: [place, ...others] }) => {
       const isWorkedOn = isKept && piecesOf(films[1], id).length > 1;
       if (!place || others.length || isWorkedOn) throw new Error('It was cut');
       return { film, place, next: doesClose ? firstBehind(film, place) : undefined };

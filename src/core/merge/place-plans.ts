@@ -68,7 +68,9 @@ export function plansOf(
   if (!added.length && !hasMoved && !steps.trims.length && !steps.others.length) return [];
   const mayBeRooms = hasMoved ? added.filter(({ id }) => mayMakeRoom(own.get(id)!)) : [];
   const rooms = mayBeRooms.length <= MOST_ROOMS ? mayBeRooms.map((place) => roomsFor(place, told)) : [];
-  const histories = historiesOf(rooms, hasMoved && mayHaveClosed(told), steps.trims.length > 0);
+  const count = rooms.reduce((product, ways) => product * (1 + ways.length), told.now.length);
+  const likely = count > MOST_PLACES ? rooms.map((ways) => ways.slice(0, 1)) : rooms;
+  const histories = historiesOf(likely, hasMoved && mayHaveClosed(told), steps.trims.length > 0);
   const plans = histories.flatMap((history) => planFor(told, steps, history) ?? []);
   const least = Math.min(...plans.map(({ cost }) => cost));
   const isMet = added.some(({ id }) => theirs.has(id));
@@ -105,9 +107,9 @@ function stepsOf(
     moved,
     carried: old.filter(isCarried).map(({ id }) => carry(id, places.get(id)!.track)),
     trims: [
-      ...all.flatMap(([id, change]) =>
-        (change.start || change.end) && !change.isFilled ? [trim(id, change)] : [],
-      ),
+      ...all
+        .filter(([_, { start, end, isFilled }]) => (start || end) && !isFilled)
+        .map(([id, change]) => trim(id, change)),
       ...[...homes].map((home) => join(home, changes.get(home[1])?.isFilled !== true)),
     ],
     groups: faster.flatMap(([id, { isGroup }]) => (isGroup ? [playGroup(places.get(id)!)] : [])),
@@ -258,6 +260,9 @@ const MOST_EDITS = 20;
 /** More new clips aren't asked whether each of them has made room. */
 const MOST_ROOMS = 4;
 
+/** Where more places had to be looked at, new clips have moved others by their own length, or not at all. */
+const MOST_PLACES = 1e5;
+
 /** What may have been done, and in which order. */
 interface History {
   rooms: readonly Room[];
@@ -359,6 +364,8 @@ function settle(
   // Whoever moves all at once may have put new clips there after that.
   const [first] = all;
   const isWhole = all.every((place) => isSameDelta(deltaOf(place), deltaOf(first!)));
+  // No edit here moves more than two clips on.
+  if (all.filter((place) => deltaOf(place) > SLACK).length > 2 * MOST_EDITS + mostStrays) return undefined;
   const isDone = (edit: Edit, ...ids: string[]) => {
     settled.moved.push(...ids);
     return settled.edits.push(edit) <= MOST_EDITS && redo([film, film], [edit]);

@@ -85,7 +85,8 @@ function holdsItsOwn(sides: Sides, id: string): boolean {
 function asFilms<T>(sides: Sides, id: string, act: (films: Sides) => T): T {
   const held = sides.map(({ layers }) => layers.filter(({ groupId }) => groupId === id));
   const films = sides.map((side) => ({ ...side, layers: inside(side, id) })) as unknown as Sides;
-  for (const clip of held.flat()) delete clip.groupId;
+  // Records that have lost a member are read slowly.
+  for (const clip of held.flat()) clip.groupId = undefined;
   try {
     return act(films);
   } finally {

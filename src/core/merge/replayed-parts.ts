@@ -16,6 +16,7 @@ import { byId, clipsById, type Sides } from './sides.ts';
  * here. Returns the speeds that they had.
  */
 export function replayParts(sides: Sides, { index, films, families }: Replayed): ReadonlyMap<string, Speeds> {
+  if (!families.size) return new Map();
   const [base, other] = [sides[0], sides[3 - index]!];
   const clips = clipsById(sides);
   const isIn = (clip: Layer) => !clip.groupId && families.has(familyOf(clip));

@@ -162,6 +162,7 @@ function filledGroupsIn(side: Project, base: Project): Map<string, Layer[]> {
     (!clip.groupId || isNew(clips.get(clip.groupId)!));
   const isOpen = (clip: Layer) => isNew(clip) || (isGroup(clip) && !clip.partOf && !clip.groupId);
   const groups = side.layers.filter(isOpen).sort((a, b) => groupDepth(side, b) - groupDepth(side, a));
+  if (!groups.length) return new Map();
   const held = new Map(groups.map(({ id }): [string, Layer[]] => [id, []]));
   const wasOutside = (clip: Layer) => {
     const old = before.get(clip.id) ?? before.get(familyOf(clip));
@@ -176,6 +177,7 @@ function filledGroupsIn(side: Project, base: Project): Map<string, Layer[]> {
 /** The film of one side with what it has put into groups, as if it had put nothing into any yet, and with what the other one has `released`. */
 function openFilm(side: Project, base: Project, released: readonly string[]): Film {
   const groups = filledGroupsIn(side, base);
+  if (!groups.size) return filmOf(side, base);
   const [before, clips] = clipsById([base, side]);
   const held = new Set([...groups.values()].flatMap((members) => members.map(({ id }) => id)));
   const film = filmOf(side, base, new Set([...held, ...released])).filter(
@@ -211,6 +213,10 @@ function speedIn(group: Layer, clip: Layer, before: ReadonlyMap<string, Layer>):
 /** New groups go along as far as all that they hold. All reach as far over that as before. */
 function moveWithGroups(project: Project, base: Project, deltaOf: (clip: Layer) => number | undefined): void {
   const groups = filledGroupsIn(project, base);
+  if (!groups.size) {
+    moveClips(project, deltaOf);
+    return;
+  }
   const [before, clips] = clipsById([base, project]);
   const reaches = [...groups.keys()].map((id): [string, () => void] => [
     id,

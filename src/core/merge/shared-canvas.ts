@@ -193,12 +193,20 @@ function changeBetween(base: Project, own: Project, byAgent: boolean): Change {
   const requests = told.flatMap(
     (clip) => requestBetween(seenOn(old, clip), seenOn(next, after.get(clip.id)!)) ?? [],
   );
-  const counts = [
-    ...known.map((change) => ({ change, count: explained(change) })),
-    // One that a moved clip tells of explains that clip, and no other.
-    ...requests.map(reframed).map((change) => ({ change, count: explained(change) - 1 })),
-  ];
-  return counts.reduce((best, other) => (other.count > best.count ? other : best)).change;
+  // Most clips of a long film stand where the canvas alone has put them: then nothing else need be tried.
+  const most = base.layers.filter(({ id, src }) => after.has(id) && !isAudioSource(src)).length;
+  let best = { change: known[0]!, count: -1 };
+  const choose = (changes: readonly Change[], apart: number) => {
+    for (const change of changes) {
+      if (best.count >= most - apart) return;
+      const count = explained(change) - apart;
+      if (count > best.count) best = { change, count };
+    }
+  };
+  choose(known, 0);
+  // One that a moved clip tells of explains that clip, and no other.
+  choose(requests.map(reframed), 1);
+  return best.change;
 }
 
 function isSamePlace(a: Placement, b: Placement): boolean {

@@ -22,12 +22,17 @@ const CONTENT = [
 /** Texts and shapes have pictures that follow from them. */
 const contentOf = ({ text, shape, src }: Layer) => (text && 'text') || (shape && 'shape') || src;
 
+function areApart(...clips: readonly [Layer, Layer, Layer]): boolean {
+  const [old, own, other] = clips.map(contentOf);
+  return old !== own && old !== other && own !== other;
+}
+
 /** The person's side is in both copies where each has given a clip something else to show, and the other one is named. */
 export function shareContents([base, local, remote]: Sides): Conflict[] {
   const [before, theirs] = clipsById([base, remote]);
   return local.layers.flatMap((clip) => {
     const [old, other] = [before.get(clip.id), theirs.get(clip.id)];
-    if (!old || !other || new Set([old, clip, other].map(contentOf)).size < 3) return [];
+    if (!old || !other || !areApart(old, clip, other)) return [];
     const conflict = conflictAt(['layers', clip.id], clone({ base: old, local: clip, remote: other }));
     showLike(other, clip);
     return [conflict];

@@ -9,7 +9,7 @@ import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import { nameBefore } from '../edits/part-names.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { SOUND } from '../media/media-store.ts';
-import type { Conflict, Layer, Project } from '../records/project.ts';
+import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { isSameDelta, speedOf } from './joined-times.ts';
 import { keptClip } from './kept-clips.ts';
@@ -29,10 +29,14 @@ export function shareDeletions(
   const isNew = ({ id }: Layer) => !cuts.own[0]!.has(id);
   const relatives = relativesIn(base.layers);
   const dropped = new Set<string>();
+  const back: string[] = [];
   const edited = new Map<Project, Map<string, boolean>>([local, remote].map((side) => [side, new Map()]));
   const isEdited = (part: Layer, side: Project, left: ReadonlyMap<string, Layer>) => {
     const known = edited.get(side)!;
-    if (!known.has(part.id)) known.set(part.id, hasWork(part, [base, side], left));
+    if (!known.has(part.id)) {
+      const copy = { project: side, clips: side === local ? mine : theirs };
+      known.set(part.id, hasWork(part, [{ project: base, clips: before }, copy], left));
+    }
     return known.get(part.id)!;
   };
   /** Who has worked on one part of a clip that the other side has deleted as a whole needs all of them, with the sound. */
@@ -54,7 +58,7 @@ export function shareDeletions(
     const path = ['layers', clip.id];
     if (mine.has(clip.id) && isUpmost(clip, theirs) && isWorkedOn(clip, local, theirs)) {
       conflicts.push(conflictAt(path, { base: clip, local: mine.get(clip.id), remote: undefined }));
-      putBack(base, local, remote, clip.id);
+      back.push(clip.id);
     } else if (theirs.has(clip.id) && isUpmost(clip, mine) && isWorkedOn(clip, remote, mine)) {
       conflicts.push(conflictAt(path, { base: clip, local: undefined, remote: keptClip(remote, clip.id) }));
       const held = groupDescendants(base, clip.id);
@@ -67,6 +71,7 @@ export function shareDeletions(
       removeClips(remote, ids);
     }
   }
+  if (back.length) putBack(base, local, remote, back);
   if (dropped.size) for (const copy of [base, local, remote]) removeClips(copy, dropped);
 }
 
@@ -127,27 +132,29 @@ export function unplaced({ timing: _, groupOrigin: __, motion: ___, effects = []
   return { ...clip, effects: effects.map(({ start: ____, end: _____, ...range }) => range) };
 }
 
+/** A copy with its clips by their ids. */
+interface Copy {
+  project: Project;
+  clips: ReadonlyMap<string, Layer>;
+}
+
 /** What a dissolved group has held is `left`, and no part of it any more. Who only takes something out of a group loses nothing with it. */
 function hasWork(
   { id }: Layer,
-  projects: readonly [base: Project, side: Project],
+  copies: readonly [base: Copy, side: Copy],
   left: ReadonlyMap<string, Layer>,
 ): boolean {
-  const clips = clipsById(projects);
-  const isDissolved = heldBy(id, projects[0]).some((clip) => left.has(clip.id));
-  const [was, is] = projects.map((project, index) => [
-    clips[index]!.get(id),
-    ...(isDissolved ? [] : heldBy(id, project)),
-  ]);
+  const isDissolved = heldBy(id, copies[0]).some((clip) => left.has(clip.id));
+  const [was, is] = copies.map((copy) => [copy.clips.get(id), ...(isDissolved ? [] : heldBy(id, copy))]);
   return !projectEqual(
-    was!.filter((clip) => clip && clips[1].has(clip.id)),
+    was!.filter((clip) => clip && copies[1].clips.has(clip.id)),
     is,
   );
 }
 
 /** All that lies in a group. Of other clips, nothing does. */
-function heldBy(id: string, project: Project): Layer[] {
-  const clip = byId(project.layers).get(id);
+function heldBy(id: string, { project, clips }: Copy): Layer[] {
+  const clip = clips.get(id);
   return clip && isGroup(clip) ? groupDescendants(project, id) : [];
 }
 
@@ -180,9 +187,10 @@ function workOn(part: Layer, base: Project, side: Project): string[] {
   // At another speed each part gets shorter by another time, and moves with those before it.
   const isFaster = was !== undefined && speedOf(was) !== speedOf(part);
   const lookIn = (project: Project) => {
-    const whole = byId(project.layers).get(part.id);
+    const clips = byId(project.layers);
+    const whole = clips.get(part.id);
     return Object.fromEntries(
-      [...(whole ? [whole] : []), ...heldBy(part.id, project)].map((clip) => {
+      [...(whole ? [whole] : []), ...heldBy(part.id, { project, clips })].map((clip) => {
         const { id: _, trackId: __, groupId: ___, partOf: ____, effects = [], ...look } = clip;
         const { timing: _____, groupOrigin: ______, ...rest } = look;
         const old = before.get(clip.id);
@@ -198,30 +206,34 @@ function workOn(part: Layer, base: Project, side: Project): string[] {
   return differences(lookIn(base), lookIn(side)).map((difference) => JSON.stringify(difference));
 }
 
-/** Gives a clip back to the side that deleted it, as it was, with what it held and its tracks. */
-function putBack(base: Project, local: Project, remote: Project, id: string): void {
-  const kept = new Set([id, ...groupDescendants(base, id).map((clip) => clip.id)]);
-  const there = new Set(remote.layers.map((clip) => clip.id));
-  const back = base.layers.filter((clip) => kept.has(clip.id) && !there.has(clip.id));
-  for (const clip of back) insertAfter(remote.layers, base.layers, clone(clip));
-  const used = new Set([...back, ...local.layers.filter((clip) => kept.has(clip.id))].map(clipTrackId));
-  for (const track of base.tracks ?? []) {
-    if (!used.has(track.id) && !kept.has(track.groupId!)) continue;
-    remote.tracks ??= [];
-    if (remote.tracks.some((other) => other.id === track.id)) continue;
-    insertAfter(remote.tracks, base.tracks!, clone(track));
-  }
+/** Gives clips back to the side that deleted them, as they were, with what they held and their tracks. */
+function putBack(base: Project, local: Project, remote: Project, ids: readonly string[]): void {
+  const kept = withDescendants(base, ids);
+  const there = new Set(remote.layers.map(({ id }) => id));
+  const back = base.layers.filter(({ id }) => kept.has(id) && !there.has(id));
+  remote.layers = withThose(back, remote.layers, base.layers);
+  const used = new Set([...back, ...local.layers.filter(({ id }) => kept.has(id))].map(clipTrackId));
+  const tracks = byId(remote.tracks);
+  const isGone = ({ id, groupId }: Track) => !tracks.has(id) && (used.has(id) || kept.has(groupId!));
+  const gone = (base.tracks ?? []).filter(isGone);
+  if (gone.length) remote.tracks = withThose(gone, remote.tracks ?? [], base.tracks!);
 }
 
-/** Puts a record behind the one that it followed before. */
-function insertAfter<Item extends { id: string }>(list: Item[], before: readonly Item[], item: Item): void {
-  const earlier = new Set(
-    before
-      .slice(
-        0,
-        before.findIndex(({ id }) => id === item.id),
-      )
-      .map(({ id }) => id),
-  );
-  list.splice(list.findLastIndex(({ id }) => earlier.has(id)) + 1, 0, item);
+/** A list with copies of some records behind those that they followed `before`. */
+function withThose<Item extends { id: string }>(
+  records: readonly Item[],
+  list: readonly Item[],
+  before: readonly Item[],
+): Item[] {
+  const wanted = new Set(records);
+  const places = new Map(list.map(({ id }, place) => [id, place]));
+  const following = new Map<number, Item[]>();
+  let last = -1;
+  for (const record of before) {
+    if (!wanted.has(record)) last = Math.max(last, places.get(record.id) ?? -1);
+    else if (following.has(last)) following.get(last)!.push(clone(record));
+    else following.set(last, [clone(record)]);
+  }
+  const behind = (place: number) => following.get(place) ?? [];
+  return [...behind(-1), ...list.flatMap((record, place) => [record, ...behind(place)])];
 }

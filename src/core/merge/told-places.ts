@@ -129,17 +129,16 @@ function releasedClips(base: Project, side: Project): Set<string> {
  */
 function reshapedGroups(base: Project, side: Project): Set<string> {
   const now = byId(side.layers);
-  const tracks = [base, side].map(({ layers }) => clipsByTrack(layers));
   const isReshaped = (clip: Layer) => {
     const next = isGroup(clip) && !clip.groupId ? now.get(clip.id) : undefined;
     if (!next || next.groupId || isUnmoved(clip, next)) return false;
     const [was, is] = [timesIn(clip, base), timesIn(next, side)];
-    return (
-      !(isSameDelta(was.from, is.from) && isSameDelta(was.to, is.to)) &&
-      tracks.every((clips) => clips.get(clipTrackId(clip))?.length === 1)
-    );
+    return !(isSameDelta(was.from, is.from) && isSameDelta(was.to, is.to));
   };
-  return new Set(base.layers.flatMap((clip) => (isReshaped(clip) ? [clip.id] : [])));
+  const reshaped = base.layers.filter(isReshaped);
+  const tracks = reshaped.length ? [base, side].map(({ layers }) => clipsByTrack(layers)) : [];
+  const isAlone = (clip: Layer) => tracks.every((clips) => clips.get(clipTrackId(clip))?.length === 1);
+  return new Set(reshaped.filter(isAlone).map(({ id }) => id));
 }
 
 /**

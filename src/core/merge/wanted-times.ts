@@ -43,11 +43,10 @@ export function createWantedTimes(
   return wantedTimes;
 
   function wantedTimes(id: string): Layer | null {
-    const [b, l, r] = clips.map((known) => known.get(id));
+    const [b, l, r] = [clips[0].get(id), clips[1].get(id), clips[2].get(id)];
     if (!b || !l || !r) return l || r ? roundedLike(b!, l ? 1 : 2) : null;
-    const [mine, theirs] = [l, r].map((clip) => haveSameTimes(b, clip));
-    if (mine) return theirs ? null : r;
-    return theirs ? l : both(b, l, r);
+    if (haveSameTimes(b, l)) return haveSameTimes(b, r) ? null : r;
+    return haveSameTimes(b, r) ? l : both(b, l, r);
   }
 
   /** Of a clip that one side has deleted, the other one has changed nothing when only sums have rounding errors. */

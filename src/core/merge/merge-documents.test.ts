@@ -702,6 +702,18 @@ test('who chooses from which clip another one takes over has them overlap', () =
   });
 });
 
+test('a group that the person has dissolved comes back as fast as the other side has made it', () => {
+  const base = film();
+  const faster = edited(base, groupSpeed('group', 2));
+  const { project, conflicts } = mergeDocuments(
+    base,
+    edited(base, (copy) => dissolveGroup(copy, 'group')),
+    faster,
+  );
+  const [{ path, remote }] = conflicts as [Conflict];
+  expect(changedFrame(faster, savable(withChoice(project, path, remote)))).toBeUndefined();
+});
+
 test('what follows a clip stays behind it when that is kept from being deleted with its gap', () => {
   const base = film();
   const local = edited(base, place('film', 10));

@@ -12,14 +12,24 @@ import { SOUND } from '../media/media-store.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { isSameDelta, speedOf } from './joined-times.ts';
-import { keptClip } from './kept-clips.ts';
+import { type KeptClip, keptClip } from './kept-clips.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 
-/** The person's side is done in both copies, and the other one is named. */
+/** The groups that the person has dissolved, as the other side has made them faster. To be called before the clips in them get their times. */
+export function fasterGroups([base, local, remote]: Sides): ReadonlyMap<string, KeptClip> {
+  const [mine, theirs] = clipsById([local, remote]);
+  const isFaster = ({ id, groupSpeed = 1 }: Layer) =>
+    !mine.has(id) && (theirs.get(id)?.groupSpeed ?? 1) !== groupSpeed;
+  const groups = base.layers.filter((clip) => isGroup(clip) && theirs.has(clip.id) && isFaster(clip));
+  return new Map(groups.map(({ id }) => [id, keptClip(remote, id)]));
+}
+
+/** The person's side is done in both copies, and the other one is named. `faster` are groups that come back as they were. */
 export function shareDeletions(
   [base, local, remote]: Sides,
   cuts: Pick<SharedCuts, 'own' | 'trimmed'>,
+  faster: ReadonlyMap<string, KeptClip>,
   conflicts: Conflict[],
 ): void {
   const before = byId(base.layers);
@@ -60,7 +70,8 @@ export function shareDeletions(
       conflicts.push(conflictAt(path, { base: clip, local: mine.get(clip.id), remote: undefined }));
       back.push(clip.id);
     } else if (theirs.has(clip.id) && isUpmost(clip, mine) && isWorkedOn(clip, remote, mine)) {
-      conflicts.push(conflictAt(path, { base: clip, local: undefined, remote: keptClip(remote, clip.id) }));
+      const kept = faster.get(clip.id) ?? keptClip(remote, clip.id);
+      conflicts.push(conflictAt(path, { base: clip, local: undefined, remote: kept }));
       const held = groupDescendants(base, clip.id);
       const gone = held.filter(({ id }) => !mine.has(id));
       if (gone.length === held.length) gone.push(clip);

@@ -11,6 +11,7 @@ const NAMES: Readonly<Record<string, string>> = localized(() => ({
   tracks: t('트랙'),
 
   fps: t('프레임 속도'),
+  durationInFrames: t('길이'),
   width: t('가로'),
   height: t('세로'),
   output: t('출력 구간'),
@@ -18,7 +19,6 @@ const NAMES: Readonly<Record<string, string>> = localized(() => ({
 
   groupId: t('그룹'),
   trackId: t('트랙'),
-  rotation: t('회전'),
   visible: t('표시'),
   blend: t('합성 방식'),
   mask: t('마스크'),
@@ -44,6 +44,7 @@ const NAMES: Readonly<Record<string, string>> = localized(() => ({
   fadeIn: t('페이드 인'),
   fadeOut: t('페이드 아웃'),
   time: t('시간'),
+  timing: t('시간'),
 
   text: t('텍스트'),
   content: t('문구'),

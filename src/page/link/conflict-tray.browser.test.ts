@@ -35,3 +35,20 @@ test.each(['mine', 'theirs'])(
     tray.close();
   },
 );
+
+test('only an item is deleted: a clip that the other side has taken out of its group stays', () => {
+  const tray = createConflictTray({
+    label: ({ key }) => key,
+    values: () => ['1', '2'],
+    preview: () => Promise.reject(new Error('No pictures')),
+    resolve: async () => {},
+  });
+  tray.update([
+    { key: 'clip', mine: { id: 'clip' }, source: 'agent' } as StoredConflict,
+    { key: 'group', mine: 'box', source: 'agent' } as StoredConflict,
+  ]);
+  document.querySelector<HTMLElement>('.conflict-badge')!.click();
+  const choices = [...document.querySelectorAll('.conflict-card button:last-child')];
+  expect(choices.map((button) => button.textContent)).toEqual(['이 항목 삭제 적용', 'AI 변경 적용']);
+  tray.close();
+});

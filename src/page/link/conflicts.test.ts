@@ -35,6 +35,7 @@ test('clips that are the value itself are told by their names', () => {
   const conflict: StoredConflict = { key: '', path: ['layers', 'title', 'groupId'], source: 'agent', at: '' };
   expect(conflictLabel(conflict)).toBe('title › 그룹');
   expect(conflictTexts({ ...conflict, mine: '1', theirs: '2' })).toEqual(['Box 1', 'Box 2']);
+  expect(conflictTexts({ ...conflict, mine: '1' })).toEqual(['Box 1', '없음']);
   const order = { ...conflict, path: ['layers', '$order'], mine: ['1', '2'], theirs: ['2', '1'] };
   expect([conflictLabel(order), ...conflictTexts(order)]).toEqual([
     '클립 › 순서',

@@ -88,7 +88,7 @@ export function conflictTexts({ path, mine, theirs }: StoredConflict): string[] 
   const field = path.at(-1) ?? '';
   const { layers, tracks = [], assets = [] } = session.state;
   const nameOf = (id: unknown) =>
-    [...layers, ...tracks, ...assets].find((item) => item.id === id)?.name ?? id;
+    [...layers, ...tracks, ...assets].find((item) => item.id === id)?.name ?? id ?? null;
   const [own, other] = [mine, theirs].map((value) => {
     if (field === ORDER && Array.isArray(value)) return value.map(nameOf).join(', ');
     if (field.endsWith('Id')) return nameOf(value);

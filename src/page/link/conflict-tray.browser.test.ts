@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import type { StoredConflict } from '#core/desktop/project-service.ts';
+import { t } from '#core/language/i18n.ts';
 import { installKeepFocus } from '../kit/keep-focus.ts';
 import { createConflictTray } from './conflict-tray.ts';
 
@@ -49,6 +50,9 @@ test('only an item is deleted: a clip that the other side has taken out of its g
   ]);
   document.querySelector<HTMLElement>('.conflict-badge')!.click();
   const choices = [...document.querySelectorAll('.conflict-card button:last-child')];
-  expect(choices.map((button) => button.textContent)).toEqual(['이 항목 삭제 적용', 'AI 변경 적용']);
+  expect(choices.map((button) => button.textContent)).toEqual([
+    t('이 항목 삭제 적용'),
+    t('{0} 적용', t('AI 변경')),
+  ]);
   tray.close();
 });

@@ -91,6 +91,13 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     ];
     return [[work], ...others.map((other) => [other])];
   }
+  if (work.kind === 'volumeCurve') {
+    // It may have been drawn before the sound got faster.
+    const [was, is] = [before, own].map((film) => clipIn(film, clip)?.video?.speed ?? 1) as [number, number];
+    const keys: { time: number }[] = work.args.value.volumeKeys;
+    const volumeKeys = keys.map((key) => ({ ...key, time: (key.time * is) / was }));
+    return [[work], ...(is === was ? [] : [[{ ...work, args: { clip, value: { volumeKeys } } }]])];
+  }
   if (work.kind === 'place') {
     const value = clipIn(own, clip)?.placement[work.args.field as 'x'];
     return [[work], ...(value === undefined ? [] : [[{ ...work, args: { ...work.args, value } }]])];

@@ -58,20 +58,26 @@ function waysTo(film: Project, { copies, undone, built }: Undoing): Work[][] {
     works.map((work) => keptWithGroup(work, films)),
     works.map(asPart),
     [...undone.flatMap(cutsOf), ...works],
-    ...undone.flatMap((work) => (work.kind === 'ungroup' ? [[work, ...built, regroup(work, films[0])]] : [])),
   ];
-  if (!undone.some(({ kind }) => kind === 'canvas')) return ways;
-  // Clips stand where the other side has put them in the picture, also when the canvas is given back after that.
-  const { width, height } = films[0];
-  const givenBack = undone.map((work): Work => ({ ...work, args: { width, height } }));
-  return [...ways, [...undone, ...works, ...givenBack]];
+  // Its work may as well have come before the other one was undone.
+  const undoing = undone.flatMap((work) => inverseOf(work, films[0]) ?? []);
+  return undoing.length === undone.length ? [...ways, [...undone, ...works, ...undoing]] : ways;
 }
 
-/** A group that is back holds its clips where the other side has seen them. */
-function regroup(work: Work, { layers }: Project): Work {
-  const { clip: id } = work.args;
-  const clips = layers.flatMap((clip) => (clip.groupId === id ? clip.id : []));
-  return { ...work, kind: 'group', args: { clips, id } };
+/** The edit that undoes another one, whatever was done since. */
+function inverseOf(work: Work, { layers, width, height }: Project): Work | undefined {
+  const { clip, id } = work.args;
+  const inverses: Record<string, () => Partial<Work>> = {
+    canvas: () => ({ args: { width, height } }),
+    speed: () => ({ args: { clip, speed: layers.find((old) => old.id === clip)!.video!.speed } }),
+    group: () => ({ kind: 'ungroup', args: { clip: id } }),
+    ungroup: () => {
+      const clips = layers.flatMap((held) => (held.groupId === clip ? held.id : []));
+      return { kind: 'group', args: { clips, id: clip } };
+    },
+  };
+  const inverse = inverses[work.kind]?.();
+  return inverse && { ...work, ...inverse };
 }
 
 /** Who deletes a film may leave its sound, and that may go along where the film is drawn to the one before it. */

@@ -7,11 +7,11 @@ import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { groupDescendants } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { clipEffects } from '../edits/effect-placement.ts';
-import type { Project } from '../records/project.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { type Cut, cutsSince, familyOf, isHeld } from './cuts-since.ts';
 import { isSameDelta, type Times, timesIn } from './joined-times.ts';
 import { makeCut } from './make-cut.ts';
-import { bothWays, type Sides } from './sides.ts';
+import { bothWays, byId, type Sides } from './sides.ts';
 
 export function redoCuts([base, ...sides]: Sides): void {
   for (const [side, other] of bothWays(sides)) {
@@ -42,7 +42,11 @@ function areLeft(cut: Cut, base: Project, other: Project): boolean {
     ...(index ? [is[index]!.span.start - span.start] : []),
     is[index]!.span.end - span.end,
   ]);
+  // Of what is taken out of the first half of a group, the other half would go, too.
+  const now = byId(other.layers);
+  const isLeft = ({ id, groupId }: Layer) => groupId !== was[0]?.clip.id || now.get(id)?.groupId === groupId;
   return (
+    base.layers.every(isLeft) &&
     deltas.flat().every((delta, _, [first]) => isSameDelta(delta, first!)) &&
     was.every(({ rate }, index) => rate === is[index]!.rate) &&
     projectEqual(lookOf(base, cut.part), lookOf(other, cut.part))

@@ -143,6 +143,12 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work }[] = [
     undone: person('trim', { clip: 'talk-audio', edge: 'start', to: 3.066667 }),
     built: agent('freeze', { clip: 'talk', at: 1.333333, duration: 1 }),
   },
+  {
+    name: 'nothing is lost of a clip that the agent has taken out of one half of a group that is whole again',
+    layers: group,
+    undone: person('cut', { clip: 'box', at: 2, part: 'half' }),
+    built: agent('leave', { clip: 'inner' }),
+  },
 ];
 
 test.each(CASES)('$name', ({ layers, undone, built }) => {

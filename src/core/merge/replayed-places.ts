@@ -177,7 +177,7 @@ function filledGroupsIn(side: Project, base: Project): Map<string, Layer[]> {
 /** The film of one side with what it has put into groups, as if it had put nothing into any yet, and with what the other one has `released`. */
 function openFilm(side: Project, base: Project, released: readonly string[]): Film {
   const groups = filledGroupsIn(side, base);
-  if (!groups.size) return filmOf(side, base);
+  if (!groups.size) return filmOf(side, base, new Set(released));
   const [before, clips] = clipsById([base, side]);
   const held = new Set([...groups.values()].flatMap((members) => members.map(({ id }) => id)));
   const film = filmOf(side, base, new Set([...held, ...released])).filter(

@@ -6,6 +6,7 @@ import { fileSource } from '../media/media-store.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
 import { deltaOf, isUnmoved, timesIn } from './joined-times.ts';
+import { playsBack } from './played-files.ts';
 import { byId } from './sides.ts';
 
 /** Where a clip lies that no group holds. */
@@ -92,7 +93,7 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       isDisputed: false,
       after: clip.transitionIn?.from,
       home: undefined,
-      seen: clip.video?.reverse ? undefined : clip.src,
+      seen: playsBack(clip) ? undefined : clip.src,
       heard: clip.video && heardIn(clip.src),
     }));
 }

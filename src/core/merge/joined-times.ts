@@ -162,9 +162,8 @@ function withTimes(
     next.groupOrigin = start - from.from / rate.rate;
     if ([from, to].some((side) => side.clip.groupTrimmed)) next.groupTrimmed = true;
   } else if (next.video && next.video.freeze === undefined) {
-    const [first, last] = next.video.reverse ? [to, from] : [from, to];
-    next.video.start = first.clip.video?.start ?? next.video.start;
-    next.video.end = last.clip.video?.end ?? next.video.end;
+    next.video.start = from.clip.video?.start ?? next.video.start;
+    next.video.end = to.clip.video?.end ?? next.video.end;
     if (rate.rate !== (next.video.speed ?? 1)) next.video.speed = rate.rate;
   } else {
     if (from.clip.partOf) next.partOf = { ...from.clip.partOf };

@@ -64,8 +64,7 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
 function joinAt({ video: shown }: Layer, { partOf, video }: Layer, from: number): void {
   if (partOf) partOf.from = from;
   if (!shown || !video || video.freeze !== undefined) return;
-  if (video.reverse) shown.start = video.end = video.duration - from;
-  else shown.end = video.start = from;
+  shown.end = video.start = from;
 }
 
 /** A group may have been cut where it had grown before, or where the other side's has got shorter with its clips. */
@@ -127,7 +126,9 @@ function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
     followSplit(project, hold, right);
     return;
   }
-  const whole = video?.loop && !isHeld(clip) ? { ...clip, video: { ...video, loop: false } } : clip;
+  // Documents needn't say that a film plays once.
+  const whole =
+    video?.loop !== false && video && !isHeld(clip) ? { ...clip, video: { ...video, loop: false } } : clip;
   const parts = cutClip(whole, time, part);
   if (video?.loop) for (const { video: played } of parts) played!.loop = true;
   // They lie on the lanes of its own track.

@@ -29,6 +29,7 @@ import { exactly } from './given-times.ts';
 import { fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
 import { shareHalves } from './joined-halves.ts';
 import { type KeptClip, withDrawn } from './kept-clips.ts';
+import { holdFilms, playFiles, shareFiles } from './played-files.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
 import { replayFilms } from './replayed-groups.ts';
 import { returnSounds } from './returned-sounds.ts';
@@ -37,7 +38,6 @@ import { shareCanvas } from './shared-canvas.ts';
 import { keepAllElse, shareContents } from './shared-contents.ts';
 import { nameCuts, shareCuts } from './shared-cuts.ts';
 import { fasterGroups, partsInTwins, shareDeletions } from './shared-deletions.ts';
-import { endWithFiles, shareFilms } from './shared-films.ts';
 import { leaveOutEmpty, shareLists } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
@@ -45,7 +45,6 @@ import { byId, clipsById, isFilm, leaveOut, type Sides, wholeCopy } from './side
 import { keepSoundTracks } from './sound-tracks.ts';
 import { dropTakeovers, keepTakeovers, takeoversSince, withParts, withTakeover } from './takeovers.ts';
 import { giveTextSizes, holdTextSizes } from './text-sizes.ts';
-import { cutTurnedParts } from './turned-parts.ts';
 import { redoCuts } from './undone-cuts.ts';
 import { holdWordNames, isCalled, nameByWords } from './word-names.ts';
 import { forgetParts, leaveOutEffects, noteParts } from './written-parts.ts';
@@ -80,8 +79,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const named = holdWordNames(sides);
   const drawn = holdTextSizes(sides);
   shareOutput(sides, conflicts);
-  cutTurnedParts(sides);
-  const turned = shareFilms(sides, [base, local, remote]);
+  holdFilms(sides, [base, local, remote]);
   redoCuts(sides);
   returnSounds(sides);
   const overlaps = overlapsIn(sides);
@@ -91,7 +89,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   nameCuts(sides);
   const replayParts = replayFilms(sides);
   const shared = shareCuts(sides, conflicts);
-  const files = shareFilms(sides, [base, local, remote], turned);
+  shareFiles(sides);
   holdRanges(sides);
   leaveOutEffects(sides, noted);
   // Nothing of anybody's work is lost with either.
@@ -128,7 +126,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   conflicts.push(...found.flatMap((conflict) => inDocument(conflict, project, sides)));
   nameByWords([...project.layers, ...conflicts.flatMap(disputedClips)], named);
   giveTextSizes(project, drawn, conflicts);
-  endWithFiles(project, { replaced: files, before: base }, conflicts);
+  playFiles(project, conflicts);
   forgetLengths(project, lengths, conflicts);
   leaveOut(project, [local, remote]);
   leaveOutEmpty(project, [local, remote]);

@@ -13,6 +13,7 @@ import type { Layer, Project } from '../records/project.ts';
 import { cutsSince, familyOf, isHeld } from './cuts-since.ts';
 import { isSameDelta, isUnmoved, timesIn } from './joined-times.ts';
 import { makeCut } from './make-cut.ts';
+import { playsBack } from './played-files.ts';
 import { unplaced } from './shared-deletions.ts';
 import { bothWays, byId, type Sides } from './sides.ts';
 
@@ -98,7 +99,7 @@ function partsOf(film: Layer, [base, side]: readonly [Project, Project]): Layer[
   let { from } = was;
   for (const part of parts) {
     const goesOn = part.rate === was.rate && Math.abs(part.from - from) < SAME_TIME;
-    if (!goesOn || part.clip.video?.reverse || part.clip.groupId !== film.groupId) return undefined;
+    if (!goesOn || playsBack(part.clip) || part.clip.groupId !== film.groupId) return undefined;
     from = part.to;
   }
   return isSameDelta(from, was.to) ? parts.map(({ clip }) => clip) : undefined;

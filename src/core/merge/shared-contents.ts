@@ -2,6 +2,7 @@
 import { clone } from '../base/clone.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
+import type { Film } from './played-files.ts';
 import { byId, clipsById, type Sides } from './sides.ts';
 
 /** A file with its size and its stretch, words, or a shape: halves of two of them make no clip. */
@@ -16,7 +17,7 @@ const CONTENT = [
     'alphaSelection',
     'sprite',
   ] as const),
-  ...(['video', 'text', 'shape'] as const),
+  ...(['video', 'plays', 'text', 'shape'] as const),
 ];
 
 /** Texts and shapes have pictures that follow from them. */
@@ -39,7 +40,7 @@ export function shareContents([base, local, remote]: Sides): Conflict[] {
   });
 }
 
-function showLike(clip: Layer, other: Layer): void {
+function showLike(clip: Partial<Film>, other: Partial<Film>): void {
   for (const field of CONTENT) {
     if (other[field] === undefined) delete clip[field];
     else Object.assign(clip, { [field]: clone(other[field]) });

@@ -210,10 +210,8 @@ function partsOf({ layers }: Project, isPart: (clip: Layer) => boolean): Layer[]
   return layers.filter(isPart).sort((a, b) => clipStart(a) - clipStart(b));
 }
 
-/** The part with the end of the clip, wherever the other side has put it, unless that lets some of them play backwards. */
+/** The part with the end of the clip, wherever the other side has put it. */
 function lastOf(parts: readonly Layer[]): Layer | undefined {
-  const isTurned = ({ video }: Layer) => video?.reverse === true;
-  if (parts.some(isTurned) && !parts.every(isTurned)) return parts.at(-1);
   // A still shows what goes on behind it.
   const isEarlier = (a: Layer, b: Layer) =>
     contentStart(a) - contentStart(b) || Number(isHeld(b)) - Number(isHeld(a));

@@ -237,6 +237,41 @@ interface Case {
 
 const CASES: Case[] = [
   {
+    name: 'the rest of a film that the person turns plays another file from its end, which the agent puts there',
+    layers: [film],
+    local: [person('cut', { clip: 'film', at: 8, part: 'rest' }), person('reverse', { clip: 'rest' })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+  },
+  {
+    name: 'each part of a film stands still that the person holds, though the agent holds it, replaces its beginning and turns that',
+    layers: [film],
+    local: [person('freeze', { clip: 'film', at: 6.533333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'other' }),
+      agent('replace', { clip: 'film', src: 'b.mp4' }),
+      agent('reverse', { clip: 'film' }),
+    ],
+  },
+  {
+    name: 'a film that the agent has turned before it held it ends where the person wants it to',
+    layers: [film],
+    local: [person('trim', { clip: 'film', edge: 'end', to: 8.666667 })],
+    remote: [
+      agent('reverse', { clip: 'film' }),
+      agent('freeze', { clip: 'film', at: 6.533333, duration: 1, id: 'hold' }),
+    ],
+  },
+  {
+    name: 'what the agent leaves of a film on both sides of a pause, and turns part by part, stands still where the person holds it',
+    layers: [film],
+    local: [person('freeze', { clip: 'film', at: 8.533333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('addRest', { clip: 'film', from: 6.8, to: 7.6, pack: true, id: 'rest' }),
+      agent('reverse', { clip: 'rest' }),
+      agent('reverse', { clip: 'film' }),
+    ],
+  },
+  {
     name: 'a film that the person puts into a group stays at the beginning though the agent puts a clip before the next one, and a copy behind it',
     layers: [film, title, box],
     local: [person('join', { clip: 'film', group: 'box' })],

@@ -1,0 +1,357 @@
+/**
+ * Which file a film plays, which way, and which part of that are values of their own. But another file begins with other pictures, and so does
+ * one that plays backwards. So while sides are merged, such films play forwards, by the seconds of the film that both have begun with, and each
+ * has a note of what plays there. Then it only looks trimmed or cut where somebody has done that.
+ */
+import { clamp } from '../base/checks.ts';
+import { clipEnd, clipStart } from '../clips/clips.ts';
+import { clipContent, contentRate, contentStart } from '../clips/content.ts';
+import { partWithin } from '../clips/playback.ts';
+import { projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
+import { projectEqual } from '../document/project-merge.ts';
+import { clipRanges } from '../edits/clip-shift.ts';
+import { nameBefore } from '../edits/part-names.ts';
+import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
+import { familyOf, isHeld } from './cuts-since.ts';
+import { exactly } from './given-times.ts';
+import { deltaOf, isSameDelta, timeIn, timesIn } from './joined-times.ts';
+import { forEachClip } from './kept-clips.ts';
+import { bothWays, clipsById, type Sides } from './sides.ts';
+
+/** What of a file plays in a stretch of a film's content. */
+interface Played {
+  /** Seconds of the content. */
+  from: number;
+  to: number;
+  /** Seconds of the file, which may be shorter than the stretch or go on behind it. */
+  start: number;
+  end: number;
+  isBack: boolean;
+  duration: number;
+  fps: number;
+}
+
+/** A film while sides are merged. */
+export interface Film extends Layer {
+  plays?: Played;
+  video: VideoSettings;
+}
+
+export const playsBack = (clip: Layer): boolean => (clip as Film).plays?.isBack === true;
+
+/** Longer than any file with another one behind it. Seconds. */
+const LONG = 2 ** 22;
+
+/** To be called before anything asks what films show. `documents` needn't say when a film ends. */
+export function holdFilms(sides: Sides, documents: Sides): void {
+  const [base] = sides;
+  const films = sides.map(({ layers }) => layers.filter((clip): clip is Film => clip.video !== undefined));
+  const before = new Map(films[0]!.map((film) => [film.id, film]));
+  const families = listsBy(films[0]!, nameOf);
+  const wholeIn = (clip: Film) => before.get(clip.id) ?? wholeOf(clip, families.get(nameOf(clip)));
+  const isOther = (clip: Film) => clip.video.reverse || (wholeIn(clip) ?? clip).src !== clip.src;
+  const changed = new Set(films.flat().flatMap((clip) => (isOther(clip) ? [nameOf(clip)] : [])));
+  if (!changed.size) return;
+  const notes = new Map<Film, Note>();
+  for (const [index, side] of sides.entries()) {
+    const own = films[index]!.filter((clip) => changed.has(nameOf(clip)));
+    const parts = listsBy(own, (clip) => wholeIn(clip) ?? clip);
+    for (const [film, pieces] of parts) notePieces({ film, pieces, base, side }, notes);
+  }
+  for (const [clip, { note, isLater }] of notes) hold(clip, note, isLater);
+  turnWhatIsLeft(sides);
+  for (const [index, [own, other]] of bothWays([sides[1], sides[2]]).entries())
+    keepEnds([base, own, other], [documents[0], documents[2 - index]!]);
+}
+
+function listsBy<Key>(films: readonly Film[], keyOf: (film: Film) => Key): Map<Key, Film[]> {
+  const lists = new Map<Key, Film[]>();
+  for (const film of films) {
+    const key = keyOf(film);
+    const list = lists.get(key);
+    if (list) list.push(film);
+    else lists.set(key, [film]);
+  }
+  return lists;
+}
+
+/** What a film, all its parts, and its copies in both halves of a cut group were called at first. */
+const nameOf = (clip: Film): string => nameBefore(familyOf(clip));
+
+/** The film of which a new part was cut off, or that is in each half of a cut group. */
+function wholeOf(clip: Film, family: readonly Film[] = []): Film | undefined {
+  const playing = family.filter((film) => !isHeld(film));
+  const own = playing.filter((film) => familyOf(film) === familyOf(clip));
+  const films = own.length ? own : playing;
+  const from = clip.partOf?.from ?? contentStart(clip);
+  return films.findLast((film) => contentStart(film) < from + SAME_TIME) ?? films[0];
+}
+
+/** A film of the base, and what has become of it on one side. */
+interface Pieces {
+  film: Film;
+  pieces: readonly Film[];
+  base: Project;
+  side: Project;
+}
+
+const playsAlike = (a: Film, b: Film) => a.src === b.src && !a.video.reverse === !b.video.reverse;
+
+/** What a clip plays of its file, which documents needn't say. */
+function stretchOf({ video: { start = 0, duration, end = duration } }: Film): Span {
+  return { start, end };
+}
+
+/** What several clips play of one together. */
+function extentOf(clips: readonly Film[]): Span {
+  const stretches = clips.map(stretchOf);
+  return {
+    start: Math.min(...stretches.map(({ start }) => start)),
+    end: Math.max(...stretches.map(({ end }) => end)),
+  };
+}
+
+/** A film that plays as it does. */
+function asItIs(film: Film): Played {
+  const { duration, fps, reverse } = film.video;
+  const { start, end } = stretchOf(film);
+  const from = contentStart(film);
+  return { from, to: from + end - start, start, end, isBack: reverse === true, duration, fps };
+}
+
+interface Note {
+  note: Played;
+  /** Whether the clip was cut off when the film played so already. */
+  isLater: boolean;
+}
+
+function notePieces({ film, pieces, base, side }: Pieces, notes: Map<Film, Note>): void {
+  const usual = asItIs(film);
+  const others = pieces.filter((clip) => !isHeld(clip) && !playsAlike(clip, film));
+  const shown = clipContent(film, projectSeconds(base));
+  const isLater = (clip: Film) => {
+    const { from } = clip.partOf ?? { from: 0 };
+    return Math.abs(from - contentStart(clip)) < SAME_TIME || from < shown.start || from > shown.end;
+  };
+  const whole = others.filter((clip) => clip.id === film.id || isLater(clip));
+  const alike = whole.filter((clip) => playsAlike(clip, whole[0]!));
+  const note = alike.length ? noteFor({ film, pieces: alike, base, side }) : usual;
+  /** Whether a still shows what the film did then where that was cut. */
+  const isStill = ({ src, partOf, video: { freeze } }: Film) => {
+    if (!alike.length || freeze === undefined || !partOf || src !== alike[0]!.src) return false;
+    const { isBack, duration, fps } = note;
+    const time = isBack ? duration - partOf.from - 1 / fps : partOf.from;
+    return Math.abs(time - freeze) < 1.5 / fps;
+  };
+  for (const clip of pieces) {
+    const isOfWhole = alike.includes(clip) || isStill(clip);
+    const isOther = !isOfWhole && others.includes(clip);
+    const own = isOther ? noteFor({ film, pieces: [clip], base, side }) : isOfWhole ? note : usual;
+    notes.set(clip, { note: own, isLater: isOfWhole && clip.id !== film.id });
+  }
+}
+
+function noteFor(change: Pieces): Played {
+  return change.film.src === change.pieces[0]!.src ? turned(change) : replaced(change);
+}
+
+/** What plays the other way: all of the film, or what a side had left of it. */
+function turned({ film, pieces, base, side }: Pieces): Played {
+  const usual = asItIs(film);
+  const noteOf = (played: Span): Played => {
+    const [from, to] = contentOf(usual, played);
+    return { ...usual, ...played, from, to, isBack: !usual.isBack };
+  };
+  const [first] = [...pieces].sort((a, b) => contentStart(a) - contentStart(b));
+  const [whole, left] = [stretchOf(film), extentOf(pieces)].map(noteOf) as [Played, Played];
+  const movedBy = (note: Played) => {
+    const clip = { ...first!, video: { ...first!.video } };
+    hold(clip, note, false);
+    return Math.abs(deltaOf(timesIn(film, base), timesIn(clip, side)));
+  };
+  return movedBy(left) < movedBy(whole) - SAME_TIME ? left : whole;
+}
+
+/** What plays of another file, which does so from its beginning unless somebody says otherwise. */
+function replaced({ film, pieces, base, side }: Pieces): Played {
+  const row = [...pieces].sort((a, b) => contentStart(a) - contentStart(b));
+  const [first, last] = [row[0]!, row.at(-1)!];
+  const { duration, fps, reverse } = first.video;
+  const seconds = projectSeconds(side);
+  const was = timesIn(film, base);
+  const begin = contentStart(first);
+  const start = clamp(first.id === film.id ? was.from : (first.partOf?.from ?? was.from), was.from, was.to);
+  const moved = clipStart(first) - timeIn(was, start);
+  // It was trimmed since if it begins as much later.
+  const isTrimmed = begin > 0 && isSameDelta(moved, begin / contentRate(first));
+  const wasTrimmed = !isTrimmed && moved > SAME_TIME && isSameDelta(clipEnd(last, seconds), was.span.end);
+  const from = start + (wasTrimmed ? moved * was.rate : 0);
+  const played = extentOf(pieces);
+  const isOver = reverse ? played.start === 0 : played.end === duration;
+  // What loops lasts as long as anybody wants.
+  const looped = isOver ? stretchOf(film) : played;
+  const shown = last.video.loop
+    ? looped.end - looped.start
+    : (clipEnd(last, seconds) - clipStart(last)) * contentRate(last);
+  const end = from + (isTrimmed ? begin : 0) + contentStart(last) - begin + shown;
+  const to = isSameDelta(end, was.to) ? was.to : end;
+  return {
+    ...{ from, to, duration, fps, isBack: reverse === true },
+    start: isTrimmed && !reverse ? 0 : played.start,
+    end: isTrimmed && reverse ? duration : played.end,
+  };
+}
+
+/** Which seconds of the content a part of the file is. */
+function contentOf({ from, to, start, end, isBack }: Played, played: Span): [number, number] {
+  const [first, last] = isBack
+    ? [end - played.end, end - played.start]
+    : [played.start - start, played.end - start];
+  const isLast = Math.abs(last - end + start) < SAME_TIME;
+  return [exactly(from + first), isLast ? to : exactly(from + last)];
+}
+
+/** The second of the file that plays at one of the content. A longer file goes on to its end. */
+function secondAt({ from, to, start, end, isBack }: Played, content: number): number {
+  const time = exactly(isBack ? end - content + from : start + content - from);
+  if (Math.abs(content - to) > SAME_TIME) return time;
+  return isBack ? Math.min(start, time) : Math.max(end, time);
+}
+
+/** Lets a film play forwards, by the seconds of its content. */
+function hold(clip: Film, note: Played, isLater: boolean): void {
+  const { reverse: _, ...video } = clip.video;
+  const { freeze } = video;
+  const [start, end] = contentOf(note, stretchOf(clip));
+  const [held] = freeze === undefined ? [] : contentOf(note, { start: freeze, end: freeze + 1 / note.fps });
+  clip.video = { ...video, start, end, duration: LONG, ...(held !== undefined && { freeze: held }) };
+  clip.plays = note;
+  if (!isLater || !clip.partOf) return;
+  const second = note.isBack ? note.duration - clip.partOf.from : clip.partOf.from;
+  const [from] = contentOf(note, { start: second, end: second });
+  clip.partOf = { ...clip.partOf, from };
+}
+
+/** The person's work comes first: what they have left of a film is turned as a whole. */
+function turnWhatIsLeft([base, local, remote]: Sides): void {
+  const [mine, theirs] = clipsById([local, remote]) as unknown as ReadonlyMap<string, Film>[];
+  for (const { id, src, plays } of base.layers as Film[]) {
+    const [own, other] = [mine!.get(id), theirs!.get(id)];
+    if (!plays || !own?.plays || !other?.plays || own.src !== src || other.src !== src) continue;
+    const isWhole = isSameDelta(other.plays.from, plays.from) && isSameDelta(other.plays.to, plays.to);
+    const isCut = [own, other].some((film, index) =>
+      [local, remote][index]!.layers.some((clip) => clip !== film && familyOf(clip) === familyOf(film)),
+    );
+    if (!isWhole || isCut || own.plays.isBack !== plays.isBack || other.plays.isBack === plays.isBack)
+      continue;
+    const { start: from, end: to } = own.video;
+    const [a, b] = [secondAt(plays, from), secondAt(plays, to)];
+    Object.assign(other.plays, { from, to, start: Math.min(a, b), end: Math.max(a, b) });
+  }
+}
+
+/**
+ * Documents needn't say when a film ends, and then another file plays until it is over. Where the other side has chosen an end, or has only
+ * written it out, it ends there with any file.
+ */
+function keepEnds([base, own, other]: Sides, written: readonly [Project, Project]): void {
+  const [now, there] = clipsById([own, other]) as unknown as ReadonlyMap<string, Film>[];
+  for (const film of base.layers as Film[]) {
+    const [next, same] = [now!.get(film.id), there!.get(film.id)];
+    if (!next?.plays || !same?.plays || next.src === film.src || same.src !== film.src) continue;
+    const { plays, timing, video } = next;
+    const isOver = plays.isBack ? plays.start === 0 : plays.end === plays.duration;
+    const lasts =
+      timing!.end === null || isSameDelta((timing!.end - timing!.start) * video.speed, plays.duration);
+    if (!isOver || !lasts) continue;
+    const [was, is] = written.map(({ layers }) => layers.find(({ id }) => id === film.id));
+    const last = Math.max(
+      ...other.layers.flatMap((clip) =>
+        familyOf(clip) === familyOf(film) && clip.video ? clip.video.end : [],
+      ),
+    );
+    const isTold = was?.timing?.end == null && is?.timing?.end != null;
+    if (!isTold && Math.abs(last - film.video.end) < SAME_TIME) continue;
+    const { start, end } = film.timing!;
+    const stop = end === null ? Infinity : timing!.start + end - start;
+    // Whoever has put an effect behind that has seen that it lasts longer.
+    const isShown = clipRanges(own, [next]).every((range) => (range.end ?? 0) < stop + SAME_TIME);
+    if (stop === Infinity || !isShown) continue;
+    timing!.end = stop;
+    next.plays = { ...plays, to: film.video.end };
+    video.end = film.video.end;
+  }
+}
+
+/** Where one side has put another file in the place of a film that the other one has turned, that file is turned. To be called once cuts are shared. */
+export function shareFiles(sides: Sides): void {
+  const [before, mine, theirs] = clipsById(sides) as unknown as ReadonlyMap<string, Film>[];
+  for (const [id, film] of before!) {
+    const [own, other] = [mine!.get(id), theirs!.get(id)];
+    const notes = [film, own, other].map((clip) => clip?.plays);
+    if (notes.includes(undefined) || notes.some((note, index) => projectEqual(note, notes[(index + 1) % 3])))
+      continue;
+    const copies = [own!, other!];
+    const isReplaced = ({ src }: Film) => src !== film.src;
+    const isTurned = ({ plays }: Film) => plays!.isBack !== film.plays!.isBack;
+    // Of two other files somebody chooses one.
+    if (copies.every(isReplaced) && own!.src !== other!.src) continue;
+    const lengthOf = ({ plays }: Film) => plays!.to - plays!.from;
+    const [first, second] = copies.sort(
+      (a, b) =>
+        Number(isReplaced(b)) - Number(isReplaced(a)) ||
+        Number(isTurned(b)) - Number(isTurned(a)) ||
+        lengthOf(b) - lengthOf(a),
+    ) as [Film, Film];
+    const isOnlySecond = isTurned(second) && !isTurned(first);
+    const note = isOnlySecond ? turnedLike(first.plays!, second.plays!, film.plays!) : first.plays!;
+    own!.plays = other!.plays = note;
+  }
+}
+
+/** What plays of another file where a stretch of the film was turned. What reached to its ends does so in that file. */
+function turnedLike(file: Played, { from, to, isBack }: Played, film: Played): Played {
+  const note = { ...file, isBack };
+  const [first, last] = file.isBack ? (['end', 'start'] as const) : (['start', 'end'] as const);
+  if (!isSameDelta(from, film.from)) Object.assign(note, { from, [first]: secondAt(file, from) });
+  if (!isSameDelta(to, film.to)) Object.assign(note, { to, [last]: secondAt(file, to) });
+  return note;
+}
+
+/** Lets films play their files again. To be called when all is merged. Changes the project, and what somebody chooses. */
+export function playFiles(project: Project, conflicts: readonly Conflict[]): void {
+  const done = new Set<VideoSettings>();
+  const held = new Set<Film>();
+  forEachClip(project, conflicts, (clip, video = clip?.video) => {
+    const note = (clip as Film | undefined)?.plays;
+    if (!note || !video || done.has(video)) return;
+    if (video === clip!.video) play(clip as Film, note);
+    Object.assign(video, playedOf(video, note));
+    if (note.isBack && video.freeze === undefined) video.reverse = true;
+    done.add(video);
+    held.add(clip as Film);
+  });
+  for (const clip of held) delete clip.plays;
+}
+
+/** What was cut off a film that played so already begins with a second of that. */
+function play(clip: Film, note: Played): void {
+  const { partOf } = clip;
+  if (!partOf || partOf.from < note.from + SAME_TIME || partOf.from > note.to - SAME_TIME) return;
+  const second = secondAt(note, partOf.from);
+  clip.partOf = { ...partOf, from: note.isBack ? exactly(note.duration - second) : second };
+}
+
+function playedOf({ start, end, freeze }: VideoSettings, note: Played): Partial<VideoSettings> {
+  const { duration, fps, isBack } = note;
+  if (isSameDelta(start, note.from) && isSameDelta(end, note.to) && freeze === undefined)
+    return { start: note.start, end: note.end, duration, fps };
+  const [a, b] = [secondAt(note, start), secondAt(note, end)];
+  const held = freeze === undefined ? {} : { freeze: secondAt(note, freeze) - (isBack ? 1 / fps : 0) };
+  const played = { ...held, start: Math.min(a, b), end: Math.max(a, b) };
+  if (played.start >= 0 && played.end <= duration) return { ...played, duration, fps };
+  // What lies outside of a shorter file gives way to what it has.
+  const late = played.start < 0 ? duration - played.end : 0;
+  const moved = { ...played, start: played.start + late, end: played.end + late };
+  return { ...moved, ...partWithin(moved, duration), duration, fps };
+}

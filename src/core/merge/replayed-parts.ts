@@ -15,7 +15,10 @@ import { byId, clipsById, type Sides } from './sides.ts';
  * What was cut, and what plays at another speed, can lie where it belongs only once all copies have the same parts. Clips hold their effects
  * here. Returns the speeds that they had.
  */
-export function replayParts(sides: Sides, { index, films, families }: Replayed): ReadonlyMap<string, Speeds> {
+export function replayParts(
+  sides: Sides,
+  { index, films, families, disputed }: Replayed,
+): ReadonlyMap<string, Speeds> {
   if (!families.size) return new Map();
   const [base, other] = [sides[0], sides[3 - index]!];
   const clips = clipsById(sides);
@@ -29,12 +32,9 @@ export function replayParts(sides: Sides, { index, films, families }: Replayed):
   const placeOf = (clip: Layer) => known.get(clip.id) ?? named.get(`${clip.id} ${isHeld(clip)}`);
   const own = byId(filmOf(sides[index], base, new Set(copies.keys())));
   const old = byId(earlier);
-  const oldPlaceOf = (clip: Layer) => {
-    const [like, place] = [own.get(clip.id), old.get(clip.id)];
-    // Where both want it elsewhere, it is where it was.
-    const isDisputed = like && place && !isSameDelta(like.start, place.start);
-    return isDisputed ? place : (like ?? placeOf(clip));
-  };
+  // Where both want it elsewhere, it is where it was.
+  const oldPlaceOf = (clip: Layer) =>
+    disputed.has(clip.id) ? old.get(clip.id) : (own.get(clip.id) ?? placeOf(clip));
   for (const [project, find] of [
     // What this side never had is nobody's to move.
     [base, oldPlaceOf],

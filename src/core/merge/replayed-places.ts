@@ -8,7 +8,7 @@ import { groupDepth, isGroup } from '../document/group-model.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { copyOf, type Film, filmOf } from './film-places.ts';
+import { copyOf, type Film, filmOf, type Place } from './film-places.ts';
 import { movedTo } from './given-times.ts';
 import { keepReach } from './group-lengths.ts';
 import { isSameDelta } from './joined-times.ts';
@@ -23,6 +23,8 @@ export interface Replayed {
   films: Films;
   /** The clips that were cut or play faster since, with all their parts. */
   families: ReadonlySet<string>;
+  /** The clips that both sides want elsewhere. */
+  disputed: ReadonlySet<string>;
 }
 
 /** Tells which side's places all copies have then, but for what the other side has done. */
@@ -67,6 +69,9 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
   const families = new Set([...found.families].filter((id) => !grouped.has(id)));
   const other = sides[3 - index]!;
   const [before, now] = films.map((film) => new Map(film.map((place) => [place.id, place])));
+  const wanted = byId(filmOf(sides[index], base, new Set(before!.keys())));
+  const isElsewhere = ({ id, start }: Place) => !isSameDelta(wanted.get(id)?.start ?? start, start);
+  const disputed = new Set(films[0].flatMap((place) => (isElsewhere(place) ? place.id : [])));
   const isOutside = (clip: Layer) => !found.families.has(familyOf(clip));
   const placeReleased = [base, other].map((project, film) =>
     placesAfter(project, found.released, films[film]!),
@@ -79,7 +84,7 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
     return place && place.start - before!.get(id)!.start;
   });
   for (const place of placeReleased) place();
-  return { index, films, families };
+  return { index, films, families, disputed };
 }
 
 /** Returns what puts clips that one side has taken out of groups where a film has them, whatever their groups have done since. */
@@ -90,7 +95,7 @@ function placesAfter(project: Project, released: ReadonlySet<string>, film: Film
   return () => moveClips(project, (clip) => (starts.get(clip.id) ?? clipStart(clip)) - clipStart(clip));
 }
 
-interface Try extends Replayed {
+interface Try extends Omit<Replayed, 'disputed'> {
   released: ReadonlySet<string>;
   grouped: ReadonlySet<string>;
   /** How many edits can't be done in the other side's film: what comes of them is joined clip by clip. */

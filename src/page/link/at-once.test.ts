@@ -237,6 +237,15 @@ interface Case {
 
 const CASES: Case[] = [
   {
+    name: 'a talk that both hold goes on without a gap where one side has made its rest faster',
+    layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    local: [
+      otherAgent('freeze', { clip: 'talk', at: 1.333333, duration: 1, id: 'hold' }),
+      otherAgent('speed', { clip: 'talk-after', speed: 2 }),
+    ],
+    remote: [agent('freeze', { clip: 'talk', at: 3.333333, duration: 1, id: 'other' })],
+  },
+  {
     name: 'the rest of a film that the person turns plays another file from its end, which the agent puts there',
     layers: [film],
     local: [person('cut', { clip: 'film', at: 8, part: 'rest' }), person('reverse', { clip: 'rest' })],

@@ -71,7 +71,16 @@ export function plansOf(
   const count = rooms.reduce((product, ways) => product * (1 + ways.length), told.now.length);
   const likely = count > MOST_PLACES ? rooms.map((ways) => ways.slice(0, 1)) : rooms;
   const histories = historiesOf(likely, hasMoved && mayHaveClosed(told), steps.trims.length > 0);
-  const plans = histories.flatMap((history) => planFor(told, steps, history) ?? []);
+  const plansIn = (some: readonly History[]) =>
+    some.flatMap((history) => planFor(told, steps, history) ?? []);
+  const usual = plansIn(histories);
+  // Otherwise all new clips may have made room before the rest was done, or after clips were moved.
+  const pushed = histories.filter((history) => history.rooms.length && history.rooms.length === rooms.length);
+  const either = pushed.flatMap((history) => [
+    { ...history, areMovesFirst: true },
+    { ...history, areRoomsFirst: true },
+  ]);
+  const plans = usual.length ? usual : plansIn(either);
   const least = Math.min(...plans.map(({ cost }) => cost));
   const isMet = added.some(({ id }) => theirs.has(id));
   return plans.flatMap((plan) => (plan.cost === least ? { ...plan, isMet } : []));
@@ -142,7 +151,7 @@ function planFor(
     isFirst,
     kept,
   }: Steps & { isFirst: boolean; kept: ReadonlySet<string> },
-  { rooms, doesClose, trimsFirst }: History,
+  { rooms, doesClose, trimsFirst, areMovesFirst, areRoomsFirst }: History,
 ): Omit<Plan, 'isMet'> | undefined {
   const plain = added.filter((one) => rooms.every(({ place }) => place !== one));
   const untrimmed = copyOf(now);
@@ -153,7 +162,9 @@ function planFor(
     const home = trimsFirst ? homes.get(place.id) : undefined;
     if (home !== place.id) place.home = home;
   }
-  const makes = undoRooms(untrimmed, rooms, isFirst);
+  const makes = areRoomsFirst
+    ? rooms.map((room) => makeRoom(room, isFirst))
+    : undoRooms(untrimmed, rooms, isFirst);
   const unpushed = byId(untrimmed);
   const takes = gone.map((place) =>
     take(place.id, {
@@ -165,6 +176,7 @@ function planFor(
   const before = byId(old);
   const earlier = [
     ...cuts.map(cut),
+    ...(areRoomsFirst ? makes : []),
     ...(trimsFirst ? trims : []),
     ...takes,
     ...groups,
@@ -186,12 +198,13 @@ function planFor(
   const most = rooms.length && Math.max(1, Math.min(changes.size / 2, moved.size - 1));
   const settled = settle(film, untrimmed, {
     ...{ moved, parts, isFirst },
-    mayMove: !added.length && !hasNewGroups,
+    mayMove: areMovesFirst || (!added.length && !hasNewGroups),
     isAlone,
     mostStrays: Math.min(most, MOST_EDITS),
   });
   if (!settled) return undefined;
-  if (!redo([film, film], makes)) return undefined;
+  const last = areRoomsFirst ? [] : makes;
+  if (!redo([film, film], last)) return undefined;
   const pushed = byId(film);
   const strays = settled.strays.map((id) => {
     const trimmed = trimsFirst ? 0 : changes.get(id)!.start;
@@ -199,10 +212,13 @@ function planFor(
   });
   const later = [...strays, ...(trimsFirst ? [] : trims), ...[...plain, ...remade].map(put)];
   if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
-  const edits = [...earlier, ...settled.edits, ...makes, ...later];
+  const edits = [...earlier, ...settled.edits, ...last, ...later];
   const faster = now.filter(({ id }) => changes.get(id)?.isFaster && !changes.get(id)?.isGroup);
   const families = new Set([...cuts.map(({ whole }) => whole), ...faster.map(({ family }) => family)]);
-  const odd = rooms.filter(({ place, length }) => !isSameDelta(length, place.end - place.start));
+  const odd = rooms.filter(
+    ({ place, start, length }) =>
+      !isSameDelta(length, place.end - place.start) || !isSameDelta(start, place.start),
+  );
   const doubts = odd.length + kept.size + reshaped;
   return {
     ...{ edits, plain, rooms: rooms.length, families, released, doubts },
@@ -269,6 +285,10 @@ interface History {
   /** Whether what follows deleted clips was drawn to where they began. */
   doesClose: boolean;
   trimsFirst: boolean;
+  /** Whether clips were moved for their own sake before new ones made room. */
+  areMovesFirst?: boolean;
+  /** Whether those did so before all else but cuts. */
+  areRoomsFirst?: boolean;
 }
 
 /** Where a new clip may have moved the film, and how far: it may have been trimmed since. */
@@ -279,6 +299,11 @@ function roomsFor(place: Place, { old, changes }: ToldPlaces): Room[] {
   const later = old.filter((one) => changes.has(one.id) && one.start > start - SLACK);
   const next = later.sort((a, b) => a.start - b.start)[0];
   const rooms = [{ place, start, length: end - start }];
+  // It may have been moved on since.
+  const pushed = old.filter((one) => changes.has(one.id) && deltaOf(one) > SLACK);
+  const first = pushed.sort((a, b) => a.start - b.start)[0];
+  if (first && first.start < start - SLACK && isSameDelta(deltaOf(first), end - start))
+    rooms.push({ place, start: first.start, length: end - start });
   if (!next) return rooms;
   const delta = deltaOf(next);
   const isOver = next.start + delta < end - SLACK;

@@ -2066,6 +2066,32 @@ const CASES: Case[] = [
     form: 'saved',
     saved: 1,
   },
+  {
+    name: 'the next clip follows what one agent puts before it, and the slower film, though another one has moved it for a clip of its own',
+    layers: [film, next, title],
+    local: [
+      otherAgent('moveSome', { clips: ['next', 'title'], by: 1.2 }),
+      otherAgent('insert', { before: 'title', id: 'mine', length: 1.2 }),
+    ],
+    remote: [
+      agent('insert', { before: 'next', id: 'theirs', length: 2 }),
+      agent('speed', { clip: 'film', speed: 0.5 }),
+    ],
+  },
+  {
+    name: 'a clip makes room in the person’s new group, too, though the agent has moved it on since',
+    layers: [next, talk, box, { ...inside, id: 'one' }, { ...inside, id: 'two' }],
+    local: [
+      person('insert', { before: 'talk', id: 'mine', length: 1.2 }),
+      person('group', { clips: ['one', 'two'], id: 'inner' }),
+      person('group', { clips: ['box', 'next'], id: 'outer' }),
+    ],
+    remote: [
+      agent('insert', { before: 'next', id: 'theirs', length: 2 }),
+      agent('move', { clip: 'theirs', by: 0.4 }),
+    ],
+    form: 'saved',
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

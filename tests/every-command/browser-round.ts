@@ -18,7 +18,7 @@ import { demandSame, followErrors, type Tool } from './content.ts';
 import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
 import type { Outcome, Round, Work } from './round.ts';
-import { followSteps, goToEnd } from './undoing.ts';
+import { followSteps, goToEnd, press } from './undoing.ts';
 
 /** The editor calls its commands by their English names. */
 const started = async (page: Page) => {
@@ -31,6 +31,7 @@ const VIEW = { viewport: { width: 1440, height: 1200 }, deviceScaleFactor: 0.3 }
 const FRAMES = [6, 27, 51];
 
 async function kept(page: Page) {
+  if (await page.locator('#play[aria-label=Pause]').count()) await press(page, 'play');
   const { content, name } = await contentOf(page);
   await page.evaluate(() => document.getElementById('canvasProjectTab')!.click());
   const pictures: Buffer[] = [];

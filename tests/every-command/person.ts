@@ -40,6 +40,8 @@ const KEYS = [
     'Control+Shift+z',
     'Control+s',
   ],
+  // What is done next is done while the film plays.
+  'Space',
   ...['ArrowLeft', 'Shift+ArrowRight', 'm', 'i', 'o', '[', ']', ',', '.'],
 ].map((name): Step => ({ way: 'press', on: 'key', name, general: name }));
 

@@ -117,10 +117,11 @@ function differences(one: unknown, other: unknown, path: string[] = []): string[
       .flatMap((key) => differences(one[key], other[key], [...path, key]));
   }
   const field = path.at(-1);
-  // The editor measures what an agent has replaced. What was taken out of the library comes back with another id, and behind
-  // all others when only a scene uses it.
+  // The editor measures what an agent has replaced, also by the same file. What was taken out of the library comes back with
+  // another id, and behind all others when only a scene uses it.
   const isFree =
-    (one === undefined && (field === 'dimensions' || isOfScene(other))) ||
+    (field === 'dimensions' && (one === undefined || other === undefined)) ||
+    (one === undefined && isOfScene(other)) ||
     (path[0] === 'assets' && field === 'id');
   if (withoutFolder(one) === withoutFolder(other) || isFree) return [];
   const [before, after] = [one, other].map((value) => String(JSON.stringify(value)).slice(0, 50));

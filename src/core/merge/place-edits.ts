@@ -243,9 +243,10 @@ export function take(
       return { film, place, next: doesClose ? firstBehind(film, place) : undefined };
     });
     const [before, now = before] = taken;
-    // What the other side has put onto another track would stay behind.
+    const next = before?.next && films[1].find(({ id }) => id === before.next!.id);
+    // What the other side has put onto another track, or made this one longer over, would stay behind.
     const isApart =
-      before?.next && films[1].some(({ id, track }) => id === before.next!.id && track !== now!.place.track);
+      next && (next.track !== now!.place.track || (!next.hasMoved && !isBehind(next, now!.place)));
     if (isApart || (now?.next && before!.next?.id !== now.next.id)) throw new Error('Something else follows');
     for (const { film, place } of taken) {
       film.splice(film.indexOf(place), 1);

@@ -714,6 +714,20 @@ test('a group that the person has dissolved comes back as fast as the other side
   expect(changedFrame(faster, savable(withChoice(project, path, remote)))).toBeUndefined();
 });
 
+test('a talk is in step with its sound where somebody chooses that it takes over from a film', () => {
+  const clip = (id: string, src: string, start: number) => {
+    const timing = { start, end: start + 4 };
+    return { id, src, trackId: id, timing, video: { start: 0, end: 4, duration: 9 } };
+  };
+  const layers = [clip('film', 'a.mp4', 0), clip('talk', 'b.mp4', 4), clip('sound', 'b.mp4#audio', 4)];
+  const chosen = withChoice({ layers }, ['layers', 'talk', 'transitionIn'], {
+    from: 'film',
+    type: 'dissolve',
+  });
+  const starts = chosen.layers.map(({ id, timing }) => [id, timing.start]);
+  expect(Object.fromEntries(starts)).toEqual({ film: 0, talk: 3.5, sound: 3.5 });
+});
+
 test('what follows a clip stays behind it when that is kept from being deleted with its gap', () => {
   const base = film();
   const local = edited(base, place('film', 10));

@@ -5,16 +5,19 @@ import { clipContent, contentStart } from '../clips/content.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import { joinedSpan } from '../effects/transition.ts';
+import { fileSource } from '../media/media-store.ts';
 import type { TransitionIn } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { fits, fitToContent } from './group-lengths.ts';
-import { deltaOf, timesIn } from './joined-times.ts';
+import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { byId, wholeCopy } from './sides.ts';
 
 interface Takeover {
   id: string;
+  /** Its sound, if that has moved along. */
+  sound?: string | undefined;
   /** The clip from which it takes over, as it was before it was cut. */
   whole: string;
   /** What that has become, by now also in several parts. */
@@ -64,7 +67,9 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     const isEarlier = (part: Layer) => {
       const start = contentStart(part);
       const isShown = start > shown.start - SAME_TIME && start < shown.end - SAME_TIME;
-      return part.id === from.id || (part.id !== id && familyOf(part) === whole && isShown);
+      // Behind a still the film goes on with the same moment.
+      const isPart = familyOf(part) === whole && isShown && (isHeld(part) || !isHeld(from));
+      return part.id === from.id || (part.id !== id && isPart);
     };
     const deltaIn = (project: Project, moved = id) => {
       const [was, now] = [before.get(moved), project.layers.find((layer) => layer.id === moved)];
@@ -81,7 +86,11 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     if (hasLeft && !isTwin) return [];
     const isInFront = placeOf(side, clip) > placeOf(side, from);
     if (isOrphan) orphans.add(id);
-    return [{ id, whole, isEarlier, overlap, delta, drawn: delta, isInFront, parts: new Set<string>() }];
+    const heard = soundOf(side, clip);
+    const sound = heard && isSameDelta(deltaIn(side, heard), deltaIn(side)) ? heard : undefined;
+    return [
+      { id, sound, whole, isEarlier, overlap, delta, drawn: delta, isInFront, parts: new Set<string>() },
+    ];
   });
   const known = byId(takeovers);
   /** How far a clip has moved because those before it take over, too. */
@@ -99,11 +108,23 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
   });
 }
 
+/** The clip that plays the sound of a film, and begins with that. */
+function soundOf({ layers }: Project, film: Layer): string | undefined {
+  const isHeard = (clip: Layer) =>
+    clip.src !== film.src &&
+    fileSource(clip.src) === film.src &&
+    isSameDelta(clipStart(clip), clipStart(film));
+  return film.video && layers.find(isHeard)?.id;
+}
+
 /** Takes back that clips have moved for this: they will do so again. */
 export function dropTakeovers(side: Project, takeovers: readonly Takeover[]): void {
   const clips = byId(side.layers);
-  const shifts = takeovers.flatMap(({ id, drawn }) =>
-    Math.abs(drawn) > SAME_TIME ? { clip: clips.get(id)!, delta: -drawn } : [],
+  const shifts = takeovers.flatMap(({ id, sound, drawn }) =>
+    [id, sound].flatMap((moved) => {
+      const clip = clips.get(moved ?? '');
+      return clip && Math.abs(drawn) > SAME_TIME ? { clip, delta: -drawn } : [];
+    }),
   );
   const around = new Set(shifts.flatMap(({ clip }) => clips.get(clip.groupId!) ?? []));
   const fitting = [...around].filter((group) => fits(side, group));
@@ -119,7 +140,7 @@ export function withParts(
 ): Takeover[] {
   return takeovers.map((takeover) => {
     const isPart = ({ id, partOf }: Layer) =>
-      id === takeover.id || (partOf?.clip === takeover.id && !own.has(id));
+      [takeover.id, takeover.sound].includes(own.has(id) ? id : (partOf?.clip ?? id));
     const parts = new Set(side.layers.filter(isPart).map(({ id }) => id));
     return { ...takeover, parts };
   });
@@ -177,7 +198,7 @@ export function takeOver(project: Project, clip: Layer, transition: TransitionIn
   const takeover = {
     ...{ id: clip.id, whole: transition.from, isEarlier: ({ id }: Layer) => id === transition.from },
     ...{ overlap: overlaps.find((overlap) => overlap > SAME_TIME) ?? USUAL_OVERLAP, delta: 0, drawn: 0 },
-    ...{ isInFront: true, parts: new Set([clip.id]) },
+    ...{ isInFront: true, parts: new Set([clip.id, soundOf(project, clip) ?? clip.id]) },
   };
   keepTakeovers(project, [takeover]);
 }

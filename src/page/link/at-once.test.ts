@@ -1874,6 +1874,45 @@ const CASES: Case[] = [
     remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
   },
   {
+    name: 'what one side draws over a deleted group lies there though the other side has that last longer',
+    layers: [
+      { ...box, trackId: 'main', timing: { start: 1, end: 6 } },
+      { ...next, timing: { start: 6, end: 8 } },
+    ],
+    local: [
+      otherAgent('rippleRemoveAll', { clip: 'box' }),
+      otherAgent('insert', { before: 'next', id: 'insert', length: 2 }),
+    ],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 0.5 })],
+  },
+  {
+    name: 'a clip that takes over from a still does so though its film goes on behind that',
+    layers: [
+      { ...film, video: { start: 5, end: 7 } },
+      {
+        ...{ ...film, id: 'still', partOf: { clip: 'film', from: 7 }, timing: { start: 2, end: 3 } },
+        video: { start: 7, end: 7.033333, freeze: 7, loop: true },
+      },
+      {
+        ...{ ...film, id: 'rest', partOf: { clip: 'film', from: 7 }, timing: { start: 3, end: 5 } },
+        video: { start: 7, end: 9 },
+      },
+      { ...next, timing: { start: 5, end: 8 } },
+      title,
+    ],
+    local: [person('look', { clip: 'title', value: { blend: 'multiply' } })],
+    remote: [agent('transition', { from: 'still', to: 'next', type: 'dissolve', duration: 0.5 })],
+  },
+  {
+    name: 'the person moves a talk with its sound while the agent has it take over from the film before it',
+    layers: [
+      film,
+      { id: 'talk', src: 'talk.mp4', trackId: 'main', timing: { start: 4 }, video: { start: 1, end: 4 } },
+    ],
+    local: [person('moveSome', { clips: ['film', 'talk', 'talk-audio'], by: 4.8 })],
+    remote: [agent('transition', { from: 'film', to: 'talk', type: 'dissolve', duration: 0.5 })],
+  },
+  {
     name: 'what the person groups in a group that the agent makes faster gets faster with that',
     layers: [
       talk,

@@ -128,7 +128,7 @@ function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
   }
   // Documents needn't say that a film plays once.
   const whole =
-    video?.loop !== false && video && !isHeld(clip) ? { ...clip, video: { ...video, loop: false } } : clip;
+    video && video.loop !== false && !isHeld(clip) ? { ...clip, video: { ...video, loop: false } } : clip;
   const parts = cutClip(whole, time, part);
   if (video?.loop) for (const { video: played } of parts) played!.loop = true;
   // They lie on the lanes of its own track.

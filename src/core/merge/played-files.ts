@@ -133,7 +133,10 @@ function notePieces({ film, pieces, base, side }: Pieces, notes: Map<Film, Note>
     const { from } = clip.partOf ?? { from: 0 };
     return Math.abs(from - contentStart(clip)) < SAME_TIME || from < shown.start || from > shown.end;
   };
-  const whole = others.filter((clip) => clip.id === film.id || isLater(clip));
+  // What was cut off later had been the film, or the only part of it that played so.
+  const earlier = others.filter((clip) => clip.id !== film.id && !isLater(clip));
+  const first = others.find(({ id }) => id === film.id) ?? (earlier.length === 1 ? earlier[0] : undefined);
+  const whole = others.filter((clip) => clip === first || (clip.id !== film.id && isLater(clip)));
   const alike = whole.filter((clip) => playsAlike(clip, whole[0]!));
   const note = alike.length ? noteFor({ film, pieces: alike, base, side }) : usual;
   /** Whether a still shows what the film did then where that was cut. */
@@ -147,7 +150,7 @@ function notePieces({ film, pieces, base, side }: Pieces, notes: Map<Film, Note>
     const isOfWhole = alike.includes(clip) || isStill(clip);
     const isOther = !isOfWhole && others.includes(clip);
     const own = isOther ? noteFor({ film, pieces: [clip], base, side }) : isOfWhole ? note : usual;
-    notes.set(clip, { note: own, isLater: isOfWhole && clip.id !== film.id });
+    notes.set(clip, { note: own, isLater: isOfWhole && clip !== first });
   }
 }
 

@@ -237,6 +237,16 @@ interface Case {
 
 const CASES: Case[] = [
   {
+    name: 'the rest of a film that the person has turned, and then held, stands still where the agent holds it, too',
+    layers: [film],
+    local: [
+      person('cut', { clip: 'film', at: 5.333333, part: 'rest' }),
+      person('reverse', { clip: 'rest' }),
+      person('freeze', { clip: 'rest', at: 6.933333, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'other' })],
+  },
+  {
     name: 'a talk that both hold goes on without a gap where one side has made its rest faster',
     layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
     local: [

@@ -654,6 +654,29 @@ test('a film in whose place both have put another one stays where it is, and eac
   expect(conflicts.map((conflict) => conflict.remote)).toMatchObject([{ video: { end: 30, duration: 30 } }]);
 });
 
+test.each([
+  [12, 4],
+  [4, 12],
+])('a film of %d s and one of %d s in the place of the same one each play whole', (own, other) => {
+  const base = film();
+  const [local, remote] = [own, other].map((end) =>
+    edited(base, show('film', `${end}.mp4`, 2), (project) => {
+      const clip = clipOf(project, 'film');
+      clip.timing = { start: 1, end: 1 + end };
+      Object.assign(clip.video!, { duration: end, start: 0, end });
+    }),
+  );
+  const { project, conflicts } = mergeFilms(base, local!, remote!);
+  const [{ path, remote: theirs }] = conflicts as [Conflict];
+  for (const [merged, wanted] of [
+    [project, local],
+    [withChoice(project, path, theirs), remote],
+  ] as const) {
+    const { timing, video } = clipOf(wanted!, 'film');
+    expect(clipOf(merged, 'film')).toMatchObject({ timing, video });
+  }
+});
+
 test('a clip that one has moved and cut doesn’t go without a word when the other one deletes it', () => {
   const base = film();
   const cutAndMoved = edited(base, both(move('film', 9), cut('film', 11, 'rest')));

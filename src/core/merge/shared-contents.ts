@@ -1,7 +1,9 @@
 /** What a clip shows, where both sides have given it something else. */
 import { clone } from '../base/clone.ts';
-import { conflictAt, projectEqual } from '../document/project-merge.ts';
+import { conflictAt } from '../document/project-merge.ts';
+import type { TimeRange } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
+import { giveTimes } from './given-times.ts';
 import type { Film } from './played-files.ts';
 import { byId, clipsById, type Sides } from './sides.ts';
 
@@ -36,6 +38,7 @@ export function shareContents([base, local, remote]: Sides): Conflict[] {
     if (!old || !other || !areApart(old, clip, other)) return [];
     const conflict = conflictAt(['layers', clip.id], clone({ base: old, local: clip, remote: other }));
     showLike(other, clip);
+    if (clip.video) other.timing = lengthLike(other, clip);
     return [conflict];
   });
 }
@@ -47,18 +50,24 @@ function showLike(clip: Partial<Film>, other: Partial<Film>): void {
   }
 }
 
+/** Films last as long as their files. */
+function lengthLike({ timing }: Layer, other: Layer): TimeRange {
+  const { start, end } = other.timing!;
+  return { ...timing!, end: end === null ? null : timing!.start + end - start };
+}
+
 /** Whoever chooses what the other side shows keeps all else that was done to the clip. To be called while clips hold their effects. */
-export function keepAllElse({ layers }: Project, contents: readonly Conflict[]): void {
-  const merged = byId(layers);
+export function keepAllElse(project: Project, contents: readonly Conflict[]): void {
+  const merged = byId(project.layers);
   for (const conflict of contents) {
     const [clip, other] = [merged.get(conflict.path[1]!), conflict.remote as Layer];
     if (!clip) continue;
     const chosen = clone(clip);
     showLike(chosen, other);
-    // Films last as long as their files.
-    if (other.video && !projectEqual(clip.timing, other.timing)) {
-      const { timing, effects } = clone(other);
-      Object.assign(chosen, { timing, effects });
+    if (other.video) {
+      const layers = project.layers.map((layer) => (layer === clip ? chosen : layer));
+      const like = { ...chosen, timing: lengthLike(chosen, other) };
+      giveTimes({ ...project, layers }, new Map([[chosen.id, like]]));
     }
     conflict.remote = chosen;
   }

@@ -27,8 +27,9 @@ const partsOf = ({ layers }: Project, id: string) =>
 
 /** Whoever has deleted a group with clips that the other one has taken out of it has not dissolved it. */
 function isDissolved({ id }: Layer, base: Project, [side, other]: readonly [Project, Project]): boolean {
-  const [now, theirs] = clipsById([side, other]);
-  if (now.has(id) || partsOf(side, id).length) return false;
+  const [before, now, theirs] = clipsById([base, side, other]);
+  // Of a group that was cut before, each half can be dissolved by itself.
+  if (now.has(id) || partsOf(side, id).some((part) => !before.has(part.id))) return false;
   const members = base.layers.filter(({ groupId }) => groupId === id);
   const isSaved = (clip: Layer) => !now.has(clip.id) && (theirs.get(clip.id) ?? clip).groupId !== id;
   return members.some((clip) => now.has(clip.id)) && !members.some(isSaved);

@@ -2141,6 +2141,14 @@ const CASES: Case[] = [
     ],
     form: 'saved',
   },
+  {
+    name: 'a film that the agent lets play backwards is still there where the person dissolves one half of its group, which they have cut before',
+    layers: held,
+    local: [person('cut', { clip: 'box', at: 4, part: 'half' }), person('ungroup', { clip: 'box' })],
+    remote: [agent('reverse', { clip: 'inner' })],
+    form: 'saved',
+    saved: 1,
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

@@ -89,7 +89,7 @@ export function hold(one: Cut): Edit {
  * and the person's still `isFirst`.
  */
 export function pause(
-  { part, pause: length, stays, isChanged }: Cut,
+  { part, from, pause: length, stays, isChanged }: Cut,
   { still, isFirst }: { still: string; isFirst: boolean },
 ): Edit {
   const soundIn = (film: Film) =>
@@ -100,7 +100,8 @@ export function pause(
       const first = soundIn(film);
       const held = film.find((place) => place.part === still);
       if (!first || !held) throw new Error('One of them is gone');
-      if (!isSameDelta(held.start, first.start)) {
+      // It may begin later than the still, as far as it was trimmed.
+      if (!isSameDelta(held.start, timeAt(first, from))) {
         const isOnlyMoved = film !== films[0] && first.rate === rate && !isChanged;
         if (!isOnlyMoved) throw new Error('They play out of step');
         if (!isFirst || !first.hasMoved) continue;

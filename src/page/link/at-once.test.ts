@@ -2149,6 +2149,12 @@ const CASES: Case[] = [
     form: 'saved',
     saved: 1,
   },
+  {
+    name: 'a sound that the person has trimmed to what comes after the agent’s still stays with its film',
+    layers: [talk],
+    local: [person('trim', { clip: 'talk-audio', edge: 'start', to: 3.466667 })],
+    remote: [agent('freeze', { clip: 'talk', at: 3.333333, duration: 1, id: 'hold' })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

@@ -261,7 +261,8 @@ function keepEnds([base, own, other]: Sides, written: readonly [Project, Project
   const [now, there] = clipsById([own, other]) as unknown as ReadonlyMap<string, Film>[];
   for (const film of base.layers as Film[]) {
     const [next, same] = [now!.get(film.id), there!.get(film.id)];
-    if (!next?.plays || !same?.plays || next.src === film.src || same.src !== film.src) continue;
+    if (!next?.plays || !same?.plays || next.src === film.src) continue;
+    if (same.src !== film.src && same.src !== next.src) continue;
     const { plays, timing, video } = next;
     const isOver = plays.isBack ? plays.start === 0 : plays.end === plays.duration;
     const lasts =
@@ -274,7 +275,8 @@ function keepEnds([base, own, other]: Sides, written: readonly [Project, Project
       ),
     );
     const isTold = was?.timing?.end == null && is?.timing?.end != null;
-    if (!isTold && Math.abs(last - film.video.end) < SAME_TIME) continue;
+    const isTrimmed = same.src === film.src && Math.abs(last - film.video.end) > SAME_TIME;
+    if (!isTold && !isTrimmed) continue;
     const { start, end } = film.timing!;
     const stop = end === null ? Infinity : timing!.start + end - start;
     // Whoever has put an effect behind that has seen that it lasts longer.

@@ -2155,6 +2155,13 @@ const CASES: Case[] = [
     local: [person('trim', { clip: 'talk-audio', edge: 'start', to: 3.466667 })],
     remote: [agent('freeze', { clip: 'talk', at: 3.333333, duration: 1, id: 'hold' })],
   },
+  {
+    name: 'a film that loops lasts as long as one agent wants though both have put the same file into its place',
+    layers: [film],
+    local: [otherAgent('replace', { clip: 'film', src: 'b.mp4' })],
+    remote: [agent('loop', { clip: 'film' }), agent('replace', { clip: 'film', src: 'b.mp4' })],
+    isUnsaved: true,
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

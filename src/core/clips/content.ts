@@ -2,7 +2,8 @@
  * What a clip shows, in seconds of its own content: a film's file, what a group holds, or a picture from where it first began.
  * Cuts and trims leave the content where it is; only moves and other speeds change when it plays.
  */
-import type { Layer } from '../records/project.ts';
+import type { Layer, VideoSettings } from '../records/project.ts';
+import { normalizeVideo } from './playback.ts';
 import { clipSpan, type Span } from './time-span.ts';
 
 export interface ClipContent extends Span {
@@ -39,6 +40,21 @@ export function contentStart(clip: Layer): number {
     return video.reverse ? video.duration - (video.end ?? video.duration) : (video.start ?? 0);
   }
   return partOf?.from ?? 0;
+}
+
+/**
+ * How a clip plays its file, and no more of that than the clip has time for: agents may leave out where a film ends in its file. So what was
+ * not seen before isn't after an edit, and can still be drawn out.
+ */
+export function shownVideo(clip: Layer, fps: number): VideoSettings {
+  const video = normalizeVideo(clip.video);
+  const { start, end, speed, loop, reverse, freeze } = video;
+  const last = clip.timing?.end;
+  if (last == null || loop || freeze !== undefined) return video;
+  const length = (last - (clip.timing?.start ?? 0)) * speed;
+  // Clips last whole frames.
+  if (end - start < length + speed / fps) return video;
+  return { ...video, ...(reverse ? { start: end - length } : { end: start + length }) };
 }
 
 /** A clip that is a part of another one, and begins at a second of their content. */

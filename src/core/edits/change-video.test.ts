@@ -38,3 +38,13 @@ test.each([0.5, 2])(
     expect(changedFrame(savable(wanted), savable(trimmed), frames)).toBeUndefined();
   },
 );
+
+test('a clip that shows the beginning of a long film gets half as long at twice the speed, and can be drawn out', () => {
+  const film = { timing: { start: 1, end: 5 }, video: { start: 0, end: 60, duration: 60, loop: false } };
+  const project = testProject([testClip('film', film)]);
+  const [clip] = project.layers as [Project['layers'][0]];
+  const longer = trimVideoClip(clip, 'end', 9, project.fps);
+  expect(longer).toMatchObject({ timing: { start: 1, end: 9 }, video: { start: 0, end: 8 } });
+  changeVideo(project, 'film', { speed: 2 });
+  expect(project.layers[0]).toMatchObject({ timing: { start: 1, end: 3 }, video: { start: 0, end: 4 } });
+});

@@ -3,6 +3,7 @@
 import { roundTo } from '../base/checks.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipEnd, clipStart, retimeVideoClip } from '../clips/clips.ts';
+import { shownVideo } from '../clips/content.ts';
 import { normalizeVideo } from '../clips/playback.ts';
 import { clipSpan, growProject, projectSeconds, setSpan, stretchedMotion } from '../clips/time-span.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
@@ -29,10 +30,11 @@ export function changeVideo(project: Project, id: string, patch: VideoPatch): vo
   const clip = project.layers.find((layer) => layer.id === id);
   if (!clip?.video) return;
   const whole = { ...('fadeIn' in patch && { fadeFrom: 0 }), ...('fadeOut' in patch && { fadeTo: 0 }) };
-  const video = normalizeVideo({ ...normalizeVideo(clip.video), ...whole, ...patch });
+  const old = isRetiming(patch) ? shownVideo(clip, project.fps) : normalizeVideo(clip.video);
+  const video = normalizeVideo({ ...old, ...whole, ...patch });
   const playsOnce = !video.loop && video.freeze === undefined;
   if (playsOnce && isRetiming(patch)) {
-    const before = { ...clip, video: normalizeVideo(clip.video) };
+    const before = { ...clip, video: old };
     project.layers = retimeVideoClip(project.layers, id, video, project.fps);
     followSource(project, project.layers.find((layer) => layer.id === id)!, before);
   } else {

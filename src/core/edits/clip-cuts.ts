@@ -4,7 +4,7 @@ import { roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
-import { contentRate, contentStart, partAt } from '../clips/content.ts';
+import { contentRate, contentStart, partAt, shownVideo } from '../clips/content.ts';
 import { derivedName, withName } from '../clips/names.ts';
 import { MAX_CURVE_POINTS, normalizeVideo, passSeconds } from '../clips/playback.ts';
 import { isCutBy, SAME_TIME, timeRange } from '../clips/time-span.ts';
@@ -226,7 +226,7 @@ export function cutClip(clip: Layer, cut: number, id: string): [Layer, Layer] {
 
 /** Moves an edge of a video or sound clip, outwards only as far as its source reaches. */
 export function trimVideoClip(clip: Layer, edge: 'start' | 'end', time: number, fps: number): Layer {
-  const video = normalizeVideo(clip.video);
+  const video = edge === 'end' ? shownVideo(clip, fps) : normalizeVideo(clip.video);
   const { duration, speed, reverse, freeze } = video;
   const start = clipStart(clip);
   const end = clipEnd(clip);

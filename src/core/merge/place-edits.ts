@@ -1,5 +1,15 @@
 /** Edits of the places of clips, done at once in the film that both sides have begun with, and in the one that one of them has made of it. */
-import { copyOf, type Film, gapBefore, outside, type Place, piecesOf, SLACK, shift } from './film-places.ts';
+import {
+  copyOf,
+  type Film,
+  gapBefore,
+  outside,
+  type Place,
+  piecesOf,
+  SLACK,
+  shift,
+  timeAt,
+} from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
 import { byId } from './sides.ts';
 
@@ -157,8 +167,11 @@ export function move(id: string, delta: number, isAlone: boolean): Edit {
     const [first, ...others] = piecesOf(films[1], id) as [Place, ...Place[]];
     if (others.length && haveStopped(films)) throw new Error('It may have been stopped');
     if (first.hasMoved && !first.isPushed) {
-      if (!isSameDelta(piecesOf(films[0], id)[0]!.start + delta, first.start)) throw new Disputed();
-      // Both have moved it alike.
+      const old = piecesOf(films[0], id)[0]!;
+      if (!isSameDelta(old.start + delta, first.start)) throw new Disputed();
+      // Both have moved it alike, but the other side may have left parts behind.
+      const left = others.filter((piece) => isSameDelta(timeAt(old, piece.from), piece.start));
+      shift(films[1], delta, (place) => left.includes(place));
       shift(films[0], delta, (place) => place.part === id);
       return;
     }

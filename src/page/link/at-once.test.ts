@@ -272,6 +272,16 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'the rest of a talk moves with its sound where the person has cut something out of both, and has moved only the beginning as far',
+    layers: [film, title, talk],
+    local: [
+      person('cutOut', { clip: 'talk-audio', from: 2.4, to: 2.8, pack: false, part: 'rest' }),
+      person('move', { clip: 'talk', by: 2.4 }),
+    ],
+    remote: [agent('moveSome', { clips: ['film', 'title', 'talk-audio', 'talk'], by: 2.4 })],
+    form: 'live',
+  },
+  {
     name: 'a film that the agent has turned before it held it ends where the person wants it to',
     layers: [film],
     local: [person('trim', { clip: 'film', edge: 'end', to: 8.666667 })],

@@ -25,6 +25,8 @@ export interface Place {
   rate: number;
   isHeld: boolean;
   loops: boolean;
+  /** Whether a group holds it by now. */
+  isGrouped: boolean;
   /** How far it was moved. */
   delta: number;
   /** Whether it lies elsewhere than in the film that both have begun with. */
@@ -86,6 +88,7 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       rate: contentRate(clip),
       isHeld: isHeld(clip),
       loops: clip.video?.loop === true,
+      isGrouped: clip.groupId !== undefined,
       delta: 0,
       hasMoved: hasMoved(clip),
       // Objects that get further fields later are slow.

@@ -257,9 +257,12 @@ export function take(
     });
     const [before, now = before] = taken;
     const next = before?.next && films[1].find(({ id }) => id === before.next!.id);
-    // What the other side has put onto another track, or made this one longer over, would stay behind.
+    // What the other side has put onto another track, or made this one longer over, would stay behind. So does what follows one that has got
+    // faster in a group.
+    const isFaster = now?.place.isGrouped && !isSameDelta(now.place.rate, before!.place.rate);
     const isApart =
-      next && (next.track !== now!.place.track || (!next.hasMoved && !isBehind(next, now!.place)));
+      next &&
+      (next.track !== now!.place.track || (!next.hasMoved && (isFaster || !isBehind(next, now!.place))));
     if (isApart || (now?.next && before!.next?.id !== now.next.id)) throw new Error('Something else follows');
     for (const { film, place } of taken) {
       film.splice(film.indexOf(place), 1);

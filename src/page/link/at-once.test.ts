@@ -282,6 +282,15 @@ const CASES: Case[] = [
     form: 'live',
   },
   {
+    name: 'the next clip is drawn to where a deleted film began though the agent has put that into a group, and made it faster there',
+    layers: [film, next, title],
+    local: [person('rippleRemove', { clip: 'film' })],
+    remote: [
+      agent('group', { clips: ['film', 'title'], id: 'group' }),
+      agent('speed', { clip: 'film', speed: 2 }),
+    ],
+  },
+  {
     name: 'a film that the agent has turned before it held it ends where the person wants it to',
     layers: [film],
     local: [person('trim', { clip: 'film', edge: 'end', to: 8.666667 })],

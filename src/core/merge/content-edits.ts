@@ -172,7 +172,7 @@ export function play(like: Place, { frame, isFirst }: { frame: number; isFirst: 
 export function playGroup({ id, rate }: Place): Edit {
   return (films) => {
     const groups = eachOf(films).flatMap((film) => film.filter(({ part }) => part === id));
-    if (groups.length > eachOf(films).length) throw new Error('It was cut');
+    if (groups.some((group) => group.id !== id)) throw new Error('It was cut');
     for (const group of groups) {
       group.end = group.start + ((group.end - group.start) * group.rate) / rate;
       group.rate = rate;

@@ -236,11 +236,11 @@ export function firstBehind(film: Film, place: Place): Place | undefined {
   return first;
 }
 
-/** Takes a clip out of the film, and may draw what follows on its track to where it began, but for the seconds that are `open`. The other side
- * may have `kept` it, with all that follows. */
+/** Takes a clip out of the film, and may draw what follows on its track, or on `all` of them, to where it began, but for the seconds that are
+ * `open`. The other side may have `kept` it, with all that follows. */
 export function take(
   id: string,
-  { open = Infinity, isKept }: { open: number | undefined; isKept: boolean },
+  { open = Infinity, onAll, isKept }: { open: number | undefined; onAll: boolean; isKept: boolean },
 ): Edit {
   const doesClose = open < Infinity;
   // A still beside it is another clip.
@@ -266,7 +266,9 @@ export function take(
     if (isApart || (now?.next && before!.next?.id !== now.next.id)) throw new Error('Something else follows');
     for (const { film, place } of taken) {
       film.splice(film.indexOf(place), 1);
-      if (doesClose) shift(film, place.start - place.end + open, (other) => isBehind(other, place));
+      const isFollowing = (other: Place) =>
+        onAll ? other.start > place.end - SLACK : isBehind(other, place);
+      if (doesClose) shift(film, place.start - place.end + open, isFollowing);
     }
   };
 }

@@ -70,7 +70,7 @@ export function plansOf(
   const rooms = mayBeRooms.length <= MOST_ROOMS ? mayBeRooms.map((place) => roomsFor(place, told)) : [];
   const count = rooms.reduce((product, ways) => product * (1 + ways.length), told.now.length);
   const likely = count > MOST_PLACES ? rooms.map((ways) => ways.slice(0, 1)) : rooms;
-  const histories = historiesOf(likely, hasMoved && mayHaveClosed(told), steps.trims.length > 0);
+  const histories = historiesOf(likely, hasMoved ? closingsOf(told) : ['nothing'], steps.trims.length > 0);
   const plansIn = (some: readonly History[]) =>
     some.flatMap((history) => planFor(told, steps, history) ?? []);
   const usual = plansIn(histories);
@@ -151,7 +151,7 @@ function planFor(
     isFirst,
     kept,
   }: Steps & { isFirst: boolean; kept: ReadonlySet<string> },
-  { rooms, doesClose, trimsFirst, areMovesFirst, areRoomsFirst }: History,
+  { rooms, closes, trimsFirst, areMovesFirst, areRoomsFirst }: History,
 ): Omit<Plan, 'isMet'> | undefined {
   const plain = added.filter((one) => rooms.every(({ place }) => place !== one));
   const untrimmed = copyOf(now);
@@ -168,7 +168,8 @@ function planFor(
   const unpushed = byId(untrimmed);
   const takes = gone.map((place) =>
     take(place.id, {
-      open: doesClose ? openAfter(place, old, unpushed) : undefined,
+      open: closes === 'nothing' ? undefined : openAfter(place, old, unpushed),
+      onAll: closes === 'all',
       isKept: kept.has(place.id),
     }),
   );
@@ -242,11 +243,14 @@ function openAfter(gone: Place, old: Film, now: ReadonlyMap<string, Place>): num
   return open > SLACK && open < length - SLACK ? open : 0;
 }
 
-/** Whether anything may have been drawn to where a deleted clip began. */
-function mayHaveClosed({ old, now, gone }: ToldPlaces): boolean {
-  const left = new Set(now.map(({ family }) => family));
-  const tracks = new Set(old.flatMap(({ family, track }) => (left.has(family) ? track : [])));
-  return gone.some(({ track }) => tracks.has(track));
+/** On which tracks anything may have been drawn to where a deleted clip began. */
+function closingsOf({ old, now, gone, changes }: ToldPlaces): History['closes'][] {
+  const tracks = new Set(gone.map(({ track }) => track));
+  const families = new Set(now.map(({ family }) => family));
+  const isDrawn = ({ id }: Place) => (changes.get(id)?.delta ?? 0) < -SLACK;
+  const hasOwn = old.some(({ family, track }) => tracks.has(track) && families.has(family));
+  const hasOthers = gone.length > 0 && old.some((place) => !tracks.has(place.track) && isDrawn(place));
+  return ['nothing', ...(hasOwn ? (['own'] as const) : []), ...(hasOthers ? (['all'] as const) : [])];
 }
 
 /** Who has worked on a deleted clip keeps it, unless the side that has deleted it has left a part with all of that. */
@@ -282,8 +286,8 @@ const MOST_PLACES = 1e5;
 /** What may have been done, and in which order. */
 interface History {
   rooms: readonly Room[];
-  /** Whether what follows deleted clips was drawn to where they began. */
-  doesClose: boolean;
+  /** The tracks on which all that follows deleted clips was drawn to where they began. */
+  closes: 'nothing' | 'own' | 'all';
   trimsFirst: boolean;
   /** Whether clips were moved for their own sake before new ones made room. */
   areMovesFirst?: boolean;
@@ -323,20 +327,16 @@ function roomsFor(place: Place, { old, changes }: ToldPlaces): Room[] {
 /** Each new clip may have made room in some ways, or in none. */
 function historiesOf(
   added: readonly (readonly Room[])[],
-  mayHaveClosed: boolean,
+  closings: readonly History['closes'][],
   hasTrims: boolean,
 ): History[] {
   const subsets = added.reduce<Room[][]>(
     (all, ways) => all.flatMap((some) => [some, ...ways.map((room) => [...some, room])]),
     [[]],
   );
-  const either = (isOpen: boolean) => (isOpen ? [false, true] : [false]);
+  const orders = hasTrims ? [true, false] : [false];
   return subsets.flatMap((rooms) =>
-    either(mayHaveClosed).flatMap((doesClose) =>
-      either(hasTrims)
-        .reverse()
-        .map((trimsFirst) => ({ rooms, doesClose, trimsFirst })),
-    ),
+    closings.flatMap((closes) => orders.map((trimsFirst) => ({ rooms, closes, trimsFirst }))),
   );
 }
 

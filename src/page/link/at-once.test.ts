@@ -291,6 +291,19 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'what the person leaves of a group gets slower though all tracks are drawn to where that began, and the agent moves it',
+    layers: [next, box, { ...inside, id: 'one' }],
+    local: [
+      person('cut', { clip: 'box', at: 2.8, part: 'rest' }),
+      person('rippleRemoveAll', { clip: 'box' }),
+    ],
+    remote: [
+      agent('groupSpeed', { clip: 'box', speed: 0.5 }),
+      agent('moveSome', { clips: ['next', 'box'], by: 2.4 }),
+    ],
+    form: 'opened',
+  },
+  {
     name: 'a film that the agent has turned before it held it ends where the person wants it to',
     layers: [film],
     local: [person('trim', { clip: 'film', edge: 'end', to: 8.666667 })],

@@ -84,13 +84,15 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
   return (films) => {
     const isNext = ({ start }: Place) => Math.abs(start - old) < SLACK;
     if (films[0].every(({ start }) => start < old - SLACK)) throw new Error('Nothing follows');
-    const next = new Set(outside(films[0]).flatMap((place) => (isNext(place) ? place.id : [])));
+    const next = byId(outside(films[0]).filter(isNext));
     const starts = films.map((film) => {
       // What begins the film still does.
       if (old < SLACK) return 0;
       const found = film.filter(({ id }) => next.has(id));
       const left = found.filter(({ hasMoved }) => !hasMoved);
       if (!found.length) throw new Error('What it was put before is gone');
+      if (found.every(({ id, after }) => after && after !== next.get(id)!.after))
+        throw new Error('It takes over from another clip, which would stay');
       return Math.min(...(left.length ? left : found).map(({ start }) => start));
     });
     const following = eachOf(films).map((film, index) => {

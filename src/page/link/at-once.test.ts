@@ -304,6 +304,17 @@ const CASES: Case[] = [
     form: 'opened',
   },
   {
+    name: 'a clip lies behind what one agent puts before it though it takes over from a clip of another one, which stays',
+    layers: [next, talk],
+    local: [
+      otherAgent('moveSome', { clips: ['next', 'talk-audio', 'talk'], by: 1.2 }),
+      otherAgent('insert', { before: 'talk', id: 'mine', length: 1.2 }),
+      otherAgent('transition', { from: 'mine', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+    remote: [agent('insert', { before: 'next', id: 'theirs', length: 2 })],
+    form: 'opened',
+  },
+  {
     name: 'a film that the agent has turned before it held it ends where the person wants it to',
     layers: [film],
     local: [person('trim', { clip: 'film', edge: 'end', to: 8.666667 })],

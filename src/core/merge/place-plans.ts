@@ -27,7 +27,7 @@ import { type ToldPlaces, toldPlaces } from './told-places.ts';
 
 export interface Plan {
   edits: readonly Edit[];
-  /** The new clips that have moved nothing. */
+  /** The new clips that have moved nothing, though they might have. */
   plain: readonly Place[];
   /** Whether it moves nothing at all: clips have only come, or were put into groups. */
   isIdle: boolean;
@@ -83,7 +83,12 @@ export function plansOf(
   const plans = usual.length ? usual : plansIn(either);
   const least = Math.min(...plans.map(({ cost }) => cost));
   const isMet = added.some(({ id }) => theirs.has(id));
-  return plans.flatMap((plan) => (plan.cost === least ? { ...plan, isMet } : []));
+  const likeliest = plans.filter(({ cost }) => cost === least);
+  return likeliest.map((plan) => ({
+    ...plan,
+    isMet,
+    plain: plan.plain.filter(({ id }) => mayMakeRoom(own.get(id)!)),
+  }));
 }
 
 /** Subtitles lie on the film. */

@@ -315,6 +315,16 @@ const CASES: Case[] = [
     form: 'opened',
   },
   {
+    name: 'music of a group that the agent draws to the beginning begins before what the person puts into the film there, with subtitles or without',
+    layers: [film, title, talk, ...held],
+    local: [
+      person('ungroup', { clip: 'box' }),
+      person('captions', { captions: lines('own', [0.8, 1.6, 2.4, 3.2]), track: 'lines' }),
+      person('insert', { before: 'talk', id: 'insert', length: 2 }),
+    ],
+    remote: [agent('closeGap', { clip: 'box' })],
+  },
+  {
     name: 'a film that the agent has turned before it held it ends where the person wants it to',
     layers: [film],
     local: [person('trim', { clip: 'film', edge: 'end', to: 8.666667 })],

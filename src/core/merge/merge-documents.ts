@@ -31,6 +31,7 @@ import { shareHalves } from './joined-halves.ts';
 import { type KeptClip, withDrawn } from './kept-clips.ts';
 import { holdFilms, playFiles, shareFiles } from './played-files.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
+import { holdStills, playStills } from './replaced-stills.ts';
 import { replayFilms } from './replayed-groups.ts';
 import { returnSounds } from './returned-sounds.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
@@ -79,6 +80,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const named = holdWordNames(sides);
   const drawn = holdTextSizes(sides);
   shareOutput(sides, conflicts);
+  holdStills(sides);
   holdFilms(sides, [base, local, remote]);
   redoCuts(sides);
   returnSounds(sides);
@@ -127,6 +129,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   nameByWords([...project.layers, ...conflicts.flatMap(disputedClips)], named);
   giveTextSizes(project, drawn, conflicts);
   playFiles(project, conflicts);
+  playStills(project, conflicts);
   forgetLengths(project, lengths, conflicts);
   leaveOut(project, [local, remote]);
   leaveOutEmpty(project, [local, remote]);

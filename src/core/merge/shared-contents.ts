@@ -5,6 +5,7 @@ import type { TimeRange } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { giveTimes } from './given-times.ts';
 import type { Film } from './played-files.ts';
+import type { Still } from './replaced-stills.ts';
 import { byId, clipsById, type Sides } from './sides.ts';
 
 /** A file with its size and its stretch, words, or a shape: halves of two of them make no clip. */
@@ -19,11 +20,12 @@ const CONTENT = [
     'alphaSelection',
     'sprite',
   ] as const),
-  ...(['video', 'plays', 'text', 'shape'] as const),
+  ...(['video', 'plays', 'shows', 'text', 'shape'] as const),
 ];
 
 /** Texts and shapes have pictures that follow from them. */
-const contentOf = ({ text, shape, src }: Layer) => (text && 'text') || (shape && 'shape') || src;
+const contentOf = ({ text, shape, shows, src }: Still) =>
+  (text && 'text') || (shape && 'shape') || (shows?.src ?? src);
 
 function areApart(...clips: readonly [Layer, Layer, Layer]): boolean {
   const [old, own, other] = clips.map(contentOf);
@@ -43,7 +45,7 @@ export function shareContents([base, local, remote]: Sides): Conflict[] {
   });
 }
 
-function showLike(clip: Partial<Film>, other: Partial<Film>): void {
+function showLike(clip: Partial<Film & Still>, other: Partial<Film & Still>): void {
   for (const field of CONTENT) {
     if (other[field] === undefined) delete clip[field];
     else Object.assign(clip, { [field]: clone(other[field]) });

@@ -2215,6 +2215,24 @@ const CASES: Case[] = [
     remote: [agent('loop', { clip: 'film' }), agent('replace', { clip: 'film', src: 'b.mp4' })],
     isUnsaved: true,
   },
+  {
+    name: 'a film that the agent puts into the place of a still plays there as long though the person trims what comes after it',
+    layers: [film],
+    local: [person('trim', { clip: 'film', edge: 'end', to: 8.666667 })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 8.133333, duration: 1, id: 'hold' }),
+      agent('replace', { clip: 'film-hold', src: 'b.mp4' }),
+    ],
+  },
+  {
+    name: 'a film that the agent puts into the place of a still plays forwards though the person turns the film around it',
+    layers: [film],
+    local: [person('reverse', { clip: 'film' })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 7.333333, duration: 1, id: 'hold' }),
+      agent('replace', { clip: 'film-hold', src: 'b.mp4' }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

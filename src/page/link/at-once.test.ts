@@ -325,6 +325,16 @@ const CASES: Case[] = [
     remote: [agent('closeGap', { clip: 'box' })],
   },
   {
+    name: 'a film that the person has taken out of a group, and moved, makes room for what the agent has put before both',
+    layers: [title, ...held],
+    local: [person('leave', { clip: 'inner' }), person('moveSome', { clips: ['box', 'inner'], by: 0.4 })],
+    remote: [
+      agent('insert', { before: 'title', id: 'insert', length: 1.2 }),
+      agent('newClip', { id: 'other', track: 'other', start: 0, end: 1 }),
+    ],
+    form: 'saved',
+  },
+  {
     name: 'a film that the agent has turned before it held it ends where the person wants it to',
     layers: [film],
     local: [person('trim', { clip: 'film', edge: 'end', to: 8.666667 })],

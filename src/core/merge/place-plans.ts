@@ -320,8 +320,9 @@ function roomsFor(place: Place, { old, changes }: ToldPlaces): Room[] {
     (one) => !isSameDelta(one.start, next.start) && isSameDelta(deltaOf(one), delta),
   );
   const isThere = isIntro ? isOver || isShared : isSameDelta(next.start, start) && isOver;
-  if (delta > SLACK && isThere && !isSameDelta(delta, end - start))
-    rooms.push({ place, start, length: delta });
+  // What has moved by its length tells that it wasn't trimmed.
+  const isWhole = later.some((one) => isSameDelta(deltaOf(one), end - start));
+  if (delta > SLACK && isThere && !isWhole) rooms.push({ place, start, length: delta });
   // Trimmed at its start, an intro begins later than the film.
   const left = old.filter(({ id }) => changes.has(id));
   if (!isIntro && left.every((one) => isSameDelta(deltaOf(one), end)))

@@ -335,6 +335,16 @@ const CASES: Case[] = [
     form: 'saved',
   },
   {
+    name: 'what one agent has taken out of a group moves on by the length of the other one’s intro, though that one has moved other clips further',
+    layers: [next, title, ...held],
+    local: [otherAgent('leave', { clip: 'inner' })],
+    remote: [
+      agent('moveSome', { clips: ['next', 'title'], by: 0.8 }),
+      agent('intro', { id: 'intro', length: 3 }),
+    ],
+    form: 'opened',
+  },
+  {
     name: 'a film that the agent has turned before it held it ends where the person wants it to',
     layers: [film],
     local: [person('trim', { clip: 'film', edge: 'end', to: 8.666667 })],

@@ -3,7 +3,7 @@
  * itself, unless somebody has moved the group, cut it or made it faster.
  */
 import { contentRate } from '../clips/content.ts';
-import { isGroup } from '../document/group-model.ts';
+import { groupAncestors, isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { levelsOf } from './given-times.ts';
@@ -47,7 +47,11 @@ function groupsOfBoth(sides: Sides): string[] {
 function replayGroup(sides: Sides, id: string): (() => ReadonlyMap<string, Speeds>) | undefined {
   if (!liesAlike(sides, id) || !holdsItsOwn(sides, id)) return undefined;
   const replay = <T>(act: (films: Sides) => T): T => {
-    const reaches = sides.map((side) => keepReach(side, byId(side.layers).get(id)!));
+    // Groups around it reach over it, too.
+    const reaches = sides.flatMap((side) => {
+      const group = byId(side.layers).get(id)!;
+      return [group, ...groupAncestors(side, group)].map((one) => keepReach(side, one));
+    });
     const found = asFilms(sides, id, act);
     for (const reachAgain of reaches) reachAgain();
     return found;

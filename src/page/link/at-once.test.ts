@@ -2168,6 +2168,16 @@ const CASES: Case[] = [
     remote: [agent('leave', { clip: 'music' }), agent('closeGap', { clip: 'box' })],
   },
   {
+    name: 'a group that the agent puts into another one begins, as that does, with what the other agent moves to the front in it',
+    layers: [...held, next],
+    local: [
+      otherAgent('speed', { clip: 'music', speed: 4 }),
+      otherAgent('group', { clips: ['next', 'box'], id: 'group' }),
+    ],
+    remote: [agent('move', { clip: 'inner', by: -0.4 })],
+    isUnsaved: true,
+  },
+  {
     name: 'the rest of a film that the agent puts into a group moves with the film',
     layers: [film],
     local: [person('move', { clip: 'film', by: 1.6 })],

@@ -5,6 +5,7 @@
  */
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
+import { nameBefore } from '../edits/part-names.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
@@ -242,8 +243,14 @@ function moveWithGroups(project: Project, base: Project, deltaOf: (clip: Layer) 
       deltas.set(clip.id, delta + (all[index]! - delta) / speedIn(clips.get(id)!, clip, before));
   }
   const joined = [...groups].flatMap(([id, members]) => (before.has(id) ? members : []));
+  // Where such a group was cut since, they are in both halves.
+  const ids = new Set(joined.map(({ id }) => id));
+  const isHalf = ({ id, groupId }: Layer) =>
+    groupId && !before.has(id) && !ids.has(id) && ids.has(nameBefore(id));
+  const halves = ids.size ? project.layers.filter(isHalf) : [];
+  for (const { id } of halves) deltas.set(id, deltas.get(nameBefore(id))!);
   const isNew = (id: string) => groups.has(id) && !before.has(id);
-  moveClips(project, (clip) => (isNew(clip.id) ? 0 : deltas.get(clip.id)), joined);
+  moveClips(project, (clip) => (isNew(clip.id) ? 0 : deltas.get(clip.id)), [...joined, ...halves]);
   for (const [id, reachAgain] of reaches) {
     const [group, delta] = [clips.get(id)!, deltas.get(id)!];
     if (delta && isNew(id)) Object.assign(group, movedTo(group, clipStart(group) + delta));

@@ -2168,6 +2168,16 @@ const CASES: Case[] = [
     remote: [agent('leave', { clip: 'music' }), agent('closeGap', { clip: 'box' })],
   },
   {
+    name: 'a sound that the person has in both halves of a group moves in both with its film',
+    layers: [talk, ...held],
+    local: [
+      person('join', { clip: 'talk-audio', group: 'box' }),
+      person('cut', { clip: 'box', at: 3.6, part: 'half' }),
+    ],
+    remote: [agent('move', { clip: 'talk', by: 0.4 })],
+    isUnsaved: true,
+  },
+  {
     name: 'a group that the agent puts into another one begins, as that does, with what the other agent moves to the front in it',
     layers: [...held, next],
     local: [

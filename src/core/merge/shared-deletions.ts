@@ -38,6 +38,9 @@ export function shareDeletions(
     !left.has(clip.id) && !(clip.groupId && before.has(clip.groupId) && !left.has(clip.groupId));
   const isNew = ({ id }: Layer) => !cuts.own[0]!.has(id);
   const relatives = relativesIn(base.layers);
+  /** The clips that go from all copies. */
+  const leaving: string[] = [];
+  /** Those, with all that they hold in the base. */
   const dropped = new Set<string>();
   const back: string[] = [];
   const edited = new Map<Project, Map<string, boolean>>([local, remote].map((side) => [side, new Map()]));
@@ -62,6 +65,7 @@ export function shareDeletions(
     const isLeft = mine.has(clip.id) && theirs.has(clip.id);
     if (isLeft || (!mine.has(clip.id) && !theirs.has(clip.id))) continue;
     if (mine.has(clip.id) ? isInOthers(clip, 1, cuts, theirs) : isInOthers(clip, 2, cuts, mine)) {
+      leaving.push(clip.id);
       for (const id of isGroup(clip) ? withDescendants(base, [clip.id]) : [clip.id]) dropped.add(id);
       continue;
     }
@@ -83,7 +87,8 @@ export function shareDeletions(
     }
   }
   if (back.length) putBack(base, local, remote, back);
-  if (dropped.size) for (const copy of [base, local, remote]) removeClips(copy, dropped);
+  // What one side has taken out of a group before is still there.
+  if (leaving.length) for (const copy of [base, local, remote]) removeClips(copy, leaving);
 }
 
 /** Finds a clip with its parts, and with what may play its sound or the film of that. */

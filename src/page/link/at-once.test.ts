@@ -345,6 +345,12 @@ const CASES: Case[] = [
     form: 'opened',
   },
   {
+    name: 'a film stays where the person cuts its group, and dissolves the first half, though the agent makes the film faster',
+    layers: held,
+    local: [person('cut', { clip: 'box', at: 1.6, part: 'half' }), person('ungroup', { clip: 'box' })],
+    remote: [agent('speed', { clip: 'inner', speed: 4 })],
+  },
+  {
     name: 'a film that the agent has turned before it held it ends where the person wants it to',
     layers: [film],
     local: [person('trim', { clip: 'film', edge: 'end', to: 8.666667 })],

@@ -63,7 +63,8 @@ export function plansOf(
   const { added, gone } = told;
   const kept = isFirst ? new Set<string>() : workedOn(gone, base, [side, other]);
   const [own, theirs] = clipsById([side, other]);
-  const steps = { ...stepsOf(told, { frame: 1 / base.fps, isFirst }), isFirst, kept };
+  const leaving = leaversOf(told, base, other).map((leaver) => join(leaver, true));
+  const steps = { ...stepsOf(told, { frame: 1 / base.fps, isFirst }), leaving, isFirst, kept };
   const hasMoved = steps.moved.size > 0;
   if (!added.length && !hasMoved && !steps.trims.length && !steps.others.length) return [];
   const mayBeRooms = hasMoved ? added.filter(({ id }) => mayMakeRoom(own.get(id)!)) : [];
@@ -89,6 +90,20 @@ export function plansOf(
     isMet,
     plain: plan.plain.filter(({ id }) => mayMakeRoom(own.get(id)!)),
   }));
+}
+
+/**
+ * The clips that one side has taken out of groups that it had moved, with those: they went along. Where the other side has taken them out, too,
+ * they don't.
+ */
+function leaversOf({ released, changes }: ToldPlaces, base: Project, other: Project): [string, string][] {
+  const [before, theirs] = clipsById([base, other]);
+  const deltaOf = (id: string) => changes.get(id)?.delta ?? 0;
+  return [...released].flatMap((id): [string, string][] => {
+    const group = before.get(id)!.groupId!;
+    const hasGoneAlong = !isSameDelta(deltaOf(id), 0) && isSameDelta(deltaOf(id), deltaOf(group));
+    return hasGoneAlong && theirs.get(id)?.groupId === group ? [[id, group]] : [];
+  });
 }
 
 /** Subtitles lie on the film. */
@@ -148,6 +163,7 @@ function holdWithSounds(one: Cut, cuts: readonly Cut[], isFirst: boolean): Edit[
 function planFor(
   { old, now, cuts, changes, added, released, remade, gone, homes, reshaped, hasNewGroups }: ToldPlaces,
   {
+    leaving,
     trims,
     groups,
     others,
@@ -155,7 +171,7 @@ function planFor(
     moved,
     isFirst,
     kept,
-  }: Steps & { isFirst: boolean; kept: ReadonlySet<string> },
+  }: Steps & { leaving: readonly Edit[]; isFirst: boolean; kept: ReadonlySet<string> },
   { rooms, closes, trimsFirst, areMovesFirst, areRoomsFirst }: History,
 ): Omit<Plan, 'isMet'> | undefined {
   const plain = added.filter((one) => rooms.every(({ place }) => place !== one));
@@ -182,6 +198,7 @@ function planFor(
   const before = byId(old);
   const earlier = [
     ...cuts.map(cut),
+    ...leaving,
     ...(areRoomsFirst ? makes : []),
     ...(trimsFirst ? trims : []),
     ...takes,

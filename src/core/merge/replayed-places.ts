@@ -12,7 +12,7 @@ import { familyOf } from './cuts-since.ts';
 import { copyOf, type Film, filmOf, type Place } from './film-places.ts';
 import { movedTo } from './given-times.ts';
 import { keepReach } from './group-lengths.ts';
-import { isSameDelta, isUnmoved } from './joined-times.ts';
+import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { type Films, redoMost } from './place-edits.ts';
 import { type Plan, plansOf } from './place-plans.ts';
 import { byId, clipsById, type Sides } from './sides.ts';
@@ -119,7 +119,11 @@ function tryPlan(
   const old = byId(base.layers);
   // Where the other side has moved a group, or made it faster, nobody can tell whether what was taken out of it goes along first.
   const groups = new Set([...released].map((id) => old.get(id)?.groupId));
-  const isChanged = (clip: Layer) => groups.has(clip.id) && !isUnmoved(old.get(clip.id)!, clip);
+  const isChanged = (clip: Layer) => {
+    if (!groups.has(clip.id)) return false;
+    const [was, is] = [timesIn(old.get(clip.id)!, base), timesIn(clip, other)];
+    return !isSameDelta(was.rate, is.rate) || !isSameDelta(deltaOf(was, is), 0);
+  };
   if (released.size && other.layers.some(isChanged)) return undefined;
   // What the other side has put into a group lies where that does.
   if (other.layers.some(({ id, groupId }) => groupId && families.has(id))) return undefined;

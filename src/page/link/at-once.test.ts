@@ -2174,6 +2174,12 @@ const CASES: Case[] = [
     remote: [agent('leave', { clip: 'music' }), agent('closeGap', { clip: 'box' })],
   },
   {
+    name: 'music that the agent takes out of a group, which it has drawn to the front, is as much later as the person wants',
+    layers: held,
+    local: [person('move', { clip: 'music', by: 1.2 })],
+    remote: [agent('closeGap', { clip: 'box' }), agent('leave', { clip: 'music' })],
+  },
+  {
     name: 'a sound that the person has in both halves of a group moves in both with its film',
     layers: [talk, ...held],
     local: [

@@ -18,7 +18,7 @@ import { demandSame, followErrors, type Tool } from './content.ts';
 import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
 import type { Outcome, Round, Work } from './round.ts';
-import { followSteps, goToEnd, press } from './undoing.ts';
+import { followSteps, goToEnd, keepsHistory, press } from './undoing.ts';
 
 /** The editor calls its commands by their English names. */
 const started = async (page: Page) => {
@@ -130,7 +130,7 @@ export async function playInBrowser(
     await (last ? goToEnd(page, 'undo') : page.keyboard.press('m'));
     const left = await kept(page);
     async function demandRedone(what: string): Promise<void> {
-      if (!last) return;
+      if (!last || !(await keepsHistory(page))) return;
       await goToEnd(page, 'redo');
       demandSameWork(`${what} and everything redone`, last, await kept(page));
       await goToEnd(page, 'undo');

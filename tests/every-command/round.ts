@@ -27,7 +27,7 @@ import {
   useAnyCommand,
   type Windows,
 } from './person.ts';
-import { followSteps, goToEnd, press } from './undoing.ts';
+import { followSteps, goToEnd, keepsHistory, press } from './undoing.ts';
 
 /** Few pixels, since they are drawn without a GPU. */
 const WINDOW = { width: 1440, height: 1200, deviceScaleFactor: 0.3, mobile: false };
@@ -246,9 +246,9 @@ async function reopen(
       demandSame('opened again, the editor has other settings', before.settings, after.settings);
     }
     if (before.pictures) demandSamePictures(before.pictures, after.pictures);
-    const keepsHistory = await page.evaluate(() => localStorage.getItem('vimbrel.saveHistory') !== 'off');
+    const hasHistory = await keepsHistory(page);
     if (before.last) {
-      if (!keepsHistory) return;
+      if (!hasHistory) return;
       await goToEnd(page, 'redo');
       const { document, pictures } = await contentOf(tool, file, page);
       demandSame('opened again, everything redone, the document differs', before.last.document, document);
@@ -265,8 +265,7 @@ async function reopen(
       steps: ending === 'thorough' ? 'all' : 'one',
     });
     if (ending !== 'thorough') return;
-    if (keepsHistory)
-      demandSame('opened again, everything undone, the document differs', before.first, first);
+    if (hasHistory) demandSame('opened again, everything undone, the document differs', before.first, first);
     const { error } = await tool('open', copy);
     if (error) throw new Error(`its copy does not open: ${error}`);
   });

@@ -12,6 +12,10 @@ export const press = (page: Page, id: string) =>
   page.$eval(`#${id}`, (button: HTMLButtonElement) => button.click());
 const stepsOf = (page: Page) => page.locator('#historyList [data-step]');
 
+/** Whether what is saved, or backed up, carries the history: people can turn that off. */
+export const keepsHistory = (page: Page) =>
+  page.evaluate(() => localStorage.getItem('vimbrel.saveHistory') !== 'off');
+
 /** Undoes or redoes all that there is. */
 export async function goToEnd(page: Page, id: 'undo' | 'redo'): Promise<void> {
   await press(page, 'openHistory');

@@ -490,14 +490,14 @@ test('a full disk is reported, and the work goes along to the page of another la
       ...(quotaSize && { quotaSize }),
     });
   await quota(1);
-  // The browser goes on taking what comes soon after an earlier backup.
+  let end = 60;
+  // The browser goes on taking what comes soon after an earlier backup, so each next one comes later.
   const reported = () =>
     page
       .locator('#status', { hasText: '브라우저에 백업하지 못했습니다.' })
-      .waitFor({ timeout: 10_000 })
+      .waitFor({ timeout: (end - 60) * 10_000 })
       .then(() => true)
       .catch(() => false);
-  let end = 60;
   do await endOutputAt(page, ++end);
   while (!(await reported()));
   await splitCat(page);

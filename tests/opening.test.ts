@@ -265,8 +265,11 @@ test('undoing past the return of a file goes on showing it', async () => {
   for (const _ of ['return', 'edit']) await page.click('#undo');
   await eventually(() => expect(clipOnDisk(service, 'b')!.placement.x).toBeGreaterThan(x));
   expect(shown(onDisk(service))).toEqual(whole);
-  const { entries } = JSON.parse(readFileSync(join(service.root, HISTORY_FILE), 'utf8'));
-  for (const state of entries) expect(shown(state)).toEqual(whole);
+  // The history is written after the document.
+  await eventually(() => {
+    const { entries } = JSON.parse(readFileSync(join(service.root, HISTORY_FILE), 'utf8'));
+    for (const state of entries) expect(shown(state)).toEqual(whole);
+  });
 });
 
 test('colour bars are never written into an open folder, whatever becomes of the damaged file', async () => {

@@ -71,7 +71,9 @@ export function plansOf(
   const rooms = mayBeRooms.length <= MOST_ROOMS ? mayBeRooms.map((place) => roomsFor(place, told)) : [];
   const count = rooms.reduce((product, ways) => product * (1 + ways.length), told.now.length);
   const likely = count > MOST_PLACES ? rooms.map((ways) => ways.slice(0, 1)) : rooms;
-  const histories = historiesOf(likely, hasMoved ? closingsOf(told) : ['nothing'], steps.trims.length > 0);
+  const closings = hasMoved ? closingsOf(told) : ['nothing' as const];
+  const historiesWith = (some: typeof closings) => historiesOf(likely, some, steps.trims.length > 0);
+  const histories = historiesWith(closings.filter((tracks) => tracks !== 'all'));
   const plansIn = (some: readonly History[]) =>
     some.flatMap((history) => planFor(told, steps, history) ?? []);
   const usual = plansIn(histories);
@@ -81,7 +83,9 @@ export function plansOf(
     { ...history, areMovesFirst: true },
     { ...history, areRoomsFirst: true },
   ]);
-  const plans = usual.length ? usual : plansIn(either);
+  // Or what followed a deleted clip was drawn back on all tracks. An intro that is undone looks so, too, but there all clips have moved.
+  const onAll = historiesWith(closings.filter((tracks) => tracks === 'all'));
+  const plans = usual.length ? usual : plansIn([...either, ...onAll]);
   const least = Math.min(...plans.map(({ cost }) => cost));
   const isMet = added.some(({ id }) => theirs.has(id));
   const likeliest = plans.filter(({ cost }) => cost === least);

@@ -68,6 +68,7 @@ function placedLike(clip: Layer, place: Place, frame: number): Layer {
   // The content of a group moves with it.
   const next = movedTo(clip, near(start, place.start));
   next.timing = timeRange(next.timing!.start, near(end, place.end, isFaster ? frame : SLACK));
-  if (isFaster) next.video!.speed = place.rate;
+  if (isFaster && next.video) next.video.speed = place.rate;
+  else if (isFaster) next.groupSpeed = place.rate;
   return next;
 }

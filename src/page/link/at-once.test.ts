@@ -2285,6 +2285,17 @@ const CASES: Case[] = [
       agent('replace', { clip: 'film-hold', src: 'b.mp4' }),
     ],
   },
+  {
+    name: 'half of a group gets as slow as the person wants it beside a new clip of the agent',
+    layers: [film, ...held],
+    local: [
+      person('captions', { captions: lines('caption', [0.4, 1.2, 2]), track: 'captions' }),
+      person('cut', { clip: 'box', at: 2.8, part: 'half' }),
+      person('groupSpeed', { clip: 'half', speed: 0.5 }),
+    ],
+    remote: [agent('newClip', { id: 'new', track: 'talk', start: 5, end: 7.5 })],
+    form: 'saved',
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

@@ -149,6 +149,18 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work }[] = [
     undone: person('cut', { clip: 'box', at: 2, part: 'half' }),
     built: agent('leave', { clip: 'inner' }),
   },
+  {
+    name: 'captions that the agent has put over an intro are over the film once that is undone',
+    layers: [film],
+    undone: person('intro', { id: 'intro', length: 2 }),
+    built: agent('captions', {
+      captions: [0, 1.2, 2.4].map((start, index) => ({
+        ...{ id: `caption-${index}`, content: `${index}` },
+        ...{ start, end: start + 1.2 },
+      })),
+      track: 'captions',
+    }),
+  },
 ];
 
 test.each(CASES)('$name', ({ layers, undone, built }) => {

@@ -3,6 +3,7 @@
 import { roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
+import { listsBy } from '../base/lists-by.ts';
 import { t } from '../language/i18n.ts';
 import type { EffectSegment, TimeRange } from '../records/effects.ts';
 import type { Layer, Project, Track, VideoSettings } from '../records/project.ts';
@@ -39,14 +40,7 @@ export function clipsByTrack(
   layers: readonly Layer[],
   trackOf: (clip: Layer) => string = clipTrackId,
 ): Map<string, Layer[]> {
-  const tracks = new Map<string, Layer[]>();
-  for (const layer of layers) {
-    const id = trackOf(layer);
-    const clips = tracks.get(id);
-    if (clips) clips.push(layer);
-    else tracks.set(id, [layer]);
-  }
-  return tracks;
+  return listsBy(layers, trackOf);
 }
 
 /** A track without a kind of its own has that of its clips. */

@@ -4,6 +4,7 @@
  * has a note of what plays there. Then it only looks trimmed or cut where somebody has done that.
  */
 import { clamp } from '../base/checks.ts';
+import { listsBy } from '../base/lists-by.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { clipContent, contentRate, contentStart } from '../clips/content.ts';
 import { partWithin } from '../clips/playback.ts';
@@ -62,17 +63,6 @@ export function holdFilms(sides: Sides, documents: Sides): void {
   turnWhatIsLeft(sides);
   for (const [index, [own, other]] of bothWays([sides[1], sides[2]]).entries())
     keepEnds([base, own, other], [documents[0], documents[2 - index]!]);
-}
-
-function listsBy<Key>(films: readonly Film[], keyOf: (film: Film) => Key): Map<Key, Film[]> {
-  const lists = new Map<Key, Film[]>();
-  for (const film of films) {
-    const key = keyOf(film);
-    const list = lists.get(key);
-    if (list) list.push(film);
-    else lists.set(key, [film]);
-  }
-  return lists;
 }
 
 /** What a film, all its parts, and its copies in both halves of a cut group were called at first. */

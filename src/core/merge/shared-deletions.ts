@@ -1,6 +1,7 @@
 /** One side has deleted what the other one still works on. */
 import { microseconds } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
+import { listsBy } from '../base/lists-by.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentStart } from '../clips/content.ts';
 import { groupDescendants, isGroup, withDescendants } from '../document/group-model.ts';
@@ -101,16 +102,6 @@ function relativesIn(clips: readonly Layer[]): (clip: Layer) => Layer[] {
     ...(sources.get(clip.src + SOUND) ?? []),
     ...(films.get(clip.src) ?? []),
   ];
-}
-
-function listsBy(clips: readonly Layer[], keyOf: (clip: Layer) => string): Map<string, Layer[]> {
-  const lists = new Map<string, Layer[]>();
-  for (const clip of clips) {
-    const list = lists.get(keyOf(clip));
-    if (list) list.push(clip);
-    else lists.set(keyOf(clip), [clip]);
-  }
-  return lists;
 }
 
 /** Whether a clip plays the sound of another one. Either may have been moved or trimmed alone. */

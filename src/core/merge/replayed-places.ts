@@ -108,7 +108,7 @@ interface Try extends Omit<Replayed, 'disputed'> {
 function tryPlan(
   sides: Sides,
   begun: Film,
-  { index, edits, families, released, isMet }: Plan & Pick<Replayed, 'index'>,
+  { index, edits, families, released, isMet, moved: own }: Plan & Pick<Replayed, 'index'>,
   moved: ReadonlySet<string> | undefined,
 ): Try | undefined {
   const [base, other] = [sides[0], sides[3 - index]!];
@@ -129,9 +129,11 @@ function tryPlan(
   if (other.layers.some(({ id, groupId }) => groupId && families.has(id))) return undefined;
   // Each half of a new group holds its clips.
   if (other.layers.some((clip) => isGroup(clip) && clip.partOf && !old.has(familyOf(clip)))) return undefined;
-  // What the other side has taken out of a group was moved with that before: the person's work comes first.
-  for (const place of index === 1 ? films[1] : []) {
-    const home = released.has(place.id) ? undefined : old.get(place.id)?.groupId;
+  // The person's work comes first: what they have put into a group goes along with that, and what the other side has taken out of one did.
+  const held = index === 1 ? old : byId(other.layers);
+  for (const place of films[1]) {
+    const isAlone = released.has(place.part) || own.has(place.part);
+    const home = isAlone ? undefined : held.get(place.id)?.groupId;
     if (home && there.has(home)) place.home = home;
   }
   for (const place of moved ? films[1] : []) place.isPushed = !moved!.has(place.part);
@@ -184,7 +186,9 @@ function filledGroupsIn(side: Project, base: Project): Map<string, Layer[]> {
   };
   for (const clip of side.layers)
     if (!before.has(clip.groupId!) || wasOutside(clip)) held.get(clip.groupId!)?.push(clip);
-  for (const [id, members] of held) if (before.has(id) && !members.length) held.delete(id);
+  // A group of nothing but new clips is one of those.
+  const isOld = (clip: Layer) => before.has(familyOf(clip)) || held.has(clip.id);
+  for (const [id, members] of held) if (!members.some(isOld)) held.delete(id);
   return held;
 }
 

@@ -44,6 +44,18 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work }[] = [
     built: agent('groupSpeed', { clip: 'box', speed: 2 }),
   },
   {
+    name: 'a clip that is in its group again has moved with that',
+    layers: [film, ...group],
+    undone: person('leave', { clip: 'music' }),
+    built: agent('moveSome', { clips: ['film', 'box'], by: 0.8 }),
+  },
+  {
+    name: 'a group that is back after it was deleted is as it was though the agent has put another clip into the film',
+    layers: [talk, ...group],
+    undone: person('remove', { clip: 'box' }),
+    built: agent('insert', { before: 'talk', id: 'insert', length: 1.2 }),
+  },
+  {
     name: 'a clip that is outside of a group again is as fast as before, whatever the agent has done to that',
     layers: [...group, { ...talk, src: 'a.mp4' }],
     undone: person('join', { clip: 'talk', group: 'box' }),

@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import type { Page, Route } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { readZipDirectory } from '#core/formats/zip-reader.ts';
+import { dropFiles } from './support/drop-files.ts';
 import { answer, dockPanel, importFiles, serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 
@@ -26,15 +27,9 @@ const bars = (page: Page) => page.locator('.timeline-bar[data-range-id="display"
 const entry = (page: Page, name: string) => page.locator(`#assets [aria-label$=": ${name}"]`);
 const focused = (page: Page) => page.evaluate(() => document.activeElement?.getAttribute('aria-label'));
 
-/** Drops files and folders of the disk, as a file manager does. */
-async function dropFiles(page: Page, selector: string, paths: string[]): Promise<void> {
-  const box = (await page.locator(selector).boundingBox())!;
-  const browser = await page.context().newCDPSession(page);
-  const point = { x: box.x + box.width / 2, y: box.y + box.height / 2 };
-  const data = { items: [], files: paths, dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await browser.send('Input.dispatchDragEvent', { type, ...point, data });
-  }
+async function dropOn(page: Page, selector: string, paths: string[]): Promise<void> {
+  const { x, y, width, height } = (await page.locator(selector).boundingBox())!;
+  await dropFiles(page, { x: x + width / 2, y: y + height / 2 }, paths);
 }
 
 test('a film, a picture and a sound come in by the chooser and land on the timeline', async () => {
@@ -58,7 +53,7 @@ test('a film, a picture and a sound come in by the chooser and land on the timel
 test('files that are dropped while others come in follow them', async () => {
   const page = await editor.open({ address: '?new' });
   for (const name of ['film.mp4', 'photo.png', 'song.mp3']) {
-    await dropFiles(page, '#assetLibrary', [files.path(name)]);
+    await dropOn(page, '#assetLibrary', [files.path(name)]);
   }
   await expect.poll(() => assets(page).count(), { timeout: 40_000 }).toBe(4);
   await expect.poll(() => page.isEnabled('#importAssets')).toBe(true);
@@ -66,26 +61,26 @@ test('files that are dropped while others come in follow them', async () => {
 
 test('files and folders are dropped where they belong', async () => {
   const page = await editor.open({ address: '?new' });
-  await dropFiles(page, '#assetEmpty', [files.path('Trip')]);
+  await dropOn(page, '#assetEmpty', [files.path('Trip')]);
   await says(page, '1개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.');
-  await dropFiles(page, '[data-asset-folder="Trip"]', [files.path('song.mp3')]);
+  await dropOn(page, '[data-asset-folder="Trip"]', [files.path('song.mp3')]);
   await expect.poll(() => page.getAttribute('#assets .meta', 'data-text')).toBe('2개');
   await page.dblclick('[data-asset-folder="Trip"]');
   await expect.poll(() => assets(page).count()).toBe(1);
   await page.dblclick('[data-asset-folder="Trip/day 1"]');
   expect(await entry(page, 'sea.png').count()).toBe(1);
 
-  await dropFiles(page, '#stage', [files.path('photo.png')]);
+  await dropOn(page, '#stage', [files.path('photo.png')]);
   await expect.poll(() => bars(page).count()).toBe(1);
   // The rows for new tracks appear under the files, which are dropped right then.
-  await dropFiles(page, '.layer-head > .timeline-track', [files.path('photo.png')]);
+  await dropOn(page, '.layer-head > .timeline-track', [files.path('photo.png')]);
   await expect.poll(() => bars(page).count()).toBe(2);
 });
 
 test('files that are dropped together follow each other on one track, in one undo step', async () => {
   const page = await editor.open({ address: '?new' });
   const names = ['photo.png', 'film.mp4', 'song.mp3', 'Trip/day 1/sea.png'];
-  await dropFiles(page, '#effectTimeline', names.map(files.path));
+  await dropOn(page, '#effectTimeline', names.map(files.path));
   await expect.poll(() => bars(page).count(), { timeout: 40_000 }).toBe(4);
   const track = page.locator('.timeline-track[data-track-id]', { has: page.locator('.layer-range') });
   const rows = (await track.all()).map((row) => row.locator('.layer-range').evaluateAll(namesOf));

@@ -117,7 +117,7 @@ export async function playInBrowser(
       return (await contentOf(page)).content;
     };
     const demandUndone = ending === 'undone' && (await followSteps(page, { document, shown: document }));
-    for await (const command of work({ page, pages: () => context.pages() }, null)) {
+    for await (const command of work({ page, pages: () => context.pages(), imports }, null)) {
       commands.push(command);
       await demandSense();
       if (demandUndone) await demandUndone();

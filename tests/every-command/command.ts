@@ -5,12 +5,23 @@ export type Way =
   | 'double-click'
   | 'right-click'
   | 'control-click'
-  /** Dragged from the library to the end of a track. */
+  /** Dragged from the library to the end of a track, to its beginning, or onto the stage. */
   | 'drop'
-  /** Dragged a little: onwards, back or down. */
+  | 'drop first'
+  | 'drop on stage'
+  /** Files of the disk, dropped here. */
+  | 'drop film'
+  | 'drop files'
+  /** Dragged a little: onwards, back, down or up. */
   | 'drag'
   | 'drag back'
   | 'drag down'
+  | 'drag up'
+  /** Onwards, with a key held. */
+  | 'drag with Alt'
+  | 'drag with Shift'
+  /** Given up before the hand is off. */
+  | 'drag with Escape'
   /** A key, where a clip has the focus. */
   | 'press'
   /** The next entry of a list. */

@@ -1,8 +1,11 @@
 /** Finds what a person can press in the editor. The page gets the text of this function, so it uses nothing from outside. */
 import type { Step, Way } from './command.ts';
 
-/** What the next step may be: anything, a tab, a clip or effect to work on, another clip to select, or what the open menu or dialog offers. */
-export type Choice = 'any' | 'tab' | 'clip' | 'more clips' | 'menu' | 'dialog';
+/**
+ * What the next step may be: anything, a tab, a clip or effect to work on, another clip to select, a time to go to, or what the
+ * open menu or dialog offers.
+ */
+export type Choice = 'any' | 'tab' | 'clip' | 'more clips' | 'time' | 'menu' | 'dialog';
 
 export interface PageCommands {
   list(choice: Choice): Step[];
@@ -36,18 +39,23 @@ export function findCommands(): void {
     asset: '[data-asset-key]',
     shelf: '#assets',
     canvas: '#canvas',
+    'stage clip': '.placement',
   };
   /** What is only pulled. */
   const handles = {
     edge: '.layer-range .time-handle',
     'effect edge': '.timeline-bar:not(.layer-range) .time-handle',
     'scene edge': '[data-scene-edge]',
-    handle: '.placement.selected, #canvas :is([data-corner], [data-pinned-corner], [data-motion-handle])',
+    handle: '#canvas :is([data-corner], [data-pinned-corner], [data-motion-handle])',
     guide:
       '#stage :is(.canvas-handle:not([data-pin], [data-corner], [data-pinned-corner], [data-motion-handle]), ' +
-      '[data-mgrab], [data-rotclip], [data-focus-handle])',
+      '[data-mgrab], [data-rotclip], [data-focus-handle], [data-gcorner], [data-canvas-edge])',
     dial: '#lightDial',
+    'output range': '[data-range-edge]',
+    // While a shape is drawn by hand.
+    pen: '.freehand-drawing #canvas',
   };
+  const grips = { grip: '.track-drag-handle' };
   /** Points that also have a menu, or do something when they are pressed. */
   const points = {
     divider: '[role=separator]',
@@ -55,11 +63,15 @@ export function findCommands(): void {
     'sound curve': '.envelope-point, .envelope-bend, .envelope-hit',
     pin: '[data-pin]',
   };
-  const { clip, effect, scene, marker, asset } = things;
+  const { clip, effect, scene, marker, asset, row, shelf, canvas, 'stage clip': placed } = things;
   const usedWays: [selectors: Record<string, string>, Way[]][] = [
     [things, ['right-click']],
-    [{ asset }, ['double-click', 'drop']],
+    [{ asset }, ['double-click', 'drop', 'drop first', 'drop on stage']],
+    [{ row, shelf, canvas }, ['drop film', 'drop files']],
     [{ clip, effect, scene, marker }, ['drag', 'drag back', 'drag down', 'double-click']],
+    [{ canvas, 'stage clip': placed }, ['click', 'double-click', 'drag']],
+    [{ clip, effect, 'stage clip': placed }, ['drag with Alt', 'drag with Shift', 'drag with Escape']],
+    [grips, ['drag down', 'drag up']],
     [handles, ['drag', 'drag back']],
     [points, ['drag', 'drag back', 'click', 'double-click', 'right-click']],
   ];
@@ -74,6 +86,7 @@ export function findCommands(): void {
     tab: '.asset-tab, .group-tab, .tab',
     clip: '.timeline-bar',
     'more clips': '.layer-range',
+    time: '.tick:not(.minor)',
     menu: '[role=menu] button',
     dialog:
       'dialog:modal :is(button:not([data-step]), canvas, .crop-rect i, select, input:not([type=file], [type=search]), textarea)',
@@ -82,7 +95,7 @@ export function findCommands(): void {
   const otherwise = [
     '[role=tab], .timeline-bar, .scene-bar, [data-asset-key], [data-menu=help], dialog *, [role=menu] *',
     '#render, #save, #saveOptions, #undo, #redo, #openHistory, #themeToggle, #aiButton, #exportStart',
-    ...[...Object.values(handles), ...Object.values(points)],
+    ...[handles, grips, points].flatMap((selectors) => Object.values(selectors)),
   ].join();
   const leadsAway = new RegExp(
     '^(Open\\b(?! the group)|Start window|Settings|Undo|Redo|Export( used.*)?$|Save (VBRV|a copy)|Convert|Copy for AI|' +
@@ -101,16 +114,18 @@ export function findCommands(): void {
     element.checkVisibility({ visibilityProperty: true }) &&
     !element.matches(':disabled, [aria-disabled=true]');
   const cornerOf = (data: DOMStringMap) =>
-    data.corner ?? data.pinnedCorner ?? data.motionHandle ?? data.handle;
+    data.corner ?? data.pinnedCorner ?? data.motionHandle ?? data.rangeEdge ?? data.canvasEdge ?? data.handle;
   /** What it is called, without the keys and the explanation below. */
   function wordsOf(element: HTMLElement): string {
     const { rangeName, name, edge, ...data } = element.dataset;
     const handle = edge && `${element.parentElement!.dataset.rangeName} ${edge}`;
     // biome-ignore lint/performance/useDomNodeTextContent: the shown lines are what tells them apart.
     const shown = element.localName === 'select' ? '' : element.innerText?.replace(/^✓\s*/, '');
+    const pictured = element.matches(placed) && element.querySelector('[aria-label]')?.ariaLabel;
     const words =
       rangeName ||
       name ||
+      pictured ||
       handle ||
       cornerOf(data) ||
       element.ariaLabel ||
@@ -262,7 +277,11 @@ export function findCommands(): void {
       const points = shares.map(([x, y]) => ({ x: from + (to - from) * x, y: top + height * y }));
       const hits = points.map(({ x, y }) => document.elementFromPoint(x, y));
       const within = hits.findIndex(
-        (hit) => element.contains(hit) || hit?.closest('label')?.contains(element),
+        (hit) =>
+          element.contains(hit) ||
+          hit?.closest('label')?.contains(element) ||
+          // The ruler takes the press for its marks.
+          (element.matches(choices.time) && hit?.matches('.timeline-ruler')),
       );
       // What lies in a list has a menu of its own.
       return points[hits.indexOf(element)] ?? points[within] ?? null;

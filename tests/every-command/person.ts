@@ -1,7 +1,10 @@
 /** Uses the editor as a person does: by mouse and keyboard, on what the page shows. */
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import type { RandomSource } from '#core/document/testing.ts';
+import { dropFiles, type Point } from '../support/drop-files.ts';
 import type { MainProcess } from '../support/main-process.ts';
 import { type Command, inWords, kindOf, type Step, type Way } from './command.ts';
 import type { Tool } from './content.ts';
@@ -9,7 +12,10 @@ import type { Coverage } from './coverage.ts';
 import type { Choice } from './page-commands.ts';
 
 /** The editor with its project on screen, and all windows that are open. */
-export type Windows = Pick<MainProcess, 'page' | 'pages'>;
+export interface Windows extends Pick<MainProcess, 'page' | 'pages'> {
+  /** A folder of files that a person has on the disk. */
+  imports: string;
+}
 
 export interface Chooser {
   random: RandomSource;
@@ -23,6 +29,10 @@ const WAYS: Partial<Record<Way, readonly [number, number]>> = {
   drag: [45, 12],
   'drag back': [-45, -12],
   'drag down': [8, 50],
+  'drag up': [8, -50],
+  'drag with Alt': [45, 12],
+  'drag with Shift': [45, 12],
+  'drag with Escape': [45, 12],
 };
 
 const KEYS = [
@@ -58,7 +68,7 @@ async function list(page: Page, choice: Choice): Promise<Step[]> {
 }
 
 /** False when something else lies over it. */
-async function press(page: Page, { way, on, name }: Step, index: number): Promise<boolean> {
+async function press({ page, imports }: Windows, { way, on, name }: Step, index: number): Promise<boolean> {
   if (way === 'press') {
     const selected = page.locator('.layer-range[aria-pressed=true]').first();
     if (await selected.isVisible()) await selected.focus();
@@ -73,12 +83,21 @@ async function press(page: Page, { way, on, name }: Step, index: number): Promis
   if (way === 'choose') return true;
   const pull = WAYS[way];
   if (pull) {
+    const held = ['Alt', 'Shift'].find((key) => way.endsWith(key));
+    if (held) await keyboard.down(held);
     await mouse.move(x, y);
     await mouse.down();
     await mouse.move(x + pull[0], y + pull[1], { steps: 4 });
+    if (way === 'drag with Escape') await keyboard.press('Escape');
     await mouse.up();
-  } else if (way === 'drop') await dropBehindClips(page, place, /audio/.test(on) ? 'audio' : 'media');
-  else {
+    if (held) await keyboard.up(held);
+  } else if (way === 'drop film' || way === 'drop files') {
+    const names = way === 'drop film' ? ['film.mp4'] : readdirSync(imports);
+    const paths = names.map((file) => join(imports, file));
+    await dropFiles(page, place, paths);
+  } else if (way === 'drop' || way === 'drop first' || way === 'drop on stage') {
+    await dropAsset(page, place, way, /audio/.test(on) ? 'audio' : 'media');
+  } else {
     if (way === 'control-click') await keyboard.down('Control');
     const button = way === 'right-click' ? 'right' : 'left';
     await mouse.click(x, y, { button, clickCount: way === 'double-click' ? 2 : 1 });
@@ -91,16 +110,32 @@ async function press(page: Page, { way, on, name }: Step, index: number): Promis
   return true;
 }
 
-async function dropBehindClips(page: Page, from: { x: number; y: number }, kind: string) {
+/** Where an asset is dropped: behind all clips of the first track, on its first one, or on the stage. */
+async function dropPoint(page: Page, way: Way, kind: string): Promise<Point | null> {
+  if (way === 'drop on stage') {
+    const stage = (await page.locator('#stage').boundingBox())!;
+    return { x: stage.x + stage.width / 2, y: stage.y + stage.height / 2 };
+  }
   const [track] = await page.locator(`.timeline-section.${kind} .timeline-track[data-track-id]`).all();
   const row = await track?.boundingBox();
-  if (!row) return;
+  if (!row) return null;
+  const right = await page.evaluate(() => innerWidth);
+  const names = (await page.locator('#namesDivider').boundingBox())!;
+  const x =
+    way === 'drop first'
+      ? Math.max(row.x, names.x + names.width) + 12
+      : Math.min(row.x + row.width, right) - 60;
+  return { x, y: row.y + row.height / 2 };
+}
+
+async function dropAsset(page: Page, from: Point, way: Way, kind: string): Promise<void> {
+  const to = await dropPoint(page, way, kind);
+  if (!to) return;
   const { mouse } = page;
   await mouse.move(from.x, from.y);
   await mouse.down();
   await mouse.move(from.x + 12, from.y + 12, { steps: 3 });
-  const right = await page.evaluate(() => innerWidth);
-  await mouse.move(Math.min(row.x + row.width, right) - 60, row.y + row.height / 2, { steps: 4 });
+  await mouse.move(to.x, to.y, { steps: 4 });
   await wait(400);
   await mouse.up();
 }
@@ -171,9 +206,15 @@ const like = (steps: readonly Step[], one: Step) => steps.filter((step) => kindO
 /** Does one of the steps that the page offers. Nothing when none of them is wanted. */
 type Take = (choice: Choice, pick: (steps: readonly Step[]) => Step | undefined) => Promise<Step | null>;
 
+/** A press on a clip goes to its beginning, where there is nothing to cut. */
+async function maybeSeek(take: Take, random: RandomSource): Promise<void> {
+  if (random.chance(0.3)) await take('time', random.pick);
+}
+
 /** Goes where a command was seen, as far as that is offered. */
 async function follow(take: Take, goal: Command, random: RandomSource): Promise<void> {
   for (const wanted of goal) {
+    if (choiceOf(wanted) === 'any') await maybeSeek(take, random);
     await take(choiceOf(wanted), (steps) => {
       const same = like(steps, wanted);
       return same.find(({ name }) => name === wanted.name && random.chance(0.8)) ?? random.pick(same);
@@ -190,11 +231,13 @@ async function roam(take: Take, { random, coverage }: Chooser): Promise<void> {
   const other = random.chance(0.3) && (await take('more clips', random.pick));
   // Several clips have a menu of their own.
   const ofSelected = ({ way, name }: Step) => !other || (way === 'right-click' && name === other.name);
+  await maybeSeek(take, random);
   await take('any', (steps) => coverage.pick(steps.filter(ofSelected)));
 }
 
 /** Learns which settings each clip and effect has, without using any. */
-export async function lookAround({ page }: Windows, coverage: Coverage): Promise<void> {
+export async function lookAround(windows: Windows, coverage: Coverage): Promise<void> {
+  const { page } = windows;
   const clips = await list(page, 'clip');
   const looked = new Set<string>();
   for (const [index, clip] of clips.entries()) {
@@ -203,7 +246,7 @@ export async function lookAround({ page }: Windows, coverage: Coverage): Promise
     if (looked.has(kind)) continue;
     looked.add(kind);
     await list(page, 'clip');
-    await press(page, clip, index);
+    await press(windows, clip, index);
     const seen = new Set<string>();
     for (;;) {
       coverage.see(await list(page, 'any'), await page.evaluate(() => window.commands.chosen()));
@@ -211,7 +254,7 @@ export async function lookAround({ page }: Windows, coverage: Coverage): Promise
       const next = tabs.findIndex(({ general }) => / of /.test(general) && !seen.has(general));
       if (next < 0) break;
       seen.add(tabs[next]!.general);
-      await press(page, tabs[next]!, next);
+      await press(windows, tabs[next]!, next);
     }
   }
 }
@@ -228,7 +271,7 @@ export async function useAnyCommand(windows: Windows, chooser: Chooser, command:
     const step = pick(steps);
     if (!step) return null;
     command.push(step);
-    if (await press(page, step, steps.indexOf(step))) coverage.used(step);
+    if (await press(windows, step, steps.indexOf(step))) coverage.used(step);
     return step;
   };
 
@@ -236,7 +279,7 @@ export async function useAnyCommand(windows: Windows, chooser: Chooser, command:
   if (!command.length) await roam(take, chooser);
   const part = command.find((step) => choiceOf(step) === 'any')?.on ?? 'settings';
   const isNear = (step: Step) =>
-    step.on === part &&
+    (step.on === part || step.on === 'pen') &&
     !AT_ONCE_WAYS.includes(step.way) &&
     coverage.isNew(step) &&
     !like(command, step).length;
@@ -285,7 +328,7 @@ async function useMore(
 function choiceOf({ way, on }: Step): Choice {
   if (way === 'control-click') return 'more clips';
   if (way === 'click' && /^(clip|effect) /.test(on)) return 'clip';
-  return on === 'tab' || on === 'menu' || on === 'dialog' ? on : 'any';
+  return on === 'tab' || on === 'time' || on === 'menu' || on === 'dialog' ? on : 'any';
 }
 
 /** Does the same again, as far as the page still offers it. */
@@ -297,7 +340,7 @@ export async function repeatCommand(windows: Windows, command: Command): Promise
       ({ way, on, name }) => way === step.way && on === step.on && name === step.name,
     );
     if (index < 0) break;
-    await press(page, step, index);
+    await press(windows, step, index);
   }
   await finish(windows);
 }

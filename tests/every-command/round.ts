@@ -188,7 +188,7 @@ async function edit(
     const shown = () => shownContent(tool);
     const demandUndone = ending === 'undone' && (await followSteps(page, { document: saved, shown }));
     const seat = { tool, picture: join(imports, 'picture.png'), output: join(dirname(copy), 'agent'), media };
-    for await (const command of work(project, seat)) {
+    for await (const command of work({ page, pages: project.pages, imports }, seat)) {
       commands.push(command);
       await demandSense();
       if (!demandUndone) continue;

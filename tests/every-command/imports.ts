@@ -16,7 +16,9 @@ export function writeImports({ write }: ReturnType<typeof createWorkshop>): stri
   const films = filmFolder();
   try {
     const pictures = testPicture('10', 1, '48x64');
-    films.ffmpeg(...pictures, ...testTone(1), '-pix_fmt', 'yuv420p', 'film.mp4');
+    films.ffmpeg(...pictures, ...testTone(1), '-pix_fmt', 'yuv420p', 'lying.mp4');
+    // As a phone records it when it is held upright.
+    films.ffmpeg('-i', 'lying.mp4', '-c', 'copy', '-metadata:s:v', 'rotate=90', 'film.mp4');
     films.ffmpeg(...testTone(1), 'tone.wav');
     films.ffmpeg(...pictures, '-frames:v', '1', 'picture.png');
     const files = {

@@ -3,8 +3,9 @@ import type { Cut } from './cuts-since.ts';
 import {
   contentEnd,
   type Film,
-  gapBefore,
+  gapBeforePart,
   type Place,
+  partsBefore,
   piecesOf,
   SLACK,
   shift,
@@ -122,11 +123,10 @@ export function pack(id: string): Edit {
   return (films) => {
     for (const film of eachOf(films)) {
       const first = piecesOf(film, id)[0]!;
-      const { family, track, start } = first;
-      const parts = film.filter((place) => place.family === family && place.track === track);
-      const isBefore = parts.some((place) => place.start < start - SLACK);
-      const gap = gapBefore(isBefore ? parts : film, first);
-      shift(film, -gap, (place) => parts.includes(place) && place.start > start - SLACK);
+      const earlier = partsBefore(film, first);
+      const isLater = (place: Place) =>
+        place.family === first.family && place.track === first.track && !earlier.includes(place);
+      shift(film, -gapBeforePart(film, first), isLater);
     }
   };
 }

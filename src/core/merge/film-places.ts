@@ -163,6 +163,19 @@ export function gapBefore(film: Film, { track, start }: Place): number {
   return start - last;
 }
 
+/** How far a part lies behind the earlier ones of its clip on its track, or behind whatever comes before if it is the first. */
+export function gapBeforePart(film: Film, place: Place): number {
+  const earlier = partsBefore(film, place);
+  return earlier.length ? place.start - Math.max(...earlier.map(({ end }) => end)) : gapBefore(film, place);
+}
+
+/** The still at a cut lies before what was cut off. */
+export const partsBefore = (film: Film, { family, track, from }: Place): Place[] =>
+  film.filter(
+    (place) =>
+      place.family === family && place.track === track && place.from < from + (place.isHeld ? SLACK : -SLACK),
+  );
+
 /** What a clip has become since it was cut, in the order of its content. */
 export function piecesOf(film: Film, id: string): Place[] {
   const pieces = film.filter((place) => place.part === id);

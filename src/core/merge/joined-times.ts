@@ -85,13 +85,13 @@ export interface Joining {
   delta: number;
   /** Seconds. */
   frame: number;
-  /** Whether a group into which the other side has put the clip has changed its speed, and so its place. */
-  isRegrouped: boolean;
+  /** Whether the person's trim comes after another speed, since the other side has cut the clip off, or has put it into a group. */
+  isSecond: boolean;
 }
 
 export function joinTimes(
   times: readonly [base: Times, local: Times, remote: Times],
-  { winner, delta, frame, isRegrouped }: Joining,
+  { winner, delta, frame, isSecond }: Joining,
 ): { clip: Layer; isDisputed: boolean } {
   const [base, local, remote] = times;
   let isDisputed = false;
@@ -128,7 +128,7 @@ export function joinTimes(
   // What follows a film has moved up to its end at the other speed, but not in a group or behind one.
   const pace = base.clip.groupId || isGroup(base.clip) ? base.rate : rate.rate;
   // The person's trim came before another speed, and who has closed the gap that a trim made wants none at that either.
-  const isDrawn = (from === local && !isRegrouped) || near(from.span.start, base.span.start);
+  const isDrawn = (from === local && !isSecond) || near(from.span.start, base.span.start);
   const startAt = (speed: number) =>
     base.span.start + (from.from - base.from) / (isDrawn ? from.rate : speed) + delta;
   const start = placed ? placed.span.start - deltaOf(base, placed) + delta : startAt(pace);

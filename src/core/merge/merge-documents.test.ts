@@ -466,6 +466,7 @@ test.each<[string, Edit]>([
   ['deletes the beginning', remove('film')],
   ['moves the rest', move('rest', 6)],
   ['trims the beginning', trimEnd('film', 1)],
+  ['turns the beginning', (project) => changeVideo(project, 'film', { reverse: true })],
 ])('a cut that one undoes is there again where the other one %s', (_, edit) => {
   const whole = film();
   const base = edited(whole, cut('film', 2, 'rest'));

@@ -4,7 +4,7 @@ import { projectEqual } from '../document/project-merge.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { cut, hold, pack, pause, play, playGroup, trim } from './content-edits.ts';
 import { type Cut, wholeOf } from './cuts-since.ts';
-import { copyOf, type Film, gapBefore, outside, type Place, SLACK } from './film-places.ts';
+import { copyOf, type Film, gapBefore, gapBeforePart, outside, type Place, SLACK } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
 import {
   areAlike,
@@ -428,7 +428,16 @@ function settle(
     const delta = deltaOf(place);
     if (isSameDelta(delta, 0)) continue;
     if (!moved.has(place.id)) return undefined;
-    const isClosed = delta < 0 && isSameDelta(delta, -gapBefore(film, place));
+    const isFollowing = (other: Place) =>
+      !other.home &&
+      other.track === place.track &&
+      other.family !== place.family &&
+      other.start > place.start &&
+      isSameDelta(deltaOf(other), delta);
+    const isPacked = parts.has(place.id) && !film.some(isFollowing);
+    const gap = isPacked ? gapBeforePart(film, place) : gapBefore(film, place);
+    // The rest of a clip goes along where that is moved on.
+    const isClosed = (delta < 0 || isPacked) && isSameDelta(delta, -gap);
     // What takes over from a clip was drawn over that before others came between them.
     const isDrawn = places.get(place.id)!.after !== place.after;
     if (!isClosed && !isDrawn && !mayMove && !isWhole) {
@@ -436,15 +445,6 @@ function settle(
       continue;
     }
     if (!isClosed && !isDrawn) settled.unexplained++;
-    const isFollowed = film.some(
-      (other) =>
-        !other.home &&
-        other.track === place.track &&
-        other.family !== place.family &&
-        other.start > place.start &&
-        isSameDelta(deltaOf(other), delta),
-    );
-    const isPacked = parts.has(place.id) && !isFollowed;
     const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst));
     if (!isDone(isClosed ? close() : move(place.id, delta, isAlone(place.id)), place.id)) return undefined;
   }

@@ -17,7 +17,7 @@ import { familyOf, isHeld } from './cuts-since.ts';
 import { exactly } from './given-times.ts';
 import { deltaOf, isSameDelta, timeIn, timesIn } from './joined-times.ts';
 import { forEachClip } from './kept-clips.ts';
-import { bothWays, clipsById, type Sides } from './sides.ts';
+import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 
 /** What of a file plays in a stretch of a film's content. */
 interface Played {
@@ -60,7 +60,7 @@ export function holdFilms(sides: Sides, documents: Sides): void {
     for (const [film, pieces] of parts) notePieces({ film, pieces, base, side }, notes);
   }
   for (const [clip, { note, isLater }] of notes) hold(clip, note, isLater);
-  turnWhatIsLeft(sides);
+  changeWhatIsLeft(sides);
   for (const [index, [own, other]] of bothWays([sides[1], sides[2]]).entries())
     keepEnds([base, own, other], [documents[0], documents[2 - index]!]);
 }
@@ -225,21 +225,23 @@ function hold(clip: Film, note: Played, isLater: boolean): void {
   clip.partOf = { ...clip.partOf, from };
 }
 
-/** The person's work comes first: what they have left of a film is turned as a whole. */
-function turnWhatIsLeft([base, local, remote]: Sides): void {
+/** The person's work comes first: what they have left of a film is turned, or another file plays there, as a whole. */
+function changeWhatIsLeft([base, local, remote]: Sides): void {
   const [mine, theirs] = clipsById([local, remote]) as unknown as ReadonlyMap<string, Film>[];
   for (const { id, src, plays } of base.layers as Film[]) {
     const [own, other] = [mine!.get(id), theirs!.get(id)];
-    if (!plays || !own?.plays || !other?.plays || own.src !== src || other.src !== src) continue;
+    if (!plays || !own?.plays || !other?.plays || own.src !== src) continue;
+    const isReplaced = other.src !== src;
     const isWhole = isSameDelta(other.plays.from, plays.from) && isSameDelta(other.plays.to, plays.to);
     const isCut = [own, other].some((film, index) =>
       [local, remote][index]!.layers.some((clip) => clip !== film && familyOf(clip) === familyOf(film)),
     );
-    if (!isWhole || isCut || own.plays.isBack !== plays.isBack || other.plays.isBack === plays.isBack)
-      continue;
+    const isChanged = isReplaced || other.plays.isBack !== plays.isBack;
+    if (!isWhole || isCut || own.plays.isBack !== plays.isBack || !isChanged) continue;
     const { start: from, end: to } = own.video;
     const [a, b] = [secondAt(plays, from), secondAt(plays, to)];
-    Object.assign(other.plays, { from, to, start: Math.min(a, b), end: Math.max(a, b) });
+    const left = { start: Math.min(a, b), end: Math.max(a, b) };
+    Object.assign(other.plays, { from, to, ...(!isReplaced && left) });
   }
 }
 
@@ -317,10 +319,12 @@ function turnedLike(file: Played, { from, to, isBack }: Played, film: Played): P
 export function playFiles(project: Project, conflicts: readonly Conflict[]): void {
   const done = new Set<VideoSettings>();
   const held = new Set<Film>();
+  const films = byId(project.layers) as ReadonlyMap<string, Film>;
   forEachClip(project, conflicts, (clip, video = clip?.video) => {
     const note = (clip as Film | undefined)?.plays;
     if (!note || !video || done.has(video)) return;
-    if (video === clip!.video) play(clip as Film, note);
+    const whole = films.get(familyOf(clip!));
+    if (video === clip!.video) play(clip as Film, whole?.src === clip!.src ? [note, whole.plays] : [note]);
     Object.assign(video, playedOf(video, note));
     if (note.isBack && video.freeze === undefined) video.reverse = true;
     done.add(video);
@@ -329,10 +333,13 @@ export function playFiles(project: Project, conflicts: readonly Conflict[]): voi
   for (const clip of held) delete clip.plays;
 }
 
-/** What was cut off a film that played so already begins with a second of that. */
-function play(clip: Film, note: Played): void {
+/** What was cut off a film that played so already begins with a second of that. It may have been turned by itself since. */
+function play(clip: Film, notes: readonly (Played | undefined)[]): void {
   const { partOf } = clip;
-  if (!partOf || partOf.from < note.from + SAME_TIME || partOf.from > note.to - SAME_TIME) return;
+  const note = notes.find(
+    (one) => one && partOf && partOf.from > one.from + SAME_TIME && partOf.from < one.to - SAME_TIME,
+  );
+  if (!partOf || !note) return;
   const second = secondAt(note, partOf.from);
   clip.partOf = { ...partOf, from: note.isBack ? exactly(note.duration - second) : second };
 }

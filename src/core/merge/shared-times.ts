@@ -36,7 +36,7 @@ export function shareTimes(
   const [base, local, remote] = sides;
   const clips = clipsById(sides);
   const drifts = [1, 2].map(() => new Map<string, number>());
-  const wantedTimes = createWantedTimes(sides, { drifts, following, old: own[0]! }, conflicts);
+  const wantedTimes = createWantedTimes(sides, { drifts, following, own }, conflicts);
 
   keepOrigins(sides, shared);
   const keepOwnTimes = ownTimes(sides);

@@ -11,6 +11,7 @@ import type { Layer, Project } from '../records/project.ts';
 import { type Cut, cutsSince, familyOf, isHeld } from './cuts-since.ts';
 import { isSameDelta, type Times, timesIn } from './joined-times.ts';
 import { makeCut } from './make-cut.ts';
+import { playsBack } from './played-files.ts';
 import { bothWays, byId, type Sides } from './sides.ts';
 
 export function redoCuts([base, ...sides]: Sides): void {
@@ -48,7 +49,9 @@ function areLeft(cut: Cut, base: Project, other: Project): boolean {
   return (
     base.layers.every(isLeft) &&
     deltas.flat().every((delta, _, [first]) => isSameDelta(delta, first!)) &&
-    was.every(({ rate }, index) => rate === is[index]!.rate) &&
+    was.every(
+      ({ clip, rate }, index) => rate === is[index]!.rate && playsBack(clip) === playsBack(is[index]!.clip),
+    ) &&
     projectEqual(lookOf(base, cut.part), lookOf(other, cut.part))
   );
 }

@@ -21,8 +21,8 @@ export interface Known {
   drifts: readonly ReadonlyMap<string, number>[];
   /** Those that take over from another clip since: that tells where they lie. */
   following: ReadonlySet<string>;
-  /** Those that were there before either side has cut any. */
-  old: ReadonlyMap<string, unknown>;
+  /** Those that each side had before cuts were shared. */
+  own: readonly ReadonlyMap<string, unknown>[];
 }
 
 /**
@@ -30,7 +30,7 @@ export interface Known {
  */
 export function createWantedTimes(
   sides: Sides,
-  { drifts, following, old: before }: Known,
+  { drifts, following, own }: Known,
   conflicts: Conflict[],
 ): (id: string) => Layer | null {
   const [base] = sides;
@@ -69,7 +69,7 @@ export function createWantedTimes(
       const delta = driftOf(times, winner) + (isWished && winner === 2 ? theirs : mine || theirs);
       const joined = joinTimes(times, {
         ...{ winner, delta, frame: 1 / base.fps },
-        isRegrouped: regrouped.has(old.id),
+        isSecond: regrouped.has(old.id) || !own[1]!.has(old.id),
       });
       // Drawn out to where it began before the other side has moved it, it would begin before the film.
       const isEarly = !old.groupId && clipStart(joined.clip) < 0 && clipStart(old) >= 0;
@@ -94,7 +94,7 @@ export function createWantedTimes(
   function deltasOf([was, ...times]: readonly [Times, Times, Times]): [number, number] {
     const { clip } = was;
     const deltas = times.map((side, index) => deltaOf(was, side) - (drifts[index]!.get(clip.id) ?? 0));
-    if (deltas[0] && !before.has(clip.id)) deltas[1]! -= passed.get(familyOf(clip)) ?? 0;
+    if (deltas[0] && !own[0]!.has(clip.id)) deltas[1]! -= passed.get(familyOf(clip)) ?? 0;
     return deltas.map((delta) => (isSameDelta(delta, 0) ? 0 : delta)) as [number, number];
   }
 }

@@ -24,17 +24,21 @@ export function noteParts([base, ...others]: Sides): NotedParts {
     for (const part of side.layers.filter(isNew)) {
       let from = 0;
       const whole = base.layers.find((clip) => {
-        from = contentStart(asPlayedBy(clip, part));
         const left = now.get(clip.id);
         const isBeside = [clip, left ?? clip].some((one) => homeOf(one) === homeOf(part));
         if (clip.src !== part.src || !isBeside || !isPlaying(clip)) return false;
-        const { start, end } = clipContent(clip, projectSeconds(base));
-        const isShown = start < from - SAME_TIME && end > from + SAME_TIME;
-        return (
-          isShown &&
-          (!left || clipContent(asPlayedBy(clip, left), projectSeconds(side)).end < from + SAME_TIME) &&
-          !isCopy(part, clip, side)
-        );
+        const isTurned = !left || !left.video?.reverse !== !clip.video!.reverse;
+        // The film may have been turned before it was ended earlier.
+        return (isTurned ? [clip, asPlayedBy(part, clip)] : [clip]).some((film) => {
+          from = contentStart(asPlayedBy(film, part));
+          const { start, end } = clipContent(film, projectSeconds(base));
+          const isShown = start < from - SAME_TIME && end > from + SAME_TIME;
+          return (
+            isShown &&
+            (!left || clipContent(asPlayedBy(film, left), projectSeconds(side)).end < from + SAME_TIME) &&
+            !isCopy(part, film, side)
+          );
+        });
       });
       if (!whole) continue;
       for (const clip of side.layers) {

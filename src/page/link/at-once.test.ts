@@ -2296,6 +2296,52 @@ const CASES: Case[] = [
     remote: [agent('newClip', { id: 'new', track: 'talk', start: 5, end: 7.5 })],
     form: 'saved',
   },
+  {
+    name: 'the end that the person leaves of a film lies where it does in the agent’s slower one, out of which a pause is taken',
+    layers: [film],
+    local: [person('trim', { clip: 'film', edge: 'start', to: 7.866667 })],
+    remote: [
+      agent('speed', { clip: 'film', speed: 0.5 }),
+      agent('addRest', { clip: 'film', from: 7.2, to: 7.6, pack: true, id: 'rest' }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'another file that the agent puts into the place of a faster film plays from its first picture where the person lets that begin',
+    layers: [film],
+    local: [person('trim', { clip: 'film', edge: 'start', to: 8.266667 })],
+    remote: [agent('speed', { clip: 'film', speed: 4 }), agent('replace', { clip: 'film', src: 'b.mp4' })],
+    form: 'saved',
+  },
+  {
+    name: 'the rest of a film lies right behind the faster beginning though the agent has taken a pause out, and moved both',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [otherAgent('speed', { clip: 'film', speed: 2 })],
+    remote: [
+      agent('addRest', { clip: 'film', from: 6, to: 6.4, pack: true, id: 'rest' }),
+      agent('moveSome', { clips: ['film', 'rest'], by: 0.8 }),
+    ],
+  },
+  {
+    name: 'the rest of a film that the agent has turned, and then taken a pause out of, is as fast as the person wants it',
+    layers: [film],
+    local: [person('speed', { clip: 'film', speed: 2 })],
+    remote: [
+      agent('reverse', { clip: 'film' }),
+      agent('addRest', { clip: 'film', from: 6.8, to: 7.6, pack: true, id: 'rest' }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'what the person has turned of a film that they hold still begins with the picture that stands there, also of another file',
+    layers: [film, next],
+    local: [
+      person('freeze', { clip: 'film', at: 8.133333, duration: 1, id: 'hold' }),
+      person('reverse', { clip: 'hold-after' }),
+    ],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+    form: 'live',
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

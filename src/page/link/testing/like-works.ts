@@ -1,5 +1,6 @@
 /** For tests: no document tells how it came about, so one side may have worked otherwise than it has. */
 import { clipContent } from '#core/clips/content.ts';
+import { clipEffects } from '#core/edits/effect-placement.ts';
 import type { Project } from '#core/records/project.ts';
 import { permutations } from './orders.ts';
 import type { Work } from './work-parts.ts';
@@ -38,6 +39,17 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     const others = clips.filter((one: string) => isSame(deltaOf(one, before, own) ?? 0, work.args.by));
     const isPart = others.length && others.length < clips.length;
     return [[work], places, ...(isPart ? [[{ ...work, args: { ...work.args, clips: others } }]] : [])];
+  }
+  // Another file begins there with its first picture, as if the clip had been moved, and its effects back.
+  if (work.args.edge === 'start' && clipIn(own, clip)?.src !== clipIn(before, clip)?.src) {
+    const [move] = likeMove(work, before, own);
+    const effects = clipEffects(before, clip).map(
+      ({ segment: { effect } }): Work => ({
+        ...{ ...work, kind: 'moveEffect', byAgent: false },
+        args: { clip, effect, by: -move?.args.by },
+      }),
+    );
+    return [[work], move ? [move, ...effects] : []];
   }
   // Without the clip from which another one took over, that has only moved.
   if (work.kind === 'transition' && !clipIn(own, work.args.from)) {

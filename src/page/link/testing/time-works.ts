@@ -257,7 +257,8 @@ export const times: Record<string, Kind> = {
       const others = copy.pieces(clip, side).filter((piece) => piece !== whole);
       if (others.some((piece) => isIn(copy.content(piece)))) throw new Error('It was cut there');
       const { video, placement, groupId } = whole;
-      if (video!.reverse) throw new Error('It plays backwards');
+      const { start: begin, end: stop, speed, reverse } = video!;
+      const played = { start: begin, end: stop, speed, ...(reverse && { reverse }) };
       const { src } = copy.document.layers!.find((one) => one.id === whole.id)!;
       const end = copy.span(whole).end;
       const start = copy.toTimeline(whole, to);
@@ -272,7 +273,7 @@ export const times: Record<string, Kind> = {
         trackId: clipTrackId(whole),
         groupId,
         placement,
-        video: { start: copy.toSource(whole, to), end: video!.end, speed: video!.speed },
+        video: { ...played, [played.reverse ? 'end' : 'start']: copy.toSource(whole, to) },
         timing: { start: microseconds(start + by), end: microseconds(end + by) },
       };
       copy.patch({ op: 'add', clip: rest });
@@ -329,7 +330,8 @@ export const times: Record<string, Kind> = {
     agent(copy, { clip: name, speed }, side) {
       const pieces = copy.withSound(name, side).flatMap((id) => copy.pieces(id, side));
       const playing = pieces.filter(isPlaying);
-      const lengthOf = ({ video }: Layer) => (video!.end - video!.start) / speed;
+      // A longer file may have been put into its place.
+      const lengthOf = (clip: Layer) => ((clipEnd(clip) - clipStart(clip)) * clip.video!.speed) / speed;
       const wayOf = (clip: Layer) =>
         playing
           .filter(

@@ -2,7 +2,7 @@
 import { microseconds } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { listsBy } from '../base/lists-by.ts';
-import { clipStart, clipTrackId } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentStart } from '../clips/content.ts';
 import { groupDescendants, isGroup, withDescendants } from '../document/group-model.ts';
 import { differences } from '../document/project-differences.ts';
@@ -26,11 +26,44 @@ export function fasterGroups([base, local, remote]: Sides): ReadonlyMap<string, 
   return new Map(groups.map(({ id }) => [id, keptClip(remote, id)]));
 }
 
-/** The person's side is done in both copies, and the other one is named. `faster` are groups that come back as they were. */
+/**
+ * The clips that one side has deleted and the other one has moved as far as others that are left: they have only gone along. To be called
+ * before the sides share their times.
+ */
+export function movedAlong([base, ...sides]: Sides): ReadonlySet<string> {
+  const before = byId(base.layers);
+  const along = bothWays(sides).flatMap(([side, other]) => {
+    const left = byId(other.layers);
+    if (side.layers.every(({ id }) => left.has(id) || !before.has(id))) return [];
+    const moved = side.layers.flatMap((clip) => {
+      const was = before.get(clip.id);
+      const delta = was && clipStart(clip) - clipStart(was);
+      return delta && isSameDelta(clipEnd(clip) - clipEnd(was), delta) ? [{ clip, was, delta }] : [];
+    });
+    const others = moved.filter(({ was }) => left.has(was.id));
+    const isApart = (was: Layer, clip: Layer) =>
+      familyOf(was) !== familyOf(clip) && !isSoundOf(was, clip) && !isSoundOf(clip, was);
+    return moved
+      .filter(
+        ({ was, delta }) =>
+          !left.has(was.id) && others.some((one) => isSameDelta(one.delta, delta) && isApart(one.was, was)),
+      )
+      .map(({ clip }) => clip.id);
+  });
+  return new Set(along);
+}
+
+export interface DeletionNotes {
+  /** Groups that come back as they were. */
+  faster: ReadonlyMap<string, KeptClip>;
+  along: ReadonlySet<string>;
+}
+
+/** The person's side is done in both copies, and the other one is named. */
 export function shareDeletions(
   [base, local, remote]: Sides,
   cuts: Pick<SharedCuts, 'own' | 'trimmed'>,
-  faster: ReadonlyMap<string, KeptClip>,
+  { faster, along }: DeletionNotes,
   conflicts: Conflict[],
 ): void {
   const before = byId(base.layers);
@@ -49,7 +82,7 @@ export function shareDeletions(
     const known = edited.get(side)!;
     if (!known.has(part.id)) {
       const copy = { project: side, clips: side === local ? mine : theirs };
-      known.set(part.id, hasWork(part, [{ project: base, clips: before }, copy], left));
+      known.set(part.id, hasWork(part, [{ project: base, clips: before }, copy], { left, along }));
     }
     return known.get(part.id)!;
   };
@@ -62,12 +95,15 @@ export function shareDeletions(
       const isNeeded = part === clip || (!left.has(part.id) && (isPart() || isHeard()));
       return isNeeded && !dropped.has(part.id) && isEdited(part, side, left);
     });
+  const drop = (clip: Layer) => {
+    leaving.push(clip.id);
+    for (const id of isGroup(clip) ? withDescendants(base, [clip.id]) : [clip.id]) dropped.add(id);
+  };
   for (const clip of base.layers) {
     const isLeft = mine.has(clip.id) && theirs.has(clip.id);
     if (isLeft || (!mine.has(clip.id) && !theirs.has(clip.id))) continue;
     if (mine.has(clip.id) ? isInOthers(clip, 1, cuts, theirs) : isInOthers(clip, 2, cuts, mine)) {
-      leaving.push(clip.id);
-      for (const id of isGroup(clip) ? withDescendants(base, [clip.id]) : [clip.id]) dropped.add(id);
+      drop(clip);
       continue;
     }
     const path = ['layers', clip.id];
@@ -85,7 +121,7 @@ export function shareDeletions(
       const ids = gone.map(({ id }) => id);
       takeOut(remote, base, (held) => mine.has(held.id) && ids.includes(held.groupId!));
       removeClips(remote, ids);
-    }
+    } else if (along.has(clip.id) && isUpmost(clip, mine.has(clip.id) ? theirs : mine)) drop(clip);
   }
   if (back.length) putBack(base, local, remote, back);
   // What one side has taken out of a group before is still there.
@@ -149,13 +185,14 @@ interface Copy {
 function hasWork(
   { id }: Layer,
   copies: readonly [base: Copy, side: Copy],
-  left: ReadonlyMap<string, Layer>,
+  { left, along }: Pick<DeletionNotes, 'along'> & { left: ReadonlyMap<string, Layer> },
 ): boolean {
   const isDissolved = heldBy(id, copies[0]).some((clip) => left.has(clip.id));
   const [was, is] = copies.map((copy) => [copy.clips.get(id), ...(isDissolved ? [] : heldBy(id, copy))]);
+  const worked = (clip?: Layer) => (clip && along.has(clip.id) ? unplaced(clip) : clip);
   return !projectEqual(
-    was!.filter((clip) => clip && copies[1].clips.has(clip.id)),
-    is,
+    was!.filter((clip) => clip && copies[1].clips.has(clip.id)).map(worked),
+    is!.map(worked),
   );
 }
 

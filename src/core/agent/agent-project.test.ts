@@ -145,6 +145,23 @@ test('a track without a name takes that of its first clip, also when it is writt
   expect(tracks!.map(({ name }) => name)).toEqual(['Clip a', 'Mine', 'Clip c']);
 });
 
+test('a copy without a name is called after the clip, and by its words if it has any', () => {
+  const copy = { autoName: { key: 'copy', args: ['Sea'], rendered: 'Sea 복사' } };
+  const { layers } = open(
+    {
+      layers: [
+        { ...copy, src: 'A.png' },
+        { ...copy, id: 'title', text: { content: 'Land' } },
+      ],
+    },
+    ['A.png'],
+  );
+  expect(layers.map(({ name, nameCustom }) => [name, nameCustom])).toEqual([
+    ['Sea 복사', undefined],
+    ['Land', undefined],
+  ]);
+});
+
 test('a track without a name follows the reader’s language like its first clip', () => {
   const autoName = { key: 'audioFrom', args: ['Wave'], rendered: 'Wave · Audio' };
   const { layers, tracks } = open({ layers: [{ name: autoName.rendered, autoName, src: 'A.png' }] }, [

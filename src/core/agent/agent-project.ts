@@ -171,9 +171,12 @@ function expandClip(
   const video = picture.video && clipVideo(picture.video, written.video);
   const originalSrc = originalOf(written, picture, sources);
   const poster = written.poster ?? picture.poster;
+  const isCalledByWords = written.text && written.name === undefined;
   return {
-    name: defaultName(written, { sources, names }),
+    name: written.autoName && !isCalledByWords ? undefined : defaultName(written, { sources, names }),
     ...fields,
+    // The words may be others than those of the text from which it was copied or cut.
+    ...(isCalledByWords && { autoName: undefined }),
     // A shape fills its clip's picture exactly.
     ...(shape !== undefined && { shape: isRecord(shape) ? { ...dimensions, ...shape } : shape }),
     trackId: written.trackId ?? written.id,

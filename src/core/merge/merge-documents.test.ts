@@ -1517,6 +1517,23 @@ test('a title that one side has deleted is called by the words that the other on
   expect(mergeFilms(base, other, gone).conflicts).toMatchObject([{ local: { name: 'Sea' } }]);
 });
 
+test('both halves of a title are called by the words that the other side gives it, before and after the cut', () => {
+  const say =
+    (content: string): Edit =>
+    ({ layers }) => {
+      for (const { text } of layers) if (text) text.content = content;
+    };
+  const called = (base: Project, mine: Edit, theirs: Edit) => {
+    const { project } = mergeDocuments(base, edited(base, mine), edited(base, theirs));
+    return project.layers.flatMap(({ text, name }) => (text ? [name] : []));
+  };
+  const named = { name: 'Title', autoName: undefined };
+  const whole = edited(film(), (project) => void Object.assign(clipOf(project, 'title'), named));
+  const half = cut('title', 3, 'half');
+  expect(called(whole, half, say('Sea'))).toEqual(['Sea', 'Sea']);
+  expect(called(edited(whole, half), place('film', 10), say('Sea'))).toEqual(['Sea', 'Sea']);
+});
+
 test.each([2, 1.25])(
   'pauses that one takes out of a film in a group are gone without gaps though the other makes it %s times as fast',
   (speed) => {

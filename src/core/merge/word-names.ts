@@ -1,11 +1,15 @@
 /** Texts are called by their words, and a name that only follows these is nobody's wish. */
 import { nameOfText } from '../graphics/text/text-edit.ts';
 import type { Layer, Project } from '../records/project.ts';
+import { wholeOf } from './cuts-since.ts';
 import { byId, type Sides } from './sides.ts';
 
+/** How the editor names a copy and the second half of a text: after its words, too. */
+const DERIVED = ['copy', 'part2'];
+
 function isCalledByWords({ name, nameCustom, autoName, text }: Layer): boolean {
-  if (!name || nameCustom || autoName || typeof text?.content !== 'string') return false;
-  return nameOfText(text).startsWith(name);
+  if (!name || nameCustom || typeof text?.content !== 'string') return false;
+  return autoName ? DERIVED.includes(autoName.key) : nameOfText(text).startsWith(name);
 }
 
 /** Whether a clip has a name, or would if that followed its words. */
@@ -25,14 +29,23 @@ export function holdWordNames([base, ...others]: Sides): Map<string, Layer> {
   }
   for (const clip of clips) {
     const old = held.get(clip.id);
-    if (old) clip.name = old.name;
+    if (old) giveName(clip, old);
   }
   return held;
 }
 
 export function nameByWords(clips: readonly Layer[], held: ReadonlyMap<string, Layer>): void {
   for (const clip of clips) {
-    const old = held.get(clip.id)?.text;
-    if (old && clip.text && clip.text.content !== old.content) clip.name = nameOfText(clip.text);
+    // What was cut off a text since is named after that.
+    const old = held.get(clip.id) ?? (clip.autoName && held.get(wholeOf(clip)!));
+    if (old?.text && clip.text && clip.text.content !== old.text.content) {
+      giveName(clip, { name: nameOfText(clip.text) });
+    }
   }
+}
+
+function giveName(clip: Layer, { name, autoName }: Pick<Layer, 'name' | 'autoName'>): void {
+  clip.name = name;
+  if (autoName) clip.autoName = autoName;
+  else delete clip.autoName;
 }

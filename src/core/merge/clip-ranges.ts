@@ -64,9 +64,9 @@ export function shareLooks([base, ...others]: Sides): void {
   if (!cut.size) return;
   const rangesIn = ({ layers }: Project) =>
     layers
-      .filter((clip) => cut.has(familyOf(clip)))
+      .filter((clip) => clip.effects?.length && cut.has(familyOf(clip)))
       .flatMap((clip) =>
-        (clip.effects ?? []).map((range) => ({
+        clip.effects!.map((range) => ({
           range,
           id: `${clip.id} ${range.id}`,
           name: `${familyOf(clip)} ${nameBefore(range.id)}`,

@@ -51,7 +51,7 @@ function seamIn(film: Film, { whole, from }: Cut): { track: string; time: number
 
 /** What follows has to lie on one track in both films: what the other side has put onto another one would stay behind. */
 function assertTogether([before, now]: Films, film: Film, isFollowing: (place: Place) => boolean): void {
-  if (film !== before) return;
+  if (film !== before || before === now) return;
   const tracks = new Map(film.filter(isFollowing).map(({ id, track }) => [id, track]));
   if (now.some(({ id, track }) => (tracks.get(id) ?? track) !== track))
     throw new Error('It lies on another track');

@@ -5,8 +5,8 @@ import { groupAncestors, isGroup } from '../document/group-model.ts';
 import { partName } from '../edits/part-names.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
-import { deltaOf, isSameDelta, speedOf, timeIn, timesIn } from './joined-times.ts';
-import { byId } from './sides.ts';
+import { deltaOf, isSameDelta, isUnmoved, speedOf, type Times, timeIn, timesIn } from './joined-times.ts';
+import { clipsById } from './sides.ts';
 
 export interface Cut {
   whole: string;
@@ -49,28 +49,29 @@ interface Still {
 }
 
 export function cutsSince(base: Project, side: Project): Cut[] {
-  const before = byId(base.layers);
+  const [before, now] = clipsById([base, side]);
   const parts = side.layers.filter((clip) => wholeOf(clip) !== undefined && !before.has(clip.id));
   if (!parts.length) return [];
   /** A still that was cut shows the same moment before. */
-  const isOfStill = (clip: Layer) =>
-    [...base.layers, ...side.layers].some(
-      (other) =>
-        familyOf(other) === familyOf(clip) &&
-        other.video?.freeze === clip.video!.freeze &&
-        contentStart(other) < contentStart(clip) - SAME_TIME,
-    );
+  const isOfStill = (clip: Layer) => {
+    const isEarlier = (other: Layer) =>
+      familyOf(other) === familyOf(clip) &&
+      other.video?.freeze === clip.video!.freeze &&
+      contentStart(other) < contentStart(clip) - SAME_TIME;
+    return base.layers.some(isEarlier) || side.layers.some(isEarlier);
+  };
   const stills = parts.filter((clip) => isHeld(clip) && !isOfStill(clip));
   const stays = new Set(
     side.layers.flatMap((clip) => {
       const old = wholeOf(clip) === undefined ? undefined : before.get(clip.id);
-      return old && !deltaOf(timesIn(old, base), timesIn(clip, side)) ? [clip.id] : [];
+      const isThere = old && (isUnmoved(old, clip) || !deltaOf(timesIn(old, base), timesIn(clip, side)));
+      return isThere ? [clip.id] : [];
     }),
   );
   const groups = new Set(base.layers.filter(isGroup).map(({ id }) => id));
   return parts.flatMap((clip) => {
     const { clip: whole, from } = clip.partOf!;
-    const first = side.layers.find(({ id }) => id === whole) ?? clip;
+    const first = now.get(whole) ?? clip;
     const seconds = projectSeconds(side);
     const shown = { start: clipContent(first, seconds).start, end: clipContent(clip, seconds).end };
     const { name, nameCustom, autoName } = clip;
@@ -128,6 +129,11 @@ export function noteOther(cuts: readonly Cut[], base: Project, other: Project, i
     project.layers
       .filter((clip) => familyOf(clip) === whole && !isHeld(clip))
       .map((clip) => timeIn(timesIn(clip, project), content));
+  const rows = new Map<string, Times[]>();
+  const rowOf = (whole: string) => {
+    if (!rows.has(whole)) rows.set(whole, partsInTime(whole, other));
+    return rows.get(whole)!;
+  };
   for (const one of cuts) {
     // Nobody freezes a film in a group: there it was frozen first.
     const film = other.layers.find(({ id, groupId }) => id === one.film && !groupId);
@@ -136,7 +142,7 @@ export function noteOther(cuts: readonly Cut[], base: Project, other: Project, i
     const times = film && !one.isChanged ? timesOf(other, film.id, begin) : [];
     const kept = old ? [...timesOf(base, old.id, begin), ...timesOf(other, one.whole, begin)] : [];
     const isBehind = times.length && !times.some((time) => kept.some((same) => isSameDelta(time, same)));
-    if (isBehind || (one.pause && isClosedAt(one, base, other))) one.leftIn = other;
+    if (isBehind || (one.pause && isClosedAt(one, base, rowOf))) one.leftIn = other;
     // Nobody freezes a film in a group: who has done so has taken it out before.
     const isApart = isFirst || !base.layers.some(({ id, groupId }) => id === one.whole && groupId);
     const rate = one.pause && isApart ? newRate(one.whole, base, other) : 1;
@@ -153,13 +159,22 @@ function newRate(id: string, base: Project, side: Project): number {
   return groupAncestors(side, is).reduce((rate, { id }) => (rate * rateIn(side, id)) / rateIn(base, id), 1);
 }
 
-/** Whether one side has taken out what a clip showed at a cut, and closed the gap. */
-function isClosedAt({ whole, from }: Cut, base: Project, side: Project): boolean {
+/** All that was cut from a clip, in the order in which it plays. */
+function partsInTime(whole: string, project: Project): Times[] {
+  const parts = project.layers.filter((clip) => familyOf(clip) === whole);
+  return parts.map((clip) => timesIn(clip, project)).sort((a, b) => a.span.start - b.span.start);
+}
+
+/** Whether one side has taken out what a clip showed at a cut, and closed the gap. `rowOf` finds the parts that it has left. */
+function isClosedAt(
+  { whole, from }: Cut,
+  base: Project,
+  rowOf: (whole: string) => readonly Times[],
+): boolean {
   const old = base.layers.find(({ id }) => id === whole);
   if (!old) return false;
   const was = timesIn(old, base);
-  const parts = side.layers.filter((clip) => familyOf(clip) === whole).map((clip) => timesIn(clip, side));
-  parts.sort((a, b) => a.span.start - b.span.start);
+  const parts = rowOf(whole);
   const place = parts.findIndex((part) => part.from > from - SAME_TIME);
   const [last, next] = [parts[place - 1], parts[place]];
   const shown = !last ? was.from : isHeld(last.clip) ? last.from : last.to;

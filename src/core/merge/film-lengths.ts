@@ -27,6 +27,7 @@ export function holdLengths(sides: Sides): MadeUp {
   const madeUp = new Map<string, Partial<VideoSettings>>();
   const films = sides.flatMap(({ layers }) => layers.filter(({ video }) => video));
   const isMeasured = ({ video }: Layer) => video!.duration !== undefined;
+  if (films.every(isMeasured)) return madeUp;
   // The editor may have opened the file on one side.
   const measured = new Map(films.filter(isMeasured).map((clip) => [nameOf(clip), clip.video!]));
   for (const clip of films) {

@@ -1,4 +1,5 @@
 /** Where the clips of a film lie, apart from what they look like: enough to move them, to cut them and to make them faster. */
+import { listsBy } from '../base/lists-by.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { projectSeconds } from '../clips/time-span.ts';
@@ -55,19 +56,20 @@ export const SLACK = 1e-3;
 export function filmOf(project: Project, base: Project, joined: ReadonlySet<string> = new Set()): Film {
   const seconds = projectSeconds(project);
   const before = byId(base.layers);
-  const cut = new Map<string, Layer[]>();
-  for (const clip of base.layers) {
-    if (!clip.partOf) continue;
-    const parts = cut.get(familyOf(clip));
-    if (parts) parts.push(clip);
-    else cut.set(familyOf(clip), [clip]);
-  }
+  let cut: ReadonlyMap<string, readonly Layer[]> | undefined;
   const partOf = (clip: Layer) => {
     if (before.has(clip.id)) return clip.id;
-    const earlier = (cut.get(familyOf(clip)) ?? []).filter(
-      (other) => !isHeld(other) && contentStart(other) < contentStart(clip) + SLACK,
+    cut ??= listsBy(
+      base.layers.filter((other) => other.partOf && !isHeld(other)),
+      familyOf,
     );
-    return earlier.sort((a, b) => contentStart(a) - contentStart(b)).at(-1)?.id ?? familyOf(clip);
+    const start = contentStart(clip);
+    let last: Layer | undefined;
+    for (const other of cut.get(familyOf(clip)) ?? []) {
+      const isEarlier = contentStart(other) < start + SLACK;
+      if (isEarlier && !(last && contentStart(last) > contentStart(other))) last = other;
+    }
+    return last?.id ?? familyOf(clip);
   };
   const hasMoved = (clip: Layer) => {
     const old = before.get(clip.id);
@@ -108,8 +110,10 @@ function heardIn(src: string): string | undefined {
 }
 
 /** When a second of its content plays. */
-export const timeAt = ({ start, from, rate }: Place, content: number): number =>
-  start + (content - from) / rate;
+export const timeAt = (
+  { start, from, rate }: Pick<Place, 'start' | 'from' | 'rate'>,
+  content: number,
+): number => start + (content - from) / rate;
 
 /** The second of its content with which a clip ends. */
 export const contentEnd = ({ start, end, from, rate }: Place): number => from + (end - start) * rate;

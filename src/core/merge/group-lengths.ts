@@ -278,7 +278,7 @@ function seamsOf({ layers }: Project, known: ReadonlyMap<string, string>): Group
 }
 
 interface Fitting {
-  /** The clips as they lay before both sides changed their own times. */
+  /** The groups, and what they had cut away, as that lay before both sides changed its own times. */
   before: readonly Layer[];
   /** The groups that each side has made around clips, with what they held then. */
   made: readonly ReadonlyMap<string, string>[];
@@ -301,7 +301,7 @@ export function growGroups(
     (clip) => (cutAway.has(clip.id) && !known.has(clip.id)) || outgrown.has(clip.id) || isEndless(clip),
   );
   const isLeft = byId(left);
-  const old = before.filter((clip) => (isGroup(clip) || cutAway.has(clip.id)) && !isLeft.has(clip.id));
+  const old = before.filter(({ id }) => !isLeft.has(id));
   fitGroups(project, [...old, ...left], projectTime(project), seams);
   const [members, held] = [membersOf(project), clipsByGroup(project.layers)];
   const alone = { ...project, tracks: [] };

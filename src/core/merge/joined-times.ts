@@ -66,8 +66,9 @@ const near = (a: number, b: number, slack = ROUNDING) => Math.abs(a - b) < slack
 /** How far a clip has moved, apart from what trims and other speeds do to its start. */
 export function deltaOf(base: Times, side: Times): number {
   const cut = side.from - base.from;
-  const deltas = [base.rate, side.rate].map((rate) => side.span.start - base.span.start - cut / rate);
-  const delta = Math.abs(deltas[0]!) <= Math.abs(deltas[1]!) ? deltas[0]! : deltas[1]!;
+  const deltaAt = (rate: number) => side.span.start - base.span.start - cut / rate;
+  const [was, is] = [deltaAt(base.rate), deltaAt(side.rate)];
+  const delta = Math.abs(was) <= Math.abs(is) ? was : is;
   return near(delta, 0) ? 0 : delta;
 }
 

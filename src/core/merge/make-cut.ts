@@ -89,9 +89,13 @@ function makePause(project: Project, cut: Cut): number {
   const { whole, from, stays, groups, leftIn } = cut;
   const pause = cut.pause / rateIn(project, cut);
   if (!pause || leftIn === project) return 0;
-  const parts = partsOf(project, whole);
-  const later = parts.filter((clip) => contentStart(clip) >= from - SAME_TIME);
-  const earlier = inOrder(parts.filter((clip) => contentStart(clip) < from - SAME_TIME)).at(-1);
+  const later: Layer[] = [];
+  let earlier: Layer | undefined;
+  for (const clip of partsOf(project, whole)) {
+    const start = contentStart(clip);
+    if (start >= from - SAME_TIME) later.push(clip);
+    else if (!earlier || contentStart(earlier) <= start) earlier = clip;
+  }
   // What was put into an old group doesn't follow the rest of the film.
   const isLeft = ({ id, groupId }: Layer) =>
     stays.has(id) || (groups.has(groupId) && groupId !== earlier?.groupId);

@@ -283,7 +283,9 @@ function keepEnds([base, own, other]: Sides, written: readonly [Project, Project
 /** Where one side has put another file in the place of a film that the other one has turned, that file is turned. To be called once cuts are shared. */
 export function shareFiles(sides: Sides): void {
   const [before, mine, theirs] = clipsById(sides) as unknown as ReadonlyMap<string, Film>[];
-  for (const [id, film] of before!) {
+  for (const film of before!.values()) {
+    if (!film.plays) continue;
+    const { id } = film;
     const [own, other] = [mine!.get(id), theirs!.get(id)];
     const notes = [film, own, other].map((clip) => clip?.plays);
     if (notes.includes(undefined) || notes.some((note, index) => projectEqual(note, notes[(index + 1) % 3])))

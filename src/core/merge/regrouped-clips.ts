@@ -74,12 +74,14 @@ function regroupedIn(clips: readonly ReadonlyMap<string, Layer>[]): Regrouped[] 
     const group = known.get(groupId!);
     return group && !before!.has(group.id) ? homeOf(known, group) : groupId;
   };
-  return [...before!].flatMap(([id, { groupId }]): Regrouped[] => {
+  const isElsewhere = ({ id, groupId }: Layer) =>
+    clips.some((known) => known.has(id) && known.get(id)!.groupId !== groupId);
+  return [...before!.values()].filter(isElsewhere).flatMap(({ id, groupId }): Regrouped[] => {
     const copies = clips.map((known) => known.get(id));
-    const isElsewhere = (clip: Layer | undefined) => clip && clip.groupId !== groupId;
-    if (!copies.some(isElsewhere)) return [];
     const homes = copies.map((clip, index) => clip && homeOf(clips[index]!, clip));
-    const isRegrouped = copies.some((clip, index) => isElsewhere(clip) && homes[index] !== groupId);
+    const isRegrouped = copies.some(
+      (clip, index) => clip && clip.groupId !== groupId && homes[index] !== groupId,
+    );
     return isRegrouped ? [{ copies, groups: copies.map((clip) => clip?.groupId), homes }] : [];
   });
 }

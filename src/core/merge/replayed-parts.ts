@@ -1,10 +1,10 @@
 /** What one side has cut, or has made faster, lies in all copies as `replayed-places.ts` has found. */
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
-import { timeRange } from '../clips/time-span.ts';
+import { projectSeconds, timeRange } from '../clips/time-span.ts';
 import type { Layer } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
-import { filmOf, type Place, SLACK, timeAt } from './film-places.ts';
+import { type Place, SLACK, timeAt } from './film-places.ts';
 import { exactly, giveTimes, movedTo } from './given-times.ts';
 import { isSameDelta } from './joined-times.ts';
 import type { Replayed } from './replayed-places.ts';
@@ -30,11 +30,14 @@ export function replayParts(
   const named = new Map(film.map((place) => [`${place.part} ${place.isHeld}`, place]));
   const known = byId(film);
   const placeOf = (clip: Layer) => known.get(clip.id) ?? named.get(`${clip.id} ${isHeld(clip)}`);
-  const own = byId(filmOf(sides[index], base, new Set(copies.keys())));
+  const seconds = projectSeconds(sides[index]);
   const old = byId(earlier);
-  // Where both want it elsewhere, it is where it was.
-  const oldPlaceOf = (clip: Layer) =>
-    disputed.has(clip.id) ? old.get(clip.id) : (own.get(clip.id) ?? placeOf(clip));
+  const oldPlaceOf = (clip: Layer): Stretch | undefined => {
+    // Where both want it elsewhere, it is where it was.
+    if (disputed.has(clip.id)) return old.get(clip.id);
+    const own = clips[index].get(clip.id);
+    return own ? stretchOf(own, seconds) : placeOf(clip);
+  };
   for (const [project, find] of [
     // What this side never had is nobody's to move.
     [base, oldPlaceOf],
@@ -44,7 +47,7 @@ export function replayParts(
   ] as const) {
     const placed = project.layers.filter(isIn).flatMap((clip): [string, Layer][] => {
       const place = find(clip);
-      return place ? [[clip.id, placedLike(clip, place, 1 / base.fps)]] : [];
+      return place && !isAt(clip, place) ? [[clip.id, placedLike(clip, place, 1 / base.fps)]] : [];
     });
     giveTimes(project, new Map(placed));
   }
@@ -54,8 +57,25 @@ export function replayParts(
   return new Map(settled);
 }
 
+/** When a clip plays which part of its content. */
+type Stretch = Pick<Place, 'start' | 'end' | 'from' | 'rate'>;
+
+const stretchOf = (clip: Layer, seconds: number): Stretch => ({
+  start: clipStart(clip),
+  end: clipEnd(clip, seconds),
+  from: contentStart(clip),
+  rate: contentRate(clip),
+});
+
+/** Nearly all parts of a long film are where they were. */
+const isAt = (clip: Layer, { start, end, from, rate }: Stretch): boolean =>
+  clip.timing?.start === start &&
+  clip.timing.end === end &&
+  contentStart(clip) === from &&
+  contentRate(clip) === rate;
+
 /** A clip that plays its content when and as fast as it does at a place. */
-function placedLike(clip: Layer, place: Place, frame: number): Layer {
+function placedLike(clip: Layer, place: Stretch, frame: number): Layer {
   const rate = contentRate(clip);
   const isFaster = !isSameDelta(place.rate, rate);
   const from = contentStart(clip);

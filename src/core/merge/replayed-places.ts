@@ -70,8 +70,9 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
   const families = new Set([...found.families].filter((id) => !grouped.has(id)));
   const other = sides[3 - index]!;
   const [before, now] = films.map((film) => new Map(film.map((place) => [place.id, place])));
-  const wanted = byId(filmOf(sides[index], base, new Set(before!.keys())));
-  const isElsewhere = ({ id, start }: Place) => !isSameDelta(wanted.get(id)?.start ?? start, start);
+  const wanted = byId(sides[index].layers);
+  const isElsewhere = ({ id, start }: Place) =>
+    wanted.has(id) && !isSameDelta(clipStart(wanted.get(id)!), start);
   const disputed = new Set(films[0].flatMap((place) => (isElsewhere(place) ? place.id : [])));
   const isOutside = (clip: Layer) => !found.families.has(familyOf(clip));
   const placeReleased = [base, other].map((project, film) =>

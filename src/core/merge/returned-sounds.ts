@@ -19,18 +19,16 @@ import { bothWays, byId, type Sides } from './sides.ts';
 
 export function returnSounds([base, ...sides]: Sides): void {
   for (const [side, other] of bothWays(sides)) {
-    const sounds = soundsByFile(side);
-    if (!sounds.size) continue;
     const [before, now, theirs] = [base, side, other].map(({ layers }) => byId(layers));
     const isLeft = (id: string, copy: ReadonlyMap<string, Layer>) => {
       const [was, is] = [before!.get(id), copy.get(id)];
       return was && is && isUnmoved(was, is) && was.groupId === is.groupId;
     };
-    const known = soundsByFile(base);
-    for (const film of base.layers) {
-      const seen = sounds.has(film.src) ? now!.get(film.id) : undefined;
-      // Most clips of a long film are as they were.
-      if (!seen || isLeft(film.id, theirs!)) continue;
+    const films = base.layers.filter(({ id, video }) => video && now!.has(id) && !isLeft(id, theirs!));
+    if (!films.length || side.layers.every(({ id }) => isLeft(id, now!))) continue;
+    const [sounds, known] = [soundsByFile(side), soundsByFile(base)];
+    for (const film of films) {
+      const seen = now!.get(film.id)!;
       const sound = soundOf(seen, sounds);
       if (!sound || (isLeft(film.id, now!) && isLeft(sound.id, now!))) continue;
       const [old, heard] = [before!, theirs!].map((copy) => copy.get(sound.id));

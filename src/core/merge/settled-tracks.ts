@@ -2,8 +2,8 @@
 
 import { clone } from '../base/clone.ts';
 import { derivedId } from '../base/ids.ts';
-import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
-import { clipSpan, growProject, leastOverlap, projectSeconds } from '../clips/time-span.ts';
+import { clipEnd, clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
+import { growProject, leastOverlap, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
@@ -34,9 +34,10 @@ function inOrder(
 ): void {
   const seconds = projectSeconds(project);
   const least = leastOverlap(project);
-  let placed: Layer[] = [];
+  const placed: Layer[] = [];
   for (const clip of clips.toSorted((a, b) => clipStart(a) - clipStart(b))) {
-    placed = placed.filter((earlier) => clipSpan(earlier, seconds).end > clipStart(clip) + least);
+    const isOver = (earlier: Layer) => clipEnd(earlier, seconds) <= clipStart(clip) + least;
+    for (let at = placed.length - 1; at >= 0; at--) if (isOver(placed[at]!)) placed.splice(at, 1);
     if (stays(clip, placed)) placed.push(clip);
   }
 }

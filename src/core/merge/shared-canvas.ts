@@ -103,6 +103,7 @@ function writeOutPlaces([base, local, remote]: Sides): void {
   const [mine, theirs] = clipsById([local, remote]);
   for (const clip of base.layers) {
     const [own, other] = [mine.get(clip.id), theirs.get(clip.id)];
+    if (isPlacedAlike(clip, own) && isPlacedAlike(clip, other)) continue;
     const written = [own, other].filter((side) => side !== undefined);
     // A frame around all of a group is as none.
     for (const side of clip.frame ? [] : written) {
@@ -130,6 +131,9 @@ function writeOutPlaces([base, local, remote]: Sides): void {
     }
   }
 }
+
+const isPlacedAlike = (clip: Layer, side: Layer | undefined) =>
+  !side || (!side.frame && projectEqual(side.placement, clip.placement));
 
 const ROUNDED = { x: 1e-4, y: 1e-4, scale: 1e-6 };
 const PLACE = ['x', 'y', 'scale'] as const;

@@ -23,7 +23,7 @@ export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
     groupId !== undefined && !left.has(groupId) && clip.groupId === before.get(groupId)?.groupId;
   for (const clip of local.layers) {
     const [old, other] = [before.get(clip.id), theirs.get(clip.id)];
-    if (!old || !other) continue;
+    if (!old || !other || (clip.groupId === old.groupId && clip.trackId === old.trackId)) continue;
     const areGroups = [clip, other].every(({ groupId }) => groupId !== old.groupId);
     if (areGroups && isFreed(old, other, theirs)) takePlace(other, clip);
     else if (areGroups && isFreed(old, clip, mine)) takePlace(clip, other);

@@ -24,8 +24,8 @@ interface Shared extends SharedCuts {
 }
 
 /**
- * `own` are the clips that each side had before cuts were shared. Returns those of the base as they lay before anybody changed their own
- * times.
+ * `own` are the clips that each side had before cuts were shared. Returns the groups of the base, and what they had cut away, as that lay
+ * before anybody changed its own times.
  */
 export function shareTimes(
   sides: Sides,
@@ -50,11 +50,12 @@ export function shareTimes(
     }
   }
   const putBack = partFromGroups(sides, changes);
+  const isFitted = (clip: Layer) => isGroup(clip) || edges.cutAway.has(clip.id);
   const before = new Map<string, Layer>();
   for (const level of levelsOf(base, base.layers)) shareLevel(level);
   keepStarts();
   putBack();
-  return base.layers.map((clip) => before.get(clip.id) ?? { ...clip });
+  return base.layers.filter(isFitted).map((clip) => before.get(clip.id) ?? { ...clip });
 
   /** Another speed keeps the start of a group, which one side may have put earlier, and may have cut it then. */
   function keepStarts(): void {
@@ -76,7 +77,7 @@ export function shareTimes(
     for (const clip of level) {
       const like = wantedTimes(clip.id);
       if (!like) continue;
-      if (!isGroup(clip)) before.set(clip.id, { ...clip });
+      if (!isGroup(clip) && isFitted(clip)) before.set(clip.id, { ...clip });
       const [mine, theirs] = [1, 2].map((index) => clips[index]!.get(clip.id));
       const other = like === mine ? theirs : like === theirs ? mine : undefined;
       if (other && playsAsBefore(clip, other, like)) {

@@ -54,11 +54,11 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     return deltas.length ? Math.min(...deltas) : 0;
   };
   const orphans = new Set<string>();
-  const takeovers = side.layers.flatMap((clip): Takeover[] => {
+  const later = side.layers.filter(({ transitionIn }) => transitionIn && clips.has(transitionIn.from));
+  const takeovers = later.flatMap((clip): Takeover[] => {
     const { id, transitionIn } = clip;
-    const from = clips.get(transitionIn?.from ?? '');
+    const from = clips.get(transitionIn!.from)!;
     const old = before.get(id);
-    if (!from) return [];
     const whole = familyOf(from);
     const last = before.get(old?.transitionIn?.from ?? '');
     // Whatever was cut off the earlier clip since, it is the same transition.

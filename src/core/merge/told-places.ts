@@ -115,12 +115,14 @@ function filledGroups(base: Project, side: Project): Map<string, string[]> {
 /** The clips that one side has taken out of groups, and has neither cut nor made faster. */
 function releasedClips(base: Project, side: Project): Set<string> {
   const now = byId(side.layers);
-  const cut = new Set([...base.layers, ...side.layers].flatMap(({ partOf }) => partOf?.clip ?? []));
   const isReleased = (clip: Layer) => {
     const next = clip.groupId && !isGroup(clip) ? now.get(clip.id) : undefined;
-    return next && !next.groupId && !cut.has(familyOf(clip)) && contentRate(next) === contentRate(clip);
+    return next && !next.groupId && contentRate(next) === contentRate(clip);
   };
-  return new Set(base.layers.flatMap((clip) => (isReleased(clip) ? clip.id : [])));
+  const released = base.layers.filter(isReleased);
+  if (!released.length) return new Set();
+  const cut = new Set([...base.layers, ...side.layers].flatMap(({ partOf }) => partOf?.clip ?? []));
+  return new Set(released.flatMap((clip) => (cut.has(familyOf(clip)) ? [] : clip.id)));
 }
 
 /**
@@ -161,15 +163,12 @@ function areTold(
     if (clip.groupId || reshaped.has(clip.id)) return true;
     const isHere = next.trackId === clip.trackId;
     if (isHere && isUnmoved(clip, next)) return true;
+    if (!isGroup(clip)) return isHeld(clip) === isHeld(next);
     const [was, is] = [timesIn(clip, base), timesIn(next, side)];
     const isWhole = isSameDelta(was.from, is.from) && isSameDelta(was.to, is.to);
-    return (
-      (!isGroup(clip) ||
-        (isSameDelta(was.rate, is.rate)
-          ? isWhole || filled.has(clip.id) || isCut(clip)
-          : isWhole && !filled.has(clip.id))) &&
-      isHeld(clip) === isHeld(next)
-    );
+    return isSameDelta(was.rate, is.rate)
+      ? isWhole || filled.has(clip.id) || isCut(clip)
+      : isWhole && !filled.has(clip.id);
   };
   const isKnown = (id: string) => before.has(id) || wholeOf(now.get(id)!) !== undefined;
   // A new group of nothing but new clips is one of those.

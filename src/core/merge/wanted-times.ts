@@ -106,6 +106,6 @@ function haveSameTimes(a: Layer, b: Layer): boolean {
     a.timing?.preRoll === b.timing?.preRoll &&
     a.motion === b.motion &&
     a.groupTrimmed === b.groupTrimmed &&
-    a.partOf === b.partOf;
+    a.partOf?.clip === b.partOf?.clip;
   return isLeft || projectEqual(timesOf(a), timesOf(b));
 }

@@ -107,6 +107,7 @@ function moveToFront(project: Project, clip: Layer, place: number, wantedId: str
     id: frontId(project, old.id, wantedId),
     ...nameFields(clip),
     ...(clip.groupId && { groupId: clip.groupId }),
+    ...(old.visible === false && { visible: false }),
   };
   if (old.effectTracks) front.effectTracks = carryRanges(old.effectTracks, clip);
   tracks.splice(place, 0, front);

@@ -128,6 +128,13 @@ it.each<[string, Lanes]>([
   );
 });
 
+it('keeps a clip hidden that moves to a new track', () => {
+  const project = sequence({ id: 'l', effects: [] });
+  project.tracks![0]!.visible = false;
+  setTransition(project, { from: 'a', to: 'b', type: 'dissolve', duration: 1 });
+  expect(savable(project).tracks!.map(({ visible }) => visible)).toEqual([false, false, undefined]);
+});
+
 it('moves to a new track in front when its own has no time left', () => {
   const clips = (b: number) => [
     testClip('a', { trackId: 't', ...lasting(0, 4) }),

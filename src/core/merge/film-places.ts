@@ -128,7 +128,11 @@ export function shift(film: Film, delta: number, isMoving: (place: Place) => boo
   const joined = film.filter(({ home }) => home);
   if (joined.length) {
     const ids = new Set(moving.map(({ id }) => id));
-    moving.push(...joined.filter(({ home }) => ids.has(home!)));
+    const held = byId(joined);
+    // A group may have been put into another one itself.
+    const isAlong = ({ home }: Place): boolean =>
+      ids.has(home!) || (held.has(home!) && isAlong(held.get(home!)!));
+    moving.push(...joined.filter(isAlong));
   }
   for (const place of moving) {
     if (place.start + delta < Math.min(place.start, -SLACK))

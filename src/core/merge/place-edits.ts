@@ -91,9 +91,14 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       const found = film.filter(({ id }) => next.has(id));
       const left = found.filter(({ hasMoved }) => !hasMoved);
       if (!found.length) throw new Error('What it was put before is gone');
-      if (found.every(({ id, after }) => after && after !== next.get(id)!.after))
+      const isOver = ({ start, after }: Place) =>
+        film.some(({ id, end }) => id === after && end > start + SLACK);
+      if (found.every((place) => place.after !== next.get(place.id)!.after && isOver(place)))
         throw new Error('It takes over from another clip, which would stay');
-      return Math.min(...(left.length ? left : found).map(({ start }) => start));
+      // Where the other side has moved all of them, what lay before them may lie between them.
+      return left.length
+        ? Math.min(...left.map(({ start }) => start))
+        : Math.max(...found.map(({ start }) => start));
     });
     const following = eachOf(films).map((film, index) => {
       const before = byId(isFirst && isSameDelta(starts[index]!, old) ? films[0] : []);

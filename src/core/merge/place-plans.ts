@@ -246,7 +246,7 @@ function planFor(
     ({ place, start, length }) =>
       !isSameDelta(length, place.end - place.start) || !isSameDelta(start, place.start),
   );
-  const doubts = odd.length + kept.size + reshaped;
+  const doubts = odd.length + kept.size + reshaped + settled.drawn;
   return {
     ...{ edits, plain, rooms: rooms.length, families, released, doubts },
     isIdle: edits.length === plain.length + homes.size,
@@ -388,6 +388,8 @@ interface Settled {
   edits: Edit[];
   /** The clips that were moved for their own sake. */
   moved: string[];
+  /** How many were drawn to a clip from which they take over. */
+  drawn: number;
   /** How many of them lie neither behind another one nor in its place. */
   unexplained: number;
   /** Those that were moved once new clips had pushed them. */
@@ -409,7 +411,7 @@ function settle(
   wanted: Film,
   { moved, parts, isFirst, mayMove, isAlone, mostStrays }: Settling,
 ): Settled | undefined {
-  const settled: Settled = { edits: [], moved: [], unexplained: 0, strays: [] };
+  const settled: Settled = { edits: [], moved: [], drawn: 0, unexplained: 0, strays: [] };
   const places = byId(wanted);
   const deltaOf = ({ id, start }: Place) => (places.get(id)?.start ?? start) - start;
   const all = outside(film).sort((a, b) => a.start - b.start);
@@ -439,12 +441,14 @@ function settle(
     // The rest of a clip goes along where that is moved on.
     const isClosed = (delta < 0 || isPacked) && isSameDelta(delta, -gap);
     // What takes over from a clip was drawn over that before others came between them.
-    const isDrawn = places.get(place.id)!.after !== place.after;
+    const { start, after } = places.get(place.id)!;
+    const isDrawn = after !== place.after && start < (places.get(after!)?.end ?? 0);
     if (!isClosed && !isDrawn && !mayMove && !isWhole) {
       if (settled.strays.push(place.id) > mostStrays) return undefined;
       continue;
     }
-    if (!isClosed && !isDrawn) settled.unexplained++;
+    if (!isClosed && isDrawn) settled.drawn++;
+    else if (!isClosed) settled.unexplained++;
     const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst));
     if (!isDone(isClosed ? close() : move(place.id, delta, isAlone(place.id)), place.id)) return undefined;
   }

@@ -166,9 +166,9 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
       clip.transitionIn = { ...clip.transitionIn, from: from.id };
       if (overlap > SAME_TIME && isInFront) raiseTrack(project, clip, from);
     }
-    const isPossible = !isRing && from.groupId === clip.groupId && next > clipStart(from) + SAME_TIME;
-    // Otherwise it stays where it was put. Only in a group it may begin before everything else.
-    const back = clip.groupId ? delta : Math.max(delta, -start);
+    const isPossible = !isRing && next > clipStart(from) + SAME_TIME;
+    // Otherwise it stays where it was put.
+    const back = Math.max(delta, -start);
     move(project, parts, isPossible ? next - start : back);
   }
 }

@@ -2342,6 +2342,52 @@ const CASES: Case[] = [
     remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
     form: 'live',
   },
+  {
+    name: 'a film that the agent takes out of a group makes room for the person’s intro though they put that group into another one',
+    layers: [film, ...held],
+    local: [
+      person('intro', { id: 'intro', length: 2 }),
+      person('group', { clips: ['box', 'film'], id: 'pair' }),
+    ],
+    remote: [agent('leave', { clip: 'inner' })],
+  },
+  {
+    name: 'a clip still takes over from the agent’s intro though they have put it into a group, and the person makes the film faster',
+    layers: [film, next, title],
+    local: [person('speed', { clip: 'film', speed: 2 })],
+    remote: [
+      agent('intro', { id: 'intro', length: 3 }),
+      agent('transition', { from: 'intro', to: 'next', type: 'dissolve', duration: 0.5 }),
+      agent('group', { clips: ['title', 'next'], id: 'pair' }),
+    ],
+  },
+  {
+    name: 'a title stays where it is though the agent swaps the film with the clip that the person has put into a group with it',
+    layers: [film, next, title],
+    local: [
+      person('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 }),
+      person('group', { clips: ['title', 'next'], id: 'pair' }),
+    ],
+    remote: [agent('swap', { clips: ['film', 'next'] })],
+  },
+  {
+    name: 'two new clips lie behind each other before one that takes over from the film for the agent',
+    layers: [film, next],
+    local: [person('insert', { before: 'next', id: 'mine', length: 2 })],
+    remote: [
+      agent('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 }),
+      agent('insert', { before: 'next', id: 'new', length: 2 }),
+    ],
+  },
+  {
+    name: 'a film stays at the beginning though the person moves both clips away from each other that the agent’s new one comes before',
+    layers: [film, next, ...held],
+    local: [person('move', { clip: 'next', by: 2 }), person('closeGap', { clip: 'box' })],
+    remote: [
+      agent('speed', { clip: 'film', speed: 4 }),
+      agent('insert', { before: 'next', id: 'new', length: 1.2 }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

@@ -1,7 +1,7 @@
 /** For tests: no document tells how it came about, so one side may have worked otherwise than it has. */
 import { clipContent } from '#core/clips/content.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
-import type { Project } from '#core/records/project.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { permutations } from './orders.ts';
 import type { Work } from './work-parts.ts';
 
@@ -67,12 +67,23 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     const members = own.layers.filter(({ groupId }) => groupId === id).map((member) => member.id);
     return [[work], [{ ...work, args: { ...work.args, clips: members } }]];
   }
-  // What a group held that is dissolved may never have been in it.
-  if (work.kind === 'newMember' && clipIn(own, id)?.groupId === undefined && now !== undefined)
+  // Who has taken clips out of a group, and deleted it then, may have dissolved it and deleted the others.
+  if (work.kind === 'remove') {
+    const held = before.layers.filter(({ groupId }) => groupId === clip);
+    const gone = held.filter((one) => !clipIn(own, one.id));
+    const remove = ({ id: one }: Layer): Work => ({ ...work, args: { clip: one } });
     return [
       [work],
-      [{ ...work, kind: 'newClip', args: { id, track: id, start: now, end: clipIn(own, id)!.timing!.end } }],
+      ...(gone.length < held.length ? [[{ ...work, kind: 'ungroup' }, ...gone.map(remove)]] : []),
     ];
+  }
+  // What a group held that is dissolved may never have been in it, and what a new one holds may have been there first.
+  if (work.kind === 'newMember' && now !== undefined) {
+    const { groupId, timing } = clipIn(own, id)!;
+    const clip = { ...work, kind: 'newClip', args: { id, track: id, start: now, end: timing!.end } };
+    const join = { ...work, kind: 'join', args: { clip: id, group: groupId } };
+    return [[work], ...(groupId ? (clipIn(before, groupId) ? [] : [[clip, join]]) : [[clip]])];
+  }
   // Each clip may have been cut by itself, and its second part moved to the first one by hand.
   if (/^(cutOut|addRest)$/.test(work.kind)) {
     const { from, to, pack, part = id } = work.args;

@@ -71,7 +71,7 @@ export function play(base: StoredProject, works: readonly Work[]): Played {
 type Ways = readonly (readonly Work[])[];
 
 /** Whoever tries more films than these takes minutes, and finds next to nothing in them. */
-const MOST_FILMS = 1000;
+export const MOST_FILMS = 1000;
 
 /**
  * Whether a film comes of both sides' work that `isWanted`. Each side's can be done in any of several ways, but nothing may be impossible,

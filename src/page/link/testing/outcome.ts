@@ -16,7 +16,7 @@ import { alone, filmDifference, unstacked, without, withParts } from './film-dif
 import { type Form, mergedIn, mergedNext } from './forms.ts';
 import { likeWorks } from './like-works.ts';
 import { isDeletedWork, isMovedForNothing, isSameMatter, isSpeedUntold, isUntold } from './matters.ts';
-import { interleaved, leadsTo, play, withoutRepeats } from './orders.ts';
+import { interleaved, leadsTo, MOST_FILMS, play, withoutRepeats } from './orders.ts';
 import { isNamed, type Work } from './work-parts.ts';
 
 export interface Sides {
@@ -331,9 +331,16 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   for (const clip of namedClips(film)) {
     if (!disputed.has(clip.id) && !isPlaced(clip)) unexplained.set(clip, '');
   }
-  for (const some of subsets(remote.map(inParts))) {
-    for (const works of interleaved(local, some)) {
-      const wanted = play(base, works).copy.film;
+  const seen = new Set<Copy>();
+  for (const [mine, theirs] of [
+    ...theirWays.map((some) => [local, some]),
+    ...myWays.map((some) => [some, remote]),
+  ]) {
+    for (const works of subsets(theirs!.map(inParts)).flatMap((some) => interleaved(mine!, some))) {
+      const { copy } = play(base, works);
+      if (seen.has(copy) || seen.size > MOST_FILMS) continue;
+      seen.add(copy);
+      const wanted = copy.film;
       for (const [clip, other] of unexplained) {
         const change = filmDifference(alone(wanted, clip), alone(film, clip), frames);
         // What was cut in one of them may play on as if it weren't.

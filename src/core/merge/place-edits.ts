@@ -175,7 +175,7 @@ export function move(id: string, delta: number, isAlone: boolean): Edit {
     if (others.length && haveStopped(films)) throw new Error('It may have been stopped');
     if (first.hasMoved && !first.isPushed) {
       const old = piecesOf(films[0], id)[0]!;
-      if (!isSameDelta(old.start + delta, first.start)) throw new Disputed();
+      if (!isSameDelta(timeAt(old, first.from) + delta, first.start)) throw new Disputed();
       // Both have moved it alike, but the other side may have left parts behind.
       const left = others.filter((piece) => isSameDelta(timeAt(old, piece.from), piece.start));
       shift(films[1], delta, (place) => left.includes(place));

@@ -9,7 +9,7 @@ import { timeRange } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes } from './given-times.ts';
-import { isOnlyMoved, isSameDelta, isUnmoved, type Times, timesIn } from './joined-times.ts';
+import { deltaOf, isOnlyMoved, isSameDelta, isUnmoved, type Times, timesIn } from './joined-times.ts';
 import { byId, clipsById, type Sides, timedCopy } from './sides.ts';
 
 /** In the base and on both sides. */
@@ -55,6 +55,7 @@ export function partFromGroups(sides: Sides, changes: ReturnType<typeof changedG
   const regrouped = regroupedIn(clips);
   for (const { copies } of regrouped) for (const clip of copies) delete clip?.groupId;
   for (const one of regrouped) {
+    followDisputed(one, sides);
     if (!followGroups(one, sides, changes)) stretchAlike(one, sides);
   }
   return () => {
@@ -118,6 +119,19 @@ function stretch(clip: Layer, rate: number, { from, project }: { from: number; p
   giveTimes({ ...project, layers: [group, held], tracks: [] }, new Map([[id, faster]]));
   clip.timing = held.timing!;
   if (cut) clip.partOf = { clip: clip.id, ...clip.partOf, from: from + cut / rate };
+}
+
+/** What the other side has put into a group that both have moved goes along to where the person has that. */
+function followDisputed({ copies, homes }: Regrouped, sides: Sides): void {
+  const clip = copies[2];
+  if (!clip || homes[2] === homes[0]) return;
+  const groups = sides.flatMap((side) => {
+    const group = byId(side.layers).get(homes[2]!);
+    return group ? timesIn(group, side) : [];
+  });
+  const [was, mine, theirs] = groups;
+  if (!theirs || [mine!, theirs].some((now) => !isOnlyMoved(was!, now) || !deltaOf(was!, now))) return;
+  retimeWith(sides[2], clip, theirs.clip, mine!.clip);
 }
 
 /** Tells whether a clip has gone along with a group that the person has put it into, or has not with one that they have taken it out of. */

@@ -2388,6 +2388,22 @@ const CASES: Case[] = [
       agent('insert', { before: 'next', id: 'new', length: 1.2 }),
     ],
   },
+  {
+    name: 'a group lies where the person wants it though the agent has moved it further with a film that lay before it',
+    layers: [film, ...held],
+    local: [person('move', { clip: 'box', by: 1 })],
+    remote: [agent('join', { clip: 'film', group: 'box' }), agent('move', { clip: 'box', by: 2 })],
+  },
+  {
+    name: 'what the agent puts into a group goes along to where the person has moved that',
+    layers: [talk, ...held],
+    local: [person('move', { clip: 'box', by: 3.6 })],
+    remote: [
+      agent('join', { clip: 'talk', group: 'box' }),
+      agent('effect', { clip: 'box', from: 2.4, to: 3.2, effect: zoom, id: 'zoom' }),
+      agent('move', { clip: 'box', by: 4 }),
+    ],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

@@ -230,11 +230,11 @@ function reaching([first, last]: Reaches, now: Span, held: Span): Span {
   };
 }
 
-/** Returns what has a group reach as far over its clips again once they have moved. Its content begins when it did. */
-export function keepReach(project: Project, group: Layer): () => void {
-  const reaches = reachesOver(group, contentSpan(project, group));
+/** Returns what has a group reach as far over its `members` again once they have moved. Its content begins when it did. */
+export function keepReach(group: Layer, members: readonly Layer[] = []): () => void {
+  const reaches = reachesOver(group, spanOf(members));
   return () => {
-    const [{ start, end }, held] = [group.timing ?? {}, contentSpan(project, group)];
+    const [{ start, end }, held] = [group.timing ?? {}, spanOf(members)];
     if (!held || start === undefined || end == null) return;
     const span = reaching(reaches, { start, end }, held);
     if (span.start !== start) group.groupOrigin ??= start;
@@ -247,9 +247,13 @@ function contentSpan({ layers }: Project, group: Layer): Span | null {
 }
 
 function spanOf(members: readonly Layer[]): Span | null {
-  if (!members.length || members.some(({ timing }) => timing?.end == null)) return null;
-  const start = Math.max(0, Math.min(...members.map(({ timing }) => timing!.start)));
-  return { start, end: Math.max(...members.map(({ timing }) => timing!.end!)) };
+  const span = { start: Infinity, end: -Infinity };
+  for (const { timing } of members) {
+    if (timing?.end == null) return null;
+    span.start = Math.min(span.start, timing.start);
+    span.end = Math.max(span.end, timing.end);
+  }
+  return members.length ? { start: Math.max(0, span.start), end: span.end } : null;
 }
 
 /** The groups that one side has made just as long as what they hold, with that. */

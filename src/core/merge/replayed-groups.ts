@@ -2,8 +2,9 @@
  * What one side has done to the places of clips in a group is done again in the other side's copy of that, as if the group were a film by
  * itself, unless somebody has moved the group, cut it or made it faster.
  */
+import { listsBy } from '../base/lists-by.ts';
 import { contentRate } from '../clips/content.ts';
-import { groupAncestors, isGroup } from '../document/group-model.ts';
+import { clipsByGroup, groupAncestors, isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { levelsOf } from './given-times.ts';
@@ -20,12 +21,30 @@ import { byId, clipsById, type Sides } from './sides.ts';
  */
 export function replayFilms(sides: Sides): () => ReadonlyMap<string, Speeds> {
   const film = replayPlaces(sides);
-  const groups = groupsOfBoth(sides).flatMap((id) => replayGroup(sides, id) ?? []);
+  const ids = groupsOfBoth(sides);
+  if (!ids.length) return () => (film ? replayParts(sides, film) : new Map());
+  const refilled = refilledGroups(sides);
+  const held = heldIn(sides);
+  const families = sides.map(({ layers }) => listsBy(layers.filter(isGroup), familyOf));
+  const isLeft = (id: string) => !refilled.has(id) && liesAlike(sides, id, families);
+  const groups = ids.filter(isLeft).flatMap((id): [string, Replayed][] => {
+    const replayed = replayIn(sides, id, held, replayPlaces);
+    return replayed ? [[id, replayed]] : [];
+  });
   return () => {
     const speeds = film ? [...replayParts(sides, film)] : [];
-    return new Map([...speeds, ...groups.flatMap((replay) => [...replay()])]);
+    const now = heldIn(sides);
+    const replay = ([id, replayed]: [string, Replayed]) => [
+      ...replayIn(sides, id, now, (films) => replayParts(films, replayed)),
+    ];
+    return new Map([...speeds, ...groups.flatMap(replay)]);
   };
 }
+
+/** What each group holds in each copy. */
+type Held = readonly ReadonlyMap<string, readonly Layer[]>[];
+
+const heldIn = (sides: Sides): Held => sides.map(({ layers }) => clipsByGroup(layers));
 
 /** The groups in which both sides have changed places, the outer ones first. */
 function groupsOfBoth(sides: Sides): string[] {
@@ -44,62 +63,56 @@ function groupsOfBoth(sides: Sides): string[] {
   return levelsOf(base, base.layers.filter(isShared)).flatMap((level) => level.map(({ id }) => id));
 }
 
-function replayGroup(sides: Sides, id: string): (() => ReadonlyMap<string, Speeds>) | undefined {
-  if (!liesAlike(sides, id) || !holdsItsOwn(sides, id)) return undefined;
-  const replay = <T>(act: (films: Sides) => T): T => {
-    // Groups around it reach over it, too.
-    const reaches = sides.flatMap((side) => {
-      const group = byId(side.layers).get(id)!;
-      return [group, ...groupAncestors(side, group)].map((one) => keepReach(side, one));
-    });
-    const found = asFilms(sides, id, act);
-    for (const reachAgain of reaches) reachAgain();
-    return found;
-  };
-  const replayed: Replayed | undefined = replay(replayPlaces);
-  return replayed && (() => replay((films) => replayParts(films, replayed)));
+function replayIn<T>(sides: Sides, id: string, held: Held, act: (films: Sides) => T): T {
+  // Groups around it reach over it, too.
+  const reaches = sides.flatMap((side, index) => {
+    const group = byId(side.layers).get(id)!;
+    return [group, ...groupAncestors(side, group)].map((one) => keepReach(one, held[index]!.get(one.id)));
+  });
+  const found = asFilms(sides, id, held, act);
+  for (const reachAgain of reaches) reachAgain();
+  return found;
 }
 
-/** Whether a group plays when and as fast as before in all copies, and nobody has cut it. */
-function liesAlike(sides: Sides, id: string): boolean {
+/** Whether a group plays when and as fast as before in all copies, and nobody has cut it. `families` are all groups with their parts. */
+function liesAlike(sides: Sides, id: string, families: Held): boolean {
   const copies = clipsById(sides).map((clips) => clips.get(id));
   if (copies.includes(undefined)) return false;
   const [was, ...times] = copies.map((group, index) => timesIn(group!, sides[index]!));
   const isAlike = (now: (typeof times)[number]) =>
     isSameDelta(contentRate(was!.clip), contentRate(now.clip)) &&
     isSameDelta(timeIn(was!, 0), timeIn(now, 0));
-  const parts = sides.map(
-    ({ layers }) => layers.filter((clip) => familyOf(clip) === familyOf(was!.clip)).length,
-  );
+  const parts = families.map((known) => known.get(familyOf(was!.clip))?.length);
   return times.every(isAlike) && new Set(parts).size === 1;
 }
 
-/** Whether nobody has put clips or their parts into a group that were there before, or has taken some out. */
-function holdsItsOwn(sides: Sides, id: string): boolean {
+/** The groups into which somebody has put clips or their parts that were there before, or has taken some out. */
+function refilledGroups(sides: Sides): Set<string | undefined> {
   const before = byId(sides[0].layers);
-  return sides.every(({ layers }) =>
-    layers.every((clip) => {
-      const old = before.get(clip.id) ?? before.get(familyOf(clip));
-      return !old || (old.groupId === id) === (clip.groupId === id);
-    }),
-  );
+  const refilled = new Set<string | undefined>();
+  for (const clip of sides.flatMap(({ layers }) => layers)) {
+    const old = before.get(clip.id) ?? before.get(familyOf(clip));
+    if (old && old.groupId !== clip.groupId) refilled.add(old.groupId).add(clip.groupId);
+  }
+  return refilled;
 }
 
 /** Lets what a group holds be all there is for a while. */
-function asFilms<T>(sides: Sides, id: string, act: (films: Sides) => T): T {
-  const held = sides.map(({ layers }) => layers.filter(({ groupId }) => groupId === id));
-  const films = sides.map((side) => ({ ...side, layers: inside(side, id) })) as unknown as Sides;
+function asFilms<T>(sides: Sides, id: string, held: Held, act: (films: Sides) => T): T {
+  const members = held.map((known) => known.get(id) ?? []);
+  const films = sides.map((side, index) => ({ ...side, layers: inside(side, id, members[index]!) }));
   // Records that have lost a member are read slowly.
-  for (const clip of held.flat()) clip.groupId = undefined;
+  for (const clip of members.flat()) clip.groupId = undefined;
   try {
-    return act(films);
+    return act(films as unknown as Sides);
   } finally {
-    for (const clip of held.flat()) clip.groupId = id;
+    for (const clip of members.flat()) clip.groupId = id;
   }
 }
 
-/** All that a group holds, with what its groups do. */
-function inside({ layers }: Project, id: string): Layer[] {
+/** All that a group holds, with what the groups among its `members` do. */
+function inside({ layers }: Project, id: string, members: readonly Layer[]): Layer[] {
+  if (!members.some(isGroup)) return [...members];
   const clips = byId(layers);
   const isInside = ({ groupId }: Layer): boolean =>
     groupId !== undefined && (groupId === id || isInside(clips.get(groupId)!));

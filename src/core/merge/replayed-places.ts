@@ -4,11 +4,11 @@
  * the one that both have begun with. What is left to be merged is what the other side has done.
  */
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
-import { groupDepth, isGroup } from '../document/group-model.ts';
+import { clipsByGroup, groupDepth, isGroup } from '../document/group-model.ts';
 import { nameBefore } from '../edits/part-names.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { familyOf } from './cuts-since.ts';
+import { cutsSince, familyOf } from './cuts-since.ts';
 import { copyOf, type Film, filmOf, type Place } from './film-places.ts';
 import { movedTo } from './given-times.ts';
 import { keepReach } from './group-lengths.ts';
@@ -16,6 +16,7 @@ import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { type Films, redoMost } from './place-edits.ts';
 import { type Plan, plansOf } from './place-plans.ts';
 import { byId, clipsById, type Sides } from './sides.ts';
+import { isAsBefore } from './told-places.ts';
 
 export interface Replayed {
   /** The side whose places all copies have. */
@@ -30,7 +31,9 @@ export interface Replayed {
 
 /** Tells which side's places all copies have then, but for what the other side has done. */
 export function replayPlaces(sides: Sides): Replayed | undefined {
-  const [base] = sides;
+  const [base, ...others] = sides;
+  if (others.some((side) => isAsBefore(base, side)) && others.every((side) => hasAll(base, side)))
+    return undefined;
   const old = byId(base.layers);
   const begun = filmOf(base, base);
   const known = ([2, 1] as const).map((index) =>
@@ -87,6 +90,12 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
   });
   for (const place of placeReleased) place();
   return { index, films, families, disputed };
+}
+
+/** Whether one side has neither deleted nor cut anything. Where the other one has moved nothing, that has to do nothing again. */
+function hasAll(base: Project, side: Project): boolean {
+  const now = byId(side.layers);
+  return base.layers.every(({ id }) => now.has(id)) && !cutsSince(base, side).length;
 }
 
 /** Returns what puts clips that one side has taken out of groups where a film has them, whatever their groups have done since. */
@@ -237,9 +246,10 @@ function moveWithGroups(project: Project, base: Project, deltaOf: (clip: Layer) 
     return;
   }
   const [before, clips] = clipsById([base, project]);
+  const held = clipsByGroup(project.layers);
   const reaches = [...groups.keys()].map((id): [string, () => void] => [
     id,
-    keepReach(project, clips.get(id)!),
+    keepReach(clips.get(id)!, held.get(id)),
   ]);
   const deltas = new Map(project.layers.map((clip) => [clip.id, deltaOf(clip) ?? 0]));
   for (const [id, members] of groups) {

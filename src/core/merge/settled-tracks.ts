@@ -36,8 +36,10 @@ function inOrder(
   const least = leastOverlap(project);
   const placed: Layer[] = [];
   for (const clip of clips.toSorted((a, b) => clipStart(a) - clipStart(b))) {
-    const isOver = (earlier: Layer) => clipEnd(earlier, seconds) <= clipStart(clip) + least;
-    for (let at = placed.length - 1; at >= 0; at--) if (isOver(placed[at]!)) placed.splice(at, 1);
+    let left = 0;
+    for (const earlier of placed)
+      if (clipEnd(earlier, seconds) > clipStart(clip) + least) placed[left++] = earlier;
+    placed.length = left;
     if (stays(clip, placed)) placed.push(clip);
   }
 }

@@ -117,6 +117,13 @@ export function namedEnd({ output, scenes = [] }: Project): number {
   return Math.max(0, output?.end ?? 0, ...scenes.map(({ end }) => end));
 }
 
+/** Whether a side has written all of a clip that documents may leave out. */
+const isWhole = (clip: Layer | undefined): boolean =>
+  !clip ||
+  (Boolean(clip.trackId && clip.effects) &&
+    clip.timing?.start !== undefined &&
+    clip.timing.end !== undefined);
+
 /** What none of the sides has written, and operations have only needed, isn't written now. Changes the project. */
 export function leaveOut(project: Project, sides: readonly Project[]): void {
   // A document that doesn't say how long it is lasts as long as its clips.
@@ -126,6 +133,8 @@ export function leaveOut(project: Project, sides: readonly Project[]): void {
   }
   const clips = clipsById(sides);
   project.layers = project.layers.map((clip) => {
+    if (clips.some((known) => known.has(clip.id)) && clips.every((known) => isWhole(known.get(clip.id))))
+      return clip;
     const written = clips.flatMap((known) => known.get(clip.id) ?? []);
     leaveOutTimes(clip, written);
     if (clip.trackId === clip.id && written.every(({ trackId }) => !trackId)) delete clip.trackId;

@@ -89,7 +89,7 @@ export function toldPlaces(base: Project, side: Project, begun: Film): ToldPlace
 }
 
 /** Most of what people do moves nothing, and long films are looked through quickly then. */
-function isAsBefore(base: Project, side: Project): boolean {
+export function isAsBefore(base: Project, side: Project): boolean {
   const before = byId(base.layers);
   return (
     base.layers.length === side.layers.length &&

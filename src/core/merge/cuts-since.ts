@@ -2,6 +2,7 @@
 import { clipContent, contentStart } from '../clips/content.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { groupAncestors, isGroup } from '../document/group-model.ts';
+import { projectEqual } from '../document/project-merge.ts';
 import { partName } from '../edits/part-names.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
@@ -203,8 +204,8 @@ function pauseBefore(
     ...partsIn(side).map(contentStart),
     ...partsIn(base).map((old) => timesIn(old, base).to),
   ].some((end) => Math.abs(end - to) < SAME_TIME);
-  const playsOtherwise = ({ video }: Layer) =>
-    video?.speed !== clip.video?.speed || video?.loop !== clip.video?.loop;
+  const settingsOf = ({ video }: Layer) => ({ ...video, start: 0, end: 0 });
+  const playsOtherwise = (other: Layer) => !projectEqual(settingsOf(other), settingsOf(clip));
   const isChanged =
     !isWhole || !gaps.some((gap) => isSameDelta(gap, pause)) || partsIn(side).some(playsOtherwise);
   return { pause, film: still.partOf!.clip, isChanged };

@@ -1,11 +1,12 @@
 /** A group leaves its clips where they are. So new ones are made in all copies, as cuts are. */
 import { definedOnly } from '../base/clone.ts';
+import { derivedId } from '../base/ids.ts';
 import { contentStart } from '../clips/content.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
 import { groupAncestors, groupDescendants, isGroup } from '../document/group-model.ts';
 import { createGroup } from '../edits/groups/group-edit.ts';
 import { partName } from '../edits/part-names.ts';
-import type { Layer, Project } from '../records/project.ts';
+import type { Layer, Project, Track } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { levelsOf } from './given-times.ts';
 import { fits, fitToContent, isEndless } from './group-lengths.ts';
@@ -91,13 +92,24 @@ function deltaOfAll(id: string, [project, other]: readonly Project[]): number {
 /** Clips that shared a track with others get one of their own, which has the name that it has on the `maker`'s side. */
 function nameTracksAlike(project: Project, id: string, maker: Project): void {
   const [clips, tracks] = [byId(maker.layers), byId(maker.tracks)];
-  for (const member of project.layers.filter(({ groupId }) => groupId === id)) {
+  const members = project.layers.filter(({ groupId }) => groupId === id);
+  const rename = (track: Track, next: string) => {
+    for (const clip of members) if (clip.trackId === track.id) clip.trackId = next;
+    track.id = next;
+  };
+  // Where its clips come in another order, those names are there for others.
+  const swapped = new Set(
+    members.flatMap(({ id, trackId }) => ((clips.get(id)?.trackId ?? trackId) === trackId ? [] : trackId)),
+  );
+  for (const track of project.tracks ?? [])
+    if (swapped.has(track.id) && tracks.get(track.id)?.groupId === id)
+      rename(track, derivedId(track.id, '-own'));
+  for (const member of members) {
     const like = tracks.get(clips.get(member.id)?.trackId ?? '');
     const track = project.tracks?.find((other) => other.id === member.trackId);
     const isTaken = !like || project.tracks?.some((other) => other.id === like.id);
     if (!track || isTaken || tracks.has(track.id)) continue;
-    for (const clip of project.layers) if (clip.trackId === track.id) clip.trackId = like.id;
-    track.id = like.id;
+    rename(track, like.id);
     const { name, nameCustom, autoName } = like;
     delete track.nameCustom;
     delete track.autoName;

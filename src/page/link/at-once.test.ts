@@ -2404,6 +2404,44 @@ const CASES: Case[] = [
       agent('move', { clip: 'box', by: 4 }),
     ],
   },
+  {
+    name: 'a sound pauses with the still of the agent, who has faded in its rest, though the person has moved its film away',
+    layers: [talk],
+    local: [person('move', { clip: 'talk', by: -1.2 })],
+    remote: [
+      agent('freeze', { clip: 'talk', at: 2.133333, duration: 1, id: 'hold' }),
+      agent('fade', { clip: 'talk-after-audio', value: { fadeIn: 0.4 } }),
+    ],
+  },
+  {
+    name: 'a faster sound that the person fades in goes on doing so behind the still of the agent',
+    layers: [talk],
+    local: [
+      person('speed', { clip: 'talk-audio', speed: 2 }),
+      person('fade', { clip: 'talk-audio', value: { fadeIn: 0.8 } }),
+    ],
+    remote: [agent('freeze', { clip: 'talk', at: 1.333333, duration: 1, id: 'hold' })],
+  },
+  {
+    name: 'a film that both have frozen stays together where the person has first put a clip before another one',
+    layers: [next, talk],
+    local: [
+      person('insert', { before: 'next', id: 'new', length: 2 }),
+      person('freeze', { clip: 'talk', at: 2.533333, duration: 1, id: 'mine' }),
+    ],
+    remote: [agent('freeze', { clip: 'talk', at: 2.133333, duration: 1, id: 'theirs' })],
+  },
+  {
+    name: 'the rest of a sound stays hidden in the person’s new group where the agent has written its track behind others',
+    layers: [talk],
+    local: [
+      person('hideTrack', { track: 'talk-audio', clips: ['talk-audio'] }),
+      person('cutOut', { clip: 'talk-audio', from: 2.4, to: 3.2, pack: true, part: 'rest' }),
+      person('group', { clips: ['rest-talk', 'rest'], id: 'group' }),
+    ],
+    remote: [agent('newClip', { id: 'new', track: 'talk', start: 5, end: 6 })],
+    form: 'live',
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

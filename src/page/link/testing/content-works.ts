@@ -1,7 +1,8 @@
 /** For tests: edits of what clips say, show and sound like. */
-import { clipTrackId, showsMedia } from '#core/clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId, showsMedia } from '#core/clips/clips.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
+import { sliceSound } from '#core/edits/clip-cuts.ts';
 import { copyClips, pasteClips, trackIsFree } from '#core/edits/clipboard.ts';
 import { removeClips } from '#core/edits/remove-clips.ts';
 import { reframeProject } from '#core/edits/resize-canvas.ts';
@@ -9,20 +10,52 @@ import { normalizeText } from '#core/graphics/text/text.ts';
 import { editTextContent, nameOfText } from '#core/graphics/text/text-edit.ts';
 import { soundOf } from '#core/media/media-store.ts';
 import type { Layer, Track } from '#core/records/project.ts';
-import type { Copy } from './copy.ts';
-import { anyClip, clipOf, isNamed, type Kind, need, onGrid, ownTrack, picture } from './work-parts.ts';
+import type { Copy, Side } from './copy.ts';
+import {
+  anyClip,
+  clipOf,
+  isNamed,
+  type Kind,
+  need,
+  onGrid,
+  ownTrack,
+  picture,
+  type Work,
+} from './work-parts.ts';
 
-/** Sets what a clip plays, where that is one clip on both sides. */
-const playing = (plan: Kind['plan']): Kind => ({
-  plan,
-  person(copy, { clip, value }, side) {
-    const { id } = copy.whole(clip, side);
-    copy.edit((project) => changeVideo(project, id, value));
-  },
-  agent(copy, { clip, value }, side) {
-    copy.patch({ op: 'set', clip: copy.whole(clip, side).id, value: { video: value } });
-  },
-});
+/** Sets how loud a clip is. Of one that the other side has cut, each part gets its own stretch of that. */
+const sounding = (plan: Kind['plan']): Kind => {
+  const sharesOf = (copy: Copy, { clip, value }: Work['args'], side: Side) => {
+    const pieces = copy.pieces(clip, side).filter(({ video }) => video!.freeze === undefined);
+    if (pieces.length === 1) return [{ id: pieces[0]!.id, value }];
+    const lengths = pieces.map((piece) => clipEnd(piece) - clipStart(piece));
+    const length = lengths.reduce((sum, one) => sum + one, 0);
+    let to = 0;
+    return pieces.map(({ id }, index) => {
+      const from = to;
+      to += lengths[index]!;
+      return { id, value: sliceSound(value, from, to, length) };
+    });
+  };
+  return {
+    plan,
+    person(copy, args, side) {
+      const shares = sharesOf(copy, args, side);
+      copy.edit((project) => {
+        for (const { id, value } of shares) changeVideo(project, id, value);
+      });
+    },
+    agent(copy, args, side) {
+      copy.patch(
+        ...sharesOf(copy, args, side).map(({ id, value }) => ({
+          op: 'set',
+          clip: id,
+          value: { video: value },
+        })),
+      );
+    },
+  };
+};
 
 const isHeard = ({ video }: Layer) => video?.hasAudio && !video.muted;
 
@@ -87,11 +120,11 @@ export const contents: Record<string, Kind> = {
       );
     },
   },
-  fade: playing((copy, random) => ({
+  fade: sounding((copy, random) => ({
     clip: anyClip(copy, random, isHeard).id,
     value: random.pick([{ fadeIn: 0.8 }, { fadeOut: 0.8 }, { fadeIn: 0.4, fadeOut: 0.4 }]),
   })),
-  volumeCurve: playing((copy, random) => ({
+  volumeCurve: sounding((copy, random) => ({
     clip: anyClip(copy, random, isHeard).id,
     value: {
       volumeKeys: [

@@ -78,6 +78,9 @@ function growOver(parts: readonly Layer[], { from, shown }: Cut, seconds: number
 
 function becomePart(project: Project, clip: Layer, { whole, part, from }: Cut): void {
   renameClip(project, clip.id, part);
+  // All that was cut off it goes on being a part of the whole.
+  for (const other of project.layers)
+    if (other.partOf?.clip === part) other.partOf = { ...other.partOf, clip: whole };
   clip.partOf = { clip: whole, from: clip.video ? from : contentStart(clip) };
   for (const range of lanesOf(project).flatMap((lane) => lane.effects)) {
     if (range.clipId === part) range.id = partName(part, range.id);

@@ -79,7 +79,10 @@ export interface Room {
   length: number;
 }
 
-/** Puts a new clip before others, which move on with all that follows: for the person, who `isFirst`, what did so before it was trimmed. */
+/**
+ * Puts a new clip before others, which move on with all that follows: for the person, who `isFirst`, what did so before it was trimmed or
+ * held.
+ */
 export function makeRoom({ place: room, start: old, length }: Room, isFirst: boolean): Edit {
   return (films) => {
     const isNext = ({ start }: Place) => Math.abs(start - old) < SLACK;

@@ -23,6 +23,12 @@ const SAME_PLACE = 0.02;
 const SAME_SCALE = 1e-4;
 /** A clip that somebody has moved besides doesn't tell how the picture was moved. */
 const MOST_TRIED = 8;
+/** An agent may have tried one of these before: whatever it has fitted into two canvases is smaller. */
+const TRIED_BEFORE = [
+  { width: 1080, height: 1920 },
+  { width: 1080, height: 1080 },
+  { width: 1920, height: 1080 },
+];
 
 export function shareCanvas(sides: Sides, conflicts: Conflict[]): void {
   writeOutSizes(sides);
@@ -191,6 +197,11 @@ function changeBetween(base: Project, own: Project, byAgent: boolean): Change {
   const known: Change[] = [
     ...(byAgent ? [reframed(next), resized] : [resized, reframed(next)]),
     (project) => ({ ...project, ...next }),
+    ...(byAgent ? TRIED_BEFORE : []).map(
+      (tried): Change =>
+        (project) =>
+          reframed(next)(reframed(tried)(project)),
+    ),
   ];
   const isFree = ({ group, groupId }: Layer) => !group && !groupId;
   const told = base.layers.filter((clip) => isFree(clip) && after.has(clip.id)).slice(0, MOST_TRIED);

@@ -17,7 +17,7 @@ export function noteParts([base, ...others]: Sides): NotedParts {
   const noted = new Map<string, { side: Project; whole: string | undefined }>();
   for (const side of others) {
     const now = byId(side.layers);
-    const isNew = (clip: Layer) => !before.has(clip.id) && !clip.partOf && isPlaying(clip);
+    const isNew = (clip: Layer) => !before.has(clip.id) && !clip.partOf && isLong(clip);
     /** The group around a clip that was there before. */
     const homeOf = ({ groupId }: Layer): string | undefined =>
       groupId === undefined || before.has(groupId) ? groupId : homeOf(now.get(groupId)!);
@@ -26,7 +26,7 @@ export function noteParts([base, ...others]: Sides): NotedParts {
       const whole = base.layers.find((clip) => {
         const left = now.get(clip.id);
         const isBeside = [clip, left ?? clip].some((one) => homeOf(one) === homeOf(part));
-        if (clip.src !== part.src || !isBeside || !isPlaying(clip)) return false;
+        if (clip.src !== part.src || !isBeside || !isLong(clip) || clip.video!.loop) return false;
         const isTurned = !left || !left.video?.reverse !== !clip.video!.reverse;
         // The film may have been turned before it was ended earlier.
         return (isTurned ? [clip, asPlayedBy(part, clip)] : [clip]).some((film) => {
@@ -97,4 +97,4 @@ export function forgetParts({ layers }: Project, noted: NotedParts): void {
 }
 
 /** No film can be cut of which the document doesn't say how long it is. */
-const isPlaying = (clip: Layer) => Boolean(clip.video?.duration) && !clip.video!.loop && !isHeld(clip);
+const isLong = (clip: Layer) => Boolean(clip.video?.duration) && !isHeld(clip);

@@ -2442,6 +2442,31 @@ const CASES: Case[] = [
     remote: [agent('newClip', { id: 'new', track: 'talk', start: 5, end: 6 })],
     form: 'live',
   },
+  {
+    name: 'a film that one agent has frozen twice makes room for their next clip where another one has trimmed it to behind the first still',
+    layers: [film],
+    local: [
+      otherAgent('freeze', { clip: 'film', at: 7.733333, duration: 1, id: 'one' }),
+      otherAgent('freeze', { clip: 'film-after', at: 8.133333, duration: 1, id: 'two' }),
+      otherAgent('insert', { before: 'film-after-after', id: 'new', length: 1.2 }),
+    ],
+    remote: [agent('trim', { clip: 'film', edge: 'start', to: 7.866667 })],
+  },
+  {
+    name: 'the rest of a film that one agent lets loop stands where another one has put the film',
+    layers: held,
+    local: [
+      otherAgent('addRest', { clip: 'inner', from: 5.8, to: 7, pack: true, id: 'rest' }),
+      otherAgent('loop', { clip: 'rest' }),
+    ],
+    remote: [agent('place', { clip: 'inner', field: 'x', value: 2 })],
+  },
+  {
+    name: 'a film that the person moves does so on the canvas that the agent has made wide again, where all is smaller',
+    layers: [film, ...held],
+    local: [person('place', { clip: 'film', field: 'y', value: 89 })],
+    remote: [agent('canvas', { width: 720, height: 1280 }), agent('canvas', { width: 1920, height: 1080 })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

@@ -20,6 +20,9 @@ interface Heard {
   rest: string;
 }
 
+const byNumbers = (a: Heard, b: Heard) =>
+  a.numbers.reduce((order, value, at) => order || value - b.numbers[at]!, 0);
+
 /** A sound that was cut, and plays on without a gap, is heard as one. */
 function joined(sounds: readonly Heard[]): Heard[] {
   const whole: Heard[] = [];
@@ -72,9 +75,8 @@ function besides(project: Project): Heard[] {
   const marks = [...new Set(project.markers?.map(({ time }) => time))];
   return [
     { numbers: [project.width, project.height, project.fps], rest: 'canvas' },
-    ...joined(
-      heard.sort((a, b) => a.numbers.reduce((order, value, at) => order || value - b.numbers[at]!, 0)),
-    ),
+    // What was cut ends earlier until it is joined.
+    ...joined(heard.sort(byNumbers)).sort(byNumbers),
     ...loudness(project, parts).sort((a, b) => a.numbers[0]! - b.numbers[0]! || (a.rest < b.rest ? -1 : 1)),
     ...marks.map((time) => ({ numbers: [time], rest: 'marker' })),
     ...project.scenes

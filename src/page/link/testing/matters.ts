@@ -23,9 +23,10 @@ export function isSameMatter({ film: { layers } }: Copy, parts: readonly Layer[]
   return matterOf(a) === matterOf(b) && clipsOf(a).some((id) => clipsOf(b).includes(id));
 }
 
-/** What loops can't be cut, and no effect changed that is gone. */
+/** What loops can't be cut, no effect changed that is gone, and a sound fades where something was cut out of it. */
 const MATTERS: Readonly<Record<string, string>> = {
   loop: 'cut',
+  fade: 'cutOut',
   removeEffect: 'changeEffect',
   moveSome: 'move',
   closeGap: 'move',

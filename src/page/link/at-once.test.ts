@@ -2233,6 +2233,15 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'what the agent puts behind a clip stays there though the person puts an intro before that, and moves both',
+    layers: [next],
+    local: [
+      person('intro', { id: 'intro', length: 3 }),
+      person('moveSome', { clips: ['next', 'intro'], by: 2.4 }),
+    ],
+    remote: [agent('newClip', { id: 'new', track: 'main', start: 7, end: 8 })],
+  },
+  {
     name: 'a clip makes room in the person’s new group, too, though the agent has moved it on since',
     layers: [next, talk, box, { ...inside, id: 'one' }, { ...inside, id: 'two' }],
     local: [

@@ -1,4 +1,5 @@
 /** For tests: no document tells how it came about, so one side may have worked otherwise than it has. */
+import { clipTrackId } from '#core/clips/clips.ts';
 import { clipContent } from '#core/clips/content.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
 import type { Layer, Project } from '#core/records/project.ts';
@@ -27,8 +28,11 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
   const { clip, clips = [clip], id, start, end } = work.args;
   const now = startIn(own, id);
   if (/^(move|swap)/.test(work.kind)) {
-    // A group that is dissolved has left its clips where it had moved them.
-    const held = before.layers.filter(({ groupId }) => groupId && groupId === clip && !clipIn(own, clip));
+    // A group that is dissolved has left its clips where it had moved them, and those of a new one may have been moved before.
+    const held = [before, own].flatMap((film, index) => {
+      const isOther = clip && !clipIn(index ? before : own, clip);
+      return isOther ? film.layers.filter(({ groupId }) => groupId === clip) : [];
+    });
     if (held.length)
       return [
         [work],
@@ -61,8 +65,15 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
   if (work.kind === 'newClip' && now !== undefined) {
     const isElsewhere = now !== start;
     const there = { ...work, args: { ...work.args, start: now, end: end + now - start } };
-    return [[work], ...(isElsewhere ? [[there]] : []), ...likeFilled(there, before, own)];
+    return [
+      [work],
+      ...likeBehind(work, before),
+      ...(isElsewhere ? [[there]] : []),
+      ...likeFilled(there, before, own),
+    ];
   }
+  if (work.kind === 'duplicate')
+    return [[work], ...likeBehind(work, before), ...likeFilled(work, before, own)];
   if (work.kind === 'group') {
     const members = own.layers.filter(({ groupId }) => groupId === id).map((member) => member.id);
     return [[work], [{ ...work, args: { ...work.args, clips: members } }]];
@@ -139,9 +150,18 @@ function likeMove(work: Work, before: Project, own: Project): Work[] {
   return by === undefined ? [] : [{ ...work, kind: 'move', args: { clip, by } }];
 }
 
+/** A new clip where another one on its track ends may have been put behind that. */
+function likeBehind(work: Work, before: Project): Work[][] {
+  const { track, start } = work.args;
+  const last = before.layers.find(
+    (clip) => clipTrackId(clip) === track && isSame(clip.timing?.end ?? 0, start),
+  );
+  return last ? [[{ ...work, args: { ...work.args, behind: last.id } }]] : [];
+}
+
 /** A new clip where others began that have moved since: they may have made room for it, and were moved back. */
 function likeFilled(work: Work, before: Project, own: Project): Work[][] {
-  const { id, start, end } = work.args;
+  const { start, end } = work.args;
   const follows = before.layers.filter((clip) => !clip.groupId && clip.timing!.start >= start);
   const next = follows.find((clip) => clip.timing!.start === start);
   if (start && !next) return [];
@@ -149,8 +169,9 @@ function likeFilled(work: Work, before: Project, own: Project): Work[][] {
   const deltas = follows.map((clip) => deltaOf(clip.id, before, own) ?? 0).filter((delta) => delta > 0);
   const lengths = new Set(deltas.map((delta) => Math.min(delta, end - start)));
   return [...lengths].map((length) => [
-    byHand(start ? 'insert' : 'intro', { id, length, before: next?.id }),
-    ...(isSame(length, end - start) ? [] : [byHand('lengthen', { clip: id, by: end - start - length })]),
+    byHand(start ? 'insert' : 'intro', { id: 'room', length, before: next?.id }),
+    byHand('remove', { clip: 'room' }),
+    work,
     byHand('moveSome', { clips: follows.map((clip) => clip.id), by: -length }),
   ]);
 }

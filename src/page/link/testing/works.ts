@@ -17,6 +17,10 @@ export const kinds: Readonly<Record<string, Kind>> = {
   ...rest,
 };
 
+/** What somebody has put `behind` a clip goes there, wherever that lies now. */
 export function run(copy: Copy, { kind, byAgent, args, side }: Work): void {
-  kinds[kind]![byAgent ? 'agent' : 'person']!(copy, args, side);
+  const { behind, start, end } = args;
+  const from = behind ? copy.span(copy.pieces(behind, side).at(-1)!).end : start;
+  const there = behind ? { ...args, start: from, end: from + end - start } : args;
+  kinds[kind]![byAgent ? 'agent' : 'person']!(copy, there, side);
 }

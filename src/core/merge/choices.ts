@@ -12,6 +12,7 @@ import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Scene } from '../records/project.ts';
 import { type HeldRange, holdRanges, layRanges } from './clip-ranges.ts';
 import { wholeOf } from './cuts-since.ts';
+import { forgetLengths, holdLengths } from './film-lengths.ts';
 import { setFrameRate } from './frame-rates.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { beginInFilm, growOverContent } from './group-lengths.ts';
@@ -58,9 +59,11 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
     }
     const clip = document.layers.find((layer) => layer.id === id);
     if (field === TIMES && clip) {
-      const like = clone(clip);
-      setTimes(like as never, clone(value) as ClipTimes);
-      return (project) => giveTimes(project, new Map([[id, like], ...partsAlong(project, like)]));
+      return (project) => {
+        const like = clone(project.layers.find((layer) => layer.id === id)!);
+        setTimes(like as never, clone(value) as ClipTimes);
+        giveTimes(project, new Map([[id, like], ...partsAlong(project, like)]));
+      };
     }
     if (field === 'effects' && path.length === 4) {
       return (project) =>
@@ -94,6 +97,7 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
 
 function changed(document: Project, change: Change): Project {
   const project = wholeCopy(document);
+  const lengths = holdLengths([project, project, project]);
   const overlaps = overlapsIn([project]);
   holdRanges([project]);
   change(project);
@@ -101,6 +105,7 @@ function changed(document: Project, change: Change): Project {
   settleTracks(project, [document, document], overlaps);
   layRanges(project, [document]);
   growToContent(project);
+  forgetLengths(project, lengths, []);
   leaveOut(project, [document]);
   return project;
 }

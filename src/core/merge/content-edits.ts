@@ -24,7 +24,9 @@ export function cut({ whole, part, from }: Cut): Edit {
     if (!cutOff) throw new Error('It shows that no more');
     for (const film of eachOf(films)) {
       const pieces = film.filter((place) => place.part === cutOff);
-      const piece = pieces.find(shows);
+      // A fast film ends on a whole frame, and seems to go on for some of that where both have cut it.
+      const isCut = pieces.some((place) => !place.isHeld && isSameDelta(place.from, from));
+      const piece = isCut ? undefined : pieces.find(shows);
       if (piece) {
         const time = timeAt(piece, from);
         film.push({ ...piece, id: part, part, start: time, from });

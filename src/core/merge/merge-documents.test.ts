@@ -484,6 +484,15 @@ test('a cut that one undoes is gone where the other one has only moved the clip'
   expect(clipOf(project, 'rest')).toBeUndefined();
 });
 
+test('a film that one side has trimmed is whole again where that is undone, though the other one has turned it', () => {
+  const whole = film();
+  const base = edited(whole, trimStart('film', 2));
+  const turn: Edit = (project) => changeVideo(project, 'film', { reverse: true });
+  const { project, conflicts } = mergeDocuments(base, whole, edited(base, turn));
+  expect(conflicts).toEqual([]);
+  expect(changedFrame(edited(whole, turn), savable(project))).toBeUndefined();
+});
+
 test.each<[string, Edit, Edit]>([
   [
     'the beginning of a film',

@@ -148,7 +148,7 @@ function noteFor(change: Pieces): Played {
   return change.film.src === change.pieces[0]!.src ? turned(change) : replaced(change);
 }
 
-/** What plays the other way: all of the film, or what a side had left of it. */
+/** What plays the other way: all of the film, all that was cut off it, or what a side had left of that. */
 function turned({ film, pieces, base, side }: Pieces): Played {
   const usual = asItIs(film);
   const noteOf = (played: Span): Played => {
@@ -156,13 +156,15 @@ function turned({ film, pieces, base, side }: Pieces): Played {
     return { ...usual, ...played, from, to, isBack: !usual.isBack };
   };
   const [first] = [...pieces].sort((a, b) => contentStart(a) - contentStart(b));
-  const [whole, left] = [stretchOf(film), extentOf(pieces)].map(noteOf) as [Played, Played];
+  const cut = first!.partOf?.from ?? usual.from;
+  const rest = cut > usual.from && cut < usual.to ? [stretchIn(usual, { start: cut, end: usual.to })] : [];
+  const notes = [stretchOf(film), ...rest, extentOf(pieces)].map(noteOf);
   const movedBy = (note: Played) => {
     const clip = { ...first!, video: { ...first!.video } };
     hold(clip, note, false);
     return Math.abs(deltaOf(timesIn(film, base), timesIn(clip, side)));
   };
-  return movedBy(left) < movedBy(whole) - SAME_TIME ? left : whole;
+  return notes.reduce((best, note) => (movedBy(note) < movedBy(best) - SAME_TIME ? note : best));
 }
 
 /** What plays of another file, which does so from its beginning unless somebody says otherwise. */
@@ -211,6 +213,12 @@ function secondAt({ from, to, start, end, isBack }: Played, content: number): nu
   return isBack ? Math.min(start, time) : Math.max(end, time);
 }
 
+/** What of the file plays in a stretch of the content. */
+function stretchIn(note: Played, { start, end }: Span): Span {
+  const [a, b] = [secondAt(note, start), secondAt(note, end)];
+  return { start: Math.min(a, b), end: Math.max(a, b) };
+}
+
 /** Lets a film play forwards, by the seconds of its content. */
 function hold(clip: Film, note: Played, isLater: boolean): void {
   const { reverse: _, ...video } = clip.video;
@@ -232,16 +240,16 @@ function changeWhatIsLeft([base, local, remote]: Sides): void {
     const [own, other] = [mine!.get(id), theirs!.get(id)];
     if (!plays || !own?.plays || !other?.plays || own.src !== src) continue;
     const isReplaced = other.src !== src;
+    const isChanged = isReplaced || other.plays.isBack !== plays.isBack;
     const isWhole = isSameDelta(other.plays.from, plays.from) && isSameDelta(other.plays.to, plays.to);
     const isCut = [own, other].some((film, index) =>
       [local, remote][index]!.layers.some((clip) => clip !== film && familyOf(clip) === familyOf(film)),
     );
-    const isChanged = isReplaced || other.plays.isBack !== plays.isBack;
-    if (!isWhole || isCut || own.plays.isBack !== plays.isBack || !isChanged) continue;
+    // What loops lasts as long as anybody wants.
+    const isEndless = isReplaced && other.video.loop;
+    if (!isChanged || !isWhole || isCut || isEndless || own.plays.isBack !== plays.isBack) continue;
     const { start: from, end: to } = own.video;
-    const [a, b] = [secondAt(plays, from), secondAt(plays, to)];
-    const left = { start: Math.min(a, b), end: Math.max(a, b) };
-    Object.assign(other.plays, { from, to, ...(!isReplaced && left) });
+    Object.assign(other.plays, { from, to, ...(!isReplaced && stretchIn(plays, own.video)) });
   }
 }
 
@@ -350,9 +358,8 @@ function playedOf({ start, end, freeze }: VideoSettings, note: Played): Partial<
   const { duration, fps, isBack } = note;
   if (isSameDelta(start, note.from) && isSameDelta(end, note.to) && freeze === undefined)
     return { start: note.start, end: note.end, duration, fps };
-  const [a, b] = [secondAt(note, start), secondAt(note, end)];
   const held = freeze === undefined ? {} : { freeze: secondAt(note, freeze) - (isBack ? 1 / fps : 0) };
-  const played = { ...held, start: Math.min(a, b), end: Math.max(a, b) };
+  const played = { ...held, ...stretchIn(note, { start, end }) };
   if (played.start >= 0 && played.end <= duration) return { ...played, duration, fps };
   // What lies outside of a shorter file gives way to what it has.
   const late = played.start < 0 ? duration - played.end : 0;

@@ -2476,6 +2476,40 @@ const CASES: Case[] = [
     local: [person('place', { clip: 'film', field: 'y', value: 89 })],
     remote: [agent('canvas', { width: 720, height: 1280 }), agent('canvas', { width: 1920, height: 1080 })],
   },
+  {
+    name: 'the person can choose when a film plays backwards of which the document doesn’t say how long it is',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [
+      otherAgent('loop', { clip: 'film' }),
+      otherAgent('trim', { clip: 'film', edge: 'start', to: 6.666667 }),
+    ],
+    remote: [
+      agent('reverse', { clip: 'film' }),
+      agent('loop', { clip: 'film' }),
+      agent('trim', { clip: 'film', edge: 'end', to: 6.266667 }),
+    ],
+    isUnsaved: true,
+  },
+  {
+    name: 'the rest of a film that the person has turned still begins where they have trimmed it though the agent turns the film',
+    layers: [film],
+    local: [
+      person('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' }),
+      person('reverse', { clip: 'hold-after' }),
+      person('trim', { clip: 'hold-after', edge: 'start', to: 6.266667 }),
+    ],
+    remote: [agent('reverse', { clip: 'film' })],
+    form: 'saved',
+  },
+  {
+    name: 'the rest of a film plays as before where the person cuts off a fast beginning, and the agent holds the film there',
+    layers: [film],
+    local: [
+      person('cut', { clip: 'film', at: 6.4, part: 'rest' }),
+      person('speed', { clip: 'film', speed: 4 }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 6.4, duration: 1, id: 'hold' })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

@@ -301,6 +301,8 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
     const { clip, clips = [clip] } = work.args;
     // Where all clips stand in the middle, the editor and an agent's command do the same.
     if (work.kind === 'canvas') return [[work], [{ ...work, byAgent: !work.byAgent }]];
+    // An agent that lets a film loop also writes out when it ends.
+    if (work.kind === 'loop') return [[work], [{ ...work, kind: 'lengthen', args: { ...work.args, by: 0 } }]];
     if (work.kind === 'group') {
       const left = clips.filter((id: string) => !disputed.has(id));
       return [[work], [{ ...work, args: { ...work.args, clips: left } }]];

@@ -697,27 +697,24 @@ test('a clip that one has moved and cut doesn’t go without a word when the oth
   ]);
 });
 
-test.each([
-  { name: 'needs no choice', also: place('film', 10), disputed: [] },
-  { name: 'and changed has to be chosen', also: place('line-1', 10), disputed: [['layers', 'line-1']] },
-])(
-  'a deleted clip that the other side has moved with all others but the music $name',
-  ({ also, disputed }) => {
-    const lines = Array.from({ length: 20 }, (_, index) => `line-${index}`);
-    const base = edited(film(), ...lines.map((id, index) => add(id, index, index + 1)));
-    const later = edited(base, ...['film', 'next', ...lines].map((id) => move(id, 2)), also);
-    const shorter = edited(base, remove('line-1'));
-    for (const [local, remote] of [
-      [shorter, later],
-      [later, shorter],
-    ] as const) {
-      const { project, conflicts } = mergeDocuments(base, local, remote);
-      expect(conflicts.map(({ path }) => path)).toEqual(disputed);
-      if (!disputed.length)
-        expect(changedFrame(edited(later, remove('line-1')), savable(project))).toBeUndefined();
-    }
-  },
-);
+test.each<[string, Edit, string[][]]>([
+  ['moved with all others but the music needs no choice', place('film', 10), []],
+  ['moved with those and changed has to be chosen', place('line-1', 10), [['layers', 'line-1']]],
+])('a deleted clip that the other side has %s', (_, also, disputed) => {
+  const lines = Array.from({ length: 20 }, (_, index) => `line-${index}`);
+  const base = edited(film(), ...lines.map((id, index) => add(id, index, index + 1)));
+  const later = edited(base, ...['film', 'next', ...lines].map((id) => move(id, 2)), also);
+  const shorter = edited(base, remove('line-1'));
+  for (const [local, remote] of [
+    [shorter, later],
+    [later, shorter],
+  ] as const) {
+    const { project, conflicts } = mergeDocuments(base, local, remote);
+    expect(conflicts.map(({ path }) => path)).toEqual(disputed);
+    if (!disputed.length)
+      expect(changedFrame(edited(later, remove('line-1')), savable(project))).toBeUndefined();
+  }
+});
 
 test('who chooses the words of a text has chosen its name', () => {
   const say =

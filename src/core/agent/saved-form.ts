@@ -9,7 +9,7 @@ import { GROUP_SOURCE } from '../document/group-model.ts';
 import { entities, mergeProject, projectEqual } from '../document/project-merge.ts';
 import { editorForm } from '../edits/editor-form.ts';
 import { withOpenEnds } from '../files/open-ranges.ts';
-import type { StoredProject } from '../files/package.ts';
+import { libraryNames, type StoredProject } from '../files/package.ts';
 import { registerRemote, SOUND } from '../media/media-store.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
@@ -196,6 +196,7 @@ function savedForm(
         ...[...exchanged.values()].map((file) => [file.src, file] as const),
       ]),
       texts: new Map(texts),
+      formerNames: libraryNames([saved, written]),
     },
   );
   const { layers, ...project } = withOpenEnds(editorForm(expanded)) as Project;

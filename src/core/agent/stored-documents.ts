@@ -11,7 +11,7 @@ import { normalizeProject } from '../document/project.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import { scenesEnd } from '../document/scene-model.ts';
 import { mediaKindOf, mediaTypeOf } from '../files/media-index.ts';
-import { isForeignSource, type StoredProject, sourcesOf } from '../files/package.ts';
+import { isForeignSource, libraryNames, type StoredProject, sourcesOf } from '../files/package.ts';
 import { mediaType, registerRemote, SOUND } from '../media/media-store.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { expandAgentProject } from './agent-project.ts';
@@ -101,6 +101,9 @@ export function openedDocument(document: StoredProject): Project {
     })),
     assets: [],
   };
-  const { assets: _, ...expanded } = expandAgentProject(seen, { media, texts });
+  const { assets: _, ...expanded } = expandAgentProject(seen, {
+    ...{ media, texts },
+    formerNames: libraryNames([saved]),
+  });
   return normalizeProject(expanded);
 }

@@ -53,6 +53,17 @@ test('what an agent has added to a saved film is written out just as the editor 
   }
 });
 
+test('a picture without a name is called as in the library, and not after its content', () => {
+  const src = `media/${'a'.repeat(64)}.png`;
+  const saved = savedFilm({ layers: [{ id: 'a', src: 'a.png' }] } as unknown as StoredProject);
+  const disk = JSON.parse(JSON.stringify(saved).replaceAll('a.png', src)) as StoredProject;
+  disk.assets = [{ id: 'sea', name: 'Sea.png', src }] as typeof disk.assets;
+  const short = { layers: [{ id: 'a', src }], assets: disk.assets } as unknown as StoredProject;
+  expect(inOneForm({ base: disk, disk, proposal: short }).proposal.layers).toMatchObject([
+    { name: 'Sea.png' },
+  ]);
+});
+
 test('the names that the editor has given in another language are no change', () => {
   const shake = { id: 'shake', at: 0, duration: 1, effect: { preset: 'shake' } };
   const clip = { id: 'a', src: 'a.png' };

@@ -13,7 +13,7 @@ import { libraryNames, type StoredProject } from '../files/package.ts';
 import { registerRemote, SOUND } from '../media/media-store.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
-import { mediaOf } from './agent-form.ts';
+import { type AgentProject, mediaOf } from './agent-form.ts';
 import { expandAgentProject, laidOverPreset } from './agent-project.ts';
 import type { ImportedSource } from './clip-media.ts';
 import { withEffectIds } from './patch-records.ts';
@@ -188,8 +188,15 @@ function savedForm(
   const texts = known
     .filter(({ text }) => isRecord(text))
     .map(({ id }) => [id, { src: GROUP_SOURCE, dimensions: drawn.get(id) ?? TEXT_SIZE }] as const);
+  const { duration, output } = written as AgentProject;
   const expanded = expandAgentProject(
-    { ...written, layers: known, assets: [], ...(added.length && { output: undefined }) },
+    {
+      ...written,
+      ...{ layers: known, assets: [] },
+      // Who puts out more than before may have left the old length there. The merged film gets as long as it has to.
+      ...(duration && output && { duration: Math.max(duration, output.end) }),
+      ...(added.length && { output: undefined }),
+    },
     {
       media: new Map([
         ...[...files].filter(([src]) => needed.has(src)),

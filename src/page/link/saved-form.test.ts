@@ -64,6 +64,21 @@ test('a picture without a name is called as in the library, and not after its co
   ]);
 });
 
+test('nobody has to choose where an agent puts out more of a short film than its old length', () => {
+  const clip = { id: 'a', src: 'a.png', timing: { start: 0, end: 2 } };
+  const short = { duration: 2, layers: [clip] } as unknown as StoredProject;
+  const [disk, output] = [
+    { ...savedFilm(short), output: { start: 0, end: 2 } },
+    { start: 0, end: 4 },
+  ];
+  const longer = { ...short, output, layers: [{ ...clip, timing: output }] } as StoredProject;
+  const sides = inOneForm({ base: short, disk, proposal: longer });
+  expect(mergeFilms(sides.base, sides.disk, sides.proposal)).toMatchObject({
+    project: { output },
+    conflicts: [],
+  });
+});
+
 test('the names that the editor has given in another language are no change', () => {
   const shake = { id: 'shake', at: 0, duration: 1, effect: { preset: 'shake' } };
   const clip = { id: 'a', src: 'a.png' };

@@ -56,6 +56,7 @@ function waysTo(film: Project, { copies, undone, built }: Undoing): Work[][] {
     works.flatMap(asSeen),
     works.flatMap((work) => movedOnce(work, films[0], undone)),
     works.map((work) => keptWithGroup(work, films)),
+    works.map((work) => movedWithGroup(work, films[1])),
     works.map(asPart),
     [...undone.flatMap(cutsOf), ...works],
   ];
@@ -139,6 +140,13 @@ function keptWithGroup(work: Work, films: readonly [Project, Project]): Work {
   };
 }
 
+/** Whoever has moved the only clip in a group has moved that. */
+function movedWithGroup(work: Work, { layers }: Project): Work {
+  const group = layers.find(({ id }) => id === work.args.clip)?.groupId;
+  const isAlone = group && layers.filter(({ groupId }) => groupId === group).length === 1;
+  return work.kind === 'move' && isAlone ? { ...work, args: { ...work.args, clip: group } } : work;
+}
+
 /** An effect on a film goes on in the rest of that as in a part of it. */
 function asPart(work: Work): Work {
   const { id, ...stretch } = work.args;
@@ -151,12 +159,13 @@ function asPart(work: Work): Work {
 function cutsOf(work: Work): Work[] {
   const { clip, at, id, to, part } = work.args;
   if (work.kind === 'cut') return [work];
-  if (work.kind === 'cutOut') return [{ ...work, kind: 'cut', args: { clip, at: to, part } }];
-  if (work.kind !== 'freeze') return [];
-  const sound = soundId(clip);
+  if (!/^(cutOut|freeze)$/.test(work.kind)) return [];
+  // A film and its sound are cut together.
+  const other = clip.endsWith('-audio') ? clip.replace(/-audio$/, '') : soundId(clip);
+  const [time, name, own] = work.kind === 'freeze' ? [at, id, `${id}-after`] : [to, part, part];
   const parts = [
-    { clip, part: `${id}-after` },
-    { clip: sound, part: `${id}-${sound}` },
+    { clip, part: own },
+    { clip: other, part: `${name}-${other}` },
   ];
-  return parts.map((one) => ({ ...work, kind: 'cut', args: { at, ...one } }));
+  return parts.map((one) => ({ ...work, kind: 'cut', args: { at: time, ...one } }));
 }

@@ -39,9 +39,15 @@ export function cut({ whole, part, from }: Cut): Edit {
 
 /** When a clip goes on as another one, or would if nobody had trimmed it, unless something else is there. */
 function seamIn(film: Film, { whole, from }: Cut): { track: string; time: number } | undefined {
-  const pieces = film.filter((place) => place.family === whole && !place.isHeld);
-  pieces.sort((a, b) => a.from - b.from);
-  const piece = pieces.findLast((place) => place.from < from + SLACK) ?? pieces[0];
+  const isEarly = (place: Place) => place.from < from + SLACK;
+  /** The last part that begins before the cut, or else the first one. */
+  let piece: Place | undefined;
+  for (const place of film) {
+    if (place.family !== whole || place.isHeld) continue;
+    const isNearer =
+      piece && (isEarly(place) ? !isEarly(piece) || place.from >= piece.from : place.from < piece.from);
+    if (!piece || isNearer) piece = place;
+  }
   if (!piece) return undefined;
   const { track } = piece;
   const time = timeAt(piece, from);

@@ -54,13 +54,14 @@ export function cutsSince(base: Project, side: Project): Cut[] {
   const parts = side.layers.filter((clip) => wholeOf(clip) !== undefined && !before.has(clip.id));
   if (!parts.length) return [];
   /** A still that was cut shows the same moment before. */
-  const isOfStill = (clip: Layer) => {
-    const isEarlier = (other: Layer) =>
-      familyOf(other) === familyOf(clip) &&
-      other.video?.freeze === clip.video!.freeze &&
-      contentStart(other) < contentStart(clip) - SAME_TIME;
-    return base.layers.some(isEarlier) || side.layers.some(isEarlier);
-  };
+  const isOfStill = (clip: Layer) =>
+    held.some(
+      (other) =>
+        familyOf(other) === familyOf(clip) &&
+        other.video!.freeze === clip.video!.freeze &&
+        contentStart(other) < contentStart(clip) - SAME_TIME,
+    );
+  const held = parts.some(isHeld) ? [base, side].flatMap(({ layers }) => layers.filter(isHeld)) : [];
   const stills = parts.filter((clip) => isHeld(clip) && !isOfStill(clip));
   const stays = new Set(
     side.layers.flatMap((clip) => {

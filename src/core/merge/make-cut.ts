@@ -25,10 +25,8 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
   if (!pieces.length && cut.freeze !== undefined) return false;
   const seconds = projectSeconds(project);
   if (cut.isGroup) growOver(inOrder(pieces), cut, seconds);
-  const isCut = (clip: Layer) => {
-    const { start, end } = clipContent(clip, seconds);
-    return from > start + SAME_TIME && from < end - SAME_TIME;
-  };
+  const isCut = (clip: Layer) =>
+    from > contentStart(clip) + SAME_TIME && from < clipContent(clip, seconds).end - SAME_TIME;
   const [piece] = inOrder(pieces.filter(isCut));
   if (!piece) {
     // Trimmed to what lies behind the cut, the clip is the second part.

@@ -23,7 +23,7 @@ const SAME_PLACE = 0.02;
 const SAME_SCALE = 1e-4;
 /** A clip that somebody has moved besides doesn't tell how the picture was moved. */
 const MOST_TRIED = 8;
-/** An agent may have tried one of these before: whatever it has fitted into two canvases is smaller. */
+/** An agent may have tried one of these before: most of what it has fitted into two canvases is smaller. */
 const TRIED_BEFORE = [
   { width: 1080, height: 1920 },
   { width: 1080, height: 1080 },
@@ -197,11 +197,6 @@ function changeBetween(base: Project, own: Project, byAgent: boolean): Change {
   const known: Change[] = [
     ...(byAgent ? [reframed(next), resized] : [resized, reframed(next)]),
     (project) => ({ ...project, ...next }),
-    ...(byAgent ? TRIED_BEFORE : []).map(
-      (tried): Change =>
-        (project) =>
-          reframed(next)(reframed(tried)(project)),
-    ),
   ];
   const isFree = ({ group, groupId }: Layer) => !group && !groupId;
   const told = base.layers.filter((clip) => isFree(clip) && after.has(clip.id)).slice(0, MOST_TRIED);
@@ -219,6 +214,12 @@ function changeBetween(base: Project, own: Project, byAgent: boolean): Change {
     }
   };
   choose(known, 0);
+  const twice = TRIED_BEFORE.map(
+    (tried): Change =>
+      (project) =>
+        reframed(next)(reframed(tried)(project)),
+  );
+  if (byAgent && best.count <= most / 2) choose(twice, 0);
   // One that a moved clip tells of explains that clip, and no other.
   choose(requests.map(reframed), 1);
   return best.change;

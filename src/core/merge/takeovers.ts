@@ -30,6 +30,8 @@ interface Takeover {
   drawn: number;
   /** Whether the clip lies in front of the earlier one. */
   isInFront: boolean;
+  /** Whether one of them was put into a new group since. */
+  isApart: boolean;
   parts: ReadonlySet<string>;
 }
 
@@ -88,9 +90,9 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     if (isOrphan) orphans.add(id);
     const heard = soundOf(side, clip);
     const sound = heard && isSameDelta(deltaIn(side, heard), deltaIn(side)) ? heard : undefined;
-    return [
-      { id, sound, whole, isEarlier, overlap, delta, drawn: delta, isInFront, parts: new Set<string>() },
-    ];
+    const isApart = clip.groupId !== from.groupId && ![clip, from].some((one) => before.has(one.groupId!));
+    const parts = new Set<string>();
+    return [{ id, sound, whole, isEarlier, overlap, delta, drawn: delta, isInFront, isApart, parts }];
   });
   const known = byId(takeovers);
   /** How far a clip has moved because those before it take over, too. */
@@ -150,7 +152,7 @@ export function withParts(
 export function keepTakeovers(project: Project, takeovers: readonly Takeover[]): void {
   const [clips, known] = [byId(project.layers), byId(takeovers)];
   const settled = new Set<string>();
-  for (const { id, whole, isEarlier, overlap, delta, isInFront, parts } of inTurn(known)) {
+  for (const { id, whole, isEarlier, overlap, delta, isInFront, isApart, parts } of inTurn(known)) {
     // Each of two may take over from the other one, since one side has let them change places.
     const isRing = known.has(whole) && !settled.has(whole);
     settled.add(id);
@@ -166,7 +168,8 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
       clip.transitionIn = { ...clip.transitionIn, from: from.id };
       if (overlap > SAME_TIME && isInFront) raiseTrack(project, clip, from);
     }
-    const isPossible = !isRing && next > clipStart(from) + SAME_TIME;
+    const isBeside = isApart || from.groupId === clip.groupId;
+    const isPossible = !isRing && isBeside && next > clipStart(from) + SAME_TIME;
     // Otherwise it stays where it was put.
     const back = Math.max(delta, -start);
     move(project, parts, isPossible ? next - start : back);
@@ -198,7 +201,7 @@ export function takeOver(project: Project, clip: Layer, transition: TransitionIn
   const takeover = {
     ...{ id: clip.id, whole: transition.from, isEarlier: ({ id }: Layer) => id === transition.from },
     ...{ overlap: overlaps.find((overlap) => overlap > SAME_TIME) ?? USUAL_OVERLAP, delta: 0, drawn: 0 },
-    ...{ isInFront: true, parts: new Set([clip.id, soundOf(project, clip) ?? clip.id]) },
+    ...{ isInFront: true, isApart: false, parts: new Set([clip.id, soundOf(project, clip) ?? clip.id]) },
   };
   keepTakeovers(project, [takeover]);
 }

@@ -30,7 +30,7 @@ interface Takeover {
   drawn: number;
   /** Whether the clip lies in front of the earlier one. */
   isInFront: boolean;
-  /** Whether one of them was put into a new group since. */
+  /** Whether one of them was put into a group since, and the other side has moved the clip or doesn't know that group. */
   isApart: boolean;
   parts: ReadonlySet<string>;
 }
@@ -56,6 +56,9 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     return deltas.length ? Math.min(...deltas) : 0;
   };
   const orphans = new Set<string>();
+  /** Those that the other side has moved, and has parted from the earlier clip by a group: they can't take over since. */
+  const parted = new Set<string>();
+  const theirs = byId(other.layers);
   const later = side.layers.filter(({ transitionIn }) => transitionIn && clips.has(transitionIn.from));
   const takeovers = later.flatMap((clip): Takeover[] => {
     const { id, transitionIn } = clip;
@@ -90,7 +93,15 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     if (isOrphan) orphans.add(id);
     const heard = soundOf(side, clip);
     const sound = heard && isSameDelta(deltaIn(side, heard), deltaIn(side)) ? heard : undefined;
-    const isApart = clip.groupId !== from.groupId && ![clip, from].some((one) => before.has(one.groupId!));
+    const hasMoved = deltaIn(other) !== 0;
+    /** Which groups part the two clips, if any do: those that were there, or new ones. */
+    const [own, others] = [clips, theirs].map((all) => {
+      const homes = [id, from.id].map((one) => all.get(one)?.groupId);
+      if (homes[0] === homes[1]) return undefined;
+      return homes.some((home) => before.has(home!)) ? 'old' : 'new';
+    });
+    const isApart = own === 'new' || (own === 'old' && hasMoved);
+    if (!own && others === 'old' && hasMoved) parted.add(id);
     const parts = new Set<string>();
     return [{ id, sound, whole, isEarlier, overlap, delta, drawn: delta, isInFront, isApart, parts }];
   });
@@ -106,7 +117,8 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     const most = clip.groupId ? Infinity : clipStart(clip);
     const drawn = Math.min(drawnBy(takeover.id), most);
     // What the earlier clip has moved for its own transition is gone with that clip.
-    return { ...takeover, drawn, delta: orphans.has(takeover.id) ? drawn : takeover.delta };
+    const delta = orphans.has(takeover.id) ? drawn : takeover.delta;
+    return { ...takeover, drawn, delta: parted.has(takeover.id) ? 0 : delta };
   });
 }
 

@@ -2510,6 +2510,21 @@ const CASES: Case[] = [
     ],
     remote: [agent('freeze', { clip: 'film', at: 6.4, duration: 1, id: 'hold' })],
   },
+  {
+    name: 'a clip stays though the agent moves a group into which the person has put the one from which it takes over',
+    layers: [film, next, title, ...held],
+    local: [
+      person('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 }),
+      person('join', { clip: 'title', group: 'box' }),
+    ],
+    remote: [agent('move', { clip: 'box', by: 1.6 })],
+  },
+  {
+    name: 'a clip lies right behind the film that the person makes faster though it would take over from one that they put into a group',
+    layers: [film, next, title, ...held],
+    local: [person('join', { clip: 'title', group: 'box' }), person('speed', { clip: 'film', speed: 2 })],
+    remote: [agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

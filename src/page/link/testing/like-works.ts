@@ -85,7 +85,9 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     const remove = ({ id: one }: Layer): Work => ({ ...work, args: { clip: one } });
     return [
       [work],
-      ...(gone.length < held.length ? [[{ ...work, kind: 'ungroup' }, ...gone.map(remove)]] : []),
+      ...(gone.length < held.length
+        ? [[{ ...work, kind: 'ungroup', byAgent: false }, ...gone.map(remove)]]
+        : []),
     ];
   }
   // What a group held that is dissolved may never have been in it, and what a new one holds may have been there first.

@@ -34,6 +34,8 @@ export interface Place {
   hasMoved: boolean;
   /** Whether only others have pushed it there. */
   isPushed?: boolean;
+  /** Whether it was put into the film since. */
+  isNew?: boolean;
   /** The clip from which it takes over. */
   after?: string | undefined;
   /** Whether both sides have given it another speed. */
@@ -95,6 +97,7 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       hasMoved: hasMoved(clip),
       // Objects that get further fields later are slow.
       isPushed: false,
+      isNew: false,
       isDisputed: false,
       after: clip.transitionIn?.from,
       home: undefined,

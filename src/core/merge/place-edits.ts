@@ -69,7 +69,8 @@ export const eachOf = (films: Films): Film[] => [...new Set(films)];
 export const put =
   (place: Place): Edit =>
   (films) => {
-    for (const film of eachOf(films)) if (!film.some(({ id }) => id === place.id)) film.push({ ...place });
+    for (const film of eachOf(films))
+      if (!film.some(({ id }) => id === place.id)) film.push({ ...place, isNew: true });
   };
 
 /** A new clip with where it has moved the film, and how far, in seconds: it may have been trimmed since. */
@@ -87,7 +88,9 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
   return (films) => {
     const isNext = ({ start }: Place) => Math.abs(start - old) < SLACK;
     if (films[0].every(({ start }) => start < old - SLACK)) throw new Error('Nothing follows');
-    const next = byId(outside(films[0]).filter(isNext));
+    const there = outside(films[0]).filter(isNext);
+    const known = there.filter(({ isNew }) => !isNew);
+    const next = byId(known.length ? known : there);
     const starts = films.map((film) => {
       // What begins the film still does.
       if (old < SLACK) return 0;

@@ -1,7 +1,7 @@
 /** How one side may have got its film, tried in the one that both have begun with. */
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { projectEqual } from '../document/project-merge.ts';
-import type { Layer, Project } from '../records/project.ts';
+import type { Project } from '../records/project.ts';
 import { cut, hold, pack, pause, play, playGroup, trim } from './content-edits.ts';
 import { type Cut, wholeOf } from './cuts-since.ts';
 import { copyOf, type Film, gapBefore, gapBeforePart, outside, type Place, SLACK } from './film-places.ts';
@@ -64,10 +64,12 @@ export function plansOf(
   const kept = isFirst ? new Set<string>() : workedOn(gone, base, [side, other]);
   const [own, theirs] = clipsById([side, other]);
   const leaving = leaversOf(told, base, other).map((leaver) => join(leaver, true));
-  const steps = { ...stepsOf(told, { frame: 1 / base.fps, isFirst }), leaving, isFirst, kept };
+  // They lie on the film, and make no room.
+  const subtitles = new Set(added.flatMap(({ id }) => (own.get(id)!.text?.role === 'subtitle' ? id : [])));
+  const steps = { ...stepsOf(told, { frame: 1 / base.fps, isFirst }), leaving, isFirst, kept, subtitles };
   const hasMoved = steps.moved.size > 0;
   if (!added.length && !hasMoved && !steps.trims.length && !steps.others.length) return [];
-  const mayBeRooms = hasMoved ? added.filter(({ id }) => mayMakeRoom(own.get(id)!)) : [];
+  const mayBeRooms = hasMoved ? added.filter(({ id }) => !subtitles.has(id)) : [];
   const rooms = mayBeRooms.length <= MOST_ROOMS ? mayBeRooms.map((place) => roomsFor(place, told)) : [];
   const count = rooms.reduce((product, ways) => product * (1 + ways.length), told.now.length);
   const likely = count > MOST_PLACES ? rooms.map((ways) => ways.slice(0, 1)) : rooms;
@@ -92,7 +94,7 @@ export function plansOf(
   return likeliest.map((plan) => ({
     ...plan,
     isMet,
-    plain: plan.plain.filter(({ id }) => mayMakeRoom(own.get(id)!)),
+    plain: plan.plain.filter(({ id }) => !subtitles.has(id)),
   }));
 }
 
@@ -109,9 +111,6 @@ function leaversOf({ released, changes }: ToldPlaces, base: Project, other: Proj
     return hasGoneAlong && theirs.get(id)?.groupId === group ? [[id, group]] : [];
   });
 }
-
-/** Subtitles lie on the film. */
-const mayMakeRoom = ({ text }: Layer): boolean => text?.role !== 'subtitle';
 
 /** The edits that the documents tell. */
 interface Steps {
@@ -175,7 +174,9 @@ function planFor(
     moved,
     isFirst,
     kept,
-  }: Steps & { leaving: readonly Edit[]; isFirst: boolean; kept: ReadonlySet<string> },
+    subtitles,
+  }: Steps &
+    Record<'kept' | 'subtitles', ReadonlySet<string>> & { leaving: readonly Edit[]; isFirst: boolean },
   { rooms, closes, trimsFirst, areMovesFirst, areRoomsFirst }: History,
 ): Omit<Plan, 'isMet'> | undefined {
   const plain = added.filter((one) => rooms.every(({ place }) => place !== one));
@@ -191,6 +192,13 @@ function planFor(
     ? rooms.map((room) => makeRoom(room, isFirst))
     : undoRooms(untrimmed, rooms, isFirst);
   const unpushed = byId(untrimmed);
+  // Where some subtitles have moved on for another clip, and none begins in its room, all were there before that.
+  const isPushed = ({ id, start }: Place) => !isSameDelta(unpushed.get(id)!.start, start);
+  const laid = plain.filter(({ id }) => subtitles.has(id));
+  const isBefore = ({ start }: Place) => rooms.every((room) => start < room.start - SLACK);
+  const areEarly = laid.some(isPushed) && laid.every((one) => isPushed(one) || isBefore(one));
+  const early = areEarly ? laid.map(({ id }) => put(unpushed.get(id)!)) : [];
+  const late = areEarly ? plain.filter(({ id }) => !subtitles.has(id)) : plain;
   const takes = gone.map((place) =>
     take(place.id, {
       open: closes === 'nothing' ? undefined : openAfter(place, old, unpushed),
@@ -230,14 +238,14 @@ function planFor(
     mostStrays: Math.min(most, MOST_EDITS),
   });
   if (!settled) return undefined;
-  const last = areRoomsFirst ? [] : makes;
+  const last = areRoomsFirst ? [] : [...early, ...makes];
   if (!redo([film, film], last)) return undefined;
   const pushed = byId(film);
   const strays = settled.strays.map((id) => {
     const trimmed = trimsFirst ? 0 : changes.get(id)!.start;
     return move(id, places.get(id)!.start - trimmed - pushed.get(id)!.start, isAlone(id));
   });
-  const later = [...strays, ...(trimsFirst ? [] : trims), ...[...plain, ...remade].map(put)];
+  const later = [...strays, ...(trimsFirst ? [] : trims), ...[...late, ...remade].map(put)];
   if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
   const edits = [...earlier, ...settled.edits, ...last, ...later];
   const faster = now.filter(({ id }) => changes.get(id)?.isFaster && !changes.get(id)?.isGroup);

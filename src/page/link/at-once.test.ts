@@ -2233,6 +2233,24 @@ const CASES: Case[] = [
     ],
   },
   {
+    name: 'a clip moves as far as the person wants though the agent has put subtitles over the film, and another clip before those',
+    layers: [next, title],
+    local: [person('move', { clip: 'next', by: 2.4 })],
+    remote: [
+      agent('captions', { captions: lines('line', [0.4, 1.6, 2.8, 4, 5.2]), track: 'lines' }),
+      agent('insert', { before: 'line-0', id: 'insert', length: 1.2 }),
+    ],
+  },
+  {
+    name: 'an agent’s subtitles make room for its clip where that lies once the person has put an intro before the film',
+    layers: [film, { ...title, timing: { start: 2, end: 5 } }],
+    local: [person('intro', { id: 'intro', length: 2 })],
+    remote: [
+      agent('captions', { captions: lines('line', [0.8, 2, 3.2, 4.4]), track: 'lines' }),
+      agent('insert', { before: 'title', id: 'insert', length: 1.2 }),
+    ],
+  },
+  {
     name: 'what the agent puts behind a clip stays there though the person puts an intro before that, and moves both',
     layers: [next],
     local: [

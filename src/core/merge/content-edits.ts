@@ -176,18 +176,6 @@ export function play(like: Place, { frame, isFirst }: { frame: number; isFirst: 
   };
 }
 
-/** Lets a group play as fast as on one side. Nothing follows it. */
-export function playGroup({ id, rate }: Place): Edit {
-  return (films) => {
-    const groups = eachOf(films).flatMap((film) => film.filter(({ part }) => part === id));
-    if (groups.some((group) => group.id !== id)) throw new Error('It was cut');
-    for (const group of groups) {
-      group.end = group.start + ((group.end - group.start) * group.rate) / rate;
-      group.rate = rate;
-    }
-  };
-}
-
 /** How much later a clip begins and ends, in seconds at a speed. */
 export interface Trim {
   start: number;

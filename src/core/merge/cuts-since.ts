@@ -1,12 +1,12 @@
 /** What one side has cut since the base. */
 import { clipContent, contentStart } from '../clips/content.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
-import { groupAncestors, isGroup } from '../document/group-model.ts';
+import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { partName } from '../edits/part-names.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
-import { deltaOf, isSameDelta, isUnmoved, speedOf, type Times, timeIn, timesIn } from './joined-times.ts';
+import { deltaOf, isSameDelta, isUnmoved, type Times, timeIn, timesIn } from './joined-times.ts';
 import { clipsById } from './sides.ts';
 
 export interface Cut {
@@ -38,8 +38,6 @@ export interface Cut {
    * gap closed.
    */
   leftIn?: Project;
-  /** The other copy, in which the groups around the clip play that so much faster, with its pauses. */
-  faster?: { project: Project; rate: number };
 }
 
 interface Still {
@@ -124,8 +122,8 @@ export function cutsSince(base: Project, side: Project): Cut[] {
   });
 }
 
-/** Notes what doesn't pause on the other side, or less long. `isFirst` are cuts of the person, whose work comes first. */
-export function noteOther(cuts: readonly Cut[], base: Project, other: Project, isFirst: boolean): void {
+/** Notes what doesn't pause on the other side. */
+export function noteOther(cuts: readonly Cut[], base: Project, other: Project): void {
   /** When a second of a clip's content would play, by each of its parts. */
   const timesOf = (project: Project, whole: string, content: number) =>
     project.layers
@@ -145,20 +143,7 @@ export function noteOther(cuts: readonly Cut[], base: Project, other: Project, i
     const kept = old ? [...timesOf(base, old.id, begin), ...timesOf(other, one.whole, begin)] : [];
     const isBehind = times.length && !times.some((time) => kept.some((same) => isSameDelta(time, same)));
     if (isBehind || (one.pause && isClosedAt(one, base, rowOf))) one.leftIn = other;
-    // Nobody freezes a film in a group: who has done so has taken it out before.
-    const isApart = isFirst || !base.layers.some(({ id, groupId }) => id === one.whole && groupId);
-    const rate = one.pause && isApart ? newRate(one.whole, base, other) : 1;
-    if (rate !== 1) one.faster = { project: other, rate };
   }
-}
-
-/** How much faster a clip plays with the groups around it on one side. */
-function newRate(id: string, base: Project, side: Project): number {
-  const [was, is] = [base, side].map(({ layers }) => layers.find((clip) => clip.id === id));
-  if (!was || !is || speedOf(was) === speedOf(is)) return 1;
-  const rateIn = (project: Project, groupId: string) =>
-    project.layers.find((clip) => clip.id === groupId)?.groupSpeed ?? 1;
-  return groupAncestors(side, is).reduce((rate, { id }) => (rate * rateIn(side, id)) / rateIn(base, id), 1);
 }
 
 /** All that was cut from a clip, in the order in which it plays. */

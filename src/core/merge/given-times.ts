@@ -93,7 +93,7 @@ function moveGroups(project: Project, groups: readonly Change[]): void {
 }
 
 /** What `retimeGroups` compares. */
-function groupedCopy(clip: Layer): Layer {
+export function groupedCopy(clip: Layer): Layer {
   return {
     ...timedCopy(clip),
     ...(clip.effects && { effects: clip.effects.map((range) => ({ ...range })) }),

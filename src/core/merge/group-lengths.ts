@@ -8,7 +8,7 @@ import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { deltaOf, isUnmoved, timeIn, timesIn } from './joined-times.ts';
+import { deltaOf, timeIn, timesIn } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
 
 const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / fps;
@@ -58,14 +58,6 @@ function cutAwayIn({ layers }: Project): string[] {
   });
 }
 
-/** What one side has done to groups, in seconds. */
-export interface Growth {
-  /** How far those seem to have moved which have kept their start at another speed. */
-  drifts: Map<string, number>;
-  /** How much earlier in their content they begin for what the person has put there, or for a new clip. */
-  earlier: Map<string, number>;
-}
-
 /**
  * Takes back where groups have followed what one side did to their clips: they will do so again. `shared` are those that are new, and
  * lie where their clips do on each side.
@@ -75,18 +67,9 @@ export function dropGrowth(
   index: 1 | 2,
   shared: ReadonlySet<string>,
   { reaches: all }: Pick<GroupEdges, 'reaches'>,
-): Growth {
+): void {
   const [base, side] = [sides[0], sides[index]];
-  const drifts = new Map<string, number>();
-  const earlier = new Map<string, number>();
-  const [before, members] = [byId(base.layers), clipsByGroup(side.layers)];
-  const theirs = byId(sides[2].layers);
-  /** Whether a clip is new in a group, or the person's, whose work comes first unless the other side has moved the clip itself. */
-  const isOwn = (clip: Layer, group: Layer) => {
-    const [old, other] = [before.get(clip.id), theirs.get(clip.id)];
-    if (!old || shared.has(group.id)) return !old;
-    return index === 1 && (old.groupId === group.id || (other !== undefined && isUnmoved(old, other)));
-  };
+  const before = byId(base.layers);
   for (const group of side.layers) {
     const old = before.get(group.id);
     if (!isGroup(group) || !old || !group.timing) continue;
@@ -98,15 +81,7 @@ export function dropGrowth(
     const [from, to] = [first ? now.from : was.from, last ? now.to : was.to];
     if ((first && last) || to <= from) continue;
     group.timing = timeRange(timeIn(now, from), timeIn(now, to));
-    const delta = deltaOf(was, timesIn(group, side)) - deltaOf(was, now);
-    if (delta) drifts.set(group.id, delta);
-    const seconds = from - now.from;
-    const isFirst = members
-      .get(group.id)
-      ?.some((clip) => Math.abs(clipStart(clip) - now.span.start) < SAME_TIME && isOwn(clip, group));
-    if (isFirst && (index === 1 ? Math.abs(seconds) : seconds) > SAME_TIME) earlier.set(group.id, seconds);
   }
-  return { drifts, earlier };
 }
 
 /** Gives groups the times at which their content begins. `shared` are the new ones. */

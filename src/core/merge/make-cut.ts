@@ -87,8 +87,7 @@ function becomePart(project: Project, clip: Layer, { whole, part, from }: Cut): 
 
 /** What lies behind a pause in a clip goes on later, wherever its parts lie. Returns how long it is. */
 function makePause(project: Project, cut: Cut): number {
-  const { whole, from, stays, groups, leftIn } = cut;
-  const pause = cut.pause / rateIn(project, cut);
+  const { whole, from, stays, groups, leftIn, pause } = cut;
   if (!pause || leftIn === project) return 0;
   const later: Layer[] = [];
   let earlier: Layer | undefined;
@@ -104,8 +103,6 @@ function makePause(project: Project, cut: Cut): number {
   shiftClips(project, shifts);
   return pause;
 }
-
-const rateIn = (project: Project, { faster }: Cut) => (faster?.project === project ? faster.rate : 1);
 
 const partsOf = ({ layers }: Project, whole: string) =>
   layers.filter(({ id, partOf }) => id === whole || partOf?.clip === whole);
@@ -123,7 +120,7 @@ function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
   const pause = makePause(project, cut);
   if (still) {
     const ids = { holdId: still.id, rightId: part };
-    const [left, hold, right] = cutWithStill(project, clip, time, still.duration / rateIn(project, cut), ids);
+    const [left, hold, right] = cutWithStill(project, clip, time, still.duration, ids);
     Object.assign(hold, cut.names);
     Object.assign(hold.video!, still.picture);
     hold.partOf = partAt(clip, from);

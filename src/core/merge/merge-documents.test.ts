@@ -1447,20 +1447,21 @@ test('each side’s folders and deleted records are the library’s, also the la
   expect(conflicts).toEqual([]);
 });
 
-test.each([
-  [2, 4],
-  [1.4, 1.6],
-])('no half of a group that is cut at %s s gets so slow that it begins before the film', (time, end) => {
-  const base = film();
-  const halved: Edit = (project) => {
-    moveGroupMembers(project, ['title'], 'group');
-    clipOf(project, 'group').timing!.start = 1;
-    cut('group', time, 'half')(project);
-  };
-  const { project } = mergeDocuments(base, edited(base, halved), edited(base, groupSpeed('group', 0.25)));
-  expect(clipOf(project, 'group').timing).toEqual({ start: 0, end });
-  expect(validateProjectStructure(project).errors).toEqual([]);
-});
+test.each([2, 1.4])(
+  'the first half of a group that is cut at %s s begins where it did at any speed',
+  (time) => {
+    const base = film();
+    const halved: Edit = (project) => {
+      moveGroupMembers(project, ['title'], 'group');
+      clipOf(project, 'group').timing!.start = 1;
+      cut('group', time, 'half')(project);
+    };
+    const slower = groupSpeed('group', 0.25);
+    const { project } = mergeDocuments(base, edited(base, halved), edited(base, slower));
+    expect(clipOf(project, 'group').timing).toEqual(clipOf(edited(base, halved, slower), 'group').timing);
+    expect(validateProjectStructure(project).errors).toEqual([]);
+  },
+);
 
 test('a trimmed group that the other side moves away still shows what came into it', () => {
   const base = edited(film(), cut('group', 4, 'half'));

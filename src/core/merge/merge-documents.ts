@@ -27,6 +27,7 @@ import { forgetLengths, holdLengths } from './film-lengths.ts';
 import { giveFrameRate, holdFrameRate } from './frame-rates.ts';
 import { exactly } from './given-times.ts';
 import { fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
+import { disputeSpeeds, shareSpeeds } from './group-speeds.ts';
 import { shareHalves } from './joined-halves.ts';
 import { type KeptClip, withDrawn } from './kept-clips.ts';
 import { holdFilms, playFiles, shareFiles } from './played-files.ts';
@@ -86,6 +87,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   returnSounds(sides);
   const overlaps = overlapsIn(sides);
   shareDissolved(sides);
+  const disputed = shareSpeeds(sides);
   const takeovers = sides.map((side, index) => takeoversSince(sides[0], side, sides[index === 1 ? 2 : 1]));
   for (const [index, side] of sides.entries()) dropTakeovers(side, takeovers[index]!);
   nameCuts(sides);
@@ -119,6 +121,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   );
   keepTakeovers(project, dropped.flat().toReversed());
   growGroups(project, { before, made, edges });
+  disputeSpeeds(project, disputed, conflicts);
   settleTracks(project, sides, overlaps);
   keepAllElse(project, contents);
   layRanges(project, sides);

@@ -131,7 +131,7 @@ function completeTracksLike(side: Project, { tracks }: Project): void {
 }
 
 /** Which of the `known` clips a part was cut off: that may have been a part itself. */
-function cutFrom(clip: Layer, layers: readonly Layer[], known: ReadonlySet<string>): string {
+export function cutFrom(clip: Layer, layers: readonly Layer[], known: { has(id: string): boolean }): string {
   if (!clip.partOf) return '';
   const from = contentStart(clip) + SAME_TIME;
   const isBefore = (other: Layer) =>
@@ -162,7 +162,8 @@ export function shareGroup(
         const made = project.layers.find((clip) => clip.id === group)!;
         if (source === undefined) Reflect.deleteProperty(made, 'src');
         else made.src = source;
-        const like = side.layers.find((clip) => clip.id === group)?.timing;
+        const { timing: like, groupSpeed: rate } = side.layers.find((clip) => clip.id === group) ?? {};
+        if (rate !== undefined) made.groupSpeed = rate;
         if (like?.end != null && project.layers.some((clip) => clip.groupId === group && isEndless(clip)))
           made.timing!.end = made.timing!.start + like.end - like.start;
       }

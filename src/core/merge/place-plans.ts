@@ -2,7 +2,7 @@
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Project } from '../records/project.ts';
-import { cut, hold, pack, pause, play, playGroup, trim } from './content-edits.ts';
+import { cut, hold, pack, pause, play, trim } from './content-edits.ts';
 import { type Cut, wholeOf } from './cuts-since.ts';
 import { copyOf, type Film, gapBefore, gapBeforePart, outside, type Place, SLACK } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
@@ -115,8 +115,6 @@ function leaversOf({ released, changes }: ToldPlaces, base: Project, other: Proj
 /** The edits that the documents tell. */
 interface Steps {
   trims: readonly Edit[];
-  /** Other speeds of groups, which move nothing. */
-  groups: readonly Edit[];
   /** Other speeds, and stills. */
   others: readonly Edit[];
   /** Other tracks. */
@@ -144,9 +142,8 @@ function stepsOf(
         .map(([id, change]) => trim(id, change)),
       ...[...homes].map((home) => join(home, changes.get(home[1])?.isFilled !== true)),
     ],
-    groups: faster.flatMap(([id, { isGroup }]) => (isGroup ? [playGroup(places.get(id)!)] : [])),
     others: [
-      ...faster.flatMap(([id, { isGroup }]) => (isGroup ? [] : [play(places.get(id)!, first)])),
+      ...faster.map(([id]) => play(places.get(id)!, first)),
       ...cuts.flatMap((one) => (one.still ? holdWithSounds(one, cuts, first.isFirst) : [])),
     ],
   };
@@ -168,7 +165,6 @@ function planFor(
   {
     leaving,
     trims,
-    groups,
     others,
     carried,
     moved,
@@ -214,7 +210,6 @@ function planFor(
     ...(areRoomsFirst ? makes : []),
     ...(trimsFirst ? trims : []),
     ...takes,
-    ...groups,
     ...others,
     ...carried,
   ];
@@ -248,7 +243,7 @@ function planFor(
   const later = [...strays, ...(trimsFirst ? [] : trims), ...[...late, ...remade].map(put)];
   if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
   const edits = [...earlier, ...settled.edits, ...last, ...later];
-  const faster = now.filter(({ id }) => changes.get(id)?.isFaster && !changes.get(id)?.isGroup);
+  const faster = now.filter(({ id }) => changes.get(id)?.isFaster);
   const families = new Set([...cuts.map(({ whole }) => whole), ...faster.map(({ family }) => family)]);
   const odd = rooms.filter(
     ({ place, start, length }) =>

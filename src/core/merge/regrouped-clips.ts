@@ -4,8 +4,6 @@
  * have taken out of one doesn't.
  */
 import { clone } from '../base/clone.ts';
-import { contentRate, contentStart } from '../clips/content.ts';
-import { timeRange } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes } from './given-times.ts';
@@ -39,11 +37,9 @@ export function changedGroups(
     const next = theirs.get(group.id);
     if (!next || shared.has(group.id) || isUnmoved(group, next)) return [];
     const [was, is] = [timesIn(group, base), timesIn(next, remote)];
-    const frame = Math.max(was.rate, is.rate) / base.fps;
-    // At another speed it may also have got longer with its clips.
-    const isFaster = !isSameDelta(was.rate, is.rate);
-    const trims = [was.from - is.from, ...(isFaster ? [] : [was.to - is.to])];
-    const isWhole = trims.every((seconds) => Math.abs(seconds) < frame);
+    const isWhole = [was.from - is.from, was.to - is.to].every(
+      (trim) => Math.abs(trim) < was.rate / base.fps,
+    );
     return isWhole ? [[group.id, { was: timedCopy(group), is: timedCopy(next) }]] : [];
   });
   return new Map(changes);
@@ -56,7 +52,7 @@ export function partFromGroups(sides: Sides, changes: ReturnType<typeof changedG
   for (const { copies } of regrouped) for (const clip of copies) delete clip?.groupId;
   for (const one of regrouped) {
     followDisputed(one, sides);
-    if (!followGroups(one, sides, changes)) stretchAlike(one, sides);
+    followGroups(one, sides, changes);
   }
   return () => {
     for (const { copies, groups } of regrouped) {
@@ -85,40 +81,6 @@ function regroupedIn(clips: readonly ReadonlyMap<string, Layer>[]): Regrouped[] 
     );
     return isRegrouped ? [{ copies, groups: copies.map((clip) => clip?.groupId), homes }] : [];
   });
-}
-
-/** What plays no film has no speed. So where one has become longer or shorter with a group that it came into, it does in all copies. */
-function stretchAlike({ copies, groups }: Regrouped, sides: Sides): void {
-  const [base] = sides;
-  const clips = clipsById(sides);
-  const all = copies.filter((clip) => clip !== undefined);
-  const isEndless = all.some(({ timing }) => timing?.end == null);
-  const old = copies[0]!;
-  if (old.video || isGroup(old) || isEndless) return;
-  for (const index of [1, 2] as const) {
-    const [clip, group] = [copies[index], clips[index].get(groups[index]!)];
-    if (!clip || !group) continue;
-    const was = clips[0].get(group.id);
-    const rate = contentRate(group) / (was ? contentRate(was) : 1);
-    const [now, then] = [clip, old].map(({ timing }) => timing!.end! - timing!.start);
-    if (rate === 1 || Math.abs(now! - then! / rate) > 1 / base.fps) continue;
-    const from = contentStart(old);
-    for (const other of all) if (other !== clip) stretch(other, rate, { from, project: base });
-  }
-}
-
-/** Gives a clip, which began `from` a second of its content, the time that it has in a group which gets faster. */
-function stretch(clip: Layer, rate: number, { from, project }: { from: number; project: Project }): void {
-  const { end } = clip.timing!;
-  const cut = contentStart(clip) - from;
-  const start = clip.timing!.start - cut;
-  const id = `${clip.id} group`;
-  const group = { id, group: true, timing: { start, end }, groupOrigin: start, groupSpeed: 1 } as Layer;
-  const held = { ...clip, groupId: id };
-  const faster = { ...group, groupSpeed: rate, timing: timeRange(start, start + (end! - start) / rate) };
-  giveTimes({ ...project, layers: [group, held], tracks: [] }, new Map([[id, faster]]));
-  clip.timing = held.timing!;
-  if (cut) clip.partOf = { clip: clip.id, ...clip.partOf, from: from + cut / rate };
 }
 
 /** What the other side has put into a group that both have moved goes along to where the person has that. */

@@ -1,6 +1,6 @@
 /**
  * What one side has done to the places of clips in a group is done again in the other side's copy of that, as if the group were a film by
- * itself, unless somebody has moved the group, cut it or made it faster.
+ * itself, unless somebody has moved the group or cut it.
  */
 import { listsBy } from '../base/lists-by.ts';
 import { contentRate } from '../clips/content.ts';

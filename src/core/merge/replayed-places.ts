@@ -3,7 +3,7 @@
  * closed gaps, and moved or grouped clips. Then that is done again in the other side's film, whatever has become of it there, and in
  * the one that both have begun with. What is left to be merged is what the other side has done.
  */
-import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { clipsByGroup, groupDepth, isGroup } from '../document/group-model.ts';
 import { nameBefore } from '../edits/part-names.ts';
 import { shiftClips } from '../edits/ripple.ts';
@@ -206,36 +206,20 @@ function filledGroupsIn(side: Project, base: Project): Map<string, Layer[]> {
 function openFilm(side: Project, base: Project, released: readonly string[]): Film {
   const groups = filledGroupsIn(side, base);
   if (!groups.size) return filmOf(side, base, new Set(released));
-  const [before, clips] = clipsById([base, side]);
+  const before = byId(base.layers);
   const held = new Set([...groups.values()].flatMap((members) => members.map(({ id }) => id)));
   const film = filmOf(side, base, new Set([...held, ...released])).filter(
     ({ id }) => before.has(id) || !groups.has(id),
   );
   const places = byId(film);
-  for (const [id, members] of [...groups].reverse()) {
-    const group = clips.get(id)!;
-    for (const clip of members) {
-      const [place, old] = [places.get(clip.id), before.get(clip.id)];
-      if (!place) continue;
-      const speed = speedIn(group, clip, before);
-      const timeOf = (time: number) => clipStart(group) + (time - clipStart(group)) * speed;
-      place.start = timeOf(place.start);
-      place.end = timeOf(place.end);
-      place.rate /= speed;
-      const whole = before.get(place.family);
-      if (whole) place.track = clipTrackId(whole);
-      if (old) place.hasMoved &&= !isSameDelta(place.start, clipStart(old));
-    }
+  for (const id of held) {
+    const [place, old] = [places.get(id), before.get(id)];
+    if (!place) continue;
+    const whole = before.get(place.family);
+    if (whole) place.track = clipTrackId(whole);
+    if (old) place.hasMoved &&= !isSameDelta(place.start, clipStart(old));
   }
   return film;
-}
-
-/** How much faster a group has got since a clip is in it: what lasts as long as before has come later. */
-function speedIn(group: Layer, clip: Layer, before: ReadonlyMap<string, Layer>): number {
-  const old = before.get(clip.id);
-  const lengthOf = (one: Layer) => clipEnd(one) - clipStart(one);
-  if (old && isSameDelta(lengthOf(old), lengthOf(clip))) return 1;
-  return (group.groupSpeed ?? 1) / (before.get(group.id)?.groupSpeed ?? 1);
 }
 
 /** New groups go along as far as all that they hold. All reach as far over that as before. */
@@ -257,9 +241,6 @@ function moveWithGroups(project: Project, base: Project, deltaOf: (clip: Layer) 
     const shared = all.length ? Math.max(0, Math.min(...all)) + Math.min(0, Math.max(...all)) : 0;
     const delta = before.has(id) ? deltas.get(id)! : shared;
     deltas.set(id, delta);
-    // In a faster group less time goes by.
-    for (const [index, clip] of members.entries())
-      deltas.set(clip.id, delta + (all[index]! - delta) / speedIn(clips.get(id)!, clip, before));
   }
   const joined = [...groups].flatMap(([id, members]) => (before.has(id) ? members : []));
   // Where such a group was cut since, they are in both halves.

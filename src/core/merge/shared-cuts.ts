@@ -28,8 +28,8 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   const theirs = cutsSince(base, remote);
   const trimmed = new Set<string>();
   const idsNow = () => sides.map(({ layers }) => new Map(layers.map((clip) => [clip.id, clipTrackId(clip)])));
-  noteOther(mine, base, remote, true);
-  noteOther(theirs, base, local, false);
+  noteOther(mine, base, remote);
+  noteOther(theirs, base, local);
   endLoops(base, remote, mine, conflicts);
   endLoops(base, local, theirs, conflicts);
   nameAlike(local, remote, mine, theirs);

@@ -2,14 +2,10 @@
  * One side may trim what the other one moves. What comes of both is given to all copies, so that a clip's effects and what a group
  * holds lie at the same times in them.
  */
-import { clipStart } from '../clips/clips.ts';
-import { contentRate } from '../clips/content.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer } from '../records/project.ts';
-import { familyOf } from './cuts-since.ts';
-import { giveTimes, levelsOf, movedTo } from './given-times.ts';
+import { giveTimes, levelsOf } from './given-times.ts';
 import { dropGrowth, type GroupEdges, keepOrigins } from './group-lengths.ts';
-import { ownTimes } from './own-times.ts';
 import { changedGroups, partFromGroups } from './regrouped-clips.ts';
 import { playsAsBefore, type Speeds, settleRanges, speedsOf, takeTimes } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
@@ -35,40 +31,17 @@ export function shareTimes(
 ): Layer[] {
   const [base, local, remote] = sides;
   const clips = clipsById(sides);
-  const drifts = [1, 2].map(() => new Map<string, number>());
-  const wantedTimes = createWantedTimes(sides, { drifts, following, own }, conflicts);
+  const wantedTimes = createWantedTimes(sides, { following, own }, conflicts);
 
   keepOrigins(sides, shared);
-  const keepOwnTimes = ownTimes(sides);
   const changes = changedGroups(sides, shared);
-  const grown: { id: string; seconds: number; rate: number }[] = [];
-  for (const index of [1, 2] as const) {
-    const growth = dropGrowth(sides, index, shared, edges);
-    for (const [id, drift] of growth.drifts) drifts[index - 1]!.set(id, drift);
-    for (const [id, seconds] of growth.earlier) {
-      grown.push({ id, seconds, rate: contentRate(clips[index].get(id)!) });
-    }
-  }
+  for (const index of [1, 2] as const) dropGrowth(sides, index, shared, edges);
   const putBack = partFromGroups(sides, changes);
   const isFitted = (clip: Layer) => isGroup(clip) || edges.cutAway.has(clip.id);
   const before = new Map<string, Layer>();
   for (const level of levelsOf(base, base.layers)) shareLevel(level);
-  keepStarts();
   putBack();
   return base.layers.filter(isFitted).map((clip) => before.get(clip.id) ?? { ...clip });
-
-  /** Another speed keeps the start of a group, which one side may have put earlier, and may have cut it then. */
-  function keepStarts(): void {
-    for (const { id, seconds, rate } of grown) {
-      const group = clips[0].get(id);
-      const delta = group ? seconds / contentRate(group) - seconds / rate : 0;
-      if (!delta) continue;
-      for (const side of sides) {
-        const parts = side.layers.filter((clip) => isGroup(clip) && familyOf(clip) === id);
-        giveTimes(side, new Map(parts.map((part) => [part.id, movedTo(part, clipStart(part) + delta)])));
-      }
-    }
-  }
 
   /** Gives the clips of one level of groups their times in all copies. */
   function shareLevel(level: readonly Layer[]): void {
@@ -93,7 +66,6 @@ export function shareTimes(
     const speeds = unsettled.map((copies) => earlier.get(copies[0]?.id ?? '') ?? speedsOf(copies));
     if (given.size) for (const side of [remote, local, base]) giveTimes(side, given);
     for (const { like, copies } of taken) for (const clip of copies) takeTimes(clip, like);
-    for (const group of level.filter(isGroup)) keepOwnTimes(group);
     for (const [index, copies] of unsettled.entries()) settleRanges(copies, speeds[index]!, 1 / base.fps);
   }
 }

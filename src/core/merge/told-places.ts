@@ -37,7 +37,6 @@ export interface Change extends Trim {
   /** Seconds. */
   delta: number;
   isFaster: boolean;
-  isGroup: boolean;
   /** Whether it is a group into which others have come. */
   isFilled: boolean;
 }
@@ -61,13 +60,11 @@ export function toldPlaces(base: Project, side: Project, begun: Film): ToldPlace
     ({ id }) => known.has(id) || (!filled.has(id) && !reshaped.has(id)),
   );
   const places = byId(now);
-  const groups = byId(side.layers.filter(isGroup));
   const changes = new Map<string, Change>();
   for (const was of whole) {
     const is = places.get(was.id);
     if (!is) continue;
-    const kind = { isGroup: groups.has(was.id), isFilled: filled.has(was.id) };
-    changes.set(was.id, changeOf(was, is, 1 / base.fps, kind));
+    changes.set(was.id, changeOf(was, is, 1 / base.fps, filled.has(was.id)));
   }
   const others = now.filter(({ id }) => !known.has(id) && !stills.has(id));
   const before = byId(base.layers);
@@ -166,9 +163,7 @@ function areTold(
     if (!isGroup(clip)) return isHeld(clip) === isHeld(next);
     const [was, is] = [timesIn(clip, base), timesIn(next, side)];
     const isWhole = isSameDelta(was.from, is.from) && isSameDelta(was.to, is.to);
-    return isSameDelta(was.rate, is.rate)
-      ? isWhole || filled.has(clip.id) || isCut(clip)
-      : isWhole && !filled.has(clip.id);
+    return isSameDelta(was.rate, is.rate) && (isWhole || filled.has(clip.id) || isCut(clip));
   };
   const isKnown = (id: string) => before.has(id) || wholeOf(now.get(id)!) !== undefined;
   // A new group of nothing but new clips is one of those.
@@ -185,18 +180,13 @@ function topOf({ id, groupId }: Layer, clips: ReadonlyMap<string, Layer>): strin
 }
 
 /** What has become of a clip. At another speed, which ends on whole frames, less than one of them was not trimmed. */
-function changeOf(
-  was: Place,
-  is: Place,
-  frame: number,
-  { isGroup, isFilled }: Pick<Change, 'isGroup' | 'isFilled'>,
-): Change {
+function changeOf(was: Place, is: Place, frame: number, isFilled: boolean): Change {
   const isFaster = !isSameDelta(was.rate, is.rate);
   const trimmed = (by: number, slack = SLACK) => (Math.abs(by) < slack ? 0 : by);
   const start = trimmed((is.from - was.from) / is.rate);
   const most = (frame * Math.max(was.rate, is.rate)) / is.rate;
   const end = trimmed((contentEnd(is) - contentEnd(was)) / is.rate, isFaster ? most + SLACK : SLACK);
-  return { delta: is.start - start - was.start, start, end, rate: is.rate, isFaster, isGroup, isFilled };
+  return { delta: is.start - start - was.start, start, end, rate: is.rate, isFaster, isFilled };
 }
 
 /** The cuts of one side outside of groups, the last part of a clip first, if all new parts are told by them. */

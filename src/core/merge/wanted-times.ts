@@ -17,8 +17,6 @@ import {
 import { clipsById, type Sides, timedCopy } from './sides.ts';
 
 export interface Known {
-  /** How far groups seem to have moved on each side since they have kept their start at another speed. */
-  drifts: readonly ReadonlyMap<string, number>[];
   /** Those that take over from another clip since: that tells where they lie. */
   following: ReadonlySet<string>;
   /** Those that each side had before cuts were shared. */
@@ -30,7 +28,7 @@ export interface Known {
  */
 export function createWantedTimes(
   sides: Sides,
-  { drifts, following, own }: Known,
+  { following, own }: Known,
   conflicts: Conflict[],
 ): (id: string) => Layer | null {
   const [base] = sides;
@@ -66,7 +64,7 @@ export function createWantedTimes(
     const isWished = Boolean(mine && theirs) && !isSameDelta(mine, theirs) && !following.has(old.id);
     if (isWished) passed.set(old.id, theirs);
     const join = (winner: 1 | 2) => {
-      const delta = driftOf(times, winner) + (isWished && winner === 2 ? theirs : mine || theirs);
+      const delta = isWished && winner === 2 ? theirs : mine || theirs;
       const joined = joinTimes(times, {
         ...{ winner, delta, frame: 1 / base.fps },
         isSecond: regrouped.has(old.id) || !own[1]!.has(old.id),
@@ -83,17 +81,10 @@ export function createWantedTimes(
     return joined.clip;
   }
 
-  /** How far a group has moved because it has kept its start with the speed that it gets. */
-  function driftOf([was, ...times]: readonly [Times, Times, Times], winner: 1 | 2): number {
-    const { rate } = times[winner - 1]!.rate === was.rate ? times[2 - winner]! : times[winner - 1]!;
-    const deltas = drifts.map((known, index) => (times[index]!.rate === rate && known.get(was.clip.id)) || 0);
-    return deltas[winner - 1] || deltas[2 - winner]!;
-  }
-
   /** How far each side has moved a clip. */
   function deltasOf([was, ...times]: readonly [Times, Times, Times]): [number, number] {
     const { clip } = was;
-    const deltas = times.map((side, index) => deltaOf(was, side) - (drifts[index]!.get(clip.id) ?? 0));
+    const deltas = times.map((side) => deltaOf(was, side));
     if (deltas[0] && !own[0]!.has(clip.id)) deltas[1]! -= passed.get(familyOf(clip)) ?? 0;
     return deltas.map((delta) => (isSameDelta(delta, 0) ? 0 : delta)) as [number, number];
   }

@@ -237,6 +237,35 @@ interface Case {
 
 const CASES: Case[] = [
   {
+    name: 'a group that the person makes faster begins, behind their new clip, with what is left in it where the agent has moved the first film',
+    layers: held,
+    local: [
+      person('groupSpeed', { clip: 'box', speed: 2 }),
+      person('insert', { before: 'box', id: 'insert', length: 1.2 }),
+    ],
+    remote: [agent('move', { clip: 'inner', by: 5.2 })],
+    isUnsaved: true,
+  },
+  {
+    name: 'a talk that one agent puts into a group, and makes faster with that, begins where the other one has drawn it',
+    layers: [talk, box, { ...inside, id: 'one' }],
+    local: [
+      otherAgent('join', { clip: 'talk', group: 'box' }),
+      otherAgent('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+    remote: [agent('closeGap', { clip: 'talk' })],
+  },
+  {
+    name: 'an agent’s pause is as short as the film around it in a group that the person makes faster',
+    layers: held,
+    local: [person('groupSpeed', { clip: 'box', speed: 2 })],
+    remote: [
+      agent('speed', { clip: 'inner', speed: 2 }),
+      agent('addRest', { clip: 'inner', from: 6.2, to: 7.4, pack: true, id: 'rest' }),
+    ],
+    form: 'opened',
+  },
+  {
     name: 'the rest of a film that the person has turned, and then held, stands still where the agent holds it, too',
     layers: [film],
     local: [

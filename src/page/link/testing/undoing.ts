@@ -71,6 +71,7 @@ function inverseOf(work: Work, { layers, width, height }: Project): Work | undef
   const inverses: Record<string, () => Partial<Work>> = {
     canvas: () => ({ args: { width, height } }),
     speed: () => ({ args: { clip, speed: layers.find((old) => old.id === clip)!.video!.speed } }),
+    groupSpeed: () => ({ args: { clip, speed: layers.find((old) => old.id === clip)!.groupSpeed ?? 1 } }),
     group: () => ({ kind: 'ungroup', args: { clip: id } }),
     ungroup: () => {
       const clips = layers.flatMap((held) => (held.groupId === clip ? held.id : []));

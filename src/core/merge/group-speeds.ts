@@ -1,0 +1,307 @@
+/**
+ * Another speed of a group is an edit of all that it holds. So who has given a group one gives it to that in all copies, by the function that
+ * edits use. Then what both sides have done in it lies in the same seconds.
+ */
+import { TIMES, timesOf } from '../clips/clip-times.ts';
+import { clipEnd, clipStart } from '../clips/clips.ts';
+import { contentRate, contentStart } from '../clips/content.ts';
+import { timeRange } from '../clips/time-span.ts';
+import { clipsByGroup, groupAncestors, isGroup } from '../document/group-model.ts';
+import { conflictAt } from '../document/project-merge.ts';
+import { retimeGroups } from '../edits/groups/group-timing.ts';
+import { shiftClips } from '../edits/ripple.ts';
+import type { EffectTrack } from '../records/effects.ts';
+import type { Conflict, Layer, Project } from '../records/project.ts';
+import { familyOf } from './cuts-since.ts';
+import { groupedCopy, levelsOf } from './given-times.ts';
+import { keepReach } from './group-lengths.ts';
+import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
+import { cutFrom } from './new-groups.ts';
+import { byId, type Sides } from './sides.ts';
+
+/** A group to which the other side has given another speed than the person. */
+interface Disputed {
+  id: string;
+  rate: number;
+}
+
+/** `side` has changed a speed. */
+type Copies = readonly [base: Project, side: Project, other: Project];
+
+type Clips = ReadonlyMap<string, Layer>;
+
+export function shareSpeeds([base, local, remote]: Sides): Disputed[] {
+  const before = byId(base.layers);
+  const isChanged = (clip: Layer) =>
+    isGroup(clip) && contentRate(clip) !== (before.get(clip.id)?.groupSpeed ?? 1);
+  if (![local, remote].some(({ layers }) => layers.some(isChanged))) return [];
+  const [mine, theirs] = [newGroups(base, local), newGroups(base, remote)];
+  const disputed: Disputed[] = [];
+  for (const { id } of levelsOf(base, base.layers.filter(isGroup)).flat()) {
+    const [was, own, other] = [base, local, remote].map((project) => rateOf(partsOf(project, before, id)));
+    if (!was || !own || !other) continue;
+    const [isMine, isTheirs] = [own, other].map((rate) => !isSameDelta(rate, was));
+    if (isMine) shareSpeed([base, local, remote], id, true);
+    else if (isTheirs) shareSpeed([base, remote, local], id, false);
+    if (isMine && isTheirs && !isSameDelta(own, other)) disputed.push({ id, rate: other });
+  }
+  for (const group of mine) shareNewSpeed([base, local, remote], group);
+  for (const group of theirs) shareNewSpeed([base, remote, local], group);
+  return disputed;
+}
+
+/** What has become of a group of the base, in the order of its content: itself, and what was cut off it since. */
+function partsOf({ layers }: Project, before: Clips, id: string): Layer[] {
+  const known = [...before.values()];
+  const isPart = (clip: Layer) =>
+    clip.id === id || (clip.partOf && !before.has(clip.id) && cutFrom(clip, known, before) === id);
+  const parts = layers.filter((clip) => isGroup(clip) && isPart(clip));
+  return parts.sort((a, b) => contentStart(a) - contentStart(b));
+}
+
+/** What one side has dissolved has no speed there, and the parts of a group may have got several. */
+function rateOf(parts: readonly Layer[]): number | undefined {
+  const [first, ...others] = parts.map(contentRate);
+  return others.every((rate) => isSameDelta(rate, first!)) ? first : undefined;
+}
+
+const originOf = (group: Layer) => group.groupOrigin ?? clipStart(group);
+const isIn = ({ groupId }: Layer, groups: readonly Layer[]) => groups.some(({ id }) => id === groupId);
+const idsOf = (clips: readonly Layer[]) => new Set(clips.map(({ id }) => id));
+
+/** The person's work comes first: `isFirst` tells whether the speed is theirs. */
+function shareSpeed([base, side, other]: Copies, id: string, isFirst: boolean): void {
+  const before = byId(base.layers);
+  const [old, parts, others] = [before.get(id)!, partsOf(side, before, id), partsOf(other, before, id)];
+  const [group, like] = [parts[0]!, others[0]!];
+  const [was, rate, theirRate] = [old, group, like].map(contentRate) as [number, number, number];
+  const wasIn = (clip: Layer) => before.get(clip.id)?.groupId === id;
+  const cameInto = (project: Project, groups: readonly Layer[]) =>
+    project.layers.filter((clip) => isIn(clip, groups) && before.has(clip.id) && !wasIn(clip));
+
+  // What came into the group before that got faster, too.
+  const came = cameInto(side, parts);
+  const joined = idsOf(came.filter((clip) => isFaster(clip, before, rate / was, base.fps)));
+  const late = cameInto(other, others).filter((clip) => !joined.has(clip.id));
+  // A part of a clip that was left outside doesn't get faster, nor does the other one then.
+  const isWhole = (clip: Layer) =>
+    other.layers.every((part) => familyOf(part) !== familyOf(clip) || isIn(part, others));
+  const taken = isFirst ? [] : late.filter(isWhole);
+  const following = new Set([...joined, ...idsOf(taken)]);
+  const left = idsOf(
+    side.layers.filter(
+      (clip) => wasIn(clip) && !clip.groupId && !isFaster(clip, before, rate / was, base.fps),
+    ),
+  );
+  const followingIn = (project: Project, groups: readonly Layer[]) =>
+    project.layers.filter((clip) => isOneOf(clip, following, before) && !isIn(clip, groups));
+
+  const [pivot, theirPivot] = [pivotOf(old, group), pivotOf(old, like)];
+  const kept = keptSecond();
+  const theirTime = theirPivot / theirRate + (kept - theirPivot) / was;
+  // Where both have given it a speed, the other one came first.
+  const drift = kept === pivot ? 0 : kept / theirRate - theirTime;
+  const way = (kept - pivot) * (1 / was - 1 / rate);
+  const shift = Math.round((way + drift) * base.fps) / base.fps;
+
+  const apart = { at: originOf(old) + kept / was, factor: rate / was };
+  playApart(side, idsOf(taken), before, apart);
+  const released = isFirst ? other.layers.filter((clip) => !clip.groupId && wasIn(clip)) : [];
+  const along = released.filter(hasGoneAlong);
+  const moved = released.flatMap((clip) => (along.includes(clip) ? [] : { clip, delta: movedBy(clip) }));
+  shiftClips(
+    other,
+    moved.map(({ clip, delta }) => ({ clip, delta: -delta })),
+  );
+  playApart(other, idsOf(moved.map(({ clip }) => clip)), before, apart);
+  shiftClips(other, moved);
+  const ins = [...along, ...followingIn(other, others)];
+  const play = { rate, second: kept };
+  const outsIn = ({ layers }: Project) => layers.filter((clip) => left.has(clip.id));
+  const outs = [...late.filter((clip) => !taken.includes(clip)), ...outsIn(other)];
+  regrouped(other, others, { ins, outs }, () =>
+    playFrom(other, others, { ...play, after: theirTime + shift - way }),
+  );
+  regrouped(base, [old], { ins: followingIn(base, [old]), outs: outsIn(base) }, () =>
+    playFrom(base, [old], { ...play, after: kept / was + shift - way }),
+  );
+  if (!shift) return;
+  const own = came.filter((clip) => !joined.has(clip.id));
+  regrouped(side, parts, { ins: [], outs: own }, () =>
+    shiftClips(
+      side,
+      parts.map((clip) => ({ clip, delta: shift })),
+    ),
+  );
+
+  /** The second of its content that goes on playing when it did: a group keeps its start, also that which the other side has given it. */
+  function keptSecond(): number {
+    const contentOf = (clip: Layer) => (clipStart(clip) - originOf(like)) * theirRate;
+    const [begun, now] = [old, like].map(contentStart) as [number, number];
+    const isForLate = late.some((clip) => !taken.includes(clip) && isSameDelta(contentOf(clip), now));
+    const starts = other.layers.flatMap((clip) => (joined.has(clip.id) ? contentOf(clip) : []));
+    const start = Math.min(isForLate ? begun : now, ...starts);
+    if (isSameDelta(start, begun) && !joined.size) return pivot;
+    return joined.size || isSameDelta(pivot, begun) ? start : Math.min(start, pivot);
+  }
+
+  /** Whether a clip was moved with the group, and got as fast, before it was taken out. */
+  function hasGoneAlong(clip: Layer): boolean {
+    const start = originOf(like) + ((clipStart(before.get(clip.id)!) - originOf(old)) * was) / theirRate;
+    return (
+      Math.abs(clipStart(clip) - start) < 1 / base.fps && isFaster(clip, before, theirRate / was, base.fps)
+    );
+  }
+
+  function movedBy(clip: Layer): number {
+    return deltaOf(timesIn(before.get(clip.id)!, base), timesIn(clip, other));
+  }
+}
+
+const isOneOf = (clip: Layer, ids: ReadonlySet<string>, before: Clips) =>
+  ids.has(clip.id) || (!before.has(clip.id) && ids.has(familyOf(clip)));
+
+/** Whether a clip plays so much faster than before. */
+function isFaster(clip: Layer, before: Clips, factor: number, fps: number): boolean {
+  const old = before.get(clip.id)!;
+  if (old.video || isGroup(old)) return isSameDelta(contentRate(clip) / contentRate(old), factor);
+  const [length, now] = [old, clip].map((one) => clipEnd(one) - clipStart(one)) as [number, number];
+  return Math.abs(length / factor - now) < 1 / fps;
+}
+
+/** The second of its content that has gone on playing when it did: that with which the group began then, or does since. */
+function pivotOf(old: Layer, group: Layer): number {
+  const [was, rate] = [old, group].map(contentRate) as [number, number];
+  const moved = (pivot: number) => Math.abs(originOf(group) - originOf(old) - pivot / was + pivot / rate);
+  const [first, own] = [old, group].map(contentStart) as [number, number];
+  return moved(own) < Math.min(moved(first), 0.02) ? own : first;
+}
+
+interface NewGroup {
+  group: Layer;
+  /** How much faster it may play than what is around it. */
+  factors: readonly number[];
+}
+
+function newGroups({ layers }: Project, side: Project): NewGroup[] {
+  const [before, now] = [byId(layers), byId(side.layers)];
+  const isNew = (clip: Layer) => isGroup(clip) && !before.has(clip.id) && !before.has(familyOf(clip));
+  return levelsOf(side, side.layers.filter(isNew)).flatMap((level) =>
+    level.map((group) => {
+      const rate = contentRate(group);
+      const around = now.get(group.groupId!)?.groupSpeed ?? 1;
+      return { group, factors: [rate / around, rate].filter((factor) => !isSameDelta(factor, 1)) };
+    }),
+  );
+}
+
+/** What a new group holds gets as fast before the others have that. */
+function shareNewSpeed([base, side, other]: Copies, { group, factors }: NewGroup): void {
+  const before = byId(base.layers);
+  const held = side.layers.filter((clip) => clip.groupId === group.id && before.has(clip.id));
+  const followingAt = (factor: number) => held.filter((clip) => isFaster(clip, before, factor, base.fps));
+  const factor = factors.find((one) => followingAt(one).length);
+  const isDissolved = before.has(group.groupId!) && !byId(other.layers).has(group.groupId!);
+  if (!factor || isDissolved) return;
+  const ids = idsOf(held);
+  const startIn = ({ layers }: Project) =>
+    Math.min(...layers.flatMap((clip) => (ids.has(clip.id) ? clipStart(clip) : [])));
+  const [begun, now] = [base, other].map(startIn) as [number, number];
+  // Some may have moved in it since.
+  const [at] = followingAt(factor)
+    .map((clip) => clipStart(before.get(clip.id)!) - (clipStart(clip) - clipStart(group)) * factor)
+    .sort((a, b) => Math.abs(a - begun) - Math.abs(b - begun));
+  playApart(base, ids, before, { at: at!, factor });
+  // It begins where its clips do by now.
+  playApart(other, ids, before, { at: isSameDelta(at!, begun) ? now : at!, factor });
+}
+
+/** Lets some clips be in a group for a while, and others outside. */
+function regrouped(
+  project: Project,
+  groups: readonly Layer[],
+  { ins, outs }: Record<'ins' | 'outs', readonly Layer[]>,
+  act: () => void,
+): void {
+  const homes = [...ins, ...outs].map((clip) => [clip, clip.groupId] as const);
+  const around = new Set([
+    ...groups,
+    ...[groups[0]!, ...ins].flatMap((clip) => groupAncestors(project, clip)),
+  ]);
+  const held = clipsByGroup(project.layers);
+  const reaches = [...around].map((group) => keepReach(group, held.get(group.id)));
+  for (const clip of ins) clip.groupId = groups[0]!.id;
+  for (const clip of outs) clip.groupId = undefined;
+  act();
+  for (const [clip, home] of homes) clip.groupId = home;
+  for (const reachAgain of reaches) reachAgain();
+}
+
+/** Makes clips so much faster as a group around them would, which keeps a moment of the film. */
+function playApart(
+  project: Project,
+  ids: ReadonlySet<string>,
+  before: Clips,
+  { at, factor }: { at: number; factor: number },
+): void {
+  const ins = project.layers.filter((clip) => isOneOf(clip, ids, before));
+  if (!ins.length) return;
+  const timing = timeRange(at, Math.max(at + 1, ...ins.map((clip) => clipEnd(clip))));
+  const group = { id: 'faster', group: true, timing, groupOrigin: at, groupSpeed: 1 } as Layer;
+  project.layers.push(group);
+  regrouped(project, [group], { ins, outs: [] }, () =>
+    playFrom(project, [group], { rate: factor, second: 0, after: 0 }),
+  );
+  project.layers.splice(project.layers.indexOf(group), 1);
+}
+
+interface Playing {
+  rate: number;
+  /** A second of the content, and how long after the origin it plays. */
+  second: number;
+  after: number;
+}
+
+/** Gives the parts of a group another speed, with all that they hold. */
+function playFrom(project: Project, parts: readonly Layer[], { rate, second, after }: Playing): void {
+  const copyOf = (lane: EffectTrack) => ({ ...lane, effects: lane.effects.map((range) => ({ ...range })) });
+  const tracks = project.tracks?.map(({ effectTracks = [], ...track }) => ({
+    ...track,
+    effectTracks: effectTracks.map(copyOf),
+  }));
+  const before = { ...project, layers: project.layers.map(groupedCopy), ...(tracks && { tracks }) };
+  let last: Record<'was' | 'is', number> | undefined;
+  for (const group of parts) {
+    const [begin, end] = [clipStart(group), clipEnd(group)];
+    // What was cut off it goes on right behind it.
+    const isNext = last && isSameDelta(begin, last.was);
+    const start = isNext ? last!.is : originOf(group) + after + (contentStart(group) - second) / rate;
+    last = { was: end, is: start + ((end - begin) * contentRate(group)) / rate };
+    group.timing = timeRange(start, last.is);
+    group.groupSpeed = rate;
+  }
+  retimeGroups(project, before, { keepsRates: true });
+}
+
+/** The other side's speed can be chosen. */
+export function disputeSpeeds(
+  { layers }: Project,
+  disputed: readonly Disputed[],
+  conflicts: Conflict[],
+): void {
+  for (const { id, rate } of disputed) {
+    const group = layers.find((clip) => clip.id === id);
+    if (!group) continue;
+    const [start, factor] = [clipStart(group), contentRate(group) / rate];
+    const timing = timeRange(start, start + (clipEnd(group) - start) * factor);
+    const other = {
+      ...group,
+      timing,
+      groupSpeed: rate,
+      groupOrigin: start - (start - originOf(group)) * factor,
+    };
+    conflicts.push(
+      conflictAt(['layers', id, TIMES], { base: undefined, local: timesOf(group), remote: timesOf(other) }),
+    );
+  }
+}

@@ -8,7 +8,7 @@ import { clipsByGroup, groupDepth, isGroup } from '../document/group-model.ts';
 import { nameBefore } from '../edits/part-names.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { cutsSince, familyOf } from './cuts-since.ts';
+import { familyOf } from './cuts-since.ts';
 import { copyOf, type Film, filmOf, type Place } from './film-places.ts';
 import { movedTo } from './given-times.ts';
 import { keepReach } from './group-lengths.ts';
@@ -92,10 +92,10 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
   return { index, films, families, disputed };
 }
 
-/** Whether one side has neither deleted nor cut anything. Where the other one has moved nothing, that has to do nothing again. */
+/** Whether one side has deleted nothing. Where the other one has moved nothing, that has to do nothing again. */
 function hasAll(base: Project, side: Project): boolean {
   const now = byId(side.layers);
-  return base.layers.every(({ id }) => now.has(id)) && !cutsSince(base, side).length;
+  return base.layers.every(({ id }) => now.has(id));
 }
 
 /** Returns what puts clips that one side has taken out of groups where a film has them, whatever their groups have done since. */

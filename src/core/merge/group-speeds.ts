@@ -201,8 +201,10 @@ function shareNewSpeed([base, side, other]: Copies, { group, factors }: NewGroup
   const held = side.layers.filter((clip) => clip.groupId === group.id && before.has(clip.id));
   const followingAt = (factor: number) => held.filter((clip) => isFaster(clip, before, factor, base.fps));
   const factor = factors.find((one) => followingAt(one).length);
-  const isDissolved = before.has(group.groupId!) && !byId(other.layers).has(group.groupId!);
-  if (!factor || isDissolved) return;
+  // The speed of the one around it may not be shared.
+  const around = [before, byId(side.layers)].map((clips) => clips.get(group.groupId!)?.groupSpeed ?? 1);
+  const isApart = before.has(group.groupId!) && !isSameDelta(around[0]!, around[1]!);
+  if (!factor || isApart) return;
   const ids = idsOf(held);
   const startIn = ({ layers }: Project) =>
     Math.min(...layers.flatMap((clip) => (ids.has(clip.id) ? clipStart(clip) : [])));

@@ -17,7 +17,7 @@ import { groupedCopy, levelsOf } from './given-times.ts';
 import { keepReach } from './group-lengths.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { cutFrom } from './new-groups.ts';
-import { byId, type Sides } from './sides.ts';
+import { byId, clipsById, type Sides } from './sides.ts';
 
 /** A group to which the other side has given another speed than the person. */
 interface Disputed {
@@ -105,16 +105,11 @@ function shareSpeed([base, side, other]: Copies, id: string, isFirst: boolean): 
   const shift = Math.round((way + drift) * base.fps) / base.fps;
 
   const apart = { at: originOf(old) + kept / was, factor: rate / was };
-  playApart(side, idsOf(taken), before, apart);
+  playUnmoved([base, side], idsOf(taken), apart);
   const released = isFirst ? other.layers.filter((clip) => !clip.groupId && wasIn(clip)) : [];
   const along = released.filter(hasGoneAlong);
-  const moved = released.flatMap((clip) => (along.includes(clip) ? [] : { clip, delta: movedBy(clip) }));
-  shiftClips(
-    other,
-    moved.map(({ clip, delta }) => ({ clip, delta: -delta })),
-  );
-  playApart(other, idsOf(moved.map(({ clip }) => clip)), before, apart);
-  shiftClips(other, moved);
+  const alone = released.filter((clip) => !along.includes(clip));
+  playUnmoved([base, other], idsOf(alone), apart);
   const ins = [...along, ...followingIn(other, others)];
   const play = { rate, second: kept };
   const outsIn = ({ layers }: Project) => layers.filter((clip) => left.has(clip.id));
@@ -151,10 +146,6 @@ function shareSpeed([base, side, other]: Copies, id: string, isFirst: boolean): 
     return (
       Math.abs(clipStart(clip) - start) < 1 / base.fps && isFaster(clip, before, theirRate / was, base.fps)
     );
-  }
-
-  function movedBy(clip: Layer): number {
-    return deltaOf(timesIn(before.get(clip.id)!, base), timesIn(clip, other));
   }
 }
 
@@ -237,6 +228,27 @@ function regrouped(
   act();
   for (const [clip, home] of homes) clip.groupId = home;
   for (const reachAgain of reaches) reachAgain();
+}
+
+/** Makes clips faster where they lay in the base. Then they move as far as they had since, each with all its parts. */
+function playUnmoved(
+  [base, side]: readonly [Project, Project],
+  ids: ReadonlySet<string>,
+  apart: { at: number; factor: number },
+): void {
+  const [before, now] = clipsById([base, side]);
+  const shifts = side.layers.flatMap((clip) => {
+    if (!isOneOf(clip, ids, before)) return [];
+    const id = before.has(clip.id) ? clip.id : familyOf(clip);
+    const first = now.get(id);
+    return { clip, delta: first ? deltaOf(timesIn(before.get(id)!, base), timesIn(first, side)) : 0 };
+  });
+  shiftClips(
+    side,
+    shifts.map(({ clip, delta }) => ({ clip, delta: -delta })),
+  );
+  playApart(side, ids, before, apart);
+  shiftClips(side, shifts);
 }
 
 /** Makes clips so much faster as a group around them would, which keeps a moment of the film. */

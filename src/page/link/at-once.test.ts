@@ -2572,6 +2572,12 @@ const CASES: Case[] = [
     local: [person('join', { clip: 'title', group: 'box' }), person('speed', { clip: 'film', speed: 2 })],
     remote: [agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
   },
+  {
+    name: 'a film that the person puts into a group begins where the agent’s intro ends though the group gets slower',
+    layers: [film, ...held],
+    local: [person('join', { clip: 'film', group: 'box' })],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 0.5 }), agent('intro', { id: 'intro-1', length: 2 })],
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

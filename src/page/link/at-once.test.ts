@@ -2578,6 +2578,28 @@ const CASES: Case[] = [
     local: [person('join', { clip: 'film', group: 'box' })],
     remote: [agent('groupSpeed', { clip: 'box', speed: 0.5 }), agent('intro', { id: 'intro-1', length: 2 })],
   },
+  {
+    name: 'the agent’s subtitles make as much room for the person’s new clip as it took before they trimmed its start',
+    layers: [film, title],
+    local: [
+      person('captions', { captions: lines('own', [0.8, 1.6, 2.4, 3.2, 4]), track: 'own' }),
+      person('insert', { before: 'title', id: 'new', length: 2 }),
+      person('trim', { clip: 'new', edge: 'start', to: 0.266667 }),
+    ],
+    remote: [agent('captions', { captions: lines('line', [0, 1.2, 2.4, 3.6, 4.8]), track: 'lines' })],
+    form: 'opened',
+  },
+  {
+    name: 'subtitles don’t move with a clip that takes over from another one where the agent has put a new one before it',
+    layers: [next, title],
+    local: [person('captions', { captions: lines('line', [0.8, 2, 3.2, 4.4, 5.6]), track: 'lines' })],
+    remote: [
+      agent('move', { clip: 'title', by: 0.4 }),
+      agent('insert', { before: 'next', id: 'new', length: 1.2 }),
+      agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+    form: 'rewritten',
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

@@ -158,14 +158,17 @@ export function onCanvas(project: Project, size: Partial<Size>): Project {
   return withUndrawn(changed, project);
 }
 
-/** An agent's text has no scale until it is drawn: its letters count canvas pixels, on any canvas. */
+/** An agent's text may leave out where it stands, and how large, until it is drawn: its letters count canvas pixels, on any canvas. */
 const isUndrawn = ({ text, dimensions, placement }: Layer) =>
-  text && !dimensions && placement?.scale === undefined;
+  text && !dimensions && PLACE.some((key) => placement?.[key] === undefined);
 
 function withUndrawn(changed: Project, { layers }: Project): Project {
-  const undrawn = new Set(layers.filter(isUndrawn).map(({ id }) => id));
-  for (const clip of changed.layers) {
-    if (undrawn.has(clip.id)) Reflect.deleteProperty(clip.placement, 'scale');
+  const undrawn = byId(layers.filter(isUndrawn));
+  for (const { id, placement } of changed.layers) {
+    const before = undrawn.get(id);
+    if (!before) continue;
+    for (const key of PLACE)
+      if (before.placement?.[key] === undefined) Reflect.deleteProperty(placement, key);
   }
   return changed;
 }

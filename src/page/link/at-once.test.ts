@@ -2600,6 +2600,23 @@ const CASES: Case[] = [
     ],
     form: 'rewritten',
   },
+  {
+    name: 'a subtitle that the agent makes smaller stays at the foot of the picture though the person gives that another size',
+    layers: held,
+    local: [person('canvas', { width: 720, height: 1280 })],
+    remote: [
+      agent('captions', { captions: [subtitle], track: 'lines' }),
+      agent('place', { clip: 'line', field: 'scale', value: 0.7 }),
+    ],
+    form: 'rewritten',
+  },
+  {
+    name: 'nobody has to choose how large an agent’s new group is where another one writes out the canvas',
+    layers: [film],
+    local: [otherAgent('group', { clips: ['film'], id: 'group' })],
+    remote: [agent('canvas', { width: 1280, height: 720 })],
+    isUnsaved: true,
+  },
 ];
 
 for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of CASES) {

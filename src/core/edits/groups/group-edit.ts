@@ -3,6 +3,7 @@
 import { isId, roundTo } from '../../base/checks.ts';
 import { clone } from '../../base/clone.ts';
 import { MAX_SECONDS } from '../../base/limits.ts';
+import { canvasConfig } from '../../clips/canvas.ts';
 import { clipTrackId } from '../../clips/clips.ts';
 import { partAt } from '../../clips/content.ts';
 import {
@@ -72,6 +73,7 @@ export function createGroup(project: Project, ids: readonly string[], options: G
     setMembersApart(copy, members, id);
 
     const range = groupRange(copy, members, options);
+    const { width, height } = canvasConfig(copy);
     const group: Layer = {
       ...joinedScene(copy, members, parent, range),
       id,
@@ -83,7 +85,7 @@ export function createGroup(project: Project, ids: readonly string[], options: G
       groupOrigin: range.start,
       ...(parent && { groupId: parent.id }),
       src: source,
-      dimensions: { width: copy.width, height: copy.height },
+      dimensions: { width, height },
       placement: { x: 0, y: 0, scale: 1 },
       effect: editableEffect(),
       effects: [],

@@ -36,8 +36,9 @@ export function createWantedTimes(
   const isRegrouped = ([id, { groupId }]: [string, Layer]) =>
     clips[2].has(id) && clips[2].get(id)!.groupId !== groupId;
   const regrouped = new Map([...clips[0]].filter(isRegrouped));
-  /** How far the other side has moved clips that the person has put elsewhere: what was cut off those since goes along with them. */
-  const passed = new Map<string, number>();
+  const parts = base.layers.filter(({ id }) => !own[0]!.has(id));
+  /** How far both sides have moved the clips that were cut since, before those get their times. */
+  const wholes = new Map(parts.map(familyOf).map((id) => [id, deltasOf(id)]));
   return wantedTimes;
 
   function wantedTimes(id: string): Layer | null {
@@ -60,9 +61,8 @@ export function createWantedTimes(
       Times,
       Times,
     ];
-    const [mine, theirs] = deltasOf(times);
+    const [mine, theirs] = wishesFor(old);
     const isWished = Boolean(mine && theirs) && !isSameDelta(mine, theirs) && !following.has(old.id);
-    if (isWished) passed.set(old.id, theirs);
     const join = (winner: 1 | 2) => {
       const delta = isWished && winner === 2 ? theirs : mine || theirs;
       const joined = joinTimes(times, {
@@ -81,14 +81,30 @@ export function createWantedTimes(
     return joined.clip;
   }
 
-  /** How far each side has moved a clip. */
-  function deltasOf([was, ...times]: readonly [Times, Times, Times]): [number, number] {
-    const { clip } = was;
-    const deltas = times.map((side) => deltaOf(was, side));
-    if (deltas[0] && !own[0]!.has(clip.id)) deltas[1]! -= passed.get(familyOf(clip)) ?? 0;
-    return deltas.map((delta) => (isSameDelta(delta, 0) ? 0 : delta)) as [number, number];
+  /** How far each side wants a clip to move. What was cut off one goes along with that. */
+  function wishesFor(clip: Layer): [number, number] {
+    const deltas = deltasOf(clip.id);
+    if (own[0]!.has(clip.id)) return deltas;
+    const whole = wholes.get(familyOf(clip))!;
+    const mine = deltas[0];
+    // Where both have moved the whole, it is where the person wants it.
+    const theirs = deltas[1] - (whole[0] && whole[1]);
+    // Who hasn't cut it, and has moved all of it as far, has no other wish for the part. A speed moves that alone.
+    const isAlong = deltas.some(
+      (delta, index) => !own[index + 1]!.has(clip.id) && isSameDelta(delta, whole[index]!),
+    );
+    return isAlong ? [withoutRounding(mine + theirs), 0] : [mine, withoutRounding(theirs)];
+  }
+
+  function deltasOf(id: string): [number, number] {
+    const [was, ...now] = clips.map(
+      (known, index) => known.has(id) && timesIn(known.get(id)!, sides[index]!),
+    );
+    return now.map((side) => (was && side ? withoutRounding(deltaOf(was, side)) : 0)) as [number, number];
   }
 }
+
+const withoutRounding = (delta: number) => (isSameDelta(delta, 0) ? 0 : delta);
 
 /** Most clips of a long film have them, and show it at the first look. */
 function haveSameTimes(a: Layer, b: Layer): boolean {

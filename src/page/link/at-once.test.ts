@@ -1942,6 +1942,16 @@ const CASES: Case[] = [
     form: 'rewritten',
   },
   {
+    name: 'the rest of a sound goes along where the agent moves its film though the person has frozen that, and slowed down the sound',
+    layers: [talk],
+    local: [
+      person('freeze', { clip: 'talk', at: 3.333333, duration: 1, id: 'hold' }),
+      person('speed', { clip: 'talk-audio', speed: 0.5 }),
+    ],
+    remote: [agent('move', { clip: 'talk', by: 5.2 })],
+    form: 'opened',
+  },
+  {
     name: 'what the person cuts off music, and takes out of its group, goes on where the agent has moved the music',
     layers: held,
     local: [person('cut', { clip: 'music', at: 2.8, part: 'part' }), person('leave', { clip: 'part' })],

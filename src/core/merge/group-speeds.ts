@@ -2,6 +2,7 @@
  * Another speed of a group is an edit of all that it holds. So who has given a group one gives it to that in all copies, by the function that
  * edits use. Then what both sides have done in it lies in the same seconds.
  */
+import { clone } from '../base/clone.ts';
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
@@ -10,7 +11,6 @@ import { clipsByGroup, groupAncestors, isGroup } from '../document/group-model.t
 import { conflictAt } from '../document/project-merge.ts';
 import { retimeGroups } from '../edits/groups/group-timing.ts';
 import { shiftClips } from '../edits/ripple.ts';
-import type { EffectTrack } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { groupedCopy, levelsOf } from './given-times.ts';
@@ -83,10 +83,7 @@ function shareSpeed([base, side, other]: Copies, id: string, isFirst: boolean): 
   const came = cameInto(side, parts);
   const joined = idsOf(came.filter((clip) => isFaster(clip, before, rate / was, base.fps)));
   const late = cameInto(other, others).filter((clip) => !joined.has(clip.id));
-  // A part of a clip that was left outside doesn't get faster, nor does the other one then.
-  const isWhole = (clip: Layer) =>
-    other.layers.every((part) => familyOf(part) !== familyOf(clip) || isIn(part, others));
-  const taken = isFirst ? [] : late.filter(isWhole);
+  const taken = isFirst ? [] : late;
   const following = new Set([...joined, ...idsOf(taken)]);
   const left = idsOf(
     side.layers.filter(
@@ -170,38 +167,31 @@ function pivotOf(old: Layer, group: Layer): number {
 
 interface NewGroup {
   group: Layer;
-  /** How much faster it may play than what is around it. */
-  factors: readonly number[];
+  /** How much faster it plays than what is around it. */
+  factor: number;
 }
 
 function newGroups({ layers }: Project, side: Project): NewGroup[] {
   const [before, now] = [byId(layers), byId(side.layers)];
   const isNew = (clip: Layer) => isGroup(clip) && !before.has(clip.id) && !before.has(familyOf(clip));
-  return levelsOf(side, side.layers.filter(isNew)).flatMap((level) =>
-    level.map((group) => {
-      const rate = contentRate(group);
-      const around = now.get(group.groupId!)?.groupSpeed ?? 1;
-      return { group, factors: [rate / around, rate].filter((factor) => !isSameDelta(factor, 1)) };
-    }),
-  );
+  return levelsOf(side, side.layers.filter(isNew))
+    .flat()
+    .map((group) => ({ group, factor: contentRate(group) / (now.get(group.groupId!)?.groupSpeed ?? 1) }))
+    .filter(({ factor }) => !isSameDelta(factor, 1));
 }
 
 /** What a new group holds gets as fast before the others have that. */
-function shareNewSpeed([base, side, other]: Copies, { group, factors }: NewGroup): void {
+function shareNewSpeed([base, side, other]: Copies, { group, factor }: NewGroup): void {
   const before = byId(base.layers);
   const held = side.layers.filter((clip) => clip.groupId === group.id && before.has(clip.id));
-  const followingAt = (factor: number) => held.filter((clip) => isFaster(clip, before, factor, base.fps));
-  const factor = factors.find((one) => followingAt(one).length);
-  // The speed of the one around it may not be shared.
-  const around = [before, byId(side.layers)].map((clips) => clips.get(group.groupId!)?.groupSpeed ?? 1);
-  const isApart = before.has(group.groupId!) && !isSameDelta(around[0]!, around[1]!);
-  if (!factor || isApart) return;
+  const followed = held.filter((clip) => isFaster(clip, before, factor, base.fps));
+  if (!followed.length) return;
   const ids = idsOf(held);
   const startIn = ({ layers }: Project) =>
     Math.min(...layers.flatMap((clip) => (ids.has(clip.id) ? clipStart(clip) : [])));
   const [begun, now] = [base, other].map(startIn) as [number, number];
   // Some may have moved in it since.
-  const [at] = followingAt(factor)
+  const [at] = followed
     .map((clip) => clipStart(before.get(clip.id)!) - (clipStart(clip) - clipStart(group)) * factor)
     .sort((a, b) => Math.abs(a - begun) - Math.abs(b - begun));
   playApart(base, ids, before, { at: at!, factor });
@@ -266,7 +256,7 @@ function playApart(
   regrouped(project, [group], { ins, outs: [] }, () =>
     playFrom(project, [group], { rate: factor, second: 0, after: 0 }),
   );
-  project.layers.splice(project.layers.indexOf(group), 1);
+  project.layers.pop();
 }
 
 interface Playing {
@@ -278,12 +268,8 @@ interface Playing {
 
 /** Gives the parts of a group another speed, with all that they hold. */
 function playFrom(project: Project, parts: readonly Layer[], { rate, second, after }: Playing): void {
-  const copyOf = (lane: EffectTrack) => ({ ...lane, effects: lane.effects.map((range) => ({ ...range })) });
-  const tracks = project.tracks?.map(({ effectTracks = [], ...track }) => ({
-    ...track,
-    effectTracks: effectTracks.map(copyOf),
-  }));
-  const before = { ...project, layers: project.layers.map(groupedCopy), ...(tracks && { tracks }) };
+  const layers = project.layers.map(groupedCopy);
+  const before = { ...project, layers, tracks: clone(project.tracks ?? []) };
   let last: Record<'was' | 'is', number> | undefined;
   for (const group of parts) {
     const [begin, end] = [clipStart(group), clipEnd(group)];

@@ -1,0 +1,315 @@
+/** Films that one side turns, replaces or loops while the other one works on them. */
+import {
+  agent,
+  film,
+  lines,
+  next,
+  otherAgent,
+  person,
+  testMerges,
+  title,
+  zoom,
+} from './testing/met-edits.ts';
+
+testMerges([
+  {
+    name: 'the rest of a film that the person turns plays another file from its end, which the agent puts there',
+    layers: [film],
+    local: [person('cut', { clip: 'film', at: 8, part: 'rest' }), person('reverse', { clip: 'rest' })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+  },
+  {
+    name: 'each part of a film stands still that the person holds, though the agent holds it, replaces its beginning and turns that',
+    layers: [film],
+    local: [person('freeze', { clip: 'film', at: 6.533333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'other' }),
+      agent('replace', { clip: 'film', src: 'b.mp4' }),
+      agent('reverse', { clip: 'film' }),
+    ],
+  },
+  {
+    name: 'what the agent leaves of a film on both sides of a pause, and turns part by part, stands still where the person holds it',
+    layers: [film],
+    local: [person('freeze', { clip: 'film', at: 8.533333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('addRest', { clip: 'film', from: 6.8, to: 7.6, pack: true, id: 'rest' }),
+      agent('reverse', { clip: 'rest' }),
+      agent('reverse', { clip: 'film' }),
+    ],
+  },
+  {
+    name: 'a film that the person lets play backwards lies where the agent moves it',
+    layers: [film],
+    local: [person('reverse', { clip: 'film' })],
+    remote: [agent('move', { clip: 'film', by: 1.2 })],
+  },
+  {
+    name: 'a film that the person lets play backwards stands still where the agent stops it',
+    layers: [film],
+    local: [person('reverse', { clip: 'film' })],
+    remote: [agent('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'hold' })],
+  },
+  {
+    name: 'an agent’s picture in the place of another one keeps its own proportions though the person moves the clip',
+    layers: [next],
+    local: [person('move', { clip: 'next', by: -0.4 })],
+    remote: [agent('replace', { clip: 'next', src: 'b.png' })],
+  },
+  {
+    name: 'an effect lies where the person moves it though the agent puts another film in the place of its own',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [person('moveEffect', { clip: 'film', effect: zoom, by: -0.4 })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+  },
+  {
+    name: 'a film stands still where the person stops it though the agent puts another file in its place, of which nobody knows how long it is',
+    layers: [film],
+    local: [person('freeze', { clip: 'film', at: 7.333333, duration: 1, id: 'hold' })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+  },
+  {
+    name: 'nobody has to choose how long a film lasts where the person trims it, and the agent puts a longer one in its place',
+    layers: [film],
+    local: [person('trim', { clip: 'film', edge: 'end', to: 5.866667 })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+    isUnsaved: true,
+  },
+  {
+    name: 'a film that one agent loops ends where it did though another one puts another file in its place',
+    layers: [film],
+    local: [otherAgent('loop', { clip: 'film' })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+    isUnsaved: true,
+  },
+  {
+    name: 'the effect of a film that one agent lets play backwards moves along with it, where no document says how long that is',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [otherAgent('reverse', { clip: 'film' })],
+    remote: [
+      agent('move', { clip: 'film', by: 0.4 }),
+      agent('newClip', { id: 'new', track: 'new', start: 0, end: 2 }),
+    ],
+    isUnsaved: true,
+  },
+  {
+    name: 'a film that the person turns, and then stops, is faster behind the still, too, where the agent makes it faster',
+    layers: [film],
+    local: [
+      person('reverse', { clip: 'film' }),
+      person('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('speed', { clip: 'film', speed: 2 })],
+  },
+  {
+    name: 'a film that the person turns begins with the last picture of the file that the agent puts there, and stops',
+    layers: [film],
+    local: [person('reverse', { clip: 'film' })],
+    remote: [
+      agent('replace', { clip: 'film', src: 'b.mp4' }),
+      agent('freeze', { clip: 'film', at: 8.933333, duration: 1, id: 'hold' }),
+    ],
+  },
+  {
+    name: 'a film stops where the agent wants that though another one has cut it, and put another file in the place of its first part',
+    layers: [film],
+    local: [
+      otherAgent('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'own' }),
+      otherAgent('replace', { clip: 'film', src: 'b.mp4' }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 8.933333, duration: 1, id: 'hold' })],
+  },
+  {
+    name: 'the document opens where one agent trims a film that another one replaces and turns, though nobody knows how long the new file is',
+    layers: [film],
+    local: [otherAgent('trim', { clip: 'film', edge: 'end', to: 7.066667 })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' }), agent('reverse', { clip: 'film' })],
+    isUnsaved: true,
+  },
+  {
+    name: 'an effect is as strong as the person wants it though the agent names another film in its own document',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [person('changeEffect', { clip: 'film', effect: zoom, value: { strength: 4 } })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+    form: 'opened',
+  },
+  {
+    name: 'nobody has to choose how large a picture is that one agent puts in the place of another while the canvas changes',
+    layers: [next],
+    local: [otherAgent('replace', { clip: 'next', src: 'b.png' })],
+    remote: [agent('canvas', { width: 1920, height: 1080 })],
+    form: 'opened',
+  },
+  {
+    name: 'a film that the agent trims, and lets play backwards, stays trimmed though the person sets a marker',
+    layers: [film],
+    local: [person('marker', { time: 1.2 })],
+    remote: [agent('trim', { clip: 'film', edge: 'end', to: 6.666667 }), agent('reverse', { clip: 'film' })],
+  },
+  {
+    name: 'the next picture takes over from the end of a film though the agent has cut that, and turned its first part',
+    layers: [film, next],
+    local: [otherAgent('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 })],
+    remote: [
+      agent('addRest', { clip: 'film', from: 6.4, to: 7.2, pack: false, id: 'rest' }),
+      agent('reverse', { clip: 'film' }),
+    ],
+  },
+  {
+    name: 'nobody has to choose how long a film lasts that one agent replaces, and another one moves under its subtitles',
+    layers: [film],
+    local: [otherAgent('replace', { clip: 'film', src: 'b.mp4' })],
+    remote: [
+      agent('captions', { captions: lines('own', [0, 1.2, 2.4, 3.6, 4.8]), track: 'lines' }),
+      agent('move', { clip: 'film', by: 1.2 }),
+    ],
+    isUnsaved: true,
+  },
+  {
+    name: 'the project opens where one agent shows a longer file in a film that another one has swapped with the next clip',
+    layers: [film, next],
+    local: [otherAgent('replace', { clip: 'film', src: 'b.mp4' })],
+    remote: [agent('swap', { clips: ['film', 'next'] })],
+    form: 'opened',
+  },
+  {
+    name: 'what was cut off a film long ago shows the same though the agent puts another file into the place of the film',
+    layers: [
+      { ...film, video: { start: 5, end: 7 } },
+      {
+        ...{ ...film, id: 'rest', partOf: { clip: 'film', from: 7 } },
+        ...{ timing: { start: 2, end: 4 }, video: { start: 7, end: 9 } },
+      },
+      title,
+    ],
+    local: [person('look', { clip: 'title', value: { blend: 'multiply' } })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+  },
+  {
+    name: 'a film that both let play backwards begins where one of them has trimmed it before',
+    layers: [film],
+    local: [
+      person('trim', { clip: 'film', edge: 'start', to: 6.666667 }),
+      person('reverse', { clip: 'film' }),
+    ],
+    remote: [agent('reverse', { clip: 'film' })],
+    form: 'live',
+  },
+  {
+    name: 'another file that the agent lets play backwards begins with its end where another one has trimmed the film',
+    layers: [film],
+    local: [otherAgent('trim', { clip: 'film', edge: 'end', to: 5.866667 })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' }), agent('reverse', { clip: 'film' })],
+  },
+  {
+    name: 'the part of a film that the person lets play backwards shows what comes there in the file with which the agent replaces that',
+    layers: [film],
+    local: [
+      person('cutOut', { clip: 'film', from: 6.4, to: 7.2, pack: true, part: 'rest' }),
+      person('reverse', { clip: 'rest' }),
+    ],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+    form: 'live',
+  },
+  {
+    name: 'the first part of a film that one agent has turned begins with the end of another file that plays backwards',
+    layers: [film],
+    local: [person('cut', { clip: 'film', at: 7.4, part: 'rest' }), person('reverse', { clip: 'film' })],
+    remote: [agent('reverse', { clip: 'film' }), agent('replace', { clip: 'film', src: 'b.mp4' })],
+  },
+  {
+    name: 'what an agent has left of a film before a pause, and lets play backwards, ends there with another file, too',
+    layers: [film],
+    local: [
+      otherAgent('addRest', { clip: 'film', from: 6.2, to: 6.6, pack: false, id: 'rest' }),
+      otherAgent('reverse', { clip: 'film' }),
+    ],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+  },
+  {
+    name: 'the agent’s still is in the part of a film that the person has cut off, and lets play backwards',
+    layers: [film],
+    local: [
+      person('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'hold' }),
+      person('reverse', { clip: 'film' }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 5.333333, duration: 1, id: 'other' })],
+  },
+  {
+    name: 'a film that loops lasts as long as one agent wants though both have put the same file into its place',
+    layers: [film],
+    local: [otherAgent('replace', { clip: 'film', src: 'b.mp4' })],
+    remote: [agent('loop', { clip: 'film' }), agent('replace', { clip: 'film', src: 'b.mp4' })],
+    isUnsaved: true,
+  },
+  {
+    name: 'a film that the agent puts into the place of a still plays there as long though the person trims what comes after it',
+    layers: [film],
+    local: [person('trim', { clip: 'film', edge: 'end', to: 8.666667 })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 8.133333, duration: 1, id: 'hold' }),
+      agent('replace', { clip: 'film-hold', src: 'b.mp4' }),
+    ],
+  },
+  {
+    name: 'a film that the agent puts into the place of a still plays forwards though the person turns the film around it',
+    layers: [film],
+    local: [person('reverse', { clip: 'film' })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 7.333333, duration: 1, id: 'hold' }),
+      agent('replace', { clip: 'film-hold', src: 'b.mp4' }),
+    ],
+  },
+  {
+    name: 'another file that the agent puts into the place of a faster film plays from its first picture where the person lets that begin',
+    layers: [film],
+    local: [person('trim', { clip: 'film', edge: 'start', to: 8.266667 })],
+    remote: [agent('speed', { clip: 'film', speed: 4 }), agent('replace', { clip: 'film', src: 'b.mp4' })],
+    form: 'saved',
+  },
+  {
+    name: 'the rest of a film that the agent has turned, and then taken a pause out of, is as fast as the person wants it',
+    layers: [film],
+    local: [person('speed', { clip: 'film', speed: 2 })],
+    remote: [
+      agent('reverse', { clip: 'film' }),
+      agent('addRest', { clip: 'film', from: 6.8, to: 7.6, pack: true, id: 'rest' }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'what the person has turned of a film that they hold still begins with the picture that stands there, also of another file',
+    layers: [film, next],
+    local: [
+      person('freeze', { clip: 'film', at: 8.133333, duration: 1, id: 'hold' }),
+      person('reverse', { clip: 'hold-after' }),
+    ],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+    form: 'live',
+  },
+  {
+    name: 'the person can choose when a film plays backwards of which the document doesn’t say how long it is',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [
+      otherAgent('loop', { clip: 'film' }),
+      otherAgent('trim', { clip: 'film', edge: 'start', to: 6.666667 }),
+    ],
+    remote: [
+      agent('reverse', { clip: 'film' }),
+      agent('loop', { clip: 'film' }),
+      agent('trim', { clip: 'film', edge: 'end', to: 6.266667 }),
+    ],
+    isUnsaved: true,
+  },
+  {
+    name: 'the rest of a film that the person has turned still begins where they have trimmed it though the agent turns the film',
+    layers: [film],
+    local: [
+      person('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' }),
+      person('reverse', { clip: 'hold-after' }),
+      person('trim', { clip: 'hold-after', edge: 'start', to: 6.266667 }),
+    ],
+    remote: [agent('reverse', { clip: 'film' })],
+    form: 'saved',
+  },
+]);

@@ -1,0 +1,354 @@
+/** Groups to which one side gives another speed while the other one works in them. */
+import {
+  agent,
+  box,
+  film,
+  held,
+  inside,
+  lines,
+  next,
+  otherAgent,
+  otherPerson,
+  person,
+  talk,
+  testMerges,
+  title,
+} from './testing/met-edits.ts';
+
+testMerges([
+  {
+    name: 'a group that the person makes faster begins, behind their new clip, with what is left in it where the agent has moved the first film',
+    layers: held,
+    local: [
+      person('groupSpeed', { clip: 'box', speed: 2 }),
+      person('insert', { before: 'box', id: 'insert', length: 1.2 }),
+    ],
+    remote: [agent('move', { clip: 'inner', by: 5.2 })],
+    isUnsaved: true,
+  },
+  {
+    name: 'a talk that one agent puts into a group, and makes faster with that, begins where the other one has drawn it',
+    layers: [talk, box, { ...inside, id: 'one' }],
+    local: [
+      otherAgent('join', { clip: 'talk', group: 'box' }),
+      otherAgent('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+    remote: [agent('closeGap', { clip: 'talk' })],
+  },
+  {
+    name: 'an agent’s pause is as short as the film around it in a group that the person makes faster',
+    layers: held,
+    local: [person('groupSpeed', { clip: 'box', speed: 2 })],
+    remote: [
+      agent('speed', { clip: 'inner', speed: 2 }),
+      agent('addRest', { clip: 'inner', from: 6.2, to: 7.4, pack: true, id: 'rest' }),
+    ],
+    form: 'opened',
+  },
+  {
+    name: 'what the person leaves of a group gets slower though all tracks are drawn to where that began, and the agent moves it',
+    layers: [next, box, { ...inside, id: 'one' }],
+    local: [
+      person('cut', { clip: 'box', at: 2.8, part: 'rest' }),
+      person('rippleRemoveAll', { clip: 'box' }),
+    ],
+    remote: [
+      agent('groupSpeed', { clip: 'box', speed: 0.5 }),
+      agent('moveSome', { clips: ['next', 'box'], by: 2.4 }),
+    ],
+    form: 'opened',
+  },
+  {
+    name: 'an intro before a group that one side makes faster is no reason to ask where the other side has moved all',
+    layers: [title, ...held],
+    local: [
+      otherAgent('groupSpeed', { clip: 'box', speed: 2 }),
+      otherAgent('intro', { id: 'intro', length: 2 }),
+    ],
+    remote: [agent('moveSome', { clips: ['title', 'box'], by: 4.8 })],
+  },
+  {
+    name: 'what the person takes out of a group that the agent makes faster lies behind the agent’s intro',
+    layers: held,
+    local: [person('leave', { clip: 'inner' })],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 2 }), agent('intro', { id: 'intro', length: 3 })],
+  },
+  {
+    name: 'a group that the person has dissolved can be chosen with the one that they made in it',
+    layers: [box, { ...inside, id: 'one' }, { ...inside, id: 'two' }],
+    local: [person('group', { clips: ['one', 'two'], id: 'pair' }), person('ungroup', { clip: 'box' })],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 2 })],
+  },
+  {
+    name: 'what a slower film has pushed goes along with the group that the person puts around it',
+    layers: [film, next, title],
+    local: [
+      person('group', { clips: ['title', 'next'], id: 'pair' }),
+      person('groupSpeed', { clip: 'pair', speed: 0.5 }),
+    ],
+    remote: [agent('speed', { clip: 'film', speed: 0.5 })],
+  },
+  {
+    name: 'a clip that takes over from one before the film’s other clips keeps its effects',
+    layers: [
+      { ...next, trackId: 'next' },
+      { ...title, effects: [{ id: 'shake', at: 2, duration: 1, effect: { preset: 'shake' } }] },
+      box,
+    ],
+    local: [
+      person('closeGap', { clip: 'next' }),
+      person('transition', { from: 'next', to: 'title', type: 'dissolve', duration: 0.5 }),
+    ],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 0.5 })],
+  },
+  {
+    name: 'a group gets as fast as the person wants it though a film in it can’t',
+    layers: [
+      box,
+      { ...inside, id: 'one' },
+      { ...film, groupId: 'box', trackId: 'film', timing: { start: 1 } },
+    ],
+    local: [person('groupSpeed', { clip: 'box', speed: 2 })],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 0.5 }), agent('speed', { clip: 'film', speed: 4 })],
+  },
+  {
+    name: 'a picture that gets longer with a slower group does so with what the other side leaves of it',
+    layers: [box, next],
+    local: [
+      person('join', { clip: 'next', group: 'box' }),
+      person('groupSpeed', { clip: 'box', speed: 0.5 }),
+    ],
+    remote: [agent('trim', { clip: 'next', edge: 'end', to: 1.866667 })],
+  },
+  {
+    name: 'a group that was trimmed keeps its start when the person’s speed counts in place of the agent’s',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [person('groupSpeed', { clip: 'box', speed: 0.5 })],
+    remote: [
+      agent('trim', { clip: 'one', edge: 'start', to: 2.2 }),
+      agent('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+  },
+  {
+    name: 'a group that was trimmed, and then got faster, moves with the other side',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [
+      otherAgent('trim', { clip: 'one', edge: 'start', to: 2.2 }),
+      otherAgent('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+    remote: [agent('move', { clip: 'box', by: 2.4 })],
+  },
+  {
+    name: 'a still gets as fast as the group that the person has put around the film meanwhile',
+    layers: [film, title],
+    local: [
+      person('group', { clips: ['film', 'title'], id: 'pair' }),
+      person('groupSpeed', { clip: 'pair', speed: 2 }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' })],
+  },
+  {
+    name: 'a trimmed clip still begins its group when that gets faster and the clip slower',
+    layers: [box, { ...film, id: 'inner', groupId: 'box', trackId: 'inner', timing: { start: 1 } }],
+    local: [
+      otherAgent('groupSpeed', { clip: 'box', speed: 2 }),
+      otherAgent('speed', { clip: 'inner', speed: 0.5 }),
+    ],
+    remote: [agent('trim', { clip: 'inner', edge: 'start', to: 6.066667 })],
+  },
+  {
+    name: 'a clip that was trimmed in a group which then gets slower stays in the film though the agent makes it faster',
+    layers: [box, { ...film, id: 'inner', groupId: 'box', trackId: 'inner', timing: { start: 1 } }],
+    local: [
+      otherAgent('trim', { clip: 'inner', edge: 'start', to: 6.866667 }),
+      otherAgent('groupSpeed', { clip: 'box', speed: 0.5 }),
+    ],
+    remote: [agent('speed', { clip: 'inner', speed: 4 })],
+  },
+  {
+    name: 'a clip in a group moves as far as the agent wants though the person makes that slower, and has put another one there',
+    layers: held,
+    local: [
+      person('groupSpeed', { clip: 'box', speed: 0.5 }),
+      person('newMember', { id: 'new', group: 'box', from: 0.8, length: 1 }),
+    ],
+    remote: [agent('move', { clip: 'inner', by: 5.2 })],
+  },
+  {
+    name: 'both halves of a group that the person makes slower and cuts begin where the agent’s move of a clip leaves them',
+    layers: held,
+    local: [
+      person('groupSpeed', { clip: 'box', speed: 0.5 }),
+      person('cut', { clip: 'box', at: 0.8, part: 'rest' }),
+    ],
+    remote: [agent('move', { clip: 'inner', by: 2.4 })],
+  },
+  {
+    name: 'a clip that the person draws to the beginning, and puts into a group, lies there though the agent makes that faster',
+    layers: [title, box, { ...inside, id: 'one' }],
+    local: [person('closeGap', { clip: 'title' }), person('join', { clip: 'title', group: 'box' })],
+    remote: [
+      agent('insert', { before: 'box', id: 'insert', length: 1.2 }),
+      agent('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+  },
+  {
+    name: 'a group moves on for the agent’s clip though the person has made another one in it, and it faster',
+    layers: held,
+    local: [
+      person('group', { clips: ['inner', 'music'], id: 'pair' }),
+      person('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+    remote: [
+      agent('insert', { before: 'box', id: 'ad', length: 2 }),
+      agent('lengthen', { clip: 'ad', by: 0.4 }),
+    ],
+  },
+  {
+    name: 'a clip in a group gets as fast as the agent wants though both have given that another speed',
+    layers: held,
+    local: [person('groupSpeed', { clip: 'box', speed: 2 })],
+    remote: [agent('speed', { clip: 'music', speed: 2 }), agent('groupSpeed', { clip: 'box', speed: 0.5 })],
+  },
+  {
+    name: 'a clip in a group moves as far as the agent wants though both have given that another speed',
+    layers: held,
+    local: [person('groupSpeed', { clip: 'box', speed: 0.5 })],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 2 }), agent('move', { clip: 'inner', by: -0.4 })],
+  },
+  {
+    name: 'a film in a group that the agent deletes is as fast as the person wants it, and the group, too',
+    layers: [box, { ...film, groupId: 'box', trackId: 'film', timing: { start: 1 } }],
+    local: [person('groupSpeed', { clip: 'box', speed: 2 }), person('speed', { clip: 'film', speed: 0.5 })],
+    remote: [agent('remove', { clip: 'box' })],
+  },
+  {
+    name: 'a group that one person lets begin with their intro still does so where another one makes it faster',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [person('intro', { id: 'intro', length: 3 }), person('join', { clip: 'intro', group: 'box' })],
+    remote: [otherPerson('groupSpeed', { clip: 'box', speed: 2 })],
+  },
+  {
+    name: 'no gap is left where one person cuts a pause out of a group while another one makes that faster',
+    layers: [
+      { ...box, timing: { start: 0, end: 20 } },
+      { ...inside, id: 'one', timing: { start: 0, end: 20 } },
+    ],
+    local: [
+      person('cut', { clip: 'box', at: 4, part: 'pause' }),
+      person('cut', { clip: 'pause', at: 5, part: 'rest' }),
+      person('rippleRemove', { clip: 'pause' }),
+    ],
+    remote: [otherPerson('groupSpeed', { clip: 'box', speed: 2 })],
+  },
+  {
+    name: 'the first part of a group stays as long where one person makes it slower, and another one cuts the rest',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [person('cut', { clip: 'box', at: 3, part: 'end' })],
+    remote: [
+      otherPerson('cut', { clip: 'box', at: 1.8, part: 'rest' }),
+      otherPerson('groupSpeed', { clip: 'box', speed: 0.5 }),
+    ],
+  },
+  {
+    name: 'what else an older document’s group holds stays where it is when the agent trims its first clip, and gets faster with the person’s group',
+    layers: held.slice(1),
+    local: [person('groupSpeed', { clip: 'box', speed: 2 })],
+    remote: [agent('trim', { clip: 'inner', edge: 'start', to: 8.466667 })],
+    form: 'live',
+  },
+  {
+    name: 'a pause that the person takes out of a film leaves no gap though the agent makes that slower, and the person its group faster',
+    layers: held,
+    local: [
+      person('cutOut', { clip: 'inner', from: 8.2, to: 8.6, pack: true, part: 'rest' }),
+      person('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+    remote: [agent('speed', { clip: 'inner', speed: 0.5 })],
+  },
+  {
+    name: 'a film stays at the beginning where the agent groups it with another one, which the person draws there, and makes both faster',
+    layers: [film, { ...film, id: 'later', trackId: 'later', timing: { start: 2 } }],
+    local: [person('closeGap', { clip: 'later' })],
+    remote: [
+      agent('group', { clips: ['later', 'film'], id: 'both' }),
+      agent('groupSpeed', { clip: 'both', speed: 2 }),
+    ],
+  },
+  {
+    name: 'a film that the person takes out of a group, and holds, gets no faster with that',
+    layers: [box, { ...film, groupId: 'box', trackId: 'film', timing: { start: 1 } }],
+    local: [
+      person('leave', { clip: 'film' }),
+      person('freeze', { clip: 'film', at: 7.133333, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 2 })],
+  },
+  {
+    name: 'a sound that the person puts into a group gets as fast as that in both parts where the agent holds its film',
+    layers: [talk, box, { ...inside, id: 'one' }],
+    local: [person('join', { clip: 'talk-audio', group: 'box' })],
+    remote: [
+      agent('groupSpeed', { clip: 'box', speed: 2 }),
+      agent('freeze', { clip: 'talk', at: 2.133333, duration: 1, id: 'hold' }),
+    ],
+  },
+  {
+    name: 'what one side draws over a deleted group lies there though the other side has that last longer',
+    layers: [
+      { ...box, trackId: 'main', timing: { start: 1, end: 6 } },
+      { ...next, timing: { start: 6, end: 8 } },
+    ],
+    local: [
+      otherAgent('rippleRemoveAll', { clip: 'box' }),
+      otherAgent('insert', { before: 'next', id: 'insert', length: 2 }),
+    ],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 0.5 })],
+  },
+  {
+    name: 'what the person groups in a group that the agent makes faster gets faster with that',
+    layers: [
+      talk,
+      { ...box, timing: { start: 1, end: 6 } },
+      { id: 'music', src: 'a.wav', groupId: 'box', timing: { start: 2, end: 6 }, video: { end: 4 } },
+    ],
+    local: [
+      person('join', { clip: 'talk', group: 'box' }),
+      person('group', { clips: ['music', 'talk'], id: 'both' }),
+      person('groupSpeed', { clip: 'both', speed: 0.5 }),
+    ],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 2 })],
+    form: 'saved',
+  },
+  {
+    name: 'a film that the agent replaces, and trims, begins earlier in a group that the person makes faster',
+    layers: [
+      box,
+      { ...film, groupId: 'box', trackId: 'film', timing: { start: 1 } },
+      { ...inside, id: 'one' },
+    ],
+    local: [person('groupSpeed', { clip: 'box', speed: 2 })],
+    remote: [
+      agent('replace', { clip: 'film', src: 'b.mp4' }),
+      agent('trim', { clip: 'film', edge: 'start', to: 8.466667 }),
+    ],
+    form: 'opened',
+  },
+  {
+    name: 'half of a group gets as slow as the person wants it beside a new clip of the agent',
+    layers: [film, ...held],
+    local: [
+      person('captions', { captions: lines('caption', [0.4, 1.2, 2]), track: 'captions' }),
+      person('cut', { clip: 'box', at: 2.8, part: 'half' }),
+      person('groupSpeed', { clip: 'half', speed: 0.5 }),
+    ],
+    remote: [agent('newClip', { id: 'new', track: 'talk', start: 5, end: 7.5 })],
+    form: 'saved',
+  },
+  {
+    name: 'a film that the person puts into a group begins where the agent’s intro ends though the group gets slower',
+    layers: [film, ...held],
+    local: [person('join', { clip: 'film', group: 'box' })],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 0.5 }), agent('intro', { id: 'intro-1', length: 2 })],
+  },
+]);

@@ -1,0 +1,798 @@
+/** Groups that one side makes, moves, cuts or dissolves while the other one works in them. */
+import {
+  agent,
+  box,
+  film,
+  held,
+  inside,
+  lines,
+  next,
+  otherAgent,
+  otherPerson,
+  person,
+  subtitle,
+  talk,
+  testMerges,
+  title,
+  zoom,
+} from './testing/met-edits.ts';
+
+testMerges([
+  {
+    name: 'the rest of a film that the person has turned, and then held, stands still where the agent holds it, too',
+    layers: [film],
+    local: [
+      person('cut', { clip: 'film', at: 5.333333, part: 'rest' }),
+      person('reverse', { clip: 'rest' }),
+      person('freeze', { clip: 'rest', at: 6.933333, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'other' })],
+  },
+  {
+    name: 'the next clip is drawn to where a deleted film began though the agent has put that into a group, and made it faster there',
+    layers: [film, next, title],
+    local: [person('rippleRemove', { clip: 'film' })],
+    remote: [
+      agent('group', { clips: ['film', 'title'], id: 'group' }),
+      agent('speed', { clip: 'film', speed: 2 }),
+    ],
+  },
+  {
+    name: 'music of a group that the agent draws to the beginning begins before what the person puts into the film there, with subtitles or without',
+    layers: [film, title, talk, ...held],
+    local: [
+      person('ungroup', { clip: 'box' }),
+      person('captions', { captions: lines('own', [0.8, 1.6, 2.4, 3.2]), track: 'lines' }),
+      person('insert', { before: 'talk', id: 'insert', length: 2 }),
+    ],
+    remote: [agent('closeGap', { clip: 'box' })],
+  },
+  {
+    name: 'a film that the person has taken out of a group, and moved, makes room for what the agent has put before both',
+    layers: [title, ...held],
+    local: [person('leave', { clip: 'inner' }), person('moveSome', { clips: ['box', 'inner'], by: 0.4 })],
+    remote: [
+      agent('insert', { before: 'title', id: 'insert', length: 1.2 }),
+      agent('newClip', { id: 'other', track: 'other', start: 0, end: 1 }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'what one agent has taken out of a group moves on by the length of the other one’s intro, though that one has moved other clips further',
+    layers: [next, title, ...held],
+    local: [otherAgent('leave', { clip: 'inner' })],
+    remote: [
+      agent('moveSome', { clips: ['next', 'title'], by: 0.8 }),
+      agent('intro', { id: 'intro', length: 3 }),
+    ],
+    form: 'opened',
+  },
+  {
+    name: 'a film stays where the person cuts its group, and dissolves the first half, though the agent makes the film faster',
+    layers: held,
+    local: [person('cut', { clip: 'box', at: 1.6, part: 'half' }), person('ungroup', { clip: 'box' })],
+    remote: [agent('speed', { clip: 'inner', speed: 4 })],
+  },
+  {
+    name: 'a film that the agent has turned before it held it ends where the person wants it to',
+    layers: [film],
+    local: [person('trim', { clip: 'film', edge: 'end', to: 8.666667 })],
+    remote: [
+      agent('reverse', { clip: 'film' }),
+      agent('freeze', { clip: 'film', at: 6.533333, duration: 1, id: 'hold' }),
+    ],
+  },
+  {
+    name: 'a film that the person puts into a group stays at the beginning though the agent puts a clip before the next one, and a copy behind it',
+    layers: [film, title, box],
+    local: [person('join', { clip: 'film', group: 'box' })],
+    remote: [
+      agent('newClip', { id: 'copy', track: 'box', start: 3.2, end: 4.2 }),
+      agent('insert', { before: 'title', id: 'insert', length: 2 }),
+    ],
+    form: 'live',
+  },
+  {
+    name: 'the rest of a film that the agent has put into a group goes along where the person moves that film',
+    layers: [film, title, box],
+    local: [person('move', { clip: 'film', by: 2.4 })],
+    remote: [
+      agent('join', { clip: 'film', group: 'box' }),
+      agent('addRest', { clip: 'film', from: 5.2, to: 6, pack: true, id: 'rest' }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'the rest of a film that one side cuts a pause out of in a group plays as fast as the other side wants it to',
+    layers: held,
+    local: [otherAgent('addRest', { clip: 'inner', from: 5.8, to: 6.2, pack: true, id: 'rest' })],
+    remote: [agent('speed', { clip: 'inner', speed: 0.5 })],
+  },
+  {
+    name: 'a group shows all of the music that one side moves in it while the other side cuts a pause out of that',
+    layers: held,
+    local: [person('cutOut', { clip: 'music', from: 3.2, to: 3.6, pack: true, part: 'part' })],
+    remote: [agent('move', { clip: 'music', by: 0.4 })],
+  },
+  {
+    name: 'a clip that one side draws to the beginning stays there where the other side groups it with one that has made room',
+    layers: [
+      next,
+      { id: 'talk', src: 'a.wav', timing: { start: 2, end: 5 }, video: { start: 1, end: 4 } },
+      ...held,
+    ],
+    local: [
+      otherAgent('insert', { before: 'box', id: 'insert', length: 1.2 }),
+      otherAgent('group', { clips: ['talk', 'next'], id: 'group' }),
+    ],
+    remote: [agent('closeGap', { clip: 'talk' })],
+    form: 'opened',
+  },
+  {
+    name: 'a film that the person has trimmed lies right behind the one for which the agent changes its place, and which it makes faster',
+    layers: [film, next, title, box],
+    local: [
+      person('trim', { clip: 'film', edge: 'start', to: 6.266667 }),
+      person('insert', { before: 'next', id: 'insert', length: 2 }),
+    ],
+    remote: [
+      agent('swap', { clips: ['film', 'next'] }),
+      agent('intro', { id: 'intro', length: 3 }),
+      agent('speed', { clip: 'film', speed: 4 }),
+    ],
+  },
+  {
+    name: 'a clip in a group is as large as on one agent’s canvas though another one has chosen another canvas',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [otherAgent('canvas', { width: 720, height: 1280 })],
+    remote: [agent('canvas', { width: 1080, height: 1080 })],
+    form: 'replaced',
+  },
+  {
+    name: 'a sound in a group plays to its end where the person takes a pause out of it while the agent moves it',
+    layers: [
+      { ...box, timing: { start: 1, end: 6 } },
+      { ...inside, id: 'one' },
+      { ...inside, id: 'music', src: 'a.wav', timing: { start: 2 }, video: { end: 4 } },
+    ],
+    local: [person('cutOut', { clip: 'music', from: 0.8, to: 1.2, pack: true, part: 'rest' })],
+    remote: [agent('move', { clip: 'music', by: 0.4 })],
+  },
+  {
+    name: 'a sound in a group plays to its end where the person takes a pause out of it, and makes the rest faster, while the agent moves it',
+    layers: held,
+    local: [
+      person('cutOut', { clip: 'music', from: 2.4, to: 2.8, pack: true, part: 'rest' }),
+      person('speed', { clip: 'rest', speed: 4 }),
+    ],
+    remote: [agent('move', { clip: 'music', by: 5.2 })],
+  },
+  {
+    name: 'a new clip in a group that the person has cut is there once though they go on before they see it',
+    layers: [{ ...box, timing: { start: 1, end: 6 } }],
+    local: [
+      person('cut', { clip: 'box', at: 2.8, part: 'rest' }),
+      person('newMember', { id: 'last', group: 'rest', from: 3.2, length: 2 }),
+    ],
+    remote: [agent('newMember', { id: 'new', group: 'box', from: 1.2, length: 3 })],
+    saved: 1,
+  },
+  {
+    name: 'nobody has to choose for a pause that the person cuts out of a group while the agent puts clips into that',
+    layers: [box, { ...inside, id: 'one' }, next],
+    local: [
+      person('cut', { clip: 'box', at: 1.2, part: 'pause' }),
+      person('cut', { clip: 'pause', at: 2, part: 'rest' }),
+      person('rippleRemove', { clip: 'pause' }),
+    ],
+    remote: [
+      agent('newMember', { id: 'first', group: 'box', from: 0, length: 1 }),
+      agent('newMember', { id: 'last', group: 'box', from: 2.4, length: 1 }),
+    ],
+    saved: 1,
+  },
+  {
+    name: 'a group that the person has dissolved can be chosen where the agent has moved a clip in it, and put an effect there',
+    layers: [box, { ...inside, id: 'one' }, { ...inside, id: 'two' }],
+    local: [person('ungroup', { clip: 'box' })],
+    remote: [
+      agent('move', { clip: 'one', by: 5.2 }),
+      agent('effect', { clip: 'box', from: 6, to: 7.2, effect: { preset: 'shake' }, id: 'e' }),
+    ],
+  },
+  {
+    name: 'what one person puts into a group that another one dissolves lies where it would have in that',
+    layers: [
+      { ...box, placement: { x: 40, scale: 0.5 } },
+      { ...inside, id: 'one' },
+    ],
+    local: [person('ungroup', { clip: 'box' }), person('intro', { id: 'intro', length: 2 })],
+    remote: [otherPerson('newMember', { id: 'new', group: 'box', from: 0.8, length: 2 })],
+  },
+  {
+    name: 'what a slower film has pushed moves also when that film is in a group by then',
+    layers: [film, next, title],
+    local: [
+      person('speed', { clip: 'film', speed: 0.5 }),
+      person('group', { clips: ['film', 'title'], id: 'pair' }),
+    ],
+    remote: [agent('move', { clip: 'next', by: 1.2 })],
+  },
+  {
+    name: 'a group grows over the first clip that comes into it though the other side changes that clip',
+    layers: [box, next],
+    local: [person('join', { clip: 'next', group: 'box' })],
+    remote: [agent('place', { clip: 'next', field: 'x', value: 20 })],
+  },
+  {
+    name: 'an effect on a group that moves with the agent’s clip lasts as long where the person makes the group longer',
+    layers: [{ ...box, timing: { start: 1, end: 6 } }, { ...inside, id: 'one' }, next],
+    local: [
+      person('effect', { clip: 'box', from: 3.2, to: 4.8, effect: { preset: 'blur' }, id: 'blur' }),
+      person('join', { clip: 'next', group: 'box' }),
+    ],
+    remote: [agent('move', { clip: 'one', by: 0.4 })],
+  },
+  {
+    name: 'a gap that the person closes stays closed where the agent puts a clip into the film',
+    layers: [title, box],
+    local: [person('closeGap', { clip: 'title' })],
+    remote: [agent('insert', { before: 'title', id: 'intro', length: 2 })],
+  },
+  {
+    name: 'a still in a deleted film moves nothing though the clip behind that was drawn past what the person has put in',
+    layers: [film, next, title],
+    local: [
+      person('insert', { before: 'title', id: 'insert', length: 1.2 }),
+      person('group', { clips: ['title', 'insert'], id: 'pair' }),
+      person('rippleRemove', { clip: 'film' }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' })],
+  },
+  {
+    name: 'both halves of a group hold the still that the agent has put into a film in it, and play the rest as fast as the person wants',
+    layers: [film, next],
+    local: [
+      person('group', { clips: ['next', 'film'], id: 'pair' }),
+      person('speed', { clip: 'film', speed: 2 }),
+      person('cut', { clip: 'pair', at: 1.6, part: 'rest' }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 7.333333, duration: 1, id: 'hold' })],
+  },
+  {
+    name: 'a clip before which the person has put another one moves for that alone once the film with their still is deleted',
+    layers: [film, next, box],
+    local: [
+      person('insert', { before: 'next', id: 'insert', length: 1.2 }),
+      person('freeze', { clip: 'film', at: 8.133333, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('rippleRemove', { clip: 'film' })],
+  },
+  {
+    name: 'a new clip goes along when the agent puts two others into the film',
+    layers: [box],
+    local: [person('newClip', { id: 'new', track: 'new', start: 0, end: 1.5 })],
+    remote: [
+      agent('insert', { before: 'box', id: 'ad', length: 2 }),
+      agent('intro', { id: 'intro', length: 2 }),
+    ],
+  },
+  {
+    name: 'a clip is put into the film before the same one though the person has moved all others since',
+    layers: [box, next, { id: 'talk', src: 'a.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
+    local: [
+      person('freeze', { clip: 'talk', at: 2.933333, duration: 1, id: 'hold' }),
+      person('moveSome', { clips: ['next', 'talk', 'hold-after', 'box'], by: 2.8 }),
+    ],
+    remote: [agent('insert', { before: 'next', id: 'ad', length: 2 })],
+  },
+  {
+    name: 'all clips of a group can be trimmed and move while the person moves one of them',
+    layers: held,
+    local: [person('move', { clip: 'inner', by: 5.2 })],
+    remote: [
+      agent('speed', { clip: 'music', speed: 4 }),
+      agent('trim', { clip: 'inner', edge: 'start', to: 8.466667 }),
+      agent('move', { clip: 'box', by: 2.4 }),
+    ],
+  },
+  {
+    name: 'nobody has to name the track that a clip gets in a new group',
+    layers: [film, next, title],
+    local: [
+      person('group', { clips: ['next', 'title'], id: 'pair' }),
+      person('join', { clip: 'film', group: 'pair' }),
+    ],
+    remote: [agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
+  },
+  {
+    name: 'what the person puts before a clip lies there though they have put the one from which that takes over into a group',
+    layers: [...held, next, title],
+    local: [
+      person('insert', { before: 'next', id: 'insert', length: 2 }),
+      person('join', { clip: 'title', group: 'box' }),
+    ],
+    remote: [agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
+  },
+  {
+    name: 'a clip that the person draws to the beginning and puts into a new group moves on with what the agent puts into the film',
+    layers: [next, title],
+    local: [person('closeGap', { clip: 'next' }), person('group', { clips: ['title', 'next'], id: 'pair' })],
+    remote: [agent('insert', { before: 'title', id: 'insert', length: 2 })],
+  },
+  {
+    name: 'the gap before a group closes up to the clip that the person has put there though the agent trims another one',
+    layers: [title, box, { ...inside, id: 'one' }],
+    local: [person('join', { clip: 'title', group: 'box' }), person('closeGap', { clip: 'box' })],
+    remote: [agent('trim', { clip: 'one', edge: 'start', to: 2.2 })],
+  },
+  {
+    name: 'both halves of a cut group hold the one that the other person makes in it',
+    layers: [box, { ...inside, id: 'one' }, { ...inside, id: 'two', placement: { scale: 0.5 } }],
+    local: [person('group', { clips: ['two', 'one'], id: 'pair' })],
+    remote: [otherPerson('cut', { clip: 'box', at: 2.4, part: 'rest' })],
+  },
+  {
+    name: 'a new clip goes along with an intro though another person has put a group around most of the film',
+    layers: [film, box, talk],
+    local: [person('intro', { id: 'intro', length: 2 }), person('speed', { clip: 'talk', speed: 2 })],
+    remote: [
+      otherPerson('group', { clips: ['film', 'talk'], id: 'pair' }),
+      otherPerson('insert', { before: 'box', id: 'insert', length: 1.2 }),
+    ],
+  },
+  {
+    name: 'a new clip goes along with an intro though the person has put a group around what the agent moves',
+    layers: [title, box],
+    local: [
+      person('insert', { before: 'box', id: 'insert', length: 1.2 }),
+      person('group', { clips: ['box', 'title'], id: 'pair' }),
+    ],
+    remote: [agent('move', { clip: 'title', by: 2.4 }), agent('intro', { id: 'intro', length: 3 })],
+  },
+  {
+    name: 'what the agent puts into a group that the person dissolves moves on with that for the person’s intro',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [person('ungroup', { clip: 'box' }), person('intro', { id: 'intro', length: 2 })],
+    remote: [
+      agent('intro', { id: 'logo', length: 3 }),
+      agent('newMember', { id: 'new', group: 'box', from: 1.2, length: 3 }),
+    ],
+  },
+  {
+    name: 'a clip that the person puts into a group, and cuts with that, is as long in both halves as the agent makes it',
+    layers: [box, { ...inside, id: 'one' }, next],
+    local: [
+      person('join', { clip: 'next', group: 'box' }),
+      person('cut', { clip: 'box', at: 5.2, part: 'rest' }),
+    ],
+    remote: [agent('lengthen', { clip: 'next', by: 0.4 })],
+  },
+  {
+    name: 'what comes into a group stays with it where the person puts a clip into the film and dissolves the group',
+    layers: [box, { ...inside, id: 'one' }, { ...film, timing: { start: 2 } }],
+    local: [
+      person('insert', { before: 'film', id: 'insert', length: 2 }),
+      person('ungroup', { clip: 'box' }),
+    ],
+    remote: [agent('newMember', { id: 'new', group: 'box', from: 2.4, length: 1.5 })],
+  },
+  {
+    name: 'a clip that one person puts into a group is still there, and as the other one wants it, when they delete the group',
+    layers: [film, box, { ...inside, id: 'one' }],
+    local: [person('remove', { clip: 'box' }), person('place', { clip: 'film', field: 'x', value: 40 })],
+    remote: [otherPerson('join', { clip: 'film', group: 'box' })],
+  },
+  {
+    name: 'nobody has to choose for the effect tracks of a clip that an agent puts into a group without its neighbours',
+    layers: [film, next, talk],
+    local: [person('effect', { clip: 'next', from: 1.2, to: 2.4, effect: { preset: 'float' }, id: 'float' })],
+    remote: [agent('group', { clips: ['next', 'talk-audio'], id: 'pair' })],
+  },
+  {
+    name: 'what an agent’s document has left of a film in a group is in both parts of that when the person cuts it',
+    layers: [box, { ...film, id: 'inner', groupId: 'box', trackId: 'inner', timing: { start: 1 } }],
+    local: [person('cut', { clip: 'box', at: 0.4, part: 'rest' })],
+    remote: [agent('addRest', { clip: 'inner', from: 6.2, to: 6.6, pack: true, id: 'new' })],
+    form: 'opened',
+  },
+  {
+    name: 'what the person puts into a group moves on once for the agent’s intro though the agent has deleted the group',
+    layers: [film, box, { ...inside, id: 'one' }],
+    local: [person('join', { clip: 'film', group: 'box' })],
+    remote: [agent('remove', { clip: 'box' }), agent('intro', { id: 'intro', length: 2 })],
+  },
+  {
+    name: 'a group that the person moves can be put to the beginning as the agent does, who has trimmed the clip in it',
+    layers: [box, { ...film, groupId: 'box', trackId: 'film', timing: { start: 1 } }],
+    local: [person('moveSome', { clips: ['box'], by: 0.4 })],
+    remote: [
+      agent('trim', { clip: 'film', edge: 'start', to: 7.666667 }),
+      agent('closeGap', { clip: 'box' }),
+    ],
+  },
+  {
+    name: 'a group that one agent puts around a film gets no longer by a file that another one puts there, of which nobody knows how long it is',
+    layers: [film, title, next],
+    local: [otherAgent('group', { clips: ['film', 'title'], id: 'both' })],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+    isUnsaved: true,
+  },
+  {
+    name: 'what one person groups within a group, and moves, has moved in both halves of that where another one cuts it',
+    layers: [box, { ...inside, id: 'one' }, { ...inside, id: 'two' }],
+    local: [person('cut', { clip: 'box', at: 3, part: 'rest' })],
+    remote: [
+      otherPerson('group', { clips: ['one', 'two'], id: 'both' }),
+      otherPerson('move', { clip: 'both', by: 0.6 }),
+    ],
+  },
+  {
+    name: 'subtitles that one agent has put into a group are not cut off on the canvas that another one gives the film',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [otherAgent('canvas', { width: 1080, height: 1080 })],
+    remote: [
+      agent('captions', { captions: [subtitle], track: 'lines' }),
+      agent('group', { clips: ['line'], id: 'both' }),
+    ],
+    form: 'opened',
+  },
+  {
+    name: 'nobody has to choose for what the person cuts off a group while an agent sets a frame rate at which it would be cut elsewhere',
+    layers: [box, { ...inside, id: 'one' }],
+    local: [person('cut', { clip: 'box', at: 1.6, part: 'rest' }), person('rippleRemove', { clip: 'box' })],
+    remote: [agent('frameRate', { fps: 24 })],
+    form: 'opened',
+  },
+  {
+    name: 'subtitles that an agent puts onto its intro stay there where the person puts a clip into the film behind that',
+    layers: [title, box, { ...inside, id: 'one' }, { ...inside, id: 'two' }],
+    local: [
+      person('insert', { before: 'title', id: 'insert', length: 2 }),
+      person('group', { clips: ['one', 'two'], id: 'both' }),
+    ],
+    remote: [
+      agent('captions', { captions: lines('own', [0.4, 1.2, 2]), track: 'lines' }),
+      agent('intro', { id: 'intro', length: 2 }),
+    ],
+  },
+  {
+    name: 'a clip that one agent puts onto a track is hidden with that, also where another one has put the track into a group',
+    layers: [title],
+    local: [otherAgent('newClip', { id: 'new', track: 'title', start: 5, end: 6 })],
+    remote: [
+      agent('hideTrack', { track: 'title', clips: ['title'] }),
+      agent('group', { clips: ['title'], id: 'both' }),
+    ],
+  },
+  {
+    name: 'a gap that the agent closes stays closed though it also moves what a group holds, and the person puts clips into the film',
+    layers: [
+      next,
+      title,
+      { id: 'late', src: 'a.png', timing: { start: 2, end: 5 } },
+      { ...box, timing: { start: 1, end: 6 } },
+      { ...inside, id: 'one' },
+    ],
+    local: [
+      person('newClip', { id: 'new', track: 'late', start: 5, end: 6 }),
+      person('insert', { before: 'late', id: 'insert', length: 1.2 }),
+    ],
+    remote: [agent('move', { clip: 'one', by: 5.2 }), agent('closeGap', { clip: 'next' })],
+  },
+  {
+    name: 'nobody has to choose for a group that the agent deletes while the person takes a clip out of it',
+    layers: [box, { ...inside, id: 'one' }, title],
+    local: [person('removeTrack', { track: 'one', clips: ['one'] })],
+    remote: [agent('remove', { clip: 'box' })],
+  },
+  {
+    name: 'a film lies behind what the person puts before it though the agent has moved it forward, and grouped it',
+    layers: [{ ...film, timing: { start: 2 } }],
+    local: [person('insert', { before: 'film', id: 'insert', length: 1.2 })],
+    remote: [agent('move', { clip: 'film', by: -0.4 }), agent('group', { clips: ['film'], id: 'both' })],
+  },
+  {
+    name: 'what the person cuts behind their intro stays where it is though the agent puts it into a group',
+    layers: [next, title],
+    local: [
+      person('intro', { id: 'intro', length: 2 }),
+      person('cut', { clip: 'title', at: 2, part: 'rest' }),
+    ],
+    remote: [agent('group', { clips: ['next', 'title'], id: 'both' })],
+  },
+  {
+    name: 'a film goes on behind two intros where the agent has drawn it onto its own, and the person has moved the next clip',
+    layers: [film, next, title, box],
+    local: [person('move', { clip: 'next', by: 2.4 }), person('intro', { id: 'mine', length: 2 })],
+    remote: [agent('intro', { id: 'theirs', length: 2 }), agent('move', { clip: 'film', by: -1.2 })],
+  },
+  {
+    name: 'the rest of a film that one agent has cut, and lets play backwards, is in the group into which another one puts that film',
+    layers: [film, title],
+    local: [
+      otherAgent('addRest', { clip: 'film', from: 6.4, to: 6.8, pack: true, id: 'rest' }),
+      otherAgent('reverse', { clip: 'rest' }),
+    ],
+    remote: [agent('group', { clips: ['film', 'title'], id: 'both' })],
+  },
+  {
+    name: 'what the agent puts into two groups, one in the other, is seen to its end though the person holds it',
+    layers: [film, { ...film, id: 'later', trackId: 'later', timing: { start: 2 } }],
+    local: [person('freeze', { clip: 'later', at: 5.533333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('group', { clips: ['film', 'later'], id: 'outer' }),
+      agent('group', { clips: ['later', 'film'], id: 'inner' }),
+    ],
+  },
+  {
+    name: 'the agent’s still stays in the group into which it has put that though the person holds the film before it',
+    layers: [film, box, { ...inside, id: 'one' }],
+    local: [person('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 8.533333, duration: 1, id: 'other' }),
+      agent('join', { clip: 'film-hold', group: 'box' }),
+    ],
+  },
+  {
+    name: 'the next clip follows the film that both hold though the agent puts its parts into a group',
+    layers: [film, next],
+    local: [person('freeze', { clip: 'film', at: 6.533333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 5.333333, duration: 1, id: 'other' }),
+      agent('group', { clips: ['film-hold', 'film-after'], id: 'both' }),
+    ],
+  },
+  {
+    name: 'a film is as fast as one agent wants it in all parts though another one holds it, and puts the first part into a group',
+    layers: [film, next, title],
+    local: [
+      otherAgent('speed', { clip: 'film', speed: 0.5 }),
+      otherAgent('group', { clips: ['next', 'title'], id: 'others' }),
+    ],
+    remote: [
+      agent('freeze', { clip: 'film', at: 6.933333, duration: 1, id: 'hold' }),
+      agent('group', { clips: ['film', 'title'], id: 'both' }),
+    ],
+  },
+  {
+    name: 'a film goes on behind its still where the person puts only its first part into a group, and the agent makes it faster',
+    layers: [film, next, title],
+    local: [
+      person('freeze', { clip: 'film', at: 8.133333, duration: 1, id: 'hold' }),
+      person('speed', { clip: 'film', speed: 4 }),
+      person('group', { clips: ['film', 'title'], id: 'both' }),
+    ],
+    remote: [agent('speed', { clip: 'film', speed: 2 })],
+    form: 'rewritten',
+  },
+  {
+    name: 'what the person cuts off music, and takes out of its group, goes on where the agent has moved the music',
+    layers: held,
+    local: [person('cut', { clip: 'music', at: 2.8, part: 'part' }), person('leave', { clip: 'part' })],
+    remote: [agent('move', { clip: 'music', by: 0.4 })],
+  },
+  {
+    name: 'nobody has to choose how long a new group is where one side has trimmed what it holds',
+    layers: [film, { ...box, timing: { start: 1, end: 6 } }, held[2]!],
+    local: [
+      otherAgent('move', { clip: 'film', by: 4.8 }),
+      otherAgent('group', { clips: ['film', 'box'], id: 'both' }),
+      otherAgent('replace', { clip: 'film', src: 'b.mp4' }),
+    ],
+    remote: [agent('trim', { clip: 'music', edge: 'end', to: 2.666667 })],
+    form: 'replaced',
+  },
+  {
+    name: 'the person’s subtitles move no further than the film has for a clip that the agent has made longer since',
+    layers: [title, { ...next, timing: { start: 2, end: 5 } }, { ...box, timing: { start: 1, end: 6 } }],
+    local: [person('captions', { captions: lines('own', [0, 0.8, 1.6, 2.4, 3.2]), track: 'lines' })],
+    remote: [
+      agent('insert', { before: 'next', id: 'insert', length: 2 }),
+      agent('lengthen', { clip: 'insert', by: 2.4 }),
+    ],
+    form: 'opened',
+  },
+  {
+    name: 'a clip that the person takes out of a group isn’t lost where the agent takes out another one, and deletes the group',
+    layers: [box, { ...inside, id: 'one' }, { ...inside, id: 'two' }],
+    local: [person('leave', { clip: 'one' })],
+    remote: [agent('leave', { clip: 'two' }), agent('remove', { clip: 'box' })],
+    form: 'saved',
+  },
+  {
+    name: 'the next clip moves as far as the agent wants though the person holds the film before it, and groups its parts',
+    layers: [film, next, title],
+    local: [
+      person('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' }),
+      person('group', { clips: ['hold', 'hold-after'], id: 'group' }),
+    ],
+    remote: [agent('moveSome', { clips: ['next', 'title'], by: 2.4 })],
+  },
+  {
+    name: 'music that the agent takes out of a group, and leaves behind as it moves that, has only moved as far as the person wants',
+    layers: held,
+    local: [person('move', { clip: 'music', by: 0.4 })],
+    remote: [agent('leave', { clip: 'music' }), agent('closeGap', { clip: 'box' })],
+  },
+  {
+    name: 'music that the agent takes out of a group, which it has drawn to the front, is as much later as the person wants',
+    layers: held,
+    local: [person('move', { clip: 'music', by: 1.2 })],
+    remote: [agent('closeGap', { clip: 'box' }), agent('leave', { clip: 'music' })],
+  },
+  {
+    name: 'a sound that the person has in both halves of a group moves in both with its film',
+    layers: [talk, ...held],
+    local: [
+      person('join', { clip: 'talk-audio', group: 'box' }),
+      person('cut', { clip: 'box', at: 3.6, part: 'half' }),
+    ],
+    remote: [agent('move', { clip: 'talk', by: 0.4 })],
+    isUnsaved: true,
+  },
+  {
+    name: 'a group that the agent puts into another one begins, as that does, with what the other agent moves to the front in it',
+    layers: [...held, next],
+    local: [
+      otherAgent('speed', { clip: 'music', speed: 4 }),
+      otherAgent('group', { clips: ['next', 'box'], id: 'group' }),
+    ],
+    remote: [agent('move', { clip: 'inner', by: -0.4 })],
+    isUnsaved: true,
+  },
+  {
+    name: 'the rest of a film that the agent puts into a group moves with the film',
+    layers: [film],
+    local: [person('move', { clip: 'film', by: 1.6 })],
+    remote: [
+      agent('addRest', { clip: 'film', from: 5.6, to: 6, pack: false, id: 'rest' }),
+      agent('group', { clips: ['rest'], id: 'group' }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'what the agent has left of a film goes into the group into which the person puts that once their trim is saved',
+    layers: [film, box, { ...inside, id: 'one' }],
+    local: [
+      person('trim', { clip: 'film', edge: 'start', to: 7.466667 }),
+      person('join', { clip: 'film', group: 'box' }),
+    ],
+    remote: [agent('addRest', { clip: 'film', from: 6, to: 7.2, pack: true, id: 'rest' })],
+    form: 'saved',
+    saved: 1,
+  },
+  {
+    name: 'a clip makes room in the person’s new group, too, though the agent has moved it on since',
+    layers: [next, talk, box, { ...inside, id: 'one' }, { ...inside, id: 'two' }],
+    local: [
+      person('insert', { before: 'talk', id: 'mine', length: 1.2 }),
+      person('group', { clips: ['one', 'two'], id: 'inner' }),
+      person('group', { clips: ['box', 'next'], id: 'outer' }),
+    ],
+    remote: [
+      agent('insert', { before: 'next', id: 'theirs', length: 2 }),
+      agent('move', { clip: 'theirs', by: 0.4 }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'a film that the agent lets play backwards is still there where the person dissolves one half of its group, which they have cut before',
+    layers: held,
+    local: [person('cut', { clip: 'box', at: 4, part: 'half' }), person('ungroup', { clip: 'box' })],
+    remote: [agent('reverse', { clip: 'inner' })],
+    form: 'saved',
+    saved: 1,
+  },
+  {
+    name: 'a film that the agent takes out of a group makes room for the person’s intro though they put that group into another one',
+    layers: [film, ...held],
+    local: [
+      person('intro', { id: 'intro', length: 2 }),
+      person('group', { clips: ['box', 'film'], id: 'pair' }),
+    ],
+    remote: [agent('leave', { clip: 'inner' })],
+  },
+  {
+    name: 'a clip still takes over from the agent’s intro though they have put it into a group, and the person makes the film faster',
+    layers: [film, next, title],
+    local: [person('speed', { clip: 'film', speed: 2 })],
+    remote: [
+      agent('intro', { id: 'intro', length: 3 }),
+      agent('transition', { from: 'intro', to: 'next', type: 'dissolve', duration: 0.5 }),
+      agent('group', { clips: ['title', 'next'], id: 'pair' }),
+    ],
+  },
+  {
+    name: 'a title stays where it is though the agent swaps the film with the clip that the person has put into a group with it',
+    layers: [film, next, title],
+    local: [
+      person('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 }),
+      person('group', { clips: ['title', 'next'], id: 'pair' }),
+    ],
+    remote: [agent('swap', { clips: ['film', 'next'] })],
+  },
+  {
+    name: 'a film stays at the beginning though the person moves both clips away from each other that the agent’s new one comes before',
+    layers: [film, next, ...held],
+    local: [person('move', { clip: 'next', by: 2 }), person('closeGap', { clip: 'box' })],
+    remote: [
+      agent('speed', { clip: 'film', speed: 4 }),
+      agent('insert', { before: 'next', id: 'new', length: 1.2 }),
+    ],
+  },
+  {
+    name: 'a group lies where the person wants it though the agent has moved it further with a film that lay before it',
+    layers: [film, ...held],
+    local: [person('move', { clip: 'box', by: 1 })],
+    remote: [agent('join', { clip: 'film', group: 'box' }), agent('move', { clip: 'box', by: 2 })],
+  },
+  {
+    name: 'what the agent puts into a group goes along to where the person has moved that',
+    layers: [talk, ...held],
+    local: [person('move', { clip: 'box', by: 3.6 })],
+    remote: [
+      agent('join', { clip: 'talk', group: 'box' }),
+      agent('effect', { clip: 'box', from: 2.4, to: 3.2, effect: zoom, id: 'zoom' }),
+      agent('move', { clip: 'box', by: 4 }),
+    ],
+  },
+  {
+    name: 'the rest of a sound stays hidden in the person’s new group where the agent has written its track behind others',
+    layers: [talk],
+    local: [
+      person('hideTrack', { track: 'talk-audio', clips: ['talk-audio'] }),
+      person('cutOut', { clip: 'talk-audio', from: 2.4, to: 3.2, pack: true, part: 'rest' }),
+      person('group', { clips: ['rest-talk', 'rest'], id: 'group' }),
+    ],
+    remote: [agent('newClip', { id: 'new', track: 'talk', start: 5, end: 6 })],
+    form: 'live',
+  },
+  {
+    name: 'the rest of a film that one agent lets loop stands where another one has put the film',
+    layers: held,
+    local: [
+      otherAgent('addRest', { clip: 'inner', from: 5.8, to: 7, pack: true, id: 'rest' }),
+      otherAgent('loop', { clip: 'rest' }),
+    ],
+    remote: [agent('place', { clip: 'inner', field: 'x', value: 2 })],
+  },
+  {
+    name: 'a film that the person moves does so on the canvas that the agent has made wide again, where all is smaller',
+    layers: [film, ...held],
+    local: [person('place', { clip: 'film', field: 'y', value: 89 })],
+    remote: [agent('canvas', { width: 720, height: 1280 }), agent('canvas', { width: 1920, height: 1080 })],
+  },
+  {
+    name: 'a clip stays though the agent moves a group into which the person has put the one from which it takes over',
+    layers: [film, next, title, ...held],
+    local: [
+      person('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 }),
+      person('join', { clip: 'title', group: 'box' }),
+    ],
+    remote: [agent('move', { clip: 'box', by: 1.6 })],
+  },
+  {
+    name: 'a clip lies right behind the film that the person makes faster though it would take over from one that they put into a group',
+    layers: [film, next, title, ...held],
+    local: [person('join', { clip: 'title', group: 'box' }), person('speed', { clip: 'film', speed: 2 })],
+    remote: [agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
+  },
+  {
+    name: 'a subtitle that the agent makes smaller stays at the foot of the picture though the person gives that another size',
+    layers: held,
+    local: [person('canvas', { width: 720, height: 1280 })],
+    remote: [
+      agent('captions', { captions: [subtitle], track: 'lines' }),
+      agent('place', { clip: 'line', field: 'scale', value: 0.7 }),
+    ],
+    form: 'rewritten',
+  },
+  {
+    name: 'nobody has to choose how large an agent’s new group is where another one writes out the canvas',
+    layers: [film],
+    local: [otherAgent('group', { clips: ['film'], id: 'group' })],
+    remote: [agent('canvas', { width: 1280, height: 720 })],
+    isUnsaved: true,
+  },
+]);

@@ -1,0 +1,388 @@
+/** Clips that both sides move, or for which the film makes room. */
+import {
+  agent,
+  film,
+  lines,
+  next,
+  otherAgent,
+  person,
+  subtitle,
+  talk,
+  testMerges,
+  title,
+} from './testing/met-edits.ts';
+
+testMerges([
+  {
+    name: 'a clip lies behind what one agent puts before it though it takes over from a clip of another one, which stays',
+    layers: [next, talk],
+    local: [
+      otherAgent('moveSome', { clips: ['next', 'talk-audio', 'talk'], by: 1.2 }),
+      otherAgent('insert', { before: 'talk', id: 'mine', length: 1.2 }),
+      otherAgent('transition', { from: 'mine', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+    remote: [agent('insert', { before: 'next', id: 'theirs', length: 2 })],
+    form: 'opened',
+  },
+  {
+    name: 'the person’s subtitles stay where they are while the agent moves the only clip and puts another one at the beginning',
+    layers: [next],
+    local: [
+      person('removeTrack', { track: 'main', clips: ['next'] }),
+      person('captions', { captions: lines('line', [0, 1.2, 2.4, 3.6, 4.8]), track: 'lines' }),
+    ],
+    remote: [
+      agent('move', { clip: 'next', by: -1.2 }),
+      agent('newClip', { id: 'new', track: 'new', start: 0, end: 1 }),
+    ],
+    form: 'rewritten',
+  },
+  {
+    name: 'the film opens where each of two clips is to take over from the other one, which one side has put before it',
+    layers: [film, next],
+    local: [person('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 })],
+    remote: [
+      agent('swap', { clips: ['film', 'next'] }),
+      agent('transition', { from: 'next', to: 'film', type: 'dissolve', duration: 0.5 }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'the agent’s move of a clip isn’t lost without a word where the person moves that back to the beginning',
+    layers: [{ ...film, timing: { start: 0.4 } }],
+    local: [person('move', { clip: 'film', by: -0.4 })],
+    remote: [agent('move', { clip: 'film', by: 2.4 })],
+  },
+  {
+    name: 'the film stays as long with either frame rate where each side has set another one',
+    layers: [title],
+    local: [otherAgent('frameRate', { fps: 24 })],
+    remote: [agent('frameRate', { fps: 60 })],
+    form: 'opened',
+  },
+  {
+    name: 'what the agent puts before a clip lies there though both have deleted the film before that, and the person has closed the gap',
+    layers: [film, next],
+    local: [person('rippleRemove', { clip: 'film' })],
+    remote: [
+      agent('remove', { clip: 'film' }),
+      agent('insert', { before: 'next', id: 'insert', length: 1.2 }),
+    ],
+  },
+  {
+    name: 'a new clip goes along with the whole film or stays, though the agent has moved one clip further',
+    layers: [next],
+    local: [otherAgent('newClip', { id: 'new', track: 'new', start: 5.6, end: 6.6 })],
+    remote: [
+      agent('insert', { before: 'next', id: 'ad', length: 1.2 }),
+      agent('move', { clip: 'next', by: -0.4 }),
+    ],
+  },
+  {
+    name: 'a clip stays behind the one from which it takes over when the agent makes that longer',
+    layers: [
+      next,
+      { id: 'title', text: { content: 'Hello' }, timing: title.timing },
+      { id: 'talk', src: 'talk.mp4', timing: { start: 2, end: 5 }, video: { start: 1, end: 4 } },
+    ],
+    local: [
+      person('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 }),
+      person('orderTracks', { from: 'title', to: 'talk', after: true }),
+    ],
+    remote: [agent('lengthen', { clip: 'title', by: 2.4 })],
+  },
+  {
+    name: 'a clip lies where the agent puts it before another one though that now takes over from the person’s intro',
+    layers: [title],
+    local: [
+      person('intro', { id: 'intro', length: 2 }),
+      person('transition', { from: 'intro', to: 'title', type: 'dissolve', duration: 0.5 }),
+    ],
+    remote: [agent('insert', { before: 'title', id: 'insert', length: 1.2 })],
+  },
+  {
+    name: 'two agents’ intros follow each other though the film takes over from one of them',
+    layers: [next],
+    local: [
+      otherAgent('intro', { id: 'intro', length: 2 }),
+      otherAgent('transition', { from: 'intro', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+    remote: [agent('intro', { id: 'logo', length: 3 }), agent('move', { clip: 'next', by: 5.2 })],
+  },
+  {
+    name: 'nobody has to choose for a track whose name says what lies first on it',
+    layers: [film, next, title],
+    local: [otherAgent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
+    remote: [agent('remove', { clip: 'film' })],
+    form: 'opened',
+  },
+  {
+    name: 'nobody has to choose when a clip begins that takes over from another one',
+    layers: [next, title],
+    local: [
+      person('closeGap', { clip: 'next' }),
+      person('hideTrack', { track: 'title', clips: ['title'] }),
+      person('transition', { from: 'next', to: 'title', type: 'dissolve', duration: 0.5 }),
+    ],
+    remote: [agent('move', { clip: 'title', by: -0.4 })],
+  },
+  {
+    name: 'a clip that the person moves up to a film still takes over from the one from which it does so for the agent',
+    layers: [
+      film,
+      { ...next, timing: { start: 7.2, end: 10.2 } },
+      { ...title, timing: { start: 4.2, end: 8.2 } },
+    ],
+    local: [person('moveSome', { clips: ['next', 'title'], by: -3.2 })],
+    remote: [agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
+  },
+  {
+    name: 'a clip moves back with the film whose intro the person deletes though the agent lets it take over from a title',
+    layers: [
+      { id: 'intro', src: 'a.png', timing: { start: 0, end: 2 } },
+      { ...film, timing: { start: 2 } },
+      { ...next, timing: { start: 6, end: 9 } },
+      { ...title, timing: { start: 3, end: 7 } },
+    ],
+    local: [person('rippleRemoveAll', { clip: 'intro' })],
+    remote: [agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
+  },
+  {
+    name: 'nobody has to choose for a sound that the person deletes while an agent gives the film another canvas',
+    layers: [talk, { id: 'music', src: 'a.wav', timing: { start: 2 }, video: { end: 4 } }],
+    local: [person('remove', { clip: 'talk-audio' })],
+    remote: [agent('canvas', { width: 1080, height: 1080 })],
+    form: 'opened',
+  },
+  {
+    name: 'subtitles that an agent adds stand at the foot of the picture though the person gives that another size',
+    layers: [film],
+    local: [person('canvas', { width: 720, height: 1280 })],
+    remote: [agent('captions', { captions: [subtitle], track: 'captions' })],
+  },
+  {
+    name: 'subtitles that an agent adds to its own document stand as high as others once the person has saved that',
+    layers: [film],
+    local: [person('marker', { time: 2 })],
+    remote: [agent('captions', { captions: [subtitle], track: 'captions' })],
+    form: 'opened',
+  },
+  {
+    name: 'two clips that one agent has let change places do so, too, where another one has put a clip between them',
+    layers: [film, next, title],
+    local: [
+      otherAgent('insert', { before: 'next', id: 'insert', length: 2 }),
+      otherAgent('move', { clip: 'title', by: 5.2 }),
+    ],
+    remote: [agent('swap', { clips: ['film', 'next'] })],
+  },
+  {
+    name: 'a new clip stays where it is when the person puts one before a later title, and moves that to the beginning',
+    layers: [film, title],
+    local: [
+      person('insert', { before: 'title', id: 'insert', length: 1.2 }),
+      person('closeGap', { clip: 'insert' }),
+    ],
+    remote: [agent('newClip', { id: 'new', track: 'new', start: 0.4, end: 2.9 })],
+  },
+  {
+    name: 'subtitles that one agent has moved up stay as large on the canvas that another one gives the film',
+    layers: [title],
+    local: [otherAgent('canvas', { width: 720, height: 1280 })],
+    remote: [
+      agent('captions', { captions: [subtitle], track: 'lines' }),
+      agent('place', { clip: 'line', field: 'y', value: 88 }),
+    ],
+    form: 'opened',
+  },
+  {
+    name: 'subtitles are no reason why the film has made room for a clip that comes with them',
+    layers: [film, next, title, { id: 'late', src: 'a.png', timing: { start: 2, end: 5 } }],
+    local: [
+      otherAgent('captions', { captions: lines('own', [0, 0.8, 1.6, 2.4, 3.2]), track: 'lines' }),
+      otherAgent('insert', { before: 'late', id: 'insert', length: 1.2 }),
+    ],
+    remote: [agent('captions', { captions: lines('other', [0.8, 1.6, 2.4]), track: 'others' })],
+    form: 'opened',
+  },
+  {
+    name: 'nobody’s subtitles move because the film has moved just as far as the first of the agent’s ones lasts',
+    layers: [film, title],
+    local: [person('captions', { captions: lines('own', [0.4, 1.6, 2.8, 4]), track: 'lines' })],
+    remote: [
+      agent('moveSome', { clips: ['film'], by: 0.8 }),
+      agent('captions', { captions: lines('other', [0, 0.8, 1.6, 2.4]), track: 'others' }),
+    ],
+    form: 'live',
+  },
+  {
+    name: 'a clip that the agent draws to the beginning lies there though the person has put another one before it',
+    layers: [next, title],
+    local: [
+      person('insert', { before: 'title', id: 'insert', length: 1.2 }),
+      person('remove', { clip: 'title' }),
+    ],
+    remote: [
+      agent('closeGap', { clip: 'next' }),
+      agent('newClip', { id: 'new', track: 'main', start: 3, end: 6 }),
+    ],
+  },
+  {
+    name: 'no picture covers another one where the person deletes the one between them with its gap, and the agent lets each take over from the one before',
+    layers: [
+      { ...next, id: 'first', timing: { start: 0, end: 3 } },
+      { ...next, id: 'second', timing: { start: 3, end: 6 } },
+      { ...next, id: 'third', timing: { start: 6, end: 9 } },
+    ],
+    local: [person('rippleRemove', { clip: 'second' })],
+    remote: [
+      agent('transition', { from: 'first', to: 'second', type: 'dissolve', duration: 0.5 }),
+      agent('transition', { from: 'second', to: 'third', type: 'dissolve', duration: 0.5 }),
+    ],
+  },
+  {
+    name: 'nobody’s subtitles move with a talk that one agent has moved just as far as one of them lasts',
+    layers: [talk],
+    local: [
+      otherAgent('captions', { captions: lines('own', [0.8, 2, 3.2]), track: 'lines' }),
+      otherAgent('move', { clip: 'talk', by: 1.2 }),
+    ],
+    remote: [agent('moveSome', { clips: ['talk-audio', 'talk'], by: 0.8 })],
+    form: 'replaced',
+  },
+  {
+    name: 'nobody has to choose what the track of a text is called',
+    layers: [next, { id: 'title', text: { content: 'Hello' }, timing: { start: 1, end: 5 } }],
+    local: [otherAgent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 })],
+    remote: [agent('retype', { clip: 'title', content: 'The end' })],
+    form: 'replaced',
+  },
+  {
+    name: 'a copy behind a clip stays where it is though that is drawn to the beginning, and lasts longer',
+    layers: [next],
+    local: [otherAgent('newClip', { id: 'copy', track: 'main', start: 7, end: 10 })],
+    remote: [agent('closeGap', { clip: 'next' }), agent('lengthen', { clip: 'next', by: 0.4 })],
+    form: 'opened',
+  },
+  {
+    name: 'the agent’s move of a clip counts from where the person draws it over a deleted one, and another gap stays open',
+    layers: [
+      film,
+      next,
+      { ...title, trackId: 'titles', timing: { start: 1.6, end: 2.8 } },
+      { ...title, id: 'last', trackId: 'titles', timing: { start: 2.8, end: 4 } },
+    ],
+    local: [person('remove', { clip: 'film' }), person('rippleRemove', { clip: 'title' })],
+    remote: [agent('move', { clip: 'last', by: 5.2 })],
+  },
+  {
+    name: 'a clip that takes over from a still does so though its film goes on behind that',
+    layers: [
+      { ...film, video: { start: 5, end: 7 } },
+      {
+        ...{ ...film, id: 'still', partOf: { clip: 'film', from: 7 }, timing: { start: 2, end: 3 } },
+        video: { start: 7, end: 7.033333, freeze: 7, loop: true },
+      },
+      {
+        ...{ ...film, id: 'rest', partOf: { clip: 'film', from: 7 }, timing: { start: 3, end: 5 } },
+        video: { start: 7, end: 9 },
+      },
+      { ...next, timing: { start: 5, end: 8 } },
+      title,
+    ],
+    local: [person('look', { clip: 'title', value: { blend: 'multiply' } })],
+    remote: [agent('transition', { from: 'still', to: 'next', type: 'dissolve', duration: 0.5 })],
+  },
+  {
+    name: 'the person moves a talk with its sound while the agent has it take over from the film before it',
+    layers: [
+      film,
+      { id: 'talk', src: 'talk.mp4', trackId: 'main', timing: { start: 4 }, video: { start: 1, end: 4 } },
+    ],
+    local: [person('moveSome', { clips: ['film', 'talk', 'talk-audio'], by: 4.8 })],
+    remote: [agent('transition', { from: 'film', to: 'talk', type: 'dissolve', duration: 0.5 })],
+  },
+  {
+    name: 'the agent puts nothing between two clips of which the person lets one take over from the other',
+    layers: [film, next],
+    local: [
+      person('insert', { before: 'next', id: 'mine', length: 2 }),
+      person('transition', { from: 'mine', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+    remote: [
+      agent('captions', { captions: lines('own', [0.4, 1.6, 2.8, 4, 5.2]), track: 'lines' }),
+      agent('insert', { before: 'own-3', id: 'theirs', length: 2 }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'a clip that one agent puts before another one stays there though that is drawn to the beginning over a deleted one',
+    layers: [next, title],
+    local: [otherAgent('insert', { before: 'next', id: 'insert', length: 1.2 })],
+    remote: [agent('closeGap', { clip: 'title' }), agent('rippleRemoveAll', { clip: 'title' })],
+    form: 'opened',
+  },
+  {
+    name: 'a clip stays behind another one that the agent draws onto a new one, which has room before that',
+    layers: [next],
+    local: [person('newClip', { id: 'mine', track: 'main', start: 7, end: 8 })],
+    remote: [
+      agent('newClip', { id: 'theirs', track: 'theirs', start: 0, end: 1 }),
+      agent('transition', { from: 'theirs', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'what the person puts before a clip moves nothing else on where the agent has put that far behind it',
+    layers: [title, talk],
+    local: [person('insert', { before: 'title', id: 'insert', length: 2 })],
+    remote: [agent('move', { clip: 'title', by: 5.2 })],
+  },
+  {
+    name: 'a clip moves as far as the person wants though the agent has put subtitles over the film, and another clip before those',
+    layers: [next, title],
+    local: [person('move', { clip: 'next', by: 2.4 })],
+    remote: [
+      agent('captions', { captions: lines('line', [0.4, 1.6, 2.8, 4, 5.2]), track: 'lines' }),
+      agent('insert', { before: 'line-0', id: 'insert', length: 1.2 }),
+    ],
+  },
+  {
+    name: 'an agent’s subtitles make room for its clip where that lies once the person has put an intro before the film',
+    layers: [film, { ...title, timing: { start: 2, end: 5 } }],
+    local: [person('intro', { id: 'intro', length: 2 })],
+    remote: [
+      agent('captions', { captions: lines('line', [0.8, 2, 3.2, 4.4]), track: 'lines' }),
+      agent('insert', { before: 'title', id: 'insert', length: 1.2 }),
+    ],
+  },
+  {
+    name: 'what the agent puts behind a clip stays there though the person puts an intro before that, and moves both',
+    layers: [next],
+    local: [
+      person('intro', { id: 'intro', length: 3 }),
+      person('moveSome', { clips: ['next', 'intro'], by: 2.4 }),
+    ],
+    remote: [agent('newClip', { id: 'new', track: 'main', start: 7, end: 8 })],
+  },
+  {
+    name: 'two new clips lie behind each other before one that takes over from the film for the agent',
+    layers: [film, next],
+    local: [person('insert', { before: 'next', id: 'mine', length: 2 })],
+    remote: [
+      agent('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 }),
+      agent('insert', { before: 'next', id: 'new', length: 2 }),
+    ],
+  },
+  {
+    name: 'subtitles don’t move with a clip that takes over from another one where the agent has put a new one before it',
+    layers: [next, title],
+    local: [person('captions', { captions: lines('line', [0.8, 2, 3.2, 4.4, 5.6]), track: 'lines' })],
+    remote: [
+      agent('move', { clip: 'title', by: 0.4 }),
+      agent('insert', { before: 'next', id: 'new', length: 1.2 }),
+      agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+    form: 'rewritten',
+  },
+]);

@@ -83,7 +83,10 @@ function shareSpeed([base, side, other]: Copies, id: string, isFirst: boolean): 
   const came = cameInto(side, parts);
   const joined = idsOf(came.filter((clip) => isFaster(clip, before, rate / was, base.fps)));
   const late = cameInto(other, others).filter((clip) => !joined.has(clip.id));
-  const taken = isFirst ? [] : late;
+  // A part of a clip that was left outside doesn't get faster, nor does the other one then.
+  const isWhole = (clip: Layer) =>
+    other.layers.every((part) => familyOf(part) !== familyOf(clip) || isIn(part, others));
+  const taken = isFirst ? [] : late.filter(isWhole);
   const following = new Set([...joined, ...idsOf(taken)]);
   const left = idsOf(
     side.layers.filter(
@@ -109,12 +112,13 @@ function shareSpeed([base, side, other]: Copies, id: string, isFirst: boolean): 
   playUnmoved([base, other], idsOf(alone), apart);
   const ins = [...along, ...followingIn(other, others)];
   const play = { rate, second: kept };
-  const outsIn = ({ layers }: Project) => layers.filter((clip) => left.has(clip.id));
-  const outs = [...late.filter((clip) => !taken.includes(clip)), ...outsIn(other)];
-  regrouped(other, others, { ins, outs }, () =>
+  const staying = new Set([...left, ...idsOf(late.filter((clip) => !taken.includes(clip)))]);
+  const stayingIn = ({ layers }: Project, groups: readonly Layer[]) =>
+    layers.filter((clip) => isOneOf(clip, staying, before) && isIn(clip, groups));
+  regrouped(other, others, { ins, outs: stayingIn(other, others) }, () =>
     playFrom(other, others, { ...play, after: theirTime + shift - way }),
   );
-  regrouped(base, [old], { ins: followingIn(base, [old]), outs: outsIn(base) }, () =>
+  regrouped(base, [old], { ins: followingIn(base, [old]), outs: stayingIn(base, [old]) }, () =>
     playFrom(base, [old], { ...play, after: kept / was + shift - way }),
   );
   if (!shift) return;

@@ -351,4 +351,11 @@ testMerges([
     local: [person('join', { clip: 'film', group: 'box' })],
     remote: [agent('groupSpeed', { clip: 'box', speed: 0.5 }), agent('intro', { id: 'intro-1', length: 2 })],
   },
+  {
+    name: 'what the person leaves of a film goes on behind that where the agent takes it out of the group, and makes the group faster',
+    layers: held,
+    local: [person('cutOut', { clip: 'inner', from: 7.4, to: 8.6, pack: true, part: 'rest' })],
+    remote: [agent('leave', { clip: 'inner' }), agent('groupSpeed', { clip: 'box', speed: 2 })],
+    isUnsaved: true,
+  },
 ]);

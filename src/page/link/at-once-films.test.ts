@@ -312,4 +312,23 @@ testMerges([
     remote: [agent('reverse', { clip: 'film' })],
     form: 'saved',
   },
+  {
+    name: 'the rest of a film that the person has turned, and then held, stands still where the agent holds it, too',
+    layers: [film],
+    local: [
+      person('cut', { clip: 'film', at: 5.333333, part: 'rest' }),
+      person('reverse', { clip: 'rest' }),
+      person('freeze', { clip: 'rest', at: 6.933333, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'other' })],
+  },
+  {
+    name: 'a film that the agent has turned before it held it ends where the person wants it to',
+    layers: [film],
+    local: [person('trim', { clip: 'film', edge: 'end', to: 8.666667 })],
+    remote: [
+      agent('reverse', { clip: 'film' }),
+      agent('freeze', { clip: 'film', at: 6.533333, duration: 1, id: 'hold' }),
+    ],
+  },
 ]);

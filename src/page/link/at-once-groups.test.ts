@@ -19,16 +19,6 @@ import {
 
 testMerges([
   {
-    name: 'the rest of a film that the person has turned, and then held, stands still where the agent holds it, too',
-    layers: [film],
-    local: [
-      person('cut', { clip: 'film', at: 5.333333, part: 'rest' }),
-      person('reverse', { clip: 'rest' }),
-      person('freeze', { clip: 'rest', at: 6.933333, duration: 1, id: 'hold' }),
-    ],
-    remote: [agent('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'other' })],
-  },
-  {
     name: 'the next clip is drawn to where a deleted film began though the agent has put that into a group, and made it faster there',
     layers: [film, next, title],
     local: [person('rippleRemove', { clip: 'film' })],
@@ -72,15 +62,6 @@ testMerges([
     layers: held,
     local: [person('cut', { clip: 'box', at: 1.6, part: 'half' }), person('ungroup', { clip: 'box' })],
     remote: [agent('speed', { clip: 'inner', speed: 4 })],
-  },
-  {
-    name: 'a film that the agent has turned before it held it ends where the person wants it to',
-    layers: [film],
-    local: [person('trim', { clip: 'film', edge: 'end', to: 8.666667 })],
-    remote: [
-      agent('reverse', { clip: 'film' }),
-      agent('freeze', { clip: 'film', at: 6.533333, duration: 1, id: 'hold' }),
-    ],
   },
   {
     name: 'a film that the person puts into a group stays at the beginning though the agent puts a clip before the next one, and a copy behind it',

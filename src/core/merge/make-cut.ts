@@ -1,4 +1,5 @@
 /** Makes a cut of one side in another copy of the project. */
+import { clone } from '../base/clone.ts';
 import { clipEnd, clipTrackId } from '../clips/clips.ts';
 import { clipContent, contentStart, partAt } from '../clips/content.ts';
 import { nearestFrame, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
@@ -6,6 +7,7 @@ import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { cutClip } from '../edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { followSplit } from '../edits/follow-split.ts';
+import { fitGroups } from '../edits/groups/fit-groups.ts';
 import { splitGroup } from '../edits/groups/group-edit.ts';
 import { partName, renamedPart } from '../edits/part-names.ts';
 import { cutWithStill, shiftClip, shiftClips } from '../edits/ripple.ts';
@@ -13,8 +15,16 @@ import type { Layer, Project } from '../records/project.ts';
 import { type Cut, isHeld } from './cuts-since.ts';
 import { lanesOf } from './sides.ts';
 
-/** Tells whether the copy has the cut now, or can't have it. */
+/** Tells whether the copy has the cut now, or can't have it. Groups grow over what a pause in it makes later. */
 export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {
+  const isLater = cut.pause && cut.leftIn !== project && project.layers.some(isGroup);
+  const before = isLater ? clone(project.layers) : undefined;
+  const isDone = cutOrTrimmed(project, cut, trimmed);
+  if (before) fitGroups(project, before, projectSeconds(project));
+  return isDone;
+}
+
+function cutOrTrimmed(project: Project, cut: Cut, trimmed: Set<string>): boolean {
   const { whole, part, from, still } = cut;
   // Who has frozen a film may have deleted the rest of it since.
   if (project.layers.some(({ id }) => id === part || id === still?.id)) return true;

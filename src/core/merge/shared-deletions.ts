@@ -77,6 +77,8 @@ export function shareDeletions(
   /** Those, with all that they hold in the base. */
   const dropped = new Set<string>();
   const back: string[] = [];
+  /** Those that only the person's copy has lost. They leave the other one last, since each is kept with all that it holds there. */
+  const disputed = new Set<string>();
   const edited = new Map<Project, Map<string, boolean>>([local, remote].map((side) => [side, new Map()]));
   const isEdited = (part: Layer, side: Project, left: ReadonlyMap<string, Layer>) => {
     const known = edited.get(side)!;
@@ -118,10 +120,12 @@ export function shareDeletions(
       if (gone.length === held.length) gone.push(clip);
       // What is left of a dissolved group goes on as the other side has it.
       else remote.layers = remote.layers.map((other) => (other.id === clip.id ? clone(clip) : other));
-      const ids = gone.map(({ id }) => id);
-      takeOut(remote, base, (held) => mine.has(held.id) && ids.includes(held.groupId!));
-      removeClips(remote, ids);
+      for (const { id } of gone) disputed.add(id);
     } else if (along.has(clip.id) && isUpmost(clip, mine.has(clip.id) ? theirs : mine)) drop(clip);
+  }
+  if (disputed.size) {
+    takeOut(remote, base, (held) => mine.has(held.id) && disputed.has(held.groupId!));
+    removeClips(remote, [...disputed]);
   }
   if (back.length) putBack(base, local, remote, back);
   // What one side has taken out of a group before is still there.

@@ -776,4 +776,24 @@ testMerges([
     remote: [agent('canvas', { width: 1280, height: 720 })],
     isUnsaved: true,
   },
+  {
+    name: 'a film that the person freezes in two groups, into which the agent has put it, shows to its end there',
+    layers: [talk, ...held],
+    local: [person('freeze', { clip: 'talk', at: 3.7, duration: 1, id: 'hold' })],
+    remote: [
+      agent('group', { clips: ['talk', 'talk-audio'], id: 'group' }),
+      agent('join', { clip: 'group', group: 'box' }),
+      agent('move', { clip: 'talk', by: 2.4 }),
+    ],
+  },
+  {
+    name: 'a group that one agent has deleted with a film can come back with that, which the other one has put into it',
+    layers: [talk, box],
+    local: [
+      otherAgent('group', { clips: ['box', 'talk'], id: 'group' }),
+      otherAgent('remove', { clip: 'group' }),
+    ],
+    remote: [agent('join', { clip: 'talk', group: 'box' })],
+    form: 'opened',
+  },
 ]);

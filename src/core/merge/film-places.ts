@@ -137,13 +137,14 @@ export function shift(film: Film, delta: number, isMoving: (place: Place) => boo
       ids.has(home!) || (held.has(home!) && isAlong(held.get(home!)!));
     moving.push(...joined.filter(isAlong));
   }
-  for (const place of moving) {
-    if (place.start + delta < Math.min(place.start, -SLACK))
-      throw new Error('It would begin before the film');
-    place.start += delta;
-    place.end += delta;
-    place.delta += delta;
-  }
+  for (const place of moving) shiftPlace(place, delta);
+}
+
+export function shiftPlace(place: Place, delta: number): void {
+  if (place.start + delta < Math.min(place.start, -SLACK)) throw new Error('It would begin before the film');
+  place.start += delta;
+  place.end += delta;
+  place.delta += delta;
 }
 
 /** The sounds in a film that play in step with one of some `films`. */

@@ -8,6 +8,7 @@ import {
   piecesOf,
   SLACK,
   shift,
+  shiftPlace,
   timeAt,
 } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
@@ -186,6 +187,8 @@ export function move(id: string, delta: number, isAlone: boolean): Edit {
       // Both have moved it alike, but the other side may have left parts behind.
       const left = others.filter((piece) => isSameDelta(timeAt(old, piece.from), piece.start));
       shift(films[1], delta, (place) => left.includes(place));
+      // What lies in a group with it has only gone along on this side.
+      for (const place of films[1]) if (place.home === id && !place.hasMoved) shiftPlace(place, delta);
       shift(films[0], delta, (place) => place.part === id);
       return;
     }

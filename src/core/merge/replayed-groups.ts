@@ -1,10 +1,11 @@
 /**
  * What one side has done to the places of clips in a group is done again in the other side's copy of that, as if the group were a film by
- * itself, unless somebody has moved the group or cut it.
+ * itself, unless somebody has cut the group or given it another speed.
  */
 import { listsBy } from '../base/lists-by.ts';
 import { contentRate } from '../clips/content.ts';
 import { clipsByGroup, groupAncestors, isGroup } from '../document/group-model.ts';
+import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { levelsOf } from './given-times.ts';
@@ -26,7 +27,7 @@ export function replayFilms(sides: Sides): () => ReadonlyMap<string, Speeds> {
   const refilled = refilledGroups(sides);
   const held = heldIn(sides);
   const families = sides.map(({ layers }) => listsBy(layers.filter(isGroup), familyOf));
-  const isLeft = (id: string) => !refilled.has(id) && liesAlike(sides, id, families);
+  const isLeft = (id: string) => !refilled.has(id) && playsAlike(sides, id, families);
   const groups = ids.filter(isLeft).flatMap((id): [string, Replayed][] => {
     const replayed = replayIn(sides, id, held, replayPlaces);
     return replayed ? [[id, replayed]] : [];
@@ -74,14 +75,12 @@ function replayIn<T>(sides: Sides, id: string, held: Held, act: (films: Sides) =
   return found;
 }
 
-/** Whether a group plays when and as fast as before in all copies, and nobody has cut it. `families` are all groups with their parts. */
-function liesAlike(sides: Sides, id: string, families: Held): boolean {
+/** Whether a group plays as fast as before in all copies, and nobody has cut it. `families` are all groups with their parts. */
+function playsAlike(sides: Sides, id: string, families: Held): boolean {
   const copies = clipsById(sides).map((clips) => clips.get(id));
   if (copies.includes(undefined)) return false;
   const [was, ...times] = copies.map((group, index) => timesIn(group!, sides[index]!));
-  const isAlike = (now: (typeof times)[number]) =>
-    isSameDelta(contentRate(was!.clip), contentRate(now.clip)) &&
-    isSameDelta(timeIn(was!, 0), timeIn(now, 0));
+  const isAlike = (now: (typeof times)[number]) => isSameDelta(contentRate(was!.clip), contentRate(now.clip));
   const parts = families.map((known) => known.get(familyOf(was!.clip))?.length);
   return times.every(isAlike) && new Set(parts).size === 1;
 }
@@ -100,6 +99,19 @@ function refilledGroups(sides: Sides): Set<string | undefined> {
 /** Lets what a group holds be all there is for a while. */
 function asFilms<T>(sides: Sides, id: string, held: Held, act: (films: Sides) => T): T {
   const members = held.map((known) => known.get(id) ?? []);
+  // Where somebody has moved the group, all that it holds lies as in the base meanwhile.
+  const begins = sides.map((side) => timeIn(timesIn(byId(side.layers).get(id)!, side), 0));
+  const shiftHeld = (way: 1 | -1) => {
+    for (const [index, side] of sides.entries()) {
+      const delta = way * (begins[index]! - begins[0]!);
+      if (isSameDelta(delta, 0)) continue;
+      shiftClips(
+        side,
+        members[index]!.map((clip) => ({ clip, delta })),
+      );
+    }
+  };
+  shiftHeld(-1);
   const films = sides.map((side, index) => ({ ...side, layers: inside(side, id, members[index]!) }));
   // Records that have lost a member are read slowly.
   for (const clip of members.flat()) clip.groupId = undefined;
@@ -107,6 +119,7 @@ function asFilms<T>(sides: Sides, id: string, held: Held, act: (films: Sides) =>
     return act(films as unknown as Sides);
   } finally {
     for (const clip of members.flat()) clip.groupId = id;
+    shiftHeld(1);
   }
 }
 

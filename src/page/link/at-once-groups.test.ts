@@ -796,4 +796,20 @@ testMerges([
     remote: [agent('join', { clip: 'talk', group: 'box' })],
     form: 'opened',
   },
+  {
+    name: 'no gap is left where the person cuts something out of music that the agent has made faster in a group, and has moved with that',
+    layers: held,
+    local: [person('cutOut', { clip: 'music', from: 2.4, to: 3.6, pack: true, part: 'part' })],
+    remote: [agent('speed', { clip: 'music', speed: 4 }), agent('closeGap', { clip: 'box' })],
+  },
+  {
+    name: 'music that the agent has put into a new group with a title goes along with that, though both have moved the title alike',
+    layers: [next, ...held],
+    local: [person('move', { clip: 'next', by: 0.4 })],
+    remote: [
+      agent('group', { clips: ['box', 'next'], id: 'group' }),
+      agent('move', { clip: 'group', by: 0.4 }),
+    ],
+    form: 'saved',
+  },
 ]);

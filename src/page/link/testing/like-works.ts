@@ -95,7 +95,9 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     const { groupId, timing } = clipIn(own, id)!;
     const clip = { ...work, kind: 'newClip', args: { id, track: id, start: now, end: timing!.end } };
     const join = { ...work, kind: 'join', args: { clip: id, group: groupId } };
-    return [[work], ...(groupId ? (clipIn(before, groupId) ? [] : [[clip, join]]) : [[clip]])];
+    const known = groupId && clipIn(before, groupId);
+    if (known) return [[work], ...likeFaster(work, known, clipIn(own, groupId)!)];
+    return [[work], groupId ? [clip, join] : [clip]];
   }
   // Each clip may have been cut by itself, and its second part moved to the first one by hand.
   if (/^(cutOut|addRest)$/.test(work.kind)) {
@@ -150,6 +152,13 @@ function likeMove(work: Work, before: Project, own: Project): Work[] {
   const { clip } = work.args;
   const by = deltaOf(clip, before, own);
   return by === undefined ? [] : [{ ...work, kind: 'move', args: { clip, by } }];
+}
+
+/** What is new in a group that has got faster may have been put there before or after that. */
+function likeFaster(work: Work, { groupSpeed: was = 1 }: Layer, { groupSpeed: is = 1 }: Layer): Work[][] {
+  const { length } = work.args;
+  const lengths = was === is ? [] : [(length * is) / was, (length * was) / is];
+  return lengths.map((other) => [{ ...work, args: { ...work.args, length: other } }]);
 }
 
 /** A new clip where another one on its track ends may have been put behind that. */

@@ -273,10 +273,12 @@ function inDocument(conflict: Conflict, project: Project, sides: Sides): Conflic
   const ranges = sides.map((side) => heldRange(side, clip, rangeId));
   const held = ranges[1] ?? ranges[2] ?? ranges[0]!;
   const { lane, own = rangeId } = held;
-  const now = lane === undefined ? undefined : laidPlace(project, clip, own);
+  // The side whose effect it is now may have none on lanes.
+  const isOnClip = lane === undefined || clip.effects?.some(({ id }) => id === own);
+  const now = isOnClip ? undefined : laidPlace(project, clip, own);
   const path = now
     ? ['tracks', now.track, 'effectTracks', now.lane, 'effects', own]
-    : lane === undefined
+    : isOnClip
       ? ['layers', id!, 'effects', own]
       : ['tracks', clipTrackId(clip), 'effectTracks', lane, 'effects', own];
   if (part !== undefined && part !== 'when') {

@@ -2,7 +2,7 @@
 import { definedOnly } from '../base/clone.ts';
 import { derivedId } from '../base/ids.ts';
 import { contentStart } from '../clips/content.ts';
-import { SAME_TIME } from '../clips/time-span.ts';
+import { SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { groupAncestors, groupDescendants, isGroup } from '../document/group-model.ts';
 import { createGroup } from '../edits/groups/group-edit.ts';
 import { partName } from '../edits/part-names.ts';
@@ -40,11 +40,18 @@ export function newGroups(side: Project, ...others: readonly Project[]): NewGrou
     id: group.id,
     source: group.src as string | undefined,
     side,
-    fits: fits(side, group),
+    fits: fits(side, uncut(group, side)),
     members: side.layers.flatMap((clip) => (clip.groupId === group.id ? [clip.id] : [])),
     known,
     cutBefore: cutBefore(group, side),
   }));
+}
+
+/** A group that was cut since, as long as it was before. */
+function uncut(group: Layer, { layers }: Project): Layer {
+  const ends = layers.flatMap((part) => (part.partOf?.clip === group.id ? (part.timing?.end ?? []) : []));
+  const { start = 0, end = null } = group.timing ?? {};
+  return ends.length ? { ...group, timing: timeRange(start, Math.max(end ?? 0, ...ends)) } : group;
 }
 
 function cutBefore(group: Layer, side: Project): string[] {

@@ -812,4 +812,17 @@ testMerges([
     ],
     form: 'saved',
   },
+  {
+    name: 'either strength of an effect can be chosen where one agent has put its clip into a group, whose document has no lanes',
+    layers: [
+      { ...film, effects: [{ id: 'effect', at: 1, duration: 1, effect: { preset: 'zoom' } }] },
+      next,
+      ...held,
+    ],
+    local: [otherAgent('changeEffect', { clip: 'film', effect: zoom, value: { strength: 4 } })],
+    remote: [
+      agent('changeEffect', { clip: 'film', effect: zoom, value: { strength: 3 } }),
+      agent('join', { clip: 'film', group: 'box' }),
+    ],
+  },
 ]);

@@ -190,7 +190,7 @@ function playingOf(pieces: readonly Place[]): readonly Place[] {
 }
 
 /** Lets a clip begin or end elsewhere, whatever the other side has cut it into or how fast it plays there. */
-export function trim(id: string, { start, end, rate }: Trim): Edit {
+export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): Edit {
   return (films) => {
     const known = eachOf(films).map((film) => piecesOf(film, id));
     const edges = known.map((pieces) => {
@@ -226,7 +226,16 @@ export function trim(id: string, { start, end, rate }: Trim): Edit {
         if (film.some(isInTheWay)) throw new Error('Its place is taken');
         last.end = time;
       }
-      if (start) Object.assign(first, { start: timeAt(first, from), from });
+      if (!start) continue;
+      // Another speed comes after the person's trim: then the clip begins where they have trimmed it to, and all behind it follows.
+      const late = isFirst ? (from - before[0]) * (1 / first.rate - 1 / rate) : 0;
+      Object.assign(first, { start: timeAt(first, from), from });
+      if (isSameDelta(late, 0)) continue;
+      const isBehind = ({ id, track, start }: Place) =>
+        track === first.track && start > first.start - SLACK && !isNew(id);
+      shift(film, -late, isBehind);
+      // Times that both have changed are joined once all copies have the same clips.
+      first.delta += late;
     }
   };
 }

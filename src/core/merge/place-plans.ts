@@ -139,7 +139,7 @@ function stepsOf(
     trims: [
       ...all
         .filter(([_, { start, end, isFilled }]) => (start || end) && !isFilled)
-        .map(([id, change]) => trim(id, change)),
+        .map(([id, change]) => trim(id, change, first.isFirst)),
       ...[...homes].map((home) => join(home, changes.get(home[1])?.isFilled !== true)),
     ],
     others: [

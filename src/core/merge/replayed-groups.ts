@@ -80,7 +80,10 @@ function playsAlike(sides: Sides, id: string, families: Held): boolean {
   const copies = clipsById(sides).map((clips) => clips.get(id));
   if (copies.includes(undefined)) return false;
   const [was, ...times] = copies.map((group, index) => timesIn(group!, sides[index]!));
-  const isAlike = (now: (typeof times)[number]) => isSameDelta(contentRate(was!.clip), contentRate(now.clip));
+  // Documents may leave out when its content begins: then nobody knows yet whether all of it has moved.
+  const isAlike = (now: (typeof times)[number]) =>
+    isSameDelta(contentRate(was!.clip), contentRate(now.clip)) &&
+    (now.clip.groupOrigin !== undefined || isSameDelta(timeIn(was!, 0), timeIn(now, 0)));
   const parts = families.map((known) => known.get(familyOf(was!.clip))?.length);
   return times.every(isAlike) && new Set(parts).size === 1;
 }

@@ -189,6 +189,13 @@ function playingOf(pieces: readonly Place[]): readonly Place[] {
   return playing.length ? playing : pieces;
 }
 
+/** Draws a clip to where it began before it got another speed, and with it all that lay behind it then. */
+function drawBack(film: Film, clip: Place, late: number, isNew: (id: string) => boolean): void {
+  shift(film, -late, ({ id, track, start }) => track === clip.track && start >= clip.start && !isNew(id));
+  // Times that both have changed are joined once all copies have the same clips.
+  clip.delta += late;
+}
+
 /** Lets a clip begin or end elsewhere, whatever the other side has cut it into or how fast it plays there. */
 export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): Edit {
   return (films) => {
@@ -227,15 +234,10 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
         last.end = time;
       }
       if (!start) continue;
-      // Another speed comes after the person's trim: then the clip begins where they have trimmed it to, and all behind it follows.
-      const late = isFirst ? (from - before[0]) * (1 / first.rate - 1 / rate) : 0;
       Object.assign(first, { start: timeAt(first, from), from });
-      if (isSameDelta(late, 0)) continue;
-      const isBehind = ({ id, track, start }: Place) =>
-        track === first.track && start > first.start - SLACK && !isNew(id);
-      shift(film, -late, isBehind);
-      // Times that both have changed are joined once all copies have the same clips.
-      first.delta += late;
+      // Another speed comes after the person's trim, unless the other side has cut the clip.
+      const late = (from - before[0]) * (1 / first.rate - 1 / rate);
+      if (isFirst && playing.length === 1 && !isSameDelta(late, 0)) drawBack(film, first, late, isNew);
     }
   };
 }

@@ -2,6 +2,7 @@
 import {
   agent,
   film,
+  held,
   lines,
   next,
   otherAgent,
@@ -620,5 +621,24 @@ testMerges([
     ],
     remote: [agent('captions', { captions: lines('line', [0, 1.2, 2.4, 3.6, 4.8]), track: 'lines' })],
     form: 'opened',
+  },
+  {
+    name: 'what the person puts before a film that they have trimmed lies right before it, though an agent has made that slower',
+    layers: [film],
+    local: [
+      person('trim', { clip: 'film', edge: 'start', to: 5.866667 }),
+      person('insert', { before: 'film', id: 'insert', length: 1.2 }),
+    ],
+    remote: [agent('speed', { clip: 'film', speed: 0.5 })],
+  },
+  {
+    name: 'the next clip follows a film that the person has trimmed and put into a group with it, though an agent has made that faster',
+    layers: [film, next, ...held],
+    local: [
+      person('trim', { clip: 'film', edge: 'start', to: 5.466667 }),
+      person('group', { clips: ['film', 'next'], id: 'group' }),
+    ],
+    remote: [agent('speed', { clip: 'film', speed: 4 })],
+    form: 'saved',
   },
 ]);

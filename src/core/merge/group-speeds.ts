@@ -135,9 +135,11 @@ function shareSpeed([base, side, other]: Copies, id: string, isFirst: boolean): 
     const contentOf = (clip: Layer) => (clipStart(clip) - originOf(like)) * theirRate;
     const [begun, now] = [old, like].map(contentStart) as [number, number];
     const isForLate = late.some((clip) => !taken.includes(clip) && isSameDelta(contentOf(clip), now));
-    const starts = other.layers.flatMap((clip) => (joined.has(clip.id) ? contentOf(clip) : []));
+    const joinedIn = ({ layers }: Project) => layers.filter(({ id }) => joined.has(id));
+    const starts = joinedIn(other).map(contentOf);
     const start = Math.min(isForLate ? begun : now, ...starts);
-    if (isSameDelta(start, begun) && !joined.size) return pivot;
+    const first = Math.min(begun, ...joinedIn(base).map((clip) => (clipStart(clip) - originOf(old)) * was));
+    if (isSameDelta(start, first)) return pivot;
     return joined.size || isSameDelta(pivot, begun) ? start : Math.min(start, pivot);
   }
 

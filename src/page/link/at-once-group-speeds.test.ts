@@ -358,4 +358,14 @@ testMerges([
     remote: [agent('leave', { clip: 'inner' }), agent('groupSpeed', { clip: 'box', speed: 2 })],
     isUnsaved: true,
   },
+  {
+    name: 'a group that an agent has filled, and made faster, begins where it does though the other one sets the range of the film',
+    layers: [film, talk, ...held],
+    local: [
+      otherAgent('join', { clip: 'talk-audio', group: 'box' }),
+      otherAgent('move', { clip: 'music', by: -1.2 }),
+      otherAgent('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+    remote: [agent('output', { start: 0.8, end: 4.6 })],
+  },
 ]);

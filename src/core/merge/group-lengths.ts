@@ -242,14 +242,15 @@ export function fittingGroups(base: Project, side: Project): Map<string, string>
   return fitting;
 }
 
-function seamsOf({ layers }: Project, known: ReadonlyMap<string, string>): GroupEdges['seams'] {
+/** Where groups were cut that nobody has `known` before. */
+export function seamsOf({ layers }: Project, known?: ReadonlyMap<string, string>): GroupEdges['seams'] {
   const seams = new Map<string, (keyof Span)[]>();
   const earlier = new Map<string, string>();
   for (const { id, partOf } of layers.filter(isGroup).sort((a, b) => contentStart(a) - contentStart(b))) {
     const whole = partOf?.clip ?? id;
     const last = earlier.get(whole);
     earlier.set(whole, id);
-    if (!last || known.has(id)) continue;
+    if (!last || known?.has(id)) continue;
     seams.set(last, [...(seams.get(last) ?? []), 'end']);
     seams.set(id, ['start']);
   }

@@ -13,6 +13,7 @@ import { partName, renamedPart } from '../edits/part-names.ts';
 import { cutWithStill, shiftClip, shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { type Cut, isHeld } from './cuts-since.ts';
+import { seamsOf } from './group-lengths.ts';
 import { lanesOf } from './sides.ts';
 
 /** Tells whether the copy has the cut now, or can't have it. Groups grow over what a pause in it makes later. */
@@ -20,7 +21,7 @@ export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boole
   const isLater = cut.pause && cut.leftIn !== project && project.layers.some(isGroup);
   const before = isLater ? clone(project.layers) : undefined;
   const isDone = cutOrTrimmed(project, cut, trimmed);
-  if (before) fitGroups(project, before, projectSeconds(project));
+  if (before) fitGroups(project, before, projectSeconds(project), seamsOf(project));
   return isDone;
 }
 

@@ -825,4 +825,14 @@ testMerges([
       agent('join', { clip: 'film', group: 'box' }),
     ],
   },
+  {
+    name: 'the first half of a group that the person cuts stays as short where a film that they also freeze comes into it',
+    layers: [film, { ...box, timing: { start: 1, end: 6 } }],
+    local: [
+      person('cut', { clip: 'box', at: 2, part: 'half' }),
+      person('freeze', { clip: 'film', at: 8.933333, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('join', { clip: 'film', group: 'box' })],
+    form: 'opened',
+  },
 ]);

@@ -41,8 +41,10 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     const places = clips.flatMap((one: string) => likeMove({ ...work, args: { clip: one } }, before, own));
     // What has moved further may have done so for something else alone.
     const others = clips.filter((one: string) => isSame(deltaOf(one, before, own) ?? 0, work.args.by));
-    const isPart = others.length && others.length < clips.length;
-    return [[work], places, ...(isPart ? [[{ ...work, args: { ...work.args, clips: others } }]] : [])];
+    // What was taken out of a group that has moved as far may have gone along before.
+    const alone = clips.filter((one: string) => !clips.includes(clipIn(before, one)?.groupId));
+    const some = [others, alone].filter((left) => left.length && left.length < clips.length);
+    return [[work], places, ...some.map((left) => [{ ...work, args: { ...work.args, clips: left } }])];
   }
   // Another file begins there with its first picture, as if the clip had been moved, and its effects back.
   if (work.args.edge === 'start' && clipIn(own, clip)?.src !== clipIn(before, clip)?.src) {

@@ -159,13 +159,16 @@ export function shareGroup(
     // What the other side has cut off a clip goes with it.
     layers.filter((clip) => members.includes(known.has(clip.id) ? clip.id : cutFrom(clip, layers, known))),
   );
-  const isWhole = held.every((clips) => members.every((member) => clips.some((clip) => clip.id === member)));
+  const isIn = (member: string) => held.every((clips) => clips.some((clip) => clip.id === member));
+  // Who has cut it has each clip in both halves. So the others need theirs of what they have, though more lies beside it.
+  const isCut = side.layers.some(({ partOf }) => partOf?.clip === id);
+  const isWhole = isCut ? members.some(isIn) : members.every(isIn);
   if (!isWhole || new Set(held.flat().map(({ groupId }) => groupId)).size !== 1) return false;
   try {
     for (const [index, project] of others.entries()) {
       const ids = held[index]!.map((clip) => clip.id);
       for (const [group, held] of [[id, ids] as const, ...partsOfGroup(project, id, ids, cutBefore)]) {
-        createGroup(project, held, { id: group, mayHoldOne });
+        createGroup(project, held, { id: group, mayHoldOne: mayHoldOne || isCut });
         const made = project.layers.find((clip) => clip.id === group)!;
         if (source === undefined) Reflect.deleteProperty(made, 'src');
         else made.src = source;

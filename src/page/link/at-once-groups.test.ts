@@ -835,4 +835,25 @@ testMerges([
     remote: [agent('join', { clip: 'film', group: 'box' })],
     form: 'opened',
   },
+  {
+    name: 'the agent’s words stand in both halves of a group that the person has made of a title and their subtitle, and has cut',
+    layers: [film, title],
+    local: [
+      person('captions', { captions: lines('own', [0, 1.2, 2.4, 3.6]), track: 'own' }),
+      person('group', { clips: ['title', 'own-2'], id: 'group' }),
+      person('cut', { clip: 'group', at: 1.2, part: 'half' }),
+    ],
+    remote: [agent('retype', { clip: 'title', content: 'Hello there' })],
+    form: 'saved',
+  },
+  {
+    name: 'both halves of a group that the person has cut lie where the agent has moved its title, though that has deleted the other clip',
+    layers: [title, talk],
+    local: [
+      person('group', { clips: ['title', 'talk-audio'], id: 'group' }),
+      person('cut', { clip: 'group', at: 3.2, part: 'half' }),
+    ],
+    remote: [agent('closeGap', { clip: 'title' }), agent('remove', { clip: 'talk-audio' })],
+    form: 'saved',
+  },
 ]);

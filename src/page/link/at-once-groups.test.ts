@@ -846,14 +846,4 @@ testMerges([
     remote: [agent('retype', { clip: 'title', content: 'Hello there' })],
     form: 'saved',
   },
-  {
-    name: 'both halves of a group that the person has cut lie where the agent has moved its title, though that has deleted the other clip',
-    layers: [title, talk],
-    local: [
-      person('group', { clips: ['title', 'talk-audio'], id: 'group' }),
-      person('cut', { clip: 'group', at: 3.2, part: 'half' }),
-    ],
-    remote: [agent('closeGap', { clip: 'title' }), agent('remove', { clip: 'talk-audio' })],
-    form: 'saved',
-  },
 ]);

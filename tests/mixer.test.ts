@@ -66,7 +66,7 @@ async function open(before?: string): Promise<Page> {
 async function load(page: Page, name: string, document: object): Promise<void> {
   const buffer = Buffer.from(JSON.stringify(document));
   await page.setInputFiles('#load', { name, mimeType: 'application/json', buffer });
-  await expect.poll(() => page.textContent('#status'), PATIENT).toContain(name);
+  await expect.poll(() => page.textContent('#status'), PATIENT).toBe(`${name}을(를) 열었습니다.`);
 }
 
 async function exportWav(page: Page, name: string): Promise<Int16Array> {
@@ -103,20 +103,41 @@ test('the mix reaches its target loudness, as FFmpeg measures it', async () => {
   expect(Math.abs(integrated + 23)).toBeLessThanOrEqual(0.1001);
 });
 
-test('what is measured of one project changes nothing in the next one', async () => {
-  const page = await editor.open();
-  const hours = 10 * 3600;
-  await load(page, 'long.json', {
-    ...project,
-    ...{ durationInFrames: hours * 30, output: { start: 0, end: hours } },
-  });
+/** Nobody waits for the end of its measurement. */
+const hours = 10 * 3600;
+const longProject = { ...project, durationInFrames: hours * 30, output: { start: 0, end: hours } };
+
+async function startMatch(page: Page): Promise<void> {
   await page.click('#masterMeter');
   await page.click('#matchMix');
   await page.click('#closeMaster');
+}
+
+const isCanceled = (page: Page) =>
+  expect.poll(() => page.textContent('#matchInfo'), PATIENT).toBe('측정을 취소했습니다.');
+
+test('undo gives up a measurement, and what was undone before can still be redone', async () => {
+  const page = await editor.open();
+  await load(page, 'long.json', longProject);
+  await page.keyboard.press('m');
+  await page.keyboard.press('Control+z');
+  await page.locator('#undo:disabled').waitFor();
+  await startMatch(page);
+  await page.keyboard.press('Control+z');
+  await isCanceled(page);
+  await page.locator('#undo:disabled').waitFor();
+  await page.keyboard.press('Control+Shift+z');
+  await page.locator('[data-marker-id]').first().waitFor();
+});
+
+test('what is measured of one project changes nothing in the next one', async () => {
+  const page = await editor.open();
+  await load(page, 'long.json', longProject);
+  await startMatch(page);
   const opened = load(page, 'next.json', project);
   await answer(page, '열기');
   await opened;
-  await expect.poll(() => page.textContent('#matchInfo'), PATIENT).toBe('측정을 취소했습니다.');
+  await isCanceled(page);
 });
 
 test('a volume curve that is drawn on the clip is the level of the file', async () => {

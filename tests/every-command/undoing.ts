@@ -6,6 +6,8 @@ import { demandSame } from './content.ts';
 const PATIENCE_MS = 120_000;
 /** The editor keeps no more of them. */
 const MOST_STEPS = 50;
+/** Buttons that are off until loudness has been measured. The one that was pressed keeps the focus meanwhile. */
+const MEASURING = ':is(#matchMix, #clipLoudness):is(:disabled, [aria-disabled=true])';
 
 // In the application the menu presses these buttons, which nobody sees.
 export const press = (page: Page, id: string) =>
@@ -49,6 +51,8 @@ export async function followSteps(page: Page, { document, shown }: Views): Promi
   return async () => {
     // What an import brings is an edit, after which there is nothing to redo.
     await page.locator('#importAssets:enabled').waitFor({ state: 'attached', timeout: PATIENCE_MS });
+    // Undoing gives up what is still being measured. Until then it may become an edit.
+    const isMeasuring = (await page.locator(MEASURING).count()) > 0;
     const after = await shown();
     if (await page.locator('#undo').isDisabled()) {
       demandSame('no step to undo, but a change', before, await document());
@@ -58,7 +62,9 @@ export async function followSteps(page: Page, { document, shown }: Views): Promi
     const isWhole = (await stepsOf(page).count()) < MOST_STEPS;
     if (isWhole) demandSame('undone, something is left', before, await document());
     await goToEnd(page, 'redo');
-    demandSame('undone and redone, the editor holds something else', after, await shown());
+    if (!isMeasuring) {
+      demandSame('undone and redone, the editor holds something else', after, await shown());
+    }
     before = await document();
     await forgetSteps(page);
   };

@@ -7,6 +7,7 @@ import { enable } from '../kit/keep-focus.ts';
 import { storePreference } from '../kit/preferences.ts';
 import { showIn, view } from '../kit/view.ts';
 import {
+  canUndo,
   clearHistory,
   expandHistory,
   flushTextCommit,
@@ -58,7 +59,7 @@ export function installHistoryDialog(): void {
 
 function update(): void {
   const { history, historyIndex } = session;
-  enable(control('undo'), historyIndex > 0);
+  enable(control('undo'), canUndo());
   enable(control('redo'), historyIndex < history.length - 1);
   void renderHistory();
 }

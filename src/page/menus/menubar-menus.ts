@@ -14,6 +14,7 @@ import {
 } from '../session/commands/clipboard.ts';
 import { selectedClipIds } from '../session/commands/commands.ts';
 import { makeEmptyGroup } from '../session/commands/group-commands.ts';
+import { canUndo } from '../session/history/history.ts';
 import { selectedSegment } from '../session/live-clips.ts';
 import { panels } from '../session/panels.ts';
 import { active, session } from '../session/session.ts';
@@ -115,7 +116,7 @@ function editMenu(): MenuEntry[] {
     {
       label: t('실행 취소'),
       keys: shortcut('Z'),
-      disabled: historyIndex <= 0 && t('되돌릴 변경이 없습니다.'),
+      disabled: !canUndo() && t('되돌릴 변경이 없습니다.'),
       run: press('undo'),
     },
     {

@@ -3,9 +3,14 @@ import { loadProresEngine } from '../media/engine.ts';
 
 let running: AbortController | null = null;
 
-export async function measuring<T>(measure: (signal: AbortSignal) => Promise<T>): Promise<T> {
+export async function measuring<T>(
+  measure: (signal: AbortSignal) => Promise<T>,
+  givenUp?: AbortSignal,
+): Promise<T> {
+  givenUp?.throwIfAborted();
   cancelMeasuring();
   const abort = new AbortController();
+  givenUp?.addEventListener('abort', () => abort.abort());
   running = abort;
   try {
     // The decoder of the exports, so that the numbers are those of the exported file.

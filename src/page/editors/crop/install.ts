@@ -8,6 +8,7 @@ import { showControls } from '../../kit/control-states.ts';
 import { onDialogClosed } from '../../kit/dialog-closed.ts';
 import { startDrag } from '../../kit/drag.ts';
 import { control, isElement } from '../../kit/elements.ts';
+import { workOut } from '../../session/history/awaited-edits.ts';
 import { panels } from '../../session/panels.ts';
 import { messageForPeople } from '../../session/refusals.ts';
 import { active } from '../../session/session.ts';
@@ -126,7 +127,12 @@ export function installCropEditor(): void {
     let made: CutOut | null = null;
     try {
       made = isVideoSource(clip.src)
-        ? await cutFilm(clip.src, rounded, { signal, onStatus: showProgress })
+        ? await workOut((givenUp) =>
+            cutFilm(clip.src, rounded, {
+              signal: AbortSignal.any([signal, givenUp]),
+              onStatus: showProgress,
+            }),
+          )
         : cutPicture(clip.src, picture, rounded);
       signal.throwIfAborted();
       const take = replacedPicture({ clip, picture }, rounded, made);

@@ -14,6 +14,7 @@ import { control } from '../../kit/elements.ts';
 import { ensureAssets } from '../../library/render.ts';
 import { mediaUrl } from '../../media/media-url.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
+import { workOut } from '../../session/history/awaited-edits.ts';
 import { panels } from '../../session/panels.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { selectionSet } from '../../session/selection-sets.ts';
@@ -43,7 +44,7 @@ export async function mergeSelected(): Promise<void> {
   }
   const before = JSON.stringify(clips);
   const picture = mergedPicture(state, clips);
-  const src = await drawMerged(clips, picture);
+  const src = await workOut(() => drawMerged(clips, picture));
   const live = session.state.layers.filter((clip) => picked.has(clip.id));
   if (JSON.stringify(live) !== before) {
     status(t('합치는 동안 클립이 바뀌어 그대로 두었습니다. 다시 합치세요.'));

@@ -1,20 +1,23 @@
 /** Brings the whole mix, or one clip, to the loudness that the person has chosen. */
 import { roundTo } from '#core/base/checks.ts';
 import { MAX_VOLUME } from '#core/clips/playback.ts';
+import { clipSpan } from '#core/clips/time-span.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { t } from '#core/language/i18n.ts';
 import { masterSettings } from '#core/mix/clip-sound.ts';
+import type { Layer } from '#core/records/project.ts';
 import { dbToGain, gainToDb, LIMITER_CEILING } from '#core/sound/audio-dsp.ts';
 import { dbText } from '../../inspector/video/level-text.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { readPreference, storePreference } from '../../kit/preferences.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
+import { workOut } from '../../session/history/awaited-edits.ts';
 import { snapshot } from '../../session/history/snapshot.ts';
 import { panels } from '../../session/panels.ts';
 import { messageForPeople } from '../../session/refusals.ts';
 import { clipById } from '../../session/selection-sets.ts';
-import { active, session } from '../../session/session.ts';
+import { active, sceneSeconds, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { type Loudness, measureClipLoudness } from '../../sound/export-mix.ts';
 import { cancelMeasuring, measuring } from '../../sound/measuring.ts';
@@ -36,7 +39,10 @@ export function installLoudness(): void {
 /** In LUFS. */
 const loudnessTarget = () => Number(control<HTMLSelectElement>('loudnessTarget').value);
 
-const failure = (error: unknown) => t('측정하지 못했습니다: ') + messageForPeople(error);
+const failure = (error: unknown) =>
+  (error as Error).name === 'AbortError'
+    ? t('측정을 취소했습니다.')
+    : t('측정하지 못했습니다: ') + messageForPeople(error);
 
 /** Sets the master gain by the loudness of the output range. */
 async function matchMix(): Promise<void> {
@@ -45,14 +51,15 @@ async function matchMix(): Promise<void> {
   showControls({ matchMix: { disabled: true }, cancelMatch: { hidden: false } });
   say(t('출력 구간을 측정하는 중…'));
   try {
-    await panels.sound?.refreshDucks();
-    const { measured, wanted } = await measuring((signal) =>
-      matchMaster(normalizeProject(snapshot()), target, {
-        signal,
-        onProgress: (done, count) =>
-          say(t('출력 구간을 측정하는 중… {0}%', Math.round((done / count) * 100))),
-      }),
-    );
+    const { measured, wanted } = await workOut(async (givenUp) => {
+      await panels.sound?.refreshDucks();
+      const onProgress = (done: number, count: number) =>
+        givenUp.aborted || say(t('출력 구간을 측정하는 중… {0}%', Math.round((done / count) * 100)));
+      return measuring(
+        (signal) => matchMaster(normalizeProject(snapshot()), target, { signal, onProgress }),
+        givenUp,
+      );
+    });
     if (!Number.isFinite(measured.integrated)) {
       say(t('출력 구간에 소리가 없습니다.'));
       return;
@@ -62,7 +69,7 @@ async function matchMix(): Promise<void> {
     say(mixResult(measured, wanted, masterSettings(session.state).limiter));
     status(t('마스터 음량을 {0} LUFS에 맞췄습니다.', target));
   } catch (error) {
-    say((error as Error).name === 'AbortError' ? t('측정을 취소했습니다.') : failure(error));
+    say(failure(error));
   } finally {
     showControls({ matchMix: { disabled: false }, cancelMatch: { hidden: true } });
   }
@@ -81,6 +88,12 @@ export function mixResult({ integrated, peak }: Loudness, wanted: number, limits
   ].join('');
 }
 
+/** In frames. */
+function lengthOf(clip: Layer): number {
+  const { start, end } = clipSpan(clip, sceneSeconds());
+  return Math.round((end - start) * session.state.fps);
+}
+
 /** Sets the selected clip's volume by its own loudness. */
 async function matchClip(): Promise<void> {
   const clip = active();
@@ -91,10 +104,15 @@ async function matchClip(): Promise<void> {
   say(t('측정하는 중…'));
   try {
     const project = normalizeProject(snapshot());
+    const length = lengthOf(clip);
     const measured = project.layers.find(({ id }) => id === clip.id)!;
-    const { integrated } = await measuring((signal) => measureClipLoudness(project, measured, { signal }));
+    const { integrated } = await workOut((givenUp) =>
+      measuring((signal) => measureClipLoudness(project, measured, { signal }), givenUp),
+    );
     const live = clipById(clip.id);
     if (!live?.video) return;
+    // The other part would keep its volume.
+    if (lengthOf(live) !== length) throw new Error(t('작업이 변경되었습니다. 다시 시도하세요.'));
     if (!Number.isFinite(integrated)) {
       say(t('소리가 없는 클립입니다.'));
       return;

@@ -9,6 +9,7 @@ import type { Layer } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
 import { mediaUrl } from '../../media/media-url.ts';
 import { keepClipParts, soundPartners } from '../../session/commands/clip-parts.ts';
+import { workOut } from '../../session/history/awaited-edits.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { sceneSeconds, session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
@@ -34,17 +35,17 @@ export async function trimSilence(clipId: string, pack: boolean): Promise<void> 
     return;
   }
   status(t('무음 구간을 찾는 중…'));
-  const peaks = await waveformPeaks(mediaUrl(found.src), undefined, found.video!.duration);
-  // It may have been edited or deleted meanwhile.
-  const clip = soundClip(clipId);
-  if (!clip) return;
-  if (!peaks) {
-    status(t('파형을 읽지 못해 무음을 찾을 수 없습니다.'));
-    return;
-  }
-  const { fps } = session.state;
-  const { start, end } = clipSpan(clip, sceneSeconds());
   try {
+    const peaks = await workOut(() => waveformPeaks(mediaUrl(found.src), undefined, found.video!.duration));
+    // It may have been edited or deleted meanwhile.
+    const clip = soundClip(clipId);
+    if (!clip) return;
+    if (!peaks) {
+      status(t('파형을 읽지 못해 무음을 찾을 수 없습니다.'));
+      return;
+    }
+    const { fps } = session.state;
+    const { start, end } = clipSpan(clip, sceneSeconds());
     const keep = keepRanges({ ...clip, timing: timeRange(start, end) }, peaks, { fps });
     const [first] = keep;
     if (!first) {

@@ -2,6 +2,7 @@
 import { LARGEST_SVG, shapeFromSvg } from '#core/graphics/svg/svg-shape.ts';
 import { t } from '#core/language/i18n.ts';
 import type { ShapeRecord } from '#core/records/graphics.ts';
+import { workOut } from '../../session/history/awaited-edits.ts';
 import { session } from '../../session/session.ts';
 import { addShape } from './add-shape.ts';
 
@@ -13,7 +14,7 @@ const USUAL: Partial<ShapeRecord> = { fill: '#76a9ff', stroke: '#ffffff', stroke
 
 export async function importSvg(file: File): Promise<void> {
   if (file.size > LARGEST_SVG) throw new Error(t('SVG 파일은 4MB 이하만 가져올 수 있습니다.'));
-  const text = await file.text();
+  const text = await workOut(() => file.text());
   const { width, height } = session.state;
   const { vimbrelShape, aspect, ...shape } = shapeFromSvg(text, {
     maxWidth: Math.min(ROOM.width, width),

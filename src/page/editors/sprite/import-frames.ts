@@ -4,6 +4,7 @@ import { t } from '#core/language/i18n.ts';
 import { control } from '../../kit/elements.ts';
 import { importFiles } from '../../library/import-job.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
+import { workOut } from '../../session/history/awaited-edits.ts';
 import { active, playheadTime, session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
 import { packFrames } from './pack-frames.ts';
@@ -22,7 +23,7 @@ export function installFrameChooser(): () => void {
 
 async function importFrames(files: readonly File[]): Promise<void> {
   status(t('프레임 {0}장을 시트로 합치는 중…', files.length));
-  const { file, sprite } = await packFrames(files);
+  const { file, sprite } = await workOut(() => packFrames(files));
   const before = new Set(session.state.layers.map(({ id }) => id));
   await importFiles([file], { placement: { at: playheadTime(), auto: true } });
   const placed = active();

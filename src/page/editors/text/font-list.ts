@@ -9,6 +9,7 @@ import { askConsent } from '../../kit/ask-choice.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { addFont, removeFont } from '../../session/commands/live-edits.ts';
+import { workOut } from '../../session/history/awaited-edits.ts';
 import { syncControls } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
@@ -29,7 +30,7 @@ export function installFontList(): void {
 }
 
 async function addFontFile(file: File): Promise<void> {
-  const { id, name, blob } = await readFontFile(file);
+  const { id, name, blob } = await workOut(() => readFontFile(file));
   addFont({ id, name, src: registerMedia(blob) });
   status(t('글꼴 “{0}”을 추가했습니다. 프로젝트 파일에 함께 저장됩니다.', name));
   await restyleTexts({ fontFamily: id });

@@ -7,10 +7,11 @@ import { type Cue, decodeSrt, exportSrt, parseSrt, subtitleLanes } from '#core/g
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import { t } from '#core/language/i18n.ts';
-import type { Layer } from '#core/records/project.ts';
+import type { Layer, Track } from '#core/records/project.ts';
 import { download } from '../../files/save.ts';
 import { nextTask } from '../../kit/next-frame.ts';
 import { watchForEdits } from '../../session/commands/create-clip.ts';
+import { workOut } from '../../session/history/awaited-edits.ts';
 import { session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { acceptTexts, newTextClip, newTrack } from './new-texts.ts';
@@ -28,7 +29,8 @@ export interface Retiming {
 }
 
 export async function importSrt(file: File, retiming: Retiming): Promise<void> {
-  const cues = parseSrt(decodeSrt(new Uint8Array(await file.arrayBuffer())));
+  const bytes = await workOut(() => file.arrayBuffer());
+  const cues = parseSrt(decodeSrt(new Uint8Array(bytes)));
   await placeSubtitles(retimeCues(cues, retiming, session.state.fps));
   status(t('SRT 자막을 가져왔습니다. 자막을 선택하면 오른쪽 “텍스트 박스” 패널에서 편집할 수 있습니다.'));
 }
@@ -48,14 +50,29 @@ export function retimeCues(cues: readonly Cue[], { speed, offset }: Retiming, fp
 /** Adds a clip for each cue. Those that overlap stand on tracks of their own, one above the other. */
 export async function placeSubtitles(cues: readonly Cue[]): Promise<void> {
   const checkEdits = watchForEdits();
-  const { state } = session;
-  const { fps } = state;
   const laid = subtitleLanes(cues);
   const laneCount = Math.max(...laid.map(({ lane }) => lane)) + 1;
   const tracks = Array.from({ length: laneCount }, (_, lane) =>
     newTrack(laneCount === 1 ? automaticName('subtitles') : automaticName('subtitleLane', lane + 1)),
   );
-  const texts = cues.map(({ content }) => normalizeText({ content, role: 'subtitle' }));
+  const clips = await workOut((givenUp) => drawSubtitles(laid, tracks, givenUp));
+  stackLanes(
+    clips,
+    tracks.map(({ id }) => id),
+    session.state.height,
+  );
+  checkEdits();
+  acceptTexts(clips, tracks);
+}
+
+async function drawSubtitles(
+  laid: readonly (Cue & { lane: number })[],
+  tracks: readonly Track[],
+  givenUp: AbortSignal,
+): Promise<Layer[]> {
+  const { state } = session;
+  const { fps } = state;
+  const texts = laid.map(({ content }) => normalizeText({ content, role: 'subtitle' }));
   await prepareTexts(texts);
   const clips: Layer[] = [];
   let turnEnd = performance.now() + TURN;
@@ -67,15 +84,10 @@ export async function placeSubtitles(cues: readonly Cue[]): Promise<void> {
     clips.push(newTextClip(texts[index]!, tracks[lane]!, timing, place));
     if (performance.now() < turnEnd) continue;
     await nextTask();
+    givenUp.throwIfAborted();
     turnEnd = performance.now() + TURN;
   }
-  stackLanes(
-    clips,
-    tracks.map(({ id }) => id),
-    state.height,
-  );
-  checkEdits();
-  acceptTexts(clips, tracks);
+  return clips;
 }
 
 /** Moves each lane above the tallest subtitles of those before it, but none out of the canvas. */

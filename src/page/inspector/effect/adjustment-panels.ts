@@ -10,6 +10,7 @@ import { control, windowOf } from '../../kit/elements.ts';
 import { bindFields } from '../../kit/fields.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { editedEffect } from '../../session/commands/subjects.ts';
+import { workOut } from '../../session/history/awaited-edits.ts';
 import { snapshot } from '../../session/history/snapshot.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { findSegment } from '../../session/selection-sets.ts';
@@ -76,7 +77,8 @@ const MAX_FILE = 64 * 1024 * 1024;
 /** Adds a `.cube` table to the project, once, and uses it for the effect. Throws with nothing changed. */
 export async function importLut(file: File, rangeId: string): Promise<void> {
   if (file.size > MAX_FILE) throw new Error(t('LUT 파일이 너무 큽니다.'));
-  const entry = lutEntry(parseCube(await file.text()), file.name.replace(/\.[a-z0-9]{2,5}$/i, ''));
+  const table = await workOut(() => file.text());
+  const entry = lutEntry(parseCube(table), file.name.replace(/\.[a-z0-9]{2,5}$/i, ''));
   // The document may have changed while the file was read.
   const effect = findSegment(rangeId)?.seg.effect;
   if (!effect) return;

@@ -20,6 +20,7 @@ import { showError, status } from '../status.ts';
 import { ensureTracks } from '../track-upkeep.ts';
 import { drawPictures } from '../undrawn-pictures.ts';
 import { apply, selectFrom } from './apply.ts';
+import { giveUpAwaited, isLastAwaited, takeBackAwaited } from './awaited-edits.ts';
 import { currentEntry, isLazy } from './history-list.ts';
 import type { HistoryEntry, Snapshot, StepLabel } from './history-types.ts';
 import { cloneProject, same, sameWork, snapshot } from './snapshot.ts';
@@ -80,7 +81,7 @@ export function applyStep(
   const before = currentEntry();
   if (before && same(project, before)) return;
   addStep(project, session.history.slice(session.historyIndex + 1).map(joined));
-  goToStep(session.historyIndex, project, choose);
+  makeStepLive(session.historyIndex, project, choose);
   updateUndo();
 }
 
@@ -120,6 +121,9 @@ function timeOfDay(): string {
   return new Date().toLocaleTimeString(dateLocale, { hour12: false });
 }
 
+/** Whether undo has something to take back, if only what is still being worked out. */
+export const canUndo = () => session.historyIndex > 0 || isLastAwaited();
+
 const steps: (-1 | 1)[] = [];
 let stepping = false;
 
@@ -142,6 +146,10 @@ async function runSteps(): Promise<void> {
 
 async function step(delta: -1 | 1): Promise<void> {
   await flushTextCommit();
+  if (delta < 0 && !isDragging() && takeBackAwaited()) {
+    status(t('처리를 취소했습니다.'));
+    return;
+  }
   const from = session.historyIndex;
   const target = from + delta;
   let entry = session.history[target];
@@ -157,8 +165,13 @@ async function step(delta: -1 | 1): Promise<void> {
   status(`${delta < 0 ? t('실행 취소') : t('다시 실행')} · ${label}`);
 }
 
-/** Makes an entry that is there whole the live document. Later entries stay. */
-export function goToStep(index: number, entry: Snapshot, choose?: () => void): void {
+/** Undoes or redoes all steps up to an entry that is there whole. Later entries stay, so nothing may come that would end them. */
+export function goToStep(index: number, entry: Snapshot): void {
+  giveUpAwaited();
+  makeStepLive(index, entry);
+}
+
+function makeStepLive(index: number, entry: Snapshot, choose?: () => void): void {
   session.historyIndex = index;
   apply(entry, choose);
   // Becoming live completes a document. The step takes that over, or the next commit would find it to be an edit.
@@ -310,6 +323,7 @@ export function loadHistory({ entries, meta, index }: OpenedHistory): void {
 
 /** Before a newly opened project is applied, whose view of the timeline then starts anew. */
 export function resetHistory(): void {
+  giveUpAwaited();
   session.history = [];
   session.historyMeta = [];
   session.historyIndex = -1;

@@ -105,26 +105,38 @@ test('the mix reaches its target loudness, as FFmpeg measures it', async () => {
 
 /** Nobody waits for the end of its measurement. */
 const hours = 10 * 3600;
-const longProject = { ...project, durationInFrames: hours * 30, output: { start: 0, end: hours } };
+const [voice, music] = project.layers as [ReturnType<typeof sound>, ReturnType<typeof sound>];
+const longProject = {
+  ...{ ...project, durationInFrames: hours * 30, output: { start: 0, end: hours } },
+  layers: [voice, { ...music, timing: { start: 0, end: hours }, video: { ...music.video, loop: true } }],
+};
 
-async function startMatch(page: Page): Promise<void> {
+async function matchMix(page: Page): Promise<void> {
   await page.click('#masterMeter');
   await page.click('#matchMix');
   await page.click('#closeMaster');
 }
 
-const isCanceled = (page: Page) =>
-  expect.poll(() => page.textContent('#matchInfo'), PATIENT).toBe('측정을 취소했습니다.');
+async function matchClip(page: Page): Promise<void> {
+  await page.locator('.layer-range[data-range-name="music"]').press('Enter');
+  await page.click('#clipLoudness');
+}
 
-test('undo gives up a measurement, and what was undone before can still be redone', async () => {
+const isCanceled = (page: Page, info: string) =>
+  expect.poll(() => page.textContent(info), PATIENT).toBe('측정을 취소했습니다.');
+
+test.each([
+  ['#matchInfo', matchMix],
+  ['#clipLoudnessInfo', matchClip],
+])('undo gives up a measurement, and what was undone before can still be redone: %s', async (info, match) => {
   const page = await editor.open();
   await load(page, 'long.json', longProject);
   await page.keyboard.press('m');
   await page.keyboard.press('Control+z');
   await page.locator('#undo:disabled').waitFor();
-  await startMatch(page);
+  await match(page);
   await page.keyboard.press('Control+z');
-  await isCanceled(page);
+  await isCanceled(page, info);
   await page.locator('#undo:disabled').waitFor();
   await page.keyboard.press('Control+Shift+z');
   await page.locator('[data-marker-id]').first().waitFor();
@@ -133,11 +145,11 @@ test('undo gives up a measurement, and what was undone before can still be redon
 test('what is measured of one project changes nothing in the next one', async () => {
   const page = await editor.open();
   await load(page, 'long.json', longProject);
-  await startMatch(page);
+  await matchMix(page);
   const opened = load(page, 'next.json', project);
   await answer(page, '열기');
   await opened;
-  await isCanceled(page);
+  await isCanceled(page, '#matchInfo');
 });
 
 test('a volume curve that is drawn on the clip is the level of the file', async () => {

@@ -6,8 +6,8 @@ import { demandSame } from './content.ts';
 const PATIENCE_MS = 120_000;
 /** The editor keeps no more of them. */
 const MOST_STEPS = 50;
-/** Buttons that are off until loudness has been measured. The one that was pressed keeps the focus meanwhile. */
-const MEASURING = ':is(#matchMix, #clipLoudness):is(:disabled, [aria-disabled=true])';
+/** Buttons that are off themselves until loudness has been measured. Without a selection the panel around them is off, too. */
+const MEASURING = '#matchMix[disabled], #clipLoudness[disabled]';
 
 // In the application the menu presses these buttons, which nobody sees.
 export const press = (page: Page, id: string) =>

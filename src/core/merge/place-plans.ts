@@ -68,13 +68,14 @@ export function plansOf(
   const subtitles = new Set(added.flatMap(({ id }) => (own.get(id)!.text?.role === 'subtitle' ? id : [])));
   const steps = { ...stepsOf(told, { frame: 1 / base.fps, isFirst }), leaving, isFirst, kept, subtitles };
   const hasMoved = steps.moved.size > 0;
-  if (!added.length && !hasMoved && !steps.trims.length && !steps.others.length) return [];
+  const hasTrims = steps.trims.length + steps.joins.length > 0;
+  if (!added.length && !hasMoved && !hasTrims && !steps.others.length) return [];
   const mayBeRooms = hasMoved ? added.filter(({ id }) => !subtitles.has(id)) : [];
   const rooms = mayBeRooms.length <= MOST_ROOMS ? mayBeRooms.map((place) => roomsFor(place, told)) : [];
   const count = rooms.reduce((product, ways) => product * (1 + ways.length), told.now.length);
   const likely = count > MOST_PLACES ? rooms.map((ways) => ways.slice(0, 1)) : rooms;
   const closings = hasMoved ? closingsOf(told) : ['nothing' as const];
-  const historiesWith = (some: typeof closings) => historiesOf(likely, some, steps.trims.length > 0);
+  const historiesWith = (some: typeof closings) => historiesOf(likely, some, hasTrims);
   const histories = historiesWith(closings.filter((tracks) => tracks !== 'all'));
   const plansIn = (some: readonly History[]) =>
     some.flatMap((history) => planFor(told, steps, history) ?? []);
@@ -115,6 +116,8 @@ function leaversOf({ released, changes }: ToldPlaces, base: Project, other: Proj
 /** The edits that the documents tell. */
 interface Steps {
   trims: readonly Edit[];
+  /** What was put into groups. */
+  joins: readonly Edit[];
   /** Other speeds, and stills. */
   others: readonly Edit[];
   /** Other tracks. */
@@ -136,12 +139,10 @@ function stepsOf(
   return {
     moved,
     carried: old.filter(isCarried).map(({ id }) => carry(id, places.get(id)!.track)),
-    trims: [
-      ...all
-        .filter(([_, { start, end, isFilled }]) => (start || end) && !isFilled)
-        .map(([id, change]) => trim(id, change, first.isFirst)),
-      ...[...homes].map((home) => join(home, changes.get(home[1])?.isFilled !== true)),
-    ],
+    trims: all
+      .filter(([_, { start, end, isFilled }]) => (start || end) && !isFilled)
+      .map(([id, change]) => trim(id, change, first.isFirst)),
+    joins: [...homes].map((home) => join(home, changes.get(home[1])?.isFilled !== true)),
     others: [
       ...faster.map(([id]) => play(places.get(id)!, first)),
       ...cuts.flatMap((one) => (one.still ? holdWithSounds(one, cuts, first.isFirst) : [])),
@@ -165,6 +166,7 @@ function planFor(
   {
     leaving,
     trims,
+    joins,
     others,
     carried,
     moved,
@@ -212,6 +214,8 @@ function planFor(
     ...takes,
     ...others,
     ...carried,
+    // In a group nothing would have followed what has got faster.
+    ...(trimsFirst ? joins : []),
   ];
   const film = copyOf(old);
   if (!redo([film, film], earlier)) return undefined;
@@ -240,7 +244,7 @@ function planFor(
     const trimmed = trimsFirst ? 0 : changes.get(id)!.start;
     return move(id, places.get(id)!.start - trimmed - pushed.get(id)!.start, isAlone(id));
   });
-  const later = [...strays, ...(trimsFirst ? [] : trims), ...[...late, ...remade].map(put)];
+  const later = [...strays, ...(trimsFirst ? [] : [...trims, ...joins]), ...[...late, ...remade].map(put)];
   if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
   const edits = [...earlier, ...settled.edits, ...last, ...later];
   const faster = now.filter(({ id }) => changes.get(id)?.isFaster);
@@ -253,7 +257,7 @@ function planFor(
   return {
     ...{ edits, plain, rooms: rooms.length, families, released, doubts },
     isIdle: edits.length === plain.length + homes.size,
-    trimsFirst: trims.length ? trimsFirst : undefined,
+    trimsFirst: trims.length || joins.length ? trimsFirst : undefined,
     moved: new Set([...settled.moved, ...settled.strays]),
     cost: edits.length + settled.unexplained + strays.length + doubts,
   };

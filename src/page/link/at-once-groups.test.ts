@@ -846,4 +846,10 @@ testMerges([
     remote: [agent('retype', { clip: 'title', content: 'Hello there' })],
     form: 'saved',
   },
+  {
+    name: 'no gap is left before the person’s still in a film that the agent has made faster, and has put into a group',
+    layers: [film, { ...box, timing: { start: 1, end: 6 } }],
+    local: [person('freeze', { clip: 'film', at: 5.333333, duration: 1, id: 'hold' })],
+    remote: [agent('speed', { clip: 'film', speed: 2 }), agent('join', { clip: 'film', group: 'box' })],
+  },
 ]);

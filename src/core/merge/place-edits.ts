@@ -110,9 +110,9 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     const following = eachOf(films).map((film, index) => {
       const before = byId(isFirst && isSameDelta(starts[index]!, old) ? films[0] : []);
       const isLater = (place: Place) => {
-        const trimmed = place.hasMoved ? undefined : (before.get(place.id) ?? before.get(place.part));
-        const start = trimmed && (trimmed.id === place.id ? trimmed.start : timeAt(trimmed, place.from));
-        return start === undefined ? place.start > starts[index]! - SLACK : start > old - SLACK;
+        // What the other side has cut off a clip goes where that does.
+        const whole = place.hasMoved ? undefined : (before.get(place.id) ?? before.get(place.part));
+        return whole ? whole.start > old - SLACK : place.start > starts[index]! - SLACK;
       };
       const early = new Set(film.flatMap((place) => (isLater(place) ? [] : (place.home ?? []))));
       // A new group begins with the first of its clips.

@@ -641,4 +641,10 @@ testMerges([
     remote: [agent('speed', { clip: 'film', speed: 4 })],
     form: 'saved',
   },
+  {
+    name: 'no gap is left where the agent takes something out of the film, and the person puts a clip before a title that begins there',
+    layers: [film, title],
+    local: [person('insert', { before: 'title', id: 'insert', length: 1.2 })],
+    remote: [agent('addRest', { clip: 'film', from: 5.6, to: 6, pack: true, id: 'rest' })],
+  },
 ]);

@@ -51,6 +51,8 @@ export async function followSteps(page: Page, { document, shown }: Views): Promi
   return async () => {
     // What an import brings is an edit, after which there is nothing to redo.
     await page.locator('#importAssets:enabled').waitFor({ state: 'attached', timeout: PATIENCE_MS });
+    // The command may have undone some of it itself.
+    if (await page.locator('#redo').isEnabled()) await goToEnd(page, 'redo');
     // Undoing gives up what is still being measured. Until then it may become an edit.
     const isMeasuring = (await page.locator(MEASURING).count()) > 0;
     const after = await shown();

@@ -43,7 +43,9 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     const others = clips.filter((one: string) => isSame(deltaOf(one, before, own) ?? 0, work.args.by));
     // What was taken out of a group that has moved as far may have gone along before.
     const alone = clips.filter((one: string) => !clips.includes(clipIn(before, one)?.groupId));
-    const some = [others, alone].filter((left) => left.length && left.length < clips.length);
+    // What is new may have been put there instead.
+    const old = clips.filter((one: string) => clipIn(before, one));
+    const some = [others, alone, old].filter((left) => left.length && left.length < clips.length);
     return [[work], places, ...some.map((left) => [{ ...work, args: { ...work.args, clips: left } }])];
   }
   // Another file begins there with its first picture, as if the clip had been moved, and its effects back.
@@ -200,6 +202,8 @@ function likeRoom(work: Work, before: Project, own: Project): Work[][] {
   // The other side may have dissolved the group that it was put before.
   const held = before.layers.flatMap((clip) => (next && clip.groupId === next ? clip.id : []));
   const twins = [...follows, ...held].filter((clip) => next && clip !== next && startIn(before, clip) === at);
+  /** Moved since, it may have been put before what began there. */
+  const behind = outside.filter((clip) => now && !isSame(now.start, at) && clip.timing!.start === now.start);
   const room = (others: object) => ({ ...work, args: { ...work.args, ...others } });
   const byHand = (kind: string, args: object) => ({ ...work, kind, byAgent: false, args });
   const left = now ? now.end! - now.start : 0;
@@ -212,6 +216,7 @@ function likeRoom(work: Work, before: Project, own: Project): Work[][] {
     [work],
     ...(next ? [[{ ...work, kind: 'intro' }]] : []),
     ...twins.map((clip) => [room({ before: clip })]),
+    ...behind.map(({ id: clip }) => [{ ...room({ before: clip }), kind: 'insert' }]),
     ...others.map((delta) => [room({ length: delta }), byHand('lengthen', { clip: id, by: left - delta })]),
     ...(now && left > 0 && left < length
       ? [[room({ length: left }), byHand('moveSome', { clips: follows, by: length - left })]]

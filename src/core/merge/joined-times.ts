@@ -86,13 +86,15 @@ export interface Joining {
   delta: number;
   /** Seconds. */
   frame: number;
+  /** Whether a group held the clip before: what follows it there has stayed where it was. */
+  isInGroup: boolean;
   /** Whether the person's trim comes after another speed, since the other side has cut the clip off, or has put it into a group. */
   isSecond: boolean;
 }
 
 export function joinTimes(
   times: readonly [base: Times, local: Times, remote: Times],
-  { winner, delta, frame, isSecond }: Joining,
+  { winner, delta, frame, isInGroup, isSecond }: Joining,
 ): { clip: Layer; isDisputed: boolean } {
   const [base, local, remote] = times;
   let isDisputed = false;
@@ -127,7 +129,7 @@ export function joinTimes(
   );
   const placed = whole ?? (from === rate ? from : undefined);
   // What follows a film has moved up to its end at the other speed, but not in a group or behind one.
-  const pace = base.clip.groupId || isGroup(base.clip) ? base.rate : rate.rate;
+  const pace = isInGroup || isGroup(base.clip) ? base.rate : rate.rate;
   // The person's trim came before another speed, and who has closed the gap that a trim made wants none at that either.
   const isDrawn = (from === local && !isSecond) || near(from.span.start, base.span.start);
   const startAt = (speed: number) =>

@@ -31,7 +31,7 @@ export function shareTimes(
 ): Layer[] {
   const [base, local, remote] = sides;
   const clips = clipsById(sides);
-  const wantedTimes = createWantedTimes(sides, { following, own }, conflicts);
+  const wantedTimes = createWantedTimes(sides, { following, own, shared }, conflicts);
 
   keepOrigins(sides, shared);
   const changes = changedGroups(sides, shared);

@@ -21,6 +21,8 @@ export interface Known {
   following: ReadonlySet<string>;
   /** Those that each side had before cuts were shared. */
   own: readonly ReadonlyMap<string, unknown>[];
+  /** The new groups that all copies have now. */
+  shared: ReadonlySet<string>;
 }
 
 /**
@@ -28,7 +30,7 @@ export interface Known {
  */
 export function createWantedTimes(
   sides: Sides,
-  { following, own }: Known,
+  { following, own, shared }: Known,
   conflicts: Conflict[],
 ): (id: string) => Layer | null {
   const [base] = sides;
@@ -67,6 +69,7 @@ export function createWantedTimes(
       const delta = isWished && winner === 2 ? theirs : mine || theirs;
       const joined = joinTimes(times, {
         ...{ winner, delta, frame: 1 / base.fps },
+        isInGroup: old.groupId !== undefined && !shared.has(old.groupId),
         isSecond: regrouped.has(old.id) || !own[1]!.has(old.id),
       });
       // Drawn out to where it began before the other side has moved it, it would begin before the film.

@@ -647,4 +647,13 @@ testMerges([
     local: [person('insert', { before: 'title', id: 'insert', length: 1.2 })],
     remote: [agent('addRest', { clip: 'film', from: 5.6, to: 6, pack: true, id: 'rest' })],
   },
+  {
+    name: 'a film of which the agent trims the beginning goes on to the next clip where another one has made it faster, and has grouped both',
+    layers: [film, next],
+    local: [
+      otherAgent('speed', { clip: 'film', speed: 2 }),
+      otherAgent('group', { clips: ['next', 'film'], id: 'group' }),
+    ],
+    remote: [agent('trim', { clip: 'film', edge: 'start', to: 7.066667 })],
+  },
 ]);

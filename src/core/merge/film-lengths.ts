@@ -2,6 +2,7 @@
  * Documents needn't say how long a film is, and can't of a file that an agent has just put in the place of another one. But what plays
  * backwards, and what gets cut, has to have an end. So films without one are taken to be as long as the file before, or longer than any.
  */
+import { clipStart } from '../clips/clips.ts';
 import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { isEndless } from './group-lengths.ts';
@@ -20,9 +21,12 @@ const nameOf = (clip: Layer) => `${familyOf(clip)} ${clip.src}`;
 
 /** Changes the sides. */
 export function holdLengths(sides: Sides): MadeUp {
-  // A film without an end lasts as long as its project, of which other clips may tell more on the other side.
+  // A film without an end lasts as long as its project, of which other clips may tell more on the other side. It does so wherever it lies.
   const longest = Math.max(...sides.map(({ durationInFrames }) => durationInFrames));
-  for (const side of sides) if (side.layers.some(isEndless)) side.durationInFrames = longest;
+  for (const side of sides) {
+    const starts = side.layers.filter(isEndless).map(clipStart);
+    if (starts.length) side.durationInFrames = longest + Math.round(Math.min(...starts) * side.fps);
+  }
   const before = byId(sides[0].layers);
   const madeUp = new Map<string, Partial<VideoSettings>>();
   const films = sides.flatMap(({ layers }) => layers.filter(({ video }) => video));

@@ -331,4 +331,14 @@ testMerges([
       agent('freeze', { clip: 'film', at: 6.533333, duration: 1, id: 'hold' }),
     ],
   },
+  {
+    name: 'another film plays from its first picture behind an agent’s intro where two have put it there, and nobody knows how long it is',
+    layers: [film],
+    local: [
+      otherAgent('replace', { clip: 'film', src: 'b.mp4' }),
+      otherAgent('intro', { id: 'intro', length: 2 }),
+    ],
+    remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
+    isUnsaved: true,
+  },
 ]);

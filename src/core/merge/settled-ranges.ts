@@ -36,7 +36,8 @@ function settleRange(
   const start = clipStart(clip);
   const [isMine, isTheirs] = [1, 2].map((index) => speeds[index] !== speeds[0]);
   // Each speed rounds to frames, of which a slower one makes more.
-  const slack = isMine && isTheirs ? (frame * Math.max(...speeds)) / Math.min(...speeds) : 0;
+  const [_, mine, theirs] = speeds;
+  const slack = isMine && isTheirs ? (frame * Math.max(mine, theirs)) / Math.min(mine, theirs) : 0;
   for (const own of [l, r]) if (own && isSameTime(range!, own, slack)) takeTime(own, range!);
   const [own, other] = isMine ? [l, r] : [r, l];
   // Whoever has deleted it leaves nothing but rounding errors, which another speed makes larger, and a cut at another frame rate.

@@ -341,4 +341,13 @@ testMerges([
     remote: [agent('replace', { clip: 'film', src: 'b.mp4' })],
     isUnsaved: true,
   },
+  {
+    name: 'an effect stays where the person has moved it though an agent has made the film as fast as they have',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [
+      person('moveEffect', { clip: 'film', effect: zoom, by: 0.4 }),
+      person('speed', { clip: 'film', speed: 4 }),
+    ],
+    remote: [agent('speed', { clip: 'film', speed: 4 })],
+  },
 ]);

@@ -14,3 +14,15 @@ test('nobody is asked how to convert a file that no conversion can mend', async 
   const medium = bridgeMedia(client as BridgeClient, { src: 'media/a.webm' }, { cache });
   await expect(medium).rejects.toBe(refusal);
 });
+
+test('a font that texts have used is no picture for the library', async () => {
+  const font = new Blob(['letters'], { type: 'font/woff2' });
+  const client: Partial<BridgeClient> = {
+    identity: () => Promise.resolve({ id: '1', size: font.size } as never),
+    media: () => Promise.resolve(font),
+  };
+  const cache = { media: new Map(), originalMedia: new Map(), paths: new Map() } as never;
+  const src = 'media/letters.woff2';
+  await bridgeMedia(client as BridgeClient, { src, font: true }, { cache });
+  await expect(bridgeMedia(client as BridgeClient, { src }, { cache })).rejects.toThrow('지원하지 않는');
+});

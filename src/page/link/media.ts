@@ -78,7 +78,8 @@ export async function bridgeMedia(
   const { id, size } = await client.identity(path);
   const known = original ? cache.originalMedia : cache.media;
   const cached = known.get(path);
-  if (cached?.id === id) return cached.media;
+  // A font has no size: who asks for a picture is told that it is none.
+  if (cached?.id === id && (font || original || cached.media.dimensions)) return cached.media;
   const keep = (media: MediaRecord) => {
     known.set(path, { id, media });
     if (media.poster) keepPoster(media.src, media.poster);

@@ -109,9 +109,11 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     });
     const following = eachOf(films).map((film, index) => {
       const before = byId(isFirst && isSameDelta(starts[index]!, old) ? films[0] : []);
+      const moved = new Set(film.flatMap(({ id, hasMoved }) => (hasMoved ? id : [])));
       const isLater = (place: Place) => {
         // What the other side has cut off a clip goes where that does.
-        const whole = place.hasMoved ? undefined : (before.get(place.id) ?? before.get(place.part));
+        const hasMoved = moved.has(place.id) || moved.has(place.part);
+        const whole = hasMoved ? undefined : (before.get(place.id) ?? before.get(place.part));
         return whole ? whole.start > old - SLACK : place.start > starts[index]! - SLACK;
       };
       const early = new Set(film.flatMap((place) => (isLater(place) ? [] : (place.home ?? []))));

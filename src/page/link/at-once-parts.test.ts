@@ -656,4 +656,13 @@ testMerges([
     ],
     remote: [agent('trim', { clip: 'film', edge: 'start', to: 7.066667 })],
   },
+  {
+    name: 'a film that the agent has moved, and frozen there, moves on as a whole for the person’s new clip',
+    layers: [film, next, talk],
+    local: [person('insert', { before: 'next', id: 'insert', length: 2 })],
+    remote: [
+      agent('moveSome', { clips: ['film', 'talk-audio', 'talk'], by: 4.8 }),
+      agent('freeze', { clip: 'talk', at: 2.933333, duration: 1, id: 'hold' }),
+    ],
+  },
 ]);

@@ -73,7 +73,7 @@ export function createWantedTimes(
         isSecond: regrouped.has(old.id) || !own[1]!.has(old.id),
       });
       // Drawn out to where it began before the other side has moved it, it would begin before the film.
-      const isEarly = !old.groupId && clipStart(joined.clip) < 0 && clipStart(old) >= 0;
+      const isEarly = !old.groupId && clipStart(joined.clip) < 0;
       return isEarly ? { ...joined, clip: movedTo(joined.clip, 0) } : joined;
     };
     const joined = join(1);

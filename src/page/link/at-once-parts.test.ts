@@ -665,4 +665,13 @@ testMerges([
       agent('freeze', { clip: 'talk', at: 2.933333, duration: 1, id: 'hold' }),
     ],
   },
+  {
+    name: 'a sound that one agent has trimmed and drawn to the beginning begins there though another one has cut it for a still',
+    layers: [talk],
+    local: [otherAgent('freeze', { clip: 'talk', at: 1.333333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('trim', { clip: 'talk-audio', edge: 'start', to: 3.066667 }),
+      agent('closeGap', { clip: 'talk-audio' }),
+    ],
+  },
 ]);

@@ -165,13 +165,7 @@ function areTold(
     const isWhole = isSameDelta(was.from, is.from) && isSameDelta(was.to, is.to);
     return isSameDelta(was.rate, is.rate) && (isWhole || filled.has(clip.id) || isCut(clip));
   };
-  const isKnown = (id: string) => before.has(id) || wholeOf(now.get(id)!) !== undefined;
-  // A new group of nothing but new clips is one of those.
-  const isOther = (clip: Layer) => {
-    const top = topOf(clip, now);
-    return !isKnown(clip.id) && clip.groupId && filled.has(top) && !isKnown(top);
-  };
-  return base.layers.every(isKept) && !side.layers.some(isOther);
+  return base.layers.every(isKept);
 }
 
 /** The group around all others that hold a clip, or the clip itself. */

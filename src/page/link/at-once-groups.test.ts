@@ -852,4 +852,14 @@ testMerges([
     local: [person('freeze', { clip: 'film', at: 5.333333, duration: 1, id: 'hold' })],
     remote: [agent('speed', { clip: 'film', speed: 2 }), agent('join', { clip: 'film', group: 'box' })],
   },
+  {
+    name: 'a film that one agent has moved lies behind the other one’s intro, also where that has grouped it, and has put a still into the group',
+    layers: [film, title],
+    local: [otherAgent('move', { clip: 'film', by: 0.4 })],
+    remote: [
+      agent('group', { clips: ['film', 'title'], id: 'group' }),
+      agent('intro', { id: 'intro', length: 3 }),
+      agent('newMember', { id: 'member', group: 'group', from: 0.4, length: 3.5 }),
+    ],
+  },
 ]);

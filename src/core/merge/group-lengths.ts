@@ -242,7 +242,7 @@ export function fittingGroups(base: Project, side: Project): Map<string, string>
   return fitting;
 }
 
-/** Where groups were cut that nobody has `known` before. */
+/** Where groups were cut, but for the parts that were `known` before. */
 export function seamsOf({ layers }: Project, known?: ReadonlyMap<string, string>): GroupEdges['seams'] {
   const seams = new Map<string, (keyof Span)[]>();
   const earlier = new Map<string, string>();

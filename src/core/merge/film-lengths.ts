@@ -19,14 +19,24 @@ type MadeUp = ReadonlyMap<string, Partial<VideoSettings>>;
 
 const nameOf = (clip: Layer) => `${familyOf(clip)} ${clip.src}`;
 
+/**
+ * A film without an end lasts as long as its project, of which other clips may tell more on the other side. It is to do so wherever it lies.
+ * Returns what makes those projects as long as the longest: whatever lies behind that makes room for itself.
+ */
+export function holdEnds(sides: Sides): () => void {
+  const longest = Math.max(...sides.map(({ durationInFrames }) => durationInFrames));
+  const endless = sides.filter(({ layers }) => layers.some(isEndless));
+  for (const side of endless) {
+    const start = Math.min(...side.layers.filter(isEndless).map(clipStart));
+    side.durationInFrames = longest + Math.round(start * side.fps);
+  }
+  return () => {
+    for (const side of endless) side.durationInFrames = longest;
+  };
+}
+
 /** Changes the sides. */
 export function holdLengths(sides: Sides): MadeUp {
-  // A film without an end lasts as long as its project, of which other clips may tell more on the other side. It does so wherever it lies.
-  const longest = Math.max(...sides.map(({ durationInFrames }) => durationInFrames));
-  for (const side of sides) {
-    const starts = side.layers.filter(isEndless).map(clipStart);
-    if (starts.length) side.durationInFrames = longest + Math.round(Math.min(...starts) * side.fps);
-  }
   const before = byId(sides[0].layers);
   const madeUp = new Map<string, Partial<VideoSettings>>();
   const films = sides.flatMap(({ layers }) => layers.filter(({ video }) => video));

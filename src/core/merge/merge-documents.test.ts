@@ -789,6 +789,26 @@ test('what follows a clip stays behind it when that is kept from being deleted w
   expect(changedFrame(local, savable(project))).toBeUndefined();
 });
 
+test('a project gets no longer with each merge of a film whose length nobody knows', () => {
+  const still = { id: 'title', src: 'a.png', timing: { start: 1, end: 3 } };
+  const filmFrom = (start: number, title = still) => ({
+    durationInFrames: 300,
+    layers: [{ id: 'film', src: 'a.mp4', video: {}, timing: { start } }, title],
+  });
+  const moved = { ...still, timing: { start: 4, end: 6 } };
+  const intro = { id: 'intro', src: 'a.png', timing: { start: 0, end: 2 } };
+  const later = filmFrom(3, { ...still, timing: { start: 3, end: 5 } });
+  const withIntro = { ...later, layers: [...later.layers, intro] };
+  for (const [local, remote] of [
+    [filmFrom(2), filmFrom(1, moved)],
+    [withIntro, filmFrom(1, moved)],
+  ])
+    expect(mergeDocuments<object>(filmFrom(1), local!, remote!)).toMatchObject({
+      conflicts: [],
+      project: { durationInFrames: 300 },
+    });
+});
+
 describe('documents that leave out what is usual', () => {
   const clip = { id: 'film', src: 'a.mp4', video: { start: 5, end: 9 } };
   const other = { id: 'other', src: 'a.png', timing: { start: 0, end: 2 } };

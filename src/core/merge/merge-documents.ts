@@ -23,7 +23,7 @@ import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 
 import { type HeldRange, holdRanges, keepRangeIds, laidRange, layRanges, shareLooks } from './clip-ranges.ts';
 import { shareDissolved } from './dissolved-groups.ts';
-import { forgetLengths, holdLengths } from './film-lengths.ts';
+import { forgetLengths, holdEnds, holdLengths } from './film-lengths.ts';
 import { giveFrameRate, holdFrameRate } from './frame-rates.ts';
 import { exactly } from './given-times.ts';
 import { fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
@@ -74,6 +74,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const noted = noteParts(sides);
   dropRepeatedRests(sides);
   const rates = holdFrameRate(sides);
+  const releaseEnds = holdEnds(sides);
   const lengths = holdLengths(sides);
   shareCanvas(sides, conflicts);
   keepRangeIds(sides);
@@ -112,6 +113,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const before = shareTimes(sides, { ...cuts, speeds, following }, edges, conflicts);
   shareDeletions(sides, cuts, notes, conflicts);
   sharePlaces(sides, conflicts);
+  releaseEnds();
   const settled = settledClips(sides);
   const [b, l, r] = sides.map((side) => packed(side, settled)) as [Project, Project, Project];
   const merged = joinProject(withBegun(withListedTracks(b, l, r), l, r) as Project, l, r);

@@ -15,7 +15,7 @@ import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { type AgentProject, mediaOf } from './agent-form.ts';
 import { expandAgentProject, laidOverPreset } from './agent-project.ts';
-import type { ImportedSource } from './clip-media.ts';
+import { type ImportedSource, playingFile, writeOutPlayback } from './clip-media.ts';
 import { withEffectIds } from './patch-records.ts';
 import { registerStoredMedia, soundOnly, storedKind } from './stored-documents.ts';
 
@@ -42,7 +42,7 @@ export function inOneForm({ base, disk: written, proposal }: MergedSides): Merge
   for (const side of [base, written, proposal]) registerStoredMedia(side);
   const disk = isBaseSaved && !isSaved(written) ? writtenAnew(written, saved, files) : written;
   const sides = { base, disk, proposal };
-  if (!isSaved(disk)) return withWholeEffects(sides);
+  if (!isSaved(disk)) return withWholeEffects(withPlayback(sides));
   if (isBaseSaved && isSaved(proposal)) {
     if (projectEqual(base, disk)) return sides;
     if (isWhole(base) || !isWhole(disk)) return withWholeEffects(sides);
@@ -84,6 +84,30 @@ function joined(base: StoredProject, disk: StoredProject): StoredProject {
     tracks: both(base.tracks, disk.tracks),
     assets: both(base.assets, disk.assets),
   };
+}
+
+/**
+ * The agent's tool writes out how clips play their files, and their sounds as clips of their own. What it has done to one side is done to
+ * all.
+ */
+function withPlayback({ base, disk, proposal }: MergedSides): MergedSides {
+  const layers = [base, disk, proposal].flatMap((side) => side.layers ?? []);
+  const sounds = new Set(layers.map(({ src }) => src));
+  const files = new Map(
+    layers.flatMap(({ src, dimensions, video }) => {
+      if (!video?.duration || !src || src.endsWith(SOUND)) return [];
+      const { duration, fps, alpha } = video;
+      const hasAudio = video.hasAudio || sounds.has(src + SOUND);
+      return [[src, playingFile(src, { duration, fps, hasAudio, ...(alpha && { alpha }), dimensions })]];
+    }),
+  );
+  const written = (document: StoredProject): StoredProject => {
+    if (!files.size || !document.layers) return document;
+    const copy = withEffectIds(clone({ ...document, layers: document.layers }));
+    writeOutPlayback(copy, files);
+    return copy;
+  };
+  return { base: written(base), disk: written(disk), proposal: written(proposal) };
 }
 
 /**

@@ -293,6 +293,8 @@ export function growGroups(
     const span = (first >= 0 || last >= 0) && spanOf(held.get(group.id) ?? []);
     if (!span && (now.start >= 0 || group.groupId)) continue;
     const { start, end } = reaching([first, last], now, span || now);
+    // One side has cut off all that the other one has left of it.
+    if (end < start + SAME_TIME) continue;
     // What was cut off at the beginning may have got longer than there is room for.
     group.timing = timeRange(group.groupId ? start : Math.max(0, start), end);
     if (group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });

@@ -35,7 +35,7 @@ function cutOrTrimmed(project: Project, cut: Cut, trimmed: Set<string>): boolean
   // One side may have made the still that it has cut.
   if (!pieces.length && cut.freeze !== undefined) return false;
   const seconds = projectSeconds(project);
-  if (cut.isGroup) growOver(inOrder(pieces), cut, seconds);
+  if (cut.isGroup) growOver(project, inOrder(pieces), cut);
   const isCut = (clip: Layer) =>
     from > contentStart(clip) + SAME_TIME && from < clipContent(clip, seconds).end - SAME_TIME;
   const [piece] = inOrder(pieces.filter(isCut));
@@ -76,12 +76,20 @@ function joinAt({ video: shown }: Layer, { partOf, video }: Layer, from: number)
   shown.end = video.start = from;
 }
 
-/** A group may have been cut where it had grown before, or where the other side's has got shorter with its clips. */
-function growOver(parts: readonly Layer[], { from, shown }: Cut, seconds: number): void {
+/**
+ * A group may have been cut where it had grown before, or where the other side's has got shorter with its clips. What that has cut off
+ * itself stays away.
+ */
+function growOver(project: Project, parts: readonly Layer[], { from, shown }: Cut): void {
+  const seconds = projectSeconds(project);
   const [first, last] = [parts[0]!, parts.at(-1)!];
   const [{ start, rate }, { end }] = [clipContent(first, seconds), clipContent(last, seconds)];
-  if (end < from + SAME_TIME) last.timing!.end = clipEnd(last, seconds) + (shown.end - end) / rate;
-  else if (start > from - SAME_TIME && !first.groupTrimmed)
+  const goesOn = (clip: Layer) =>
+    clip.groupId === last.id && clipEnd(clip, seconds) > clipEnd(last, seconds) + SAME_TIME;
+  if (end < from + SAME_TIME) {
+    if (!last.groupTrimmed || !project.layers.some(goesOn))
+      last.timing!.end = clipEnd(last, seconds) + (shown.end - end) / rate;
+  } else if (start > from - SAME_TIME && !first.groupTrimmed)
     first.timing!.start -= (start - shown.start) / rate;
 }
 

@@ -6,6 +6,7 @@ import {
   next,
   otherAgent,
   person,
+  talk,
   testMerges,
   title,
   zoom,
@@ -349,5 +350,12 @@ testMerges([
       person('speed', { clip: 'film', speed: 4 }),
     ],
     remote: [agent('speed', { clip: 'film', speed: 4 })],
+  },
+  {
+    name: 'two agents can work on a film with sound before any editor has saved it',
+    layers: [talk],
+    local: [otherAgent('trim', { clip: 'talk', edge: 'start', to: 2.2 })],
+    remote: [agent('move', { clip: 'talk', by: 1.2 })],
+    isUnsaved: true,
   },
 ]);

@@ -862,4 +862,16 @@ testMerges([
       agent('newMember', { id: 'member', group: 'group', from: 0.4, length: 3.5 }),
     ],
   },
+  {
+    name: 'a group that ends before the other side has cut it stays as short',
+    layers: held,
+    local: [person('cut', { clip: 'box', at: 3.2, part: 'part' })],
+    remote: [agent('trimGroup', { clip: 'box', edge: 'end', to: 1.6 })],
+  },
+  {
+    name: 'a group may show nothing of a film that the other side has trimmed',
+    layers: held.slice(0, 2),
+    local: [person('trimGroup', { clip: 'box', edge: 'end', to: 0.8 })],
+    remote: [agent('trim', { clip: 'inner', edge: 'start', to: 8.5 })],
+  },
 ]);

@@ -31,12 +31,14 @@ function anyWork(
   const works: Work[] = [];
   /** What changes nothing is in no document. */
   const inVain = new Set<Work>();
+  const isByHand = byAgent && random.chance(0.2);
   const count = 1 + random.integer(most);
   for (let attempt = 0; attempt < 20 && works.length < count; attempt++) {
     const kind = random.pick(NAMES);
     if (!kinds[kind]![byAgent ? 'agent' : 'person']) continue;
     try {
-      const work = { kind, byAgent, side, args: kinds[kind]!.plan(copy, random) };
+      copy.isByHand = isByHand;
+      const work = { kind, byAgent, isByHand, side, args: kinds[kind]!.plan(copy, random) };
       const before = JSON.stringify(copy.film);
       run(copy, work);
       works.push(work);
@@ -121,11 +123,11 @@ function shortest(sides: Sides, fault: Fault): Sides {
   return sides;
 }
 
-const told = ({ kind, byAgent, args }: Work) => {
+const told = ({ kind, byAgent, isByHand, args }: Work) => {
   const short = JSON.stringify(args, (key, value) =>
     key === 'effect' ? value.preset : key === 'copied' ? value.clips[0].layer.id : value,
   );
-  return `${byAgent ? 'agent' : 'person'} ${kind} ${short}`;
+  return `${byAgent ? 'agent' : 'person'}${isByHand ? ' by hand' : ''} ${kind} ${short}`;
 };
 
 function failureOf(seed: number, sides: Sides): string | undefined {

@@ -14,10 +14,10 @@ import { anyClip, hiddenLike, isNamed, type Kind, need, onGrid, ownTrack, pictur
 /** Pictures and sounds have tracks of their own. */
 const isPictureOutside = (clip: Layer) => !clip.groupId && !isAudioSource(clip.src);
 
-/** Where a new member goes. A group that shows less than it did grows again, unless somebody has trimmed it. */
+/** Where a new member goes. A group that shows less than it did grows again, but not over what was cut off it. */
 function homeAt(copy: Copy, group: string, from: number, side: Side): Layer {
   const [whole, ...others] = copy.pieces(group, side);
-  return others.length || whole!.groupTrimmed ? copy.pieceAt(group, from + 0.1, side) : whole!;
+  return others.length || copy.isPart(whole!) ? copy.pieceAt(group, from + 0.1, side) : whole!;
 }
 
 /** Where the other side has put something onto a track, clips that were to go there stay in front of it or behind it. */
@@ -122,7 +122,7 @@ export const clips: Record<string, Kind> = {
     },
     agent(copy, { clip }, side) {
       // A film that was split from its sound goes with it, as in a document where both are one clip.
-      const ids = new Set(copy.document.layers!.map(({ id }) => id));
+      const ids = new Set(copy.seen.layers!.map(({ id }) => id));
       const gone = [clip, soundId(clip)]
         .filter((id) => id === clip || ids.has(id))
         .flatMap((id) => copy.pieces(id, side));
@@ -159,7 +159,7 @@ export const clips: Record<string, Kind> = {
     },
     agent(copy, { id, length }) {
       const moved = copy.film.layers.filter(
-        (clip) => !clip.groupId && copy.document.layers!.some((other) => other.id === clip.id),
+        (clip) => !clip.groupId && copy.seen.layers!.some((other) => other.id === clip.id),
       );
       copy.patch(...moved.map((clip) => ({ op: 'move', clip: clip.id, by: length })), {
         op: 'add',
@@ -184,7 +184,7 @@ export const clips: Record<string, Kind> = {
     },
     agent(copy, { before, id, length }, side) {
       const at = clipStart(copy.pieces(before, side)[0]!);
-      const written = new Set(copy.document.layers!.map((clip) => clip.id));
+      const written = new Set(copy.seen.layers!.map((clip) => clip.id));
       const moved = laterThan(copy.film, at).filter((clip) => written.has(clip.id));
       copy.patch(...moved.map((clip) => ({ op: 'move', clip: clip.id, by: length })), {
         op: 'add',

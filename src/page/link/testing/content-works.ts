@@ -165,11 +165,7 @@ export const contents: Record<string, Kind> = {
   duplicate: {
     plan(copy, random) {
       const { id } = anyClip(copy, random, (clip) => !isGroup(clip) && !clip.groupId);
-      const {
-        partOf: _,
-        effects: __,
-        ...written
-      } = copy.document.layers!.find((clip) => clip.id === id) ?? {};
+      const { partOf: _, effects: __, ...written } = copy.seen.layers!.find((clip) => clip.id === id) ?? {};
       const { start, end } = copy.span(clipOf(copy.film, id));
       const track = clipTrackId(clipOf(copy.film, id));
       const copied = copyClips(copy.film, [id]);

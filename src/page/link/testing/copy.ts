@@ -18,7 +18,7 @@ import { finishEdit } from '../../session/commands/commands.ts';
 import { session } from '../../session/session.ts';
 import { messages, openProject } from '../../session/testing.ts';
 import { rememberClipTimes } from '../../session/track-upkeep.ts';
-import { opened, written } from './documents.ts';
+import { measured, measuredFiles, opened, written } from './documents.ts';
 
 export type Side = 'local' | 'remote';
 
@@ -47,6 +47,8 @@ export class Copy {
   film: Project;
   /** Whether a clip found its place taken. In front of what it lies then, nobody has chosen. */
   madeRoom = false;
+  /** Whether the agent writes the document itself: its tool first finds out how the files play. */
+  isByHand = false;
   /** What each part was cut from, and by whom. */
   private readonly cuts = new Map<string, { from: string; by: Side | 'both' }>();
   /** What a part is called here, by the side that has cut it off and the name that it gave it. */
@@ -102,8 +104,13 @@ export class Copy {
     this.take(written(savable(session.state)));
   }
 
+  /** The document as an agent knows it. */
+  get seen(): StoredProject {
+    return this.isByHand ? this.document : measured(this.document);
+  }
+
   patch(...operations: object[]): void {
-    const { project } = applyPatch(this.document, operations);
+    const { project } = applyPatch(this.seen, operations, this.isByHand ? undefined : measuredFiles);
     const { ok, errors } = validateProjectStructure(project);
     if (!ok) throw new Error(errors[0]!.message);
     this.take(JSON.parse(JSON.stringify(project)));
@@ -210,6 +217,18 @@ export class Copy {
     return pieces.sort((a, b) => this.content(a).start - this.content(b).start);
   }
 
+  /** To be called once a group was trimmed at its start: its document may leave out when its content begins. */
+  noteTrimmedGroup(id: string, begun: number): void {
+    const group = this.film.layers.find((clip) => clip.id === id)!;
+    const { origin, rate } = this.clock(group);
+    this.clocks.get(id)!.origin += (origin - begun) * rate;
+  }
+
+  /** Whether a clip is what a cut has left of one. */
+  isPart({ id }: Layer): boolean {
+    return this.cuts.has(id) || [...this.cuts.values()].some(({ from }) => from === id);
+  }
+
   noteDissolved(id: string): void {
     const members = this.film.layers.filter(({ groupId }) => groupId === id).map((clip) => clip.id);
     this.dissolved.set(id, members);
@@ -229,8 +248,9 @@ export class Copy {
     return clip!;
   }
 
-  /** A film, and its sound where that became a clip of its own only since: who worked on the film before meant both. */
+  /** A film, and its sound where that became a clip of its own only since: who wrote the film's times by hand meant both. */
   withSound(id: string, side: Side): string[] {
+    if (!this.isByHand) return [id];
     const sound = soundId(id);
     const written = new Set(this.document.layers!.map((clip) => clip.id));
     const isApart =

@@ -1,7 +1,9 @@
 /** For tests: documents as they lie on the disk and as the editor opens them, without a service. */
 import { mediaRequests } from '#core/agent/agent-form.ts';
 import { expandAgentProject, textsToDraw } from '#core/agent/agent-project.ts';
-import type { ImportedSource } from '#core/agent/clip-media.ts';
+import { type ImportedSource, playingFile, writeOutPlayback } from '#core/agent/clip-media.ts';
+import { withEffectIds } from '#core/agent/patch-records.ts';
+import { registerStoredMedia } from '#core/agent/stored-documents.ts';
 import { clone } from '#core/base/clone.ts';
 import { MP4, PNG, WAV } from '#core/document/testing.ts';
 import { withOpenEnds } from '#core/files/open-ranges.ts';
@@ -23,6 +25,12 @@ const media = new Map<string, ImportedSource>([
   ['a.wav', { src: WAV, dimensions: { width: 16, height: 16 }, video: { ...film, hasAudio: true } }],
   ['talk.mp4', { src: talk, dimensions, video: { ...film, hasAudio: true } }],
 ]);
+/** What the agent's tool finds out about those that play. */
+export const measuredFiles = new Map(
+  [...media].flatMap(([path, { dimensions, video }]) =>
+    video ? [[path, playingFile(path, { ...video, dimensions } as never)] as const] : [],
+  ),
+);
 const drawnText = { src: PNG, dimensions: { width: 100, height: 50 } };
 const paths = new Map([...media].map(([path, { src }]) => [src, path]));
 
@@ -37,6 +45,14 @@ export function written(project: Project): StoredProject {
   return JSON.parse(
     JSON.stringify(mapSources(withOpenEnds(withoutSelection(withoutDrawn(project))), pathOf)),
   );
+}
+
+/** As the agent's tool edits it. */
+export function measured(document: StoredProject): StoredProject {
+  const copy = withEffectIds(clone(document));
+  registerStoredMedia(copy);
+  writeOutPlayback({ layers: copy.layers! }, measuredFiles);
+  return copy;
 }
 
 /** With what the editor would have loaded for it. */

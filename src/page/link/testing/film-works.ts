@@ -141,7 +141,7 @@ function putInto(copy: Copy, clips: readonly Layer[], groupId: string | null): o
 
 /** What an agent's document says of clips, each with its sound. */
 function writtenPieces(copy: Copy, clips: readonly string[], side: Side): Layer[] {
-  const written = new Set(copy.document.layers!.map(({ id }) => id));
+  const written = new Set(copy.seen.layers!.map(({ id }) => id));
   const ids = clips.flatMap((clip) => copy.withSound(clip, side));
   const pieces = ids.flatMap((id) => copy.piecesLeft(id, side)).filter(({ id }) => written.has(id));
   if (!pieces.length) throw new Error('They are gone');
@@ -180,11 +180,11 @@ export const rest: Record<string, Kind> = {
       if (isSaved) copy.edit(() => {});
       // The command first asks the editor how large clips are drawn.
       const drawn = new Map(copy.film.layers.map(({ id, dimensions }) => [id, dimensions]));
-      const layers = copy.document.layers!.map((clip) => {
+      const layers = copy.seen.layers!.map((clip) => {
         const dimensions = clip.dimensions ?? drawn.get(clip.id);
         return { ...clip, ...(dimensions && { dimensions }) };
       });
-      copy.document = { ...copy.document, layers };
+      copy.document = { ...copy.seen, layers };
       copy.patch({ op: 'reframe', ...size });
     },
   },

@@ -1,4 +1,7 @@
+import { microseconds } from '#core/base/checks.ts';
 import { clipStart } from '#core/clips/clips.ts';
+import { setSpan } from '#core/clips/time-span.ts';
+import type { RandomSource } from '#core/document/testing.ts';
 import { clipEffects, placeEffect } from '#core/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
@@ -82,6 +85,44 @@ function partsOf(copy: Copy, args: Work['args'], side: Side) {
   });
   if (!parts.length) throw new Error('Its time is gone');
   return parts;
+}
+
+/** Moves both edges of an effect, or one of them. */
+function changingTimes(edgeOf: (random: RandomSource) => { edge?: 'start' | 'end' }): Kind {
+  const placeOf = (copy: Copy, { clip, effect, by, edge }: Work['args'], side: Side) => {
+    const [range, ...others] = copy.ranges(clip, effect, side);
+    const whole = copy.whole(clip, side);
+    const { start, end } = copy.span(whole);
+    // Past so much of what the clip shows.
+    const way = copy.toTimeline(whole, by) - copy.toTimeline(whole, 0);
+    const next = {
+      start: range!.start + (edge === 'end' ? 0 : way),
+      end: range!.end! + (edge === 'start' ? 0 : way),
+    };
+    const isIn = next.start >= start && next.end <= end && next.end - next.start > 0.1;
+    if (others.length || !isIn) throw new Error('No room');
+    return { range: range!, whole, next };
+  };
+  return {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, ({ id }) => clipEffects(copy.film, id).length);
+      const { effect } = random.pick(clipEffects(copy.film, clip.id)).segment;
+      return { clip: clip.id, effect, by: random.pick([-STEP, STEP]), ...edgeOf(random) };
+    },
+    person(copy, args, side) {
+      const { range, next } = placeOf(copy, args, side);
+      copy.edit((project) => {
+        const changing = rangesOf(project).find((other) => keyOf(other) === keyOf(range))!;
+        setSpan(changing, next.start, next.end);
+      });
+    },
+    agent(copy, args, side) {
+      const { range, whole, next } = placeOf(copy, args, side);
+      const at = microseconds(next.start - clipStart(whole));
+      const value = { at, duration: microseconds(next.end - next.start) };
+      copy.patch({ op: 'set', effect: range.id, value });
+    },
+  };
 }
 
 const SEEN: PresetId[] = ['shake', 'zoom', 'rotate', 'blur', 'float'];
@@ -177,26 +218,8 @@ export const effects: Record<string, Kind> = {
       copy.patch(...copy.ranges(clip, effect, side).map(({ id }) => ({ op: 'remove', effect: id })));
     },
   },
-  moveEffect: {
-    plan(copy, random) {
-      const clip = anyClip(copy, random, ({ id }) => clipEffects(copy.film, id).length);
-      const { effect } = random.pick(clipEffects(copy.film, clip.id)).segment;
-      return { clip: clip.id, effect, by: random.pick([-STEP, STEP]) };
-    },
-    person(copy, { clip, effect, by: shown }, side) {
-      const [range, ...others] = copy.ranges(clip, effect, side);
-      const whole = copy.whole(clip, side);
-      const { start, end } = copy.span(whole);
-      // Past so much of what the clip shows.
-      const by = copy.toTimeline(whole, shown) - copy.toTimeline(whole, 0);
-      if (others.length || range!.start + by < start || range!.end! + by > end) throw new Error('No room');
-      copy.edit((project) => {
-        const moving = rangesOf(project).find((other) => keyOf(other) === keyOf(range!))!;
-        moving.start += by;
-        moving.end! += by;
-      });
-    },
-  },
+  moveEffect: changingTimes(() => ({})),
+  trimEffect: changingTimes((random) => ({ edge: random.pick(['start', 'end']) })),
 };
 
 const rangesOf = (project: Project) =>

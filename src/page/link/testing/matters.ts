@@ -31,6 +31,8 @@ const MATTERS: Readonly<Record<string, string>> = {
   moveSome: 'move',
   closeGap: 'move',
   lengthen: 'trim',
+  extend: 'trim',
+  trimEffect: 'moveEffect',
   join: 'group',
   leave: 'group',
 };

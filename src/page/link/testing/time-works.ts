@@ -164,7 +164,7 @@ export const times: Record<string, Kind> = {
       });
     },
     agent(copy, { clips, by }, side) {
-      const written = new Set(copy.document.layers!.map(({ id }) => id));
+      const written = new Set(copy.seen.layers!.map(({ id }) => id));
       const pieces = (clips as string[])
         .flatMap((clip) => copy.withSound(clip, side))
         .flatMap((clip) => copy.piecesLeft(clip, side));
@@ -243,7 +243,7 @@ export const times: Record<string, Kind> = {
       const sounds = new Set(copy.film.layers.map(({ src }) => src));
       const isSilent = ({ src, video }: Layer) => !video!.hasAudio && !sounds.has(soundOf(src) ?? '');
       // Nothing is known of the films in a document that the editor hasn't saved yet.
-      const isKnown = ({ id }: Layer) => copy.document.layers!.find((one) => one.id === id)?.video?.duration;
+      const isKnown = ({ id }: Layer) => copy.seen.layers!.find((one) => one.id === id)?.video?.duration;
       const clip = anyClip(
         copy,
         random,
@@ -259,7 +259,7 @@ export const times: Record<string, Kind> = {
       const { video, placement, groupId } = whole;
       const { start: begin, end: stop, speed, reverse } = video!;
       const played = { start: begin, end: stop, speed, ...(reverse && { reverse }) };
-      const { src } = copy.document.layers!.find((one) => one.id === whole.id)!;
+      const { src } = copy.seen.layers!.find((one) => one.id === whole.id)!;
       const end = copy.span(whole).end;
       const start = copy.toTimeline(whole, to);
       const first = copy.content(whole).start;
@@ -316,6 +316,65 @@ export const times: Record<string, Kind> = {
         return [...trimmed, ...gone.map((clip) => ({ op: 'remove', clip }))];
       });
       copy.patch(...operations);
+    },
+  },
+  /** Files go on before and behind what a clip shows of them. */
+  extend: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, (other) => isPlaying(other) && !other.video!.loop);
+      const edge = random.pick(['start', 'end'] as const);
+      const { start, end } = copy.content(clip);
+      const by = STEP * (1 + random.integer(4));
+      const to = microseconds(edge === 'start' ? start - by : end + by);
+      const span = { ...copy.span(clip), [edge]: extending(copy, clip, edge, to) };
+      if (!trackIsFree(copy.film, clipTrackId(clip), span, [clip.id])) throw new Error('No room');
+      return { clip: clip.id, edge, to };
+    },
+    person(copy, { clip, edge, to }, side) {
+      const piece = copy.pieces(clip, side).at(edge === 'start' ? 0 : -1)!;
+      const time = extending(copy, piece, edge, to);
+      copy.edit((project) => {
+        const film = clipOf(project, piece.id);
+        project.layers.splice(project.layers.indexOf(film), 1, trimVideoClip(film, edge, time, project.fps));
+        giveRoom(copy, project, piece.id);
+      }, FOLLOWING);
+    },
+    agent(copy, { clip, edge, to }, side) {
+      const operations = copy.withSound(clip, side).map((id) => {
+        const piece = copy.pieces(id, side).at(edge === 'start' ? 0 : -1)!;
+        const time = extending(copy, piece, edge, to);
+        if (!trackIsFree(copy.film, clipTrackId(piece), { ...copy.span(piece), [edge]: time }, [piece.id]))
+          throw new Error('No room');
+        const source = piece.video!.reverse ? (edge === 'start' ? 'end' : 'start') : edge;
+        const value = { timing: { [edge]: time }, video: { [source]: copy.toSource(piece, to) } };
+        return { op: 'set', clip: piece.id, value };
+      });
+      copy.patch(...operations);
+    },
+  },
+  /** What a group holds stays where it is. */
+  trimGroup: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, isGroup);
+      return { clip: clip.id, edge: random.pick(['start', 'end']), to: momentIn(copy, clip, random) };
+    },
+    person(copy, { clip, edge, to }, side) {
+      const { gone, left } = trimming(copy, clip, edge, to, side);
+      const begun = left.map((group) => copy.toTimeline(group, 0));
+      copy.edit((project) => {
+        for (const { id, time } of left) Object.assign(clipOf(project, id).timing!, { [edge]: time });
+        removeClips(project, gone);
+      }, FOLLOWING);
+      for (const [index, { id }] of left.entries()) copy.noteTrimmedGroup(id, begun[index]!);
+    },
+    agent(copy, { clip, edge, to }, side) {
+      const { gone, left } = trimming(copy, clip, edge, to, side);
+      const begun = left.map((group) => copy.toTimeline(group, 0));
+      copy.patch(
+        ...left.map(({ id, time }) => ({ op: 'set', clip: id, value: { timing: { [edge]: time } } })),
+        ...gone.map((id) => ({ op: 'remove', clip: id, cascade: true })),
+      );
+      for (const [index, { id }] of left.entries()) copy.noteTrimmedGroup(id, begun[index]!);
     },
   },
   speed: {
@@ -441,6 +500,16 @@ function isClosedBefore(copy: Copy, clip: Layer): boolean {
 function gapBefore(project: Project, id: string): Shift[] {
   const clip = clipOf(project, id);
   return gapShifts(project, clipTrackId(clip), clipStart(clip) - 1e-4);
+}
+
+/** When a clip begins or ends that shows its file from or up to a moment of its content. */
+function extending(copy: Copy, clip: Layer, edge: 'start' | 'end', to: number): number {
+  const [time, second] = [copy.toTimeline(clip, to), copy.toSource(clip, to)];
+  const isWithin = clip.video!.freeze === undefined && second >= 0 && second <= clip.video!.duration;
+  const { start, end } = copy.span(clip);
+  const isFurther = edge === 'start' ? time < start && time >= 0 : time > end;
+  if (!isWithin || !isFurther) throw new Error('Nothing more to show');
+  return time;
 }
 
 /** What a trim to a moment leaves of a clip that the other side may have cut. Both halves of a cut group hold all of it. */

@@ -9,6 +9,8 @@ import type { Copy, Side } from './copy.ts';
 export interface Work {
   kind: string;
   byAgent: boolean;
+  /** Whether the agent does without its tool. */
+  isByHand?: boolean;
   side: Side;
   // biome-ignore lint/suspicious/noExplicitAny: each kind knows its own.
   args: any;

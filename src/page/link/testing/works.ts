@@ -18,7 +18,8 @@ export const kinds: Readonly<Record<string, Kind>> = {
 };
 
 /** What somebody has put `behind` a clip goes there, wherever that lies now. */
-export function run(copy: Copy, { kind, byAgent, args, side }: Work): void {
+export function run(copy: Copy, { kind, byAgent, isByHand = false, args, side }: Work): void {
+  copy.isByHand = isByHand;
   const { behind, start, end } = args;
   const from = behind ? copy.span(copy.pieces(behind, side).at(-1)!).end : start;
   const there = behind ? { ...args, start: from, end: from + end - start } : args;

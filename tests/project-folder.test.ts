@@ -84,6 +84,31 @@ test('the project follows its files', async () => {
   expect(clips().film).toEqual(['take 2.mp4', 'media/take 2.mp4']);
 });
 
+test('what the person has undone can be redone after another program has changed the files, with those', async () => {
+  const layers = [{ id: 'pic', name: 'Pic', src: 'a.png', timing: { start: 0, end: 2 } }];
+  const files = { 'project.vimbrel': { layers }, 'a.png': picture('a') };
+  const service = await bench.open(files, 'redone', { origins: [editor.address] });
+  const page = await openServed(editor, service);
+  await page.click('[data-group="basic"]');
+  for (const x of ['100', '200']) {
+    await page.fill('#x', x);
+    await page.press('#x', 'Tab');
+  }
+  for (const _ of [1, 2]) await page.click('#undo');
+  writeFileSync(join(service.root, 'new.png'), picture('new'));
+  await says(page, '작업 폴더에 새 파일이 생겨 에셋에 추가했습니다: new.png');
+  await page.click('#redo');
+  writeFileSync(join(service.root, 'a.png'), picture('other'));
+  await says(page, '파일 내용이 바뀌어 새로 불러왔습니다: a.png');
+  await page.click('#redo');
+  await vi.waitFor(() => {
+    const { layers: clips, assets } = onDisk(service);
+    expect(clips).toMatchObject([{ src: 'a.png', placement: { x: 200 } }]);
+    expect(assets!.map(({ src }) => src).sort()).toEqual(['a.png', 'new.png']);
+  });
+  expect(await page.isDisabled('#redo')).toBe(true);
+});
+
 test('a clip takes the size of its new file only where it shows all of it', async () => {
   const shape = { type: 'rectangle', width: 40, height: 30 };
   const sprite = { columns: 4, rows: 1, count: 4, fps: 8 };

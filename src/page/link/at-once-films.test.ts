@@ -352,10 +352,10 @@ testMerges([
     remote: [agent('speed', { clip: 'film', speed: 4 })],
   },
   {
-    name: 'two agents can work on a film with sound before any editor has saved it',
-    layers: [talk],
-    local: [otherAgent('trim', { clip: 'talk', edge: 'start', to: 2.2 })],
-    remote: [agent('move', { clip: 'talk', by: 1.2 })],
+    name: 'the sound of a film goes along with one agent’s intro while another one works, also before any editor has saved it',
+    layers: [title, talk],
+    local: [otherAgent('intro', { id: 'intro', length: 2 })],
+    remote: [agent('move', { clip: 'title', by: 1.2 })],
     isUnsaved: true,
   },
 ]);

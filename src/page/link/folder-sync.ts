@@ -22,6 +22,7 @@ import { fileError, status } from '../session/status.ts';
 import { type Bridge, bridge } from './bridge.ts';
 import { isNotFound } from './client.ts';
 import { isStandIn } from './damaged-media.ts';
+import { type ExchangedProject, liveDocument } from './exchanged-document.ts';
 import { type FolderChanges, folderChanges } from './folder-changes.ts';
 import { nameAnew } from './history-text.ts';
 import { notePaths } from './load-project.ts';
@@ -30,6 +31,7 @@ import { followFile, type MediaRecord } from './media-cache.ts';
 import { namedFiles, readDisk } from './open-project.ts';
 import { type Item, playInstead } from './played-instead.ts';
 import { enqueueBridge, lettingSavesPass } from './queue.ts';
+import { withChange } from './redone-steps.ts';
 import { giveBack } from './returned-media.ts';
 import { sameContent } from './same-content.ts';
 import { saveToBridgeNow } from './save.ts';
@@ -96,14 +98,15 @@ export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void
   while (isEdit && gestureRuns()) await awaited(gesturesEnded());
   if (bridge !== b) return;
 
+  const before = isEdit ? liveDocument() : null;
   const removed = dropDeleted(b, deleted, sources);
   clearTimeout(retry);
   if (b.pending.size) retry = window.setTimeout(() => void syncBridgeFiles(), RETRY_MS);
-  if (isEdit) {
+  if (before) {
     for (const rename of renames) follow(b, rename);
     const replaced = takeReplaced(b, loaded, { sources, played });
     const added = takeFresh(b, loaded, fresh);
-    commitAndShow();
+    commitAndShow(b, before);
     // Neither need be an edit, which would ask for the save: the document on the disk names files that aren't there.
     if (renames.length || removed.used.length) await saveToBridgeNow();
     tell({ added, renames, replaced, ...removed });
@@ -117,8 +120,9 @@ const namedOnDisk = (b: Bridge): Promise<Set<string>> =>
     () => new Set(),
   );
 
-function commitAndShow(): void {
-  commit();
+function commitAndShow(b: Bridge, before: ExchangedProject): void {
+  const after = liveDocument();
+  commit((undone) => withChange(b, undone, { before, after }));
   rebuild();
   panels.timeline?.refreshMedia();
   panels.library?.render();

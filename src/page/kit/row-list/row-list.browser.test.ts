@@ -55,7 +55,10 @@ beforeEach(() => {
       id: 'Bands',
       limit: 3,
       isMovable: true,
-      fields: () => [color('color', 'Colour'), number('width', 'Width', 1, 30)],
+      fields: (band) => [
+        color('color', 'Colour'),
+        ...(band.color === '#000000' ? [] : [number('width', 'Width', 1, 30)]),
+      ],
       adders: { Add: () => ({ color: '#0000ff', width: 1 }) },
       read: ({ bands }) => bands,
       write(target, bands) {
@@ -169,4 +172,15 @@ test('a choice that brings other fields is one step', () => {
   for (const name of ['input', 'change']) select.dispatchEvent(new Event(name, { bubbles: true }));
   expect([dots.list, steps, refusals]).toEqual([[{ color: 'red', at: 5 }], 1, []]);
   expect(document.querySelector<HTMLInputElement>('[data-field="0 at"]')!.value).toBe('5');
+});
+
+test('what is being typed goes with its field', () => {
+  fields.sync();
+  input('0 width').focus();
+  document.execCommand('insertText', false, '7');
+  record = { bands: [{ color: '#000000', width: 3 }] };
+  fields.sync();
+  expect(input('0 width')).toBeNull();
+  expect(record).toEqual({ bands: [{ color: '#000000', width: 3 }] });
+  expect(steps).toBe(0);
 });

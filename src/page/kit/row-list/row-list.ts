@@ -50,9 +50,13 @@ export function bindRowList<T, R extends object>(
   let isHeld = false;
   /** What the record held before somebody began to type or drag. */
   let untouched: readonly R[] | null = null;
+  /** A field that goes while it is typed in gives its value once more, while the others still have those of the old rows. */
+  let isDrawing = false;
 
   function describe(): void {
+    isDrawing = true;
     showIn(list, rowViews(kind, rows));
+    isDrawing = false;
     shown.clear();
     remember(kind, rows, []);
   }
@@ -158,7 +162,7 @@ export function bindRowList<T, R extends object>(
   }
 
   function edit({ target, type }: Event): void {
-    if (!isElement(target) || !target.dataset.field) return;
+    if (isDrawing || !isElement(target) || !target.dataset.field) return;
     const isGiven = type === 'change';
     // A choice is given as soon as it is made, and may bring other fields.
     const isChoice = target.tagName === 'SELECT' || (target as HTMLInputElement).type === 'checkbox';

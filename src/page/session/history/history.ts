@@ -28,11 +28,15 @@ import { cloneProject, same, sameWork, snapshot } from './snapshot.ts';
 export const MAX_STEPS = 50;
 export const SAVE_HISTORY = 'vimbrel.saveHistory';
 
+/** Gives a step that can be redone what has come from outside since. */
+type Joined = (undone: HistoryEntry) => HistoryEntry;
+
 /**
  * Records the live document as one undo step. An edit that breaks a rule of the document is taken back whole, with the
- * rule's message in the status line; one that changed nothing records nothing. Tells whether the edit stands.
+ * rule's message in the status line; one that changed nothing records nothing. Tells whether the edit stands. What the person does
+ * ends what can be redone, and what comes from outside is `joined` with it.
  */
-export function commit(): boolean {
+export function commit(joined?: Joined): boolean {
   const before = currentEntry();
   let step: Snapshot;
   try {
@@ -53,7 +57,7 @@ export function commit(): boolean {
   } finally {
     session.sceneTimingResolved = false;
   }
-  record(step);
+  record(step, joined);
   return true;
 }
 
@@ -62,31 +66,32 @@ export function recordApplied(): void {
   record(snapshot(currentEntry()));
 }
 
-function record(step: Snapshot): void {
+function record(step: Snapshot, joined?: Joined): void {
   const before = currentEntry();
   if (before && same(step, before)) return;
-  addStep(step);
+  addStep(step, joined);
   updateUndo();
   panels.library?.scheduleRefresh();
 }
 
 /**
- * Makes a document from outside live, as one undo step. Whoever made it has seen to what follows from its changes. `joined` gives the
- * steps that can be redone what came, and `choose` selects what is to be selected then.
+ * Makes a document from outside live, as one undo step. Whoever made it has seen to what follows from its changes. `choose` selects what is
+ * to be selected then.
  */
 export function applyStep(
   project: Snapshot,
-  { joined, choose }: { joined: (undone: HistoryEntry) => HistoryEntry; choose: () => void },
+  { joined, choose }: { joined: Joined; choose: () => void },
 ): void {
   const before = currentEntry();
   if (before && same(project, before)) return;
-  addStep(project, session.history.slice(session.historyIndex + 1).map(joined));
+  addStep(project, joined);
   makeStepLive(session.historyIndex, project, choose);
   updateUndo();
 }
 
-function addStep(step: Snapshot, later: readonly HistoryEntry[] = []): void {
+function addStep(step: Snapshot, joined?: Joined): void {
   const kept = session.historyIndex + 1;
+  const later = joined ? session.history.slice(kept).map(joined) : [];
   const entries = [...session.history.slice(0, kept), step, ...later];
   const meta = [
     ...session.historyMeta.slice(0, kept),

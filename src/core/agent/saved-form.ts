@@ -34,15 +34,16 @@ const isWhole = ({ layers = [] }: StoredProject): boolean =>
   layers.every(({ effect, effects }) => effect && !effects?.length);
 
 /** The sides of an agent's proposal, all as the editor saves them if what lies on the disk is so, or was before. */
-export function inOneForm({ base, disk: written, proposal }: MergedSides): MergedSides {
+export function inOneForm(documents: MergedSides): MergedSides {
+  // Sounds lie, pause and are hidden in their own way.
+  for (const document of Object.values(documents)) registerStoredMedia(document);
+  const { base, disk: written, proposal } = withPlayback(documents);
   const isBaseSaved = isSaved(base);
   const saved = !isBaseSaved ? written : isSaved(written) ? joined(base, written) : base;
   const files = knownFiles(saved);
-  // Sounds lie, pause and are hidden in their own way.
-  for (const side of [base, written, proposal]) registerStoredMedia(side);
   const disk = isBaseSaved && !isSaved(written) ? writtenAnew(written, saved, files) : written;
   const sides = { base, disk, proposal };
-  if (!isSaved(disk)) return withWholeEffects(withPlayback(sides));
+  if (!isSaved(disk)) return withWholeEffects(sides);
   if (isBaseSaved && isSaved(proposal)) {
     if (projectEqual(base, disk)) return sides;
     if (isWhole(base) || !isWhole(disk)) return withWholeEffects(sides);
@@ -87,11 +88,13 @@ function joined(base: StoredProject, disk: StoredProject): StoredProject {
 }
 
 /**
- * The agent's tool writes out how clips play their files, and their sounds as clips of their own. What it has done to one side is done to
- * all.
+ * The agent's tool writes out how clips play their files, and their sounds as clips of their own. What it has done to one short document is
+ * done to all.
  */
-function withPlayback({ base, disk, proposal }: MergedSides): MergedSides {
-  const layers = [base, disk, proposal].flatMap((side) => side.layers ?? []);
+function withPlayback(sides: MergedSides): MergedSides {
+  const layers = Object.values(sides).flatMap((side: StoredProject) =>
+    isSaved(side) ? [] : (side.layers ?? []),
+  );
   const sounds = new Set(layers.map(({ src }) => src));
   const files = new Map(
     layers.flatMap(({ src, dimensions, video }) => {
@@ -101,13 +104,14 @@ function withPlayback({ base, disk, proposal }: MergedSides): MergedSides {
       return [[src, playingFile(src, { duration, fps, hasAudio, ...(alpha && { alpha }), dimensions })]];
     }),
   );
+  if (!files.size) return sides;
   const written = (document: StoredProject): StoredProject => {
-    if (!files.size || !document.layers) return document;
+    if (isSaved(document) || !document.layers) return document;
     const copy = withEffectIds(clone({ ...document, layers: document.layers }));
     writeOutPlayback(copy, files);
     return copy;
   };
-  return { base: written(base), disk: written(disk), proposal: written(proposal) };
+  return { base: written(sides.base), disk: written(sides.disk), proposal: written(sides.proposal) };
 }
 
 /**

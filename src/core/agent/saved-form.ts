@@ -92,10 +92,12 @@ function joined(base: StoredProject, disk: StoredProject): StoredProject {
  * done to all.
  */
 function withPlayback(sides: MergedSides): MergedSides {
-  const layers = Object.values(sides).flatMap((side: StoredProject) =>
-    isSaved(side) ? [] : (side.layers ?? []),
-  );
-  const sounds = new Set(layers.map(({ src }) => src));
+  const documents: StoredProject[] = Object.values(sides);
+  const layers = documents
+    .filter((document) => !isSaved(document))
+    .flatMap((document) => document.layers ?? []);
+  // One of them may have deleted it.
+  const sounds = new Set(documents.flatMap((document) => document.layers ?? []).map(({ src }) => src));
   const files = new Map(
     layers.flatMap(({ src, dimensions, video }) => {
       if (!video?.duration || !src || src.endsWith(SOUND)) return [];

@@ -107,7 +107,7 @@ function keepOrigin(
   shared: ReadonlySet<string>,
 ): void {
   const [was, now] = [old, group].map(({ groupOrigin, timing }) => groupOrigin ?? timing?.start ?? 0);
-  if (was === now || old.groupSpeed !== group.groupSpeed) return;
+  if (was === now || (old.groupSpeed ?? 1) !== (group.groupSpeed ?? 1)) return;
   const before = byId(base.layers);
   const deltas = held.flatMap((clip) => {
     // A new group begins where its clips do on each side.
@@ -119,8 +119,10 @@ function keepOrigin(
   // Clips that already lay elsewhere have not moved with a new group. Any other has only got longer unless both its ends have moved.
   const isLonger =
     deltas.length === 1 && edges.some((edge) => Math.abs(edge) < SAME_TIME) && edges.some(isOrigins);
+  const isEmpty = !deltas.length && edges.some((edge) => Math.abs(edge) < SAME_TIME);
   const isLeft =
     isLonger ||
+    isEmpty ||
     (deltas.includes(0) &&
       (shared.has(group.id) || deltas.every((delta) => delta === 0) || !edges.every(isOrigins)));
   if (isLeft) group.groupOrigin = was!;

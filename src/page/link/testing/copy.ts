@@ -217,6 +217,11 @@ export class Copy {
     return pieces.sort((a, b) => this.content(a).start - this.content(b).start);
   }
 
+  /** Whether a clip was there when this copy was opened. */
+  isOld({ id }: Layer): boolean {
+    return this.listed.has(id);
+  }
+
   /** To be called once a group was trimmed at its start: its document may leave out when its content begins. */
   noteTrimmedGroup(id: string, begun: number): void {
     const group = this.film.layers.find((clip) => clip.id === id)!;

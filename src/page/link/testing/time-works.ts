@@ -355,7 +355,8 @@ export const times: Record<string, Kind> = {
   /** What a group holds stays where it is. */
   trimGroup: {
     plan(copy, random) {
-      const clip = anyClip(copy, random, isGroup);
+      // Nobody can tell whether a new one was trimmed before or after what it holds has moved.
+      const clip = anyClip(copy, random, (other) => isGroup(other) && copy.isOld(other));
       return { clip: clip.id, edge: random.pick(['start', 'end']), to: momentIn(copy, clip, random) };
     },
     person(copy, { clip, edge, to }, side) {
@@ -368,6 +369,8 @@ export const times: Record<string, Kind> = {
       for (const [index, { id }] of left.entries()) copy.noteTrimmedGroup(id, begun[index]!);
     },
     agent(copy, { clip, edge, to }, side) {
+      // Who does so by hand would have to cut all films in it.
+      if (copy.isByHand) throw new Error('Too much work');
       const { gone, left } = trimming(copy, clip, edge, to, side);
       const begun = left.map((group) => copy.toTimeline(group, 0));
       copy.patch(

@@ -237,6 +237,9 @@ function planFor(
     mostStrays: Math.min(most, MOST_EDITS),
   });
   if (!settled) return undefined;
+  // What lies earlier than before was not pushed there.
+  const isLater = (id: string) => changes.get(id)!.delta > 0;
+  if (rooms.length && settled.strays.length === moved.size && !settled.strays.some(isLater)) return undefined;
   const last = areRoomsFirst ? [] : [...early, ...makes];
   if (!redo([film, film], last)) return undefined;
   const pushed = byId(film);

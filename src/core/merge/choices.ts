@@ -18,6 +18,7 @@ import { giveTimes, movedTo } from './given-times.ts';
 import { beginInFilm, growOverContent } from './group-lengths.ts';
 import { deltaOf, isSameDelta, timeIn, timesIn } from './joined-times.ts';
 import { type KeptClip, restoreClip } from './kept-clips.ts';
+import { settleScenes } from './settled-scenes.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { onCanvas } from './shared-canvas.ts';
 import { isFilm, leaveOut, wholeCopy } from './sides.ts';
@@ -76,7 +77,7 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
         takeOver(project, later, transitionIn!);
       };
     }
-    if (field === 'trackId' || field === 'groupId') {
+    if (field === 'trackId' || field === 'groupId' || field === 'sceneId') {
       return (project) => {
         const moved = project.layers.find((layer) => layer.id === id);
         if (!moved) return;
@@ -85,8 +86,12 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
       };
     }
   }
-  if (list === 'scenes' && path.length === 2 && value) {
-    return (project) => putScene(project, value as Scene);
+  if (list === 'scenes') {
+    if (path.length === 2 && value) return (project) => putScene(project, value as Scene);
+    return (project) => {
+      const { scenes } = withValueAt({ scenes: project.scenes }, path, value);
+      Object.assign(project, { scenes });
+    };
   }
   if (list === 'tracks' && field === 'effectTracks' && path.length === 6) {
     return (project) =>
@@ -104,6 +109,7 @@ function changed(document: Project, change: Change): Project {
   beginWithFilm(project);
   settleTracks(project, [document, document], overlaps);
   layRanges(project, [document]);
+  settleScenes(project);
   growToContent(project);
   forgetLengths(project, lengths, []);
   leaveOut(project, [document]);

@@ -35,6 +35,7 @@ import { dropRepeatedRests } from './repeated-rests.ts';
 import { holdStills, playStills } from './replaced-stills.ts';
 import { replayFilms } from './replayed-groups.ts';
 import { returnSounds } from './returned-sounds.ts';
+import { moveWithScenes, settleScenes } from './settled-scenes.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { shareCanvas } from './shared-canvas.ts';
 import { keepAllElse, shareContents } from './shared-contents.ts';
@@ -82,6 +83,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const named = holdWordNames(sides);
   const drawn = holdTextSizes(sides);
   shareOutput(sides, conflicts);
+  moveWithScenes(sides);
   holdStills(sides);
   holdFilms(sides, [base, local, remote]);
   redoCuts(sides);
@@ -127,6 +129,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   settleTracks(project, sides, overlaps);
   keepAllElse(project, contents);
   layRanges(project, sides);
+  settleScenes(project);
   growToContent(project);
   giveFrameRate(project, rates, conflicts);
   withUsedFonts(project, sides);

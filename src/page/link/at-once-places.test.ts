@@ -12,6 +12,8 @@ import {
   title,
 } from './testing/met-edits.ts';
 
+const part = { id: 'part', name: 'Part', start: 0, end: 5 };
+
 testMerges([
   {
     name: 'a clip lies behind what one agent puts before it though it takes over from a clip of another one, which stays',
@@ -384,5 +386,26 @@ testMerges([
       agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 }),
     ],
     form: 'rewritten',
+  },
+  {
+    name: 'a clip stays where the person has put it into a scene that an agent deletes',
+    layers: [title],
+    scenes: [part],
+    local: [person('toScene', { clip: 'title', scene: 'part' })],
+    remote: [agent('removeScene', { scene: 'part' })],
+  },
+  {
+    name: 'a clip moves along with the scene into which the other side has put it',
+    layers: [title],
+    scenes: [part],
+    local: [person('toScene', { clip: 'title', scene: 'part' })],
+    remote: [agent('moveScene', { scene: 'part', by: 2.4 })],
+  },
+  {
+    name: 'a scene gets longer where one side puts a clip into it that the other one has moved on',
+    layers: [title],
+    scenes: [part],
+    local: [person('toScene', { clip: 'title', scene: 'part' })],
+    remote: [agent('move', { clip: 'title', by: 1.2 })],
   },
 ]);

@@ -96,7 +96,7 @@ function withoutRounding(start: number): number {
 }
 
 /** The time around a scene up to its neighbours. */
-function freeSpan(project: Project, scene: Scene): Span {
+export function freeSpan(project: Project, scene: Scene): Span {
   const others = project.scenes.filter((other) => other !== scene);
   const before = others.filter((other) => other.end <= scene.start + SAME_TIME);
   const after = others.filter((other) => other.start >= scene.end - SAME_TIME);

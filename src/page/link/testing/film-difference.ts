@@ -1,6 +1,7 @@
 /** For tests: whether two films look and sound alike, however their clips are called and cut. */
 import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
 import { groupAncestors, playedSpan } from '#core/document/group-model.ts';
+import { sceneMembers } from '#core/document/scene-model.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
 import { playedPart } from '#core/edits/groups/cut-away.ts';
 import { changedFrame, type FramePair } from '#core/frame/testing-film.ts';
@@ -94,7 +95,7 @@ const isAlike = (a: Heard | undefined, b: Heard | undefined, slack: number) =>
 
 /** What one film shows or sounds otherwise than the other. Where clips get faster, they may end on the frame beside. */
 export function filmDifference(before: Project, after: Project, frames = 0): string | undefined {
-  const [wanted, found] = [before, after].map(withFreeLines) as [Project, Project];
+  const [wanted, found] = [before, withScenesOf(after, before)].map(withFreeLines) as [Project, Project];
   const change = exactDifference(wanted, found, frames);
   const isRounded =
     change &&
@@ -102,6 +103,26 @@ export function filmDifference(before: Project, after: Project, frames = 0): str
     areRounded(wanted, found, frames) &&
     !exactDifference(withoutEffects(wanted), withoutEffects(found), frames);
   return isRounded ? undefined : change;
+}
+
+/** A scene has got longer over what it holds, where otherwise one side's edit would have been refused. */
+function withScenesOf(project: Project, { scenes: wanted }: Project): Project {
+  const scenes = project.scenes.map((scene) => {
+    const other = wanted.find(({ id }) => id === scene.id);
+    if (!other) return scene;
+    const spans = sceneMembers(project, scene.id).map((clip) => clipSpan(clip, projectSeconds(project)));
+    const { start, end } = scene;
+    const hasGrown = {
+      start: start < other.start && spans.some((span) => Math.abs(span.start - start) < ROUNDING),
+      end: end > other.end && spans.some((span) => Math.abs(span.end - end) < ROUNDING),
+    };
+    return {
+      ...scene,
+      ...(hasGrown.start && { start: other.start }),
+      ...(hasGrown.end && { end: other.end }),
+    };
+  });
+  return { ...project, scenes };
 }
 
 /** A text that was laid out for a canvas as wide as this one breaks its lines as any that has no width. */

@@ -4,12 +4,13 @@ import { clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { addMarker } from '#core/document/markers.ts';
+import type { RandomSource } from '#core/document/testing.ts';
 import { reorderTrackDefinitions } from '#core/document/track-order.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { dissolveGroup, moveGroupMembers } from '#core/edits/groups/group-levels.ts';
 import { reframeProject } from '#core/edits/resize-canvas.ts';
 import { shiftClip } from '#core/edits/ripple.ts';
-import { addScene } from '#core/edits/scenes/scene-edit.ts';
+import { addScene, editScene, removeScene, setSceneMembership } from '#core/edits/scenes/scene-edit.ts';
 import { setTransition } from '#core/edits/transition-edit.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';
@@ -162,6 +163,8 @@ function hiddenTracks({ film }: Copy, { track, clips }: Work['args']): string[] 
   return [...new Set([track, ...apart.map(({ id }) => id)])];
 }
 
+const anyScene = ({ film }: Copy, random: RandomSource): string => need(random.pick(film.scenes)).id;
+
 const CANVASES = [
   { width: 1280, height: 720 },
   { width: 720, height: 1280 },
@@ -201,6 +204,45 @@ export const rest: Record<string, Kind> = {
     person: (copy, { id, start, end }) =>
       copy.edit((project) => void addScene(project, { id, name: id, start, end })),
     agent: (copy, { id, start, end }) => copy.patch({ op: 'add', scene: { id, name: id, start, end } }),
+  },
+  /** With all clips that belong to it. */
+  moveScene: {
+    plan: (copy, random) => ({ scene: anyScene(copy, random), by: random.pick([-0.4, 0.8, 2.4]) }),
+    person: (copy, { scene, by }) =>
+      copy.edit((project) => {
+        const { start } = project.scenes.find(({ id }) => id === scene)!;
+        editScene(project, scene, { start: start + by }, { move: true });
+      }),
+    agent: (copy, { scene, by }) => copy.patch({ op: 'move', scene, by }),
+  },
+  resizeScene: {
+    plan: (copy, random) => ({ scene: anyScene(copy, random), end: 4 + onGrid(random.next() * 4) }),
+    person: (copy, { scene, end }) => copy.edit((project) => void editScene(project, scene, { end })),
+    agent: (copy, { scene, end }) => copy.patch({ op: 'set', scene, value: { end } }),
+  },
+  removeScene: {
+    plan: (copy, random) => ({ scene: anyScene(copy, random) }),
+    person: (copy, { scene }) => copy.edit((project) => removeScene(project, scene)),
+    agent: (copy, { scene }) => copy.patch({ op: 'remove', scene }),
+  },
+  /** A clip comes into a scene, or leaves its own. */
+  toScene: {
+    plan(copy, random) {
+      const clip = anyClip(copy, random, ({ groupId }) => !groupId);
+      return {
+        clip: clip.id,
+        scene: clip.sceneId ? null : anyScene(copy, random),
+        overflow: random.chance(0.3),
+      };
+    },
+    person(copy, { clip, scene, overflow }, side) {
+      const ids = copy.pieces(clip, side).map(({ id }) => id);
+      copy.edit((project) => setSceneMembership(project, ids, scene, overflow));
+    },
+    agent(copy, { clip, scene, overflow }, side) {
+      const value = { sceneId: scene, sceneOverflow: scene && overflow ? true : null };
+      copy.patch(...copy.pieces(clip, side).map(({ id }) => ({ op: 'set', clip: id, value })));
+    },
   },
   output: {
     plan: (_, random) => ({ start: onGrid(random.next() * 2), end: 3 + onGrid(random.next() * 2) }),

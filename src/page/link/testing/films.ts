@@ -2,6 +2,7 @@
 import { type RandomSource, savable } from '#core/document/testing.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { registerRemote } from '#core/media/media-store.ts';
+import type { Layer } from '#core/records/project.ts';
 import { opened, written } from './documents.ts';
 
 /** As an agent writes it, without what is usual. */
@@ -21,7 +22,15 @@ export function shortFilm(random: RandomSource): StoredProject {
   const chosen = clips.filter(() => random.chance(0.5));
   if (chosen.includes(clips[4]!)) chosen.push(...members);
   if (!chosen.length) chosen.push(clips[0]!);
-  return { layers: chosen } as StoredProject;
+  return { layers: chosen, ...(random.chance(0.15) && sceneOf(chosen as Layer[], random)) } as StoredProject;
+}
+
+/** A scene for all that it can hold. */
+function sceneOf(clips: Layer[], random: RandomSource): Partial<StoredProject> {
+  const end = random.pick([5, 7]);
+  for (const clip of clips)
+    if (!clip.groupId && (clip.timing?.end ?? Infinity) <= end && random.chance(0.7)) clip.sceneId = 'part';
+  return { scenes: [{ id: 'part', name: 'Part', start: 0, end }] };
 }
 
 /** With scenes, marks, a font of its own and the like, in which the film has another form once the editor saves it. */
@@ -29,7 +38,7 @@ export function furnished(film: StoredProject, random: RandomSource): StoredProj
   const src = 'letters.woff2';
   registerRemote(src, { type: 'font/woff2', size: 0 });
   const parts: object[] = [
-    { scenes: [{ id: 'opening', name: 'Opening', start: 0, end: 4 }] },
+    ...(film.scenes?.length ? [] : [{ scenes: [{ id: 'opening', name: 'Opening', start: 0, end: 4 }] }]),
     { fonts: [{ id: 'userfont-letters', name: 'Letters', src }] },
     { markers: [{ id: 'mark', time: 2 }] },
     ...(film.tracks ? [] : [{ width: 1080, height: 1920 }]),

@@ -18,7 +18,7 @@ export function isSameMatter({ film: { layers } }: Copy, parts: readonly Layer[]
   };
   const wholeOf = (id: string) => parts.find((clip) => clip.id === id)?.partOf?.clip ?? id;
   // What a clip is called in the second half of a cut group, and its sound, name it too.
-  const clipsOf = ({ args: { clip, clips = clip ? [clip] : [] } }: Work): string[] =>
+  const clipsOf = ({ args: { scene, clip = scene, clips = clip ? [clip] : [] } }: Work): string[] =>
     clips.map((id: string) => homeOf(wholeOf(id).replace(/--p[0-9a-z]+$|-audio$/, '')));
   return matterOf(a) === matterOf(b) && clipsOf(a).some((id) => clipsOf(b).includes(id));
 }
@@ -33,6 +33,8 @@ const MATTERS: Readonly<Record<string, string>> = {
   lengthen: 'trim',
   extend: 'trim',
   trimEffect: 'moveEffect',
+  resizeScene: 'moveScene',
+  removeScene: 'moveScene',
   join: 'group',
   leave: 'group',
 };

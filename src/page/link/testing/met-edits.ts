@@ -33,6 +33,7 @@ export const subtitle = { id: 'line', content: 'Line', start: 0.8, end: 1.6 };
 export interface Case {
   name: string;
   layers: object[];
+  scenes?: object[];
   local: Work[];
   remote: Work[];
   /** The editor has saved what an agent wrote, unless another form is named. */
@@ -45,9 +46,9 @@ export interface Case {
 
 /** What both sides get is what they would have got one after the other. */
 export function testMerges(cases: readonly Case[]): void {
-  for (const { name, layers, local, remote, form = 'applied', isUnsaved, saved = 0 } of cases) {
+  for (const { name, layers, scenes = [], local, remote, form = 'applied', isUnsaved, saved = 0 } of cases) {
     test(name, () => {
-      const short = { layers } as never;
+      const short = { layers, scenes } as never;
       const base = form === 'applied' && !isUnsaved ? savedFilm(short) : short;
       const before = saved ? { saved: local.slice(0, saved) } : {};
       for (const works of [local, remote]) expect(play(base, works).refused).toEqual([]);

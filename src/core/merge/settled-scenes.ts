@@ -1,0 +1,67 @@
+/** Which clips belong to a scene, whatever two have made of both. */
+import { clipTrackId } from '../clips/clips.ts';
+import { clipSpan, projectSeconds } from '../clips/time-span.ts';
+import { groupDescendants, groupParent } from '../document/group-model.ts';
+import { reachesOut, sceneMembers, sceneOverflow, sceneOwner } from '../document/scene-model.ts';
+import { trackIsFree } from '../edits/clipboard.ts';
+import { shiftClips } from '../edits/ripple.ts';
+import { freeSpan } from '../edits/scenes/scene-edit.ts';
+import type { Layer, Project, Scene } from '../records/project.ts';
+import { familyOf } from './cuts-since.ts';
+import { isSameDelta } from './joined-times.ts';
+import { byId, type Sides } from './sides.ts';
+
+/** Whoever moves a scene moves all that belongs to it, and so what the other side has put into it meanwhile, where that has room. */
+export function moveWithScenes([base, ...others]: Sides): void {
+  for (const scene of base.scenes ?? []) {
+    const ways = others.map((side) => movedBy(scene, side));
+    if (ways.every(Boolean) || !ways.some(Boolean)) continue;
+    const [delta, other] = ways[0] ? [ways[0], others[1]] : [ways[1]!, others[0]];
+    const before = new Set(sceneMembers(base, scene.id).map(familyOf));
+    const isOld = (clip: Layer) =>
+      [clip, ...groupDescendants(other, clip.id)].some((one) => before.has(familyOf(one)));
+    const joined = other.layers.filter((clip) => clip.sceneId === scene.id && !isOld(clip));
+    const members = sceneMembers(other, scene.id).map(({ id }) => id);
+    const hasRoom = (clip: Layer) => {
+      const { start, end } = clipSpan(clip, projectSeconds(other));
+      return trackIsFree(other, clipTrackId(clip), { start: start + delta, end: end + delta }, members);
+    };
+    if (joined.every(hasRoom))
+      shiftClips(
+        other,
+        joined.map((clip) => ({ clip, delta })),
+      );
+  }
+}
+
+function movedBy({ id, start, end }: Scene, { scenes }: Project): number {
+  const now = scenes?.find((scene) => scene.id === id);
+  const delta = now ? now.start - start : 0;
+  return now && !isSameDelta(delta, 0) && isSameDelta(now.end - end, delta) ? delta : 0;
+}
+
+/** No clip belongs to a scene that is gone, or to another one than its group. A scene gets as long as what it holds, where there is room. */
+export function settleScenes(project: Project): void {
+  const { layers, scenes = [] } = project;
+  const inScenes = layers.filter((clip) => clip.sceneId !== undefined || clip.sceneOverflow !== undefined);
+  if (!inScenes.length) return;
+  const known = byId(scenes);
+  for (const clip of inScenes) if (!known.has(clip.sceneId!)) delete clip.sceneId;
+  for (const clip of inScenes) {
+    const group = groupParent(project, clip);
+    if (group && sceneOwner(project, group)) delete clip.sceneId;
+    if (!sceneOwner(project, clip)) delete clip.sceneOverflow;
+  }
+  for (const scene of scenes) holdMembers(project, scene);
+}
+
+function holdMembers(project: Project, scene: Scene): void {
+  const seconds = projectSeconds(project);
+  const bound = sceneMembers(project, scene.id).filter((clip) => !sceneOverflow(project, clip));
+  const spans = bound.map((clip) => clipSpan(clip, seconds));
+  const room = freeSpan(project, scene);
+  scene.start = Math.max(room.start, Math.min(scene.start, ...spans.map(({ start }) => start)));
+  scene.end = Math.min(room.end, Math.max(scene.end, ...spans.map(({ end }) => end)));
+  for (const [index, clip] of bound.entries())
+    if (reachesOut(spans[index]!, scene)) clip.sceneOverflow = true;
+}

@@ -2,9 +2,8 @@
 
 import { clone } from '../base/clone.ts';
 import { type ClipTimes, setTimes, TIMES } from '../clips/clip-times.ts';
-import { clipStart } from '../clips/clips.ts';
 import { spansOverlap } from '../clips/time-span.ts';
-import { groupAncestors, isGroup } from '../document/group-model.ts';
+import { groupAncestors } from '../document/group-model.ts';
 import { ORDER, withValueAt } from '../document/project-merge.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { removeScene } from '../edits/scenes/scene-edit.ts';
@@ -15,12 +14,13 @@ import { wholeOf } from './cuts-since.ts';
 import { forgetLengths, holdLengths } from './film-lengths.ts';
 import { setFrameRate } from './frame-rates.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { beginInFilm, growOverContent } from './group-lengths.ts';
+import { beginWithFilm, growOverContent } from './group-lengths.ts';
 import { deltaOf, isSameDelta, timeIn, timesIn } from './joined-times.ts';
 import { type KeptClip, restoreClip } from './kept-clips.ts';
 import { settleScenes } from './settled-scenes.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { onCanvas } from './shared-canvas.ts';
+import { LISTS } from './shared-lists.ts';
 import { isFilm, leaveOut, wholeCopy } from './sides.ts';
 import { takeOver } from './takeovers.ts';
 import { nameByWords, textsCalledByWords } from './word-names.ts';
@@ -30,7 +30,8 @@ export function withChoice<T>(document: T, path: readonly string[], value: unkno
   if (!isFilm(document)) return withValueAt(document, path, value);
   const change = changeFor(document, path, value);
   if (change) return changed(document, change) as T;
-  const chosen = withValueAt(document, path, value);
+  const list = LISTS.find((key) => key === path[0] && path.length > 1 && !document[key]);
+  const chosen = withValueAt(list ? { ...document, [list]: [] } : document, path, value);
   nameByWords(chosen.layers, textsCalledByWords(document));
   return chosen;
 }
@@ -77,11 +78,11 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
         takeOver(project, later, transitionIn!);
       };
     }
-    if (field === 'trackId' || field === 'groupId' || field === 'sceneId') {
+    if (['trackId', 'groupId', 'sceneId', 'sceneOverflow'].includes(field!)) {
       return (project) => {
         const moved = project.layers.find((layer) => layer.id === id);
         if (!moved) return;
-        Object.assign(moved, { [field]: value });
+        Object.assign(moved, { [field!]: value });
         for (const group of groupAncestors(project, moved)) growOverContent(project, group);
       };
     }
@@ -114,14 +115,6 @@ function changed(document: Project, change: Change): Project {
   forgetLengths(project, lengths, []);
   leaveOut(project, [document]);
   return project;
-}
-
-/** Only what a group holds may begin before the film. */
-function beginWithFilm(project: Project): void {
-  const early = project.layers.filter((clip) => !clip.groupId && clipStart(clip) < 0);
-  for (const group of early.filter(isGroup)) beginInFilm(project, group);
-  const others = early.filter((clip) => !isGroup(clip));
-  giveTimes(project, new Map(others.map((clip) => [clip.id, movedTo(clip, 0)])));
 }
 
 /** What was cut off a clip, and goes on behind it, where it lies if the clip has other times. */

@@ -4,7 +4,9 @@
  */
 import { clone } from '../base/clone.ts';
 import { clipTrackId } from '../clips/clips.ts';
+import { clipSpan, nearestFrame, projectSeconds } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
+import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { nameBefore } from '../edits/part-names.ts';
 import { MAX_LANES, separateOverlappingEffects } from '../effects/effect-tracks.ts';
 import type { EffectSegment, EffectTrack } from '../records/effects.ts';
@@ -102,6 +104,24 @@ function nameTwins(projects: readonly Project[]): void {
       range.own = range.id;
       range.id = `${range.id} ${range.lane}`;
     }
+  }
+}
+
+/**
+ * A group may have got shorter than its effects, since what it held is in no group any more. Other clips may end on an earlier frame at
+ * another of the frame `rates`.
+ */
+export function trimRanges(project: Project, rates: readonly number[]): void {
+  const alone = { ...project, tracks: [] };
+  for (const clip of project.layers) {
+    if (!clip.effects?.length) continue;
+    const span = clipSpan(clip, projectSeconds(project));
+    const start = Math.min(span.start, ...clip.effects.map((range) => range.start));
+    const end = Math.max(span.end, ...clip.effects.map((range) => range.end ?? 0));
+    const isSameFrame = (a: number, b: number) =>
+      rates.every((fps) => nearestFrame(a, fps) === nearestFrame(b, fps));
+    if (!isSameFrame(start, span.start) || !isSameFrame(end, span.end))
+      dealEffects(alone, clip, partsInPlace(project, clip), { was: { start, end } });
   }
 }
 

@@ -179,6 +179,14 @@ export function beginInFilm(project: Project, group: Layer): void {
   group.timing = timeRange(contentSpan(project, group)?.start ?? 0, end);
 }
 
+/** Only what a group holds may begin before the film. */
+export function beginWithFilm(project: Project): void {
+  const early = project.layers.filter((clip) => !clip.groupId && clipStart(clip) < 0);
+  for (const group of early.filter(isGroup)) beginInFilm(project, group);
+  const others = early.filter((clip) => !isGroup(clip));
+  giveTimes(project, new Map(others.map((clip) => [clip.id, movedTo(clip, 0)])));
+}
+
 /** Makes a group longer where something in it lies outside. */
 export function growOverContent(project: Project, group: Layer): void {
   const span = group.groupTrimmed ? null : contentSpan(project, group);

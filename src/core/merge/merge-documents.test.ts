@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { clone } from '../base/clone.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
+import { setCustomName } from '../clips/names.ts';
 import { growProject, shiftSpan, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { addMarker } from '../document/markers.ts';
@@ -18,6 +19,7 @@ import { keepParts } from '../edits/kept-parts.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { applyShifts, insertHold, shiftClip } from '../edits/ripple.ts';
 import { addScene } from '../edits/scenes/scene-edit.ts';
+import { extractScene, importSceneAsset } from '../edits/scenes/scene-library.ts';
 import { setTransition } from '../edits/transition-edit.ts';
 import { changedFrame } from '../frame/testing-film.ts';
 import type { PresetId } from '../records/effects.ts';
@@ -1670,3 +1672,46 @@ test('what one has cut off a clip stays behind it, whichever side’s place the 
   const { path, remote } = conflicts[0]!;
   expect(placesIn(withChoice(project, path, remote))).toEqual([timeRange(2, 3), timeRange(3, 6)]);
 });
+
+/** What one side has done to the film, and the other one. `earlier` was done before. */
+const contradictions: { name: string; earlier?: Edit; mine: Edit; theirs: Edit }[] = [
+  {
+    name: 'the person has named a text on which the other one works',
+    earlier: (project) =>
+      void Object.assign(clipOf(project, 'title'), { name: 'Title', autoName: undefined }),
+    mine: (project) => setCustomName(clipOf(project, 'title'), 'Mine'),
+    theirs: move('title', 1),
+  },
+  {
+    name: 'both have saved a scene under one name',
+    earlier: (project) => void addScene(project, { id: 'scene', name: 'Scene', start: 0, end: 4 }),
+    mine: saveScene,
+    theirs: saveScene,
+  },
+  {
+    name: 'one has deleted the only marker, and the other one has moved it',
+    earlier: (project) => void addMarker(project, { time: 1 }),
+    mine: (project) => void Object.assign(project, { markers: [] }),
+    theirs: (project) => void Object.assign(project.markers![0]!, { time: 2 }),
+  },
+  {
+    name: 'one has taken out of its group what the other one moves to before the film there',
+    mine: (project) => void moveGroupMembers(project, ['one'], null),
+    theirs: (project) => shiftClip(project, clipOf(project, 'one'), -3),
+  },
+];
+
+function saveScene(project: Project): void {
+  importSceneAsset(project, extractScene(project, 'scene'), 'Scene');
+}
+
+test.each(contradictions)(
+  'a project comes out that opens, with each choice, too: $name',
+  ({ earlier, mine, theirs }) => {
+    const base = earlier ? edited(film(), earlier) : film();
+    const { project, conflicts } = mergeFilms(base, edited(base, mine), edited(base, theirs));
+    const choices = conflicts.map(({ path, remote }) => withChoice(project, path, remote));
+    for (const document of [project, ...choices])
+      expect(savable(document).layers.length).toBeGreaterThanOrEqual(base.layers.length);
+  },
+);

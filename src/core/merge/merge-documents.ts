@@ -21,12 +21,20 @@ import {
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 
-import { type HeldRange, holdRanges, keepRangeIds, laidRange, layRanges, shareLooks } from './clip-ranges.ts';
+import {
+  type HeldRange,
+  holdRanges,
+  keepRangeIds,
+  laidRange,
+  layRanges,
+  shareLooks,
+  trimRanges,
+} from './clip-ranges.ts';
 import { shareDissolved } from './dissolved-groups.ts';
 import { forgetLengths, holdEnds, holdLengths } from './film-lengths.ts';
 import { giveFrameRate, holdFrameRate } from './frame-rates.ts';
 import { exactly } from './given-times.ts';
-import { fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
+import { beginWithFilm, fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
 import { disputeSpeeds, shareSpeeds } from './group-speeds.ts';
 import { shareHalves } from './joined-halves.ts';
 import { type KeptClip, withDrawn } from './kept-clips.ts';
@@ -37,7 +45,7 @@ import { replayFilms } from './replayed-groups.ts';
 import { returnSounds } from './returned-sounds.ts';
 import { moveWithScenes, settleScenes } from './settled-scenes.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
-import { shareCanvas } from './shared-canvas.ts';
+import { cropFrames, shareCanvas } from './shared-canvas.ts';
 import { keepAllElse, shareContents } from './shared-contents.ts';
 import { nameCuts, shareCuts } from './shared-cuts.ts';
 import { fasterGroups, movedAlong, partsInTwins, shareDeletions } from './shared-deletions.ts';
@@ -126,12 +134,15 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   keepTakeovers(project, dropped.flat().toReversed());
   growGroups(project, { before, made, edges });
   disputeSpeeds(project, disputed, conflicts);
+  beginWithFilm(project);
   settleTracks(project, sides, overlaps);
   keepAllElse(project, contents);
+  trimRanges(project, rates);
   layRanges(project, sides);
-  settleScenes(project);
   growToContent(project);
   giveFrameRate(project, rates, conflicts);
+  settleScenes(project);
+  cropFrames(project);
   withUsedFonts(project, sides);
   conflicts.push(...found.flatMap((conflict) => inDocument(conflict, project, sides)));
   nameByWords([...project.layers, ...conflicts.flatMap(disputedClips)], named);
@@ -169,7 +180,7 @@ function withAll<T>(base: T, local: T, remote: T): { value: T } | undefined {
   return projectEqual(base, local) ? { value: remote } : undefined;
 }
 
-/** What holds the time of an effect is one value. Its lane is nobody's wish. */
+/** What holds the time of an effect is one value, and so is the frame of a group. The lane of an effect is nobody's wish. */
 type PackedRange = Omit<HeldRange, 'start' | 'end' | 'lane' | 'own'> & { when: [Partial<HeldRange>] };
 
 /** The clips of which one side has all that was changed, as that side has them. Most of a long film is so, and needn't be joined. */
@@ -192,7 +203,8 @@ function packed(project: Project, settled: ReadonlyMap<string, Layer>): Project 
       const when = { start, end, ...(preRoll && { preRoll }), ...(motion && { motion }) };
       return { ...range, when: [when] };
     });
-    return { ...clip, effects } as unknown as Layer;
+    const { frame } = clip;
+    return { ...clip, effects, ...(frame && { frame: [frame] }) } as unknown as Layer;
   });
   return { ...project, layers };
 }
@@ -200,7 +212,9 @@ function packed(project: Project, settled: ReadonlyMap<string, Layer>): Project 
 function unpacked(project: Project, sides: Sides, settled: ReadonlyMap<string, Layer>): Project {
   const [before, mine, theirs] = clipsById(sides);
   for (const clip of project.layers) {
-    if (settled.has(clip.id) || !clip.effects) continue;
+    if (settled.has(clip.id)) continue;
+    if (clip.frame) clip.frame = (clip.frame as unknown as [Layer['frame']])[0];
+    if (!clip.effects) continue;
     const [b, l, r] = [before, mine, theirs].map((known) => byId(known.get(clip.id)?.effects as HeldRange[]));
     clip.effects = (clip.effects as unknown as PackedRange[]).map((range) => {
       const [old, own, other] = [b, l, r].map((ranges) => ranges!.get(range.id));
@@ -262,6 +276,12 @@ function inDocument(conflict: Conflict, project: Project, sides: Sides): Conflic
   if (list === 'layers' && !field && id !== ORDER) {
     // Effects were packed for the comparison alone.
     const [base, local, remote] = sides.map(({ layers }) => layers.find((clip) => clip.id === id));
+    return [{ ...conflict, base, local, remote }];
+  }
+  if (list === 'layers' && field === 'frame') {
+    const [base, local, remote] = [conflict.base, conflict.local, conflict.remote].map((value) =>
+      Array.isArray(value) ? value[0] : value,
+    );
     return [{ ...conflict, base, local, remote }];
   }
   if (list !== 'layers' || field !== 'effects' || !rangeId) {

@@ -1,6 +1,6 @@
 /** Which clips belong to a scene, whatever two have made of both. */
 import { clipTrackId } from '../clips/clips.ts';
-import { clipSpan, projectSeconds } from '../clips/time-span.ts';
+import { clipSpan, growProject, projectSeconds } from '../clips/time-span.ts';
 import { groupDescendants, groupParent } from '../document/group-model.ts';
 import { reachesOut, sceneMembers, sceneOverflow, sceneOwner } from '../document/scene-model.ts';
 import { trackIsFree } from '../edits/clipboard.ts';
@@ -40,9 +40,16 @@ function movedBy({ id, start, end }: Scene, { scenes }: Project): number {
   return now && !isSameDelta(delta, 0) && isSameDelta(now.end - end, delta) ? delta : 0;
 }
 
-/** No clip belongs to a scene that is gone, or to another one than its group. A scene gets as long as what it holds, where there is room. */
+/**
+ * No clip belongs to a scene that is gone, or to another one than its group. A scene gets as long as what it holds, where there is room, and
+ * lasts a frame at least, also at another frame rate.
+ */
 export function settleScenes(project: Project): void {
-  const { layers, scenes = [] } = project;
+  const { layers, scenes = [], fps } = project;
+  for (const scene of scenes) {
+    scene.end = Math.max(scene.end, scene.start + 1 / fps);
+    growProject(project, scene.end);
+  }
   const inScenes = layers.filter((clip) => clip.sceneId !== undefined || clip.sceneOverflow !== undefined);
   if (!inScenes.length) return;
   const known = byId(scenes);

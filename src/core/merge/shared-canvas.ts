@@ -6,6 +6,7 @@ import { isFiniteNumber } from '../base/checks.ts';
 import { clone, definedOnly } from '../base/clone.ts';
 import type { Size } from '../base/geometry.ts';
 import { canvasConfig } from '../clips/canvas.ts';
+import { groupFrame, validFrame } from '../clips/group-frame.ts';
 import { fitFactor } from '../clips/placement.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { groupAncestors } from '../document/group-model.ts';
@@ -67,6 +68,12 @@ function shareSize(sides: Sides, conflicts: Conflict[]): void {
     const { x, y, scale } = place;
     clip.placement = { ...(clip.placement ?? place), ...definedOnly({ x, y, scale }) };
   }
+}
+
+/** A group shows nothing that lies outside of a smaller canvas. */
+export function cropFrames(project: Project): void {
+  for (const clip of project.layers)
+    if (clip.frame && !validFrame(clip.frame, project)) clip.frame = groupFrame(clip, project);
 }
 
 /**

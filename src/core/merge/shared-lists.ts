@@ -1,9 +1,10 @@
 /** What the library lists, and what else a project has lists of: each record comes and goes by itself. */
-import type { Project } from '../records/project.ts';
-import type { Sides } from './sides.ts';
+import { freeSceneFolder, sceneAssetName } from '../files/scene-folder.ts';
+import type { Asset, Project } from '../records/project.ts';
+import { byId, type Sides } from './sides.ts';
 
 /** Documents leave these out when nothing is left in them. */
-const LISTS = ['assets', 'fonts', 'luts', 'markers', 'scenes'] as const;
+export const LISTS = ['assets', 'fonts', 'luts', 'markers', 'scenes'] as const;
 
 /** The last record of a list is deleted as any other, and folders come and go one by one. */
 export function shareLists(sides: Sides): void {
@@ -11,11 +12,23 @@ export function shareLists(sides: Sides): void {
     if (!sides[0][key]?.length) continue;
     for (const side of sides) side[key] ??= [];
   }
+  nameSceneFolders(sides);
   const [before, mine, theirs] = sides.map(({ assetFolders }) => new Set(assetFolders));
   const folders = [...new Set([...mine!, ...theirs!])].filter(
     (folder) => !before!.has(folder) || (mine!.has(folder) && theirs!.has(folder)),
   );
   if (before!.size || folders.length) for (const side of sides) side.assetFolders = folders;
+}
+
+/** Both may have saved a scene under one name. */
+function nameSceneFolders([base, { assets: mine = [] }, { assets: theirs = [] }]: Sides): void {
+  const before = byId(base.assets);
+  const isSame = (a: Asset, b: Asset) => a.scenePath?.toLowerCase() === b.scenePath?.toLowerCase();
+  for (const asset of theirs) {
+    const isNew = asset.scenePath && !before.has(asset.id);
+    if (isNew && mine.some((other) => other.id !== asset.id && isSame(other, asset)))
+      asset.scenePath = freeSceneFolder(sceneAssetName(asset.name), [...mine, ...theirs]);
+  }
 }
 
 /** Changes the project. */

@@ -1,6 +1,6 @@
 /** What follows from other edits, or only makes sense as a whole, is one side's or made anew: nobody has to choose between halves. */
 import { clone } from '../base/clone.ts';
-import { spansOverlap } from '../clips/time-span.ts';
+import { type Span, spansOverlap } from '../clips/time-span.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
@@ -112,6 +112,9 @@ function renameMarkers(base: Project, local: Project, remote: Project): void {
   }
 }
 
+/** No scene is shorter. Seconds. */
+const LEAST = 0.1;
+
 /** Two can't have a scene at one time. */
 function shareScenes([base, local, remote]: Sides, conflicts: Conflict[]): void {
   const before = byId(base.scenes);
@@ -121,9 +124,21 @@ function shareScenes([base, local, remote]: Sides, conflicts: Conflict[]): void 
     const own = mine.get(scene.id);
     if (projectEqual(old, scene) || projectEqual(own, scene)) continue;
     const isTaken = local.scenes?.some((other) => other.id !== scene.id && spansOverlap(other, scene));
-    if (!isTaken) continue;
+    if (!isTaken && !(old && own && areDisputed(old, own, scene))) continue;
     conflicts.push(conflictAt(['scenes', scene.id], { base: old, local: own, remote: clone(scene) }));
     if (own) Object.assign(scene, clone(own));
     else remote.scenes = remote.scenes.filter((other) => other !== scene);
   }
+}
+
+/** Whether both sides have moved an edge of a scene, or would leave nothing between both edges. */
+function areDisputed(base: Span, local: Span, remote: Span): boolean {
+  const edges = (['start', 'end'] as const).map((edge) => {
+    const [isMine, isTheirs] = [local[edge] !== base[edge], remote[edge] !== base[edge]];
+    return {
+      time: isMine ? local[edge] : remote[edge],
+      isBoth: isMine && isTheirs && local[edge] !== remote[edge],
+    };
+  });
+  return edges.some(({ isBoth }) => isBoth) || edges[0]!.time >= edges[1]!.time - LEAST;
 }

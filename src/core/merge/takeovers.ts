@@ -107,9 +107,10 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
   });
   const known = byId(takeovers);
   /** How far a clip has moved because those before it take over, too. */
-  const drawnBy = (id: string): number => {
-    const takeover = known.get(id);
-    return takeover ? takeover.delta + drawnBy(takeover.whole) : 0;
+  const drawnBy = (id: string, passed: readonly string[] = []): number => {
+    // Each of two may take over from the other one.
+    const takeover = passed.includes(id) ? undefined : known.get(id);
+    return takeover ? takeover.delta + drawnBy(takeover.whole, [...passed, id]) : 0;
   };
   return takeovers.map((takeover) => {
     const clip = clips.get(takeover.id)!;

@@ -24,9 +24,8 @@ export const textsCalledByWords = ({ layers }: Project): Map<string, Layer> =>
 export function holdWordNames([base, ...others]: Sides): Map<string, Layer> {
   const held = textsCalledByWords(base);
   const clips = others.flatMap(({ layers }) => layers.filter(({ id }) => held.has(id)));
-  for (const clip of clips) {
-    if (clip.name !== held.get(clip.id)!.name && !isCalledByWords(clip)) held.delete(clip.id);
-  }
+  const renamed = clips.filter((clip) => clip.name !== held.get(clip.id)!.name && !isCalledByWords(clip));
+  for (const { id } of renamed) held.delete(id);
   for (const clip of clips) {
     const old = held.get(clip.id);
     if (old) giveName(clip, old);

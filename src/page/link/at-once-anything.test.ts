@@ -1,0 +1,97 @@
+/** Two do anything at once to a project that has everything in it: what comes of it can be opened, and so can each choice. */
+import { expect, test } from 'vitest';
+import { applyPatch } from '#core/agent/patch.ts';
+import { someOperations } from '#core/agent/testing-operations.ts';
+import { clone } from '#core/base/clone.ts';
+import type { Merged } from '#core/document/project-merge.ts';
+import { assertScenes } from '#core/document/scene-model.ts';
+import { type RandomSource, randomSource, savable, testProject } from '#core/document/testing.ts';
+import { nameBefore } from '#core/edits/part-names.ts';
+import { edits } from '#core/edits/testing-edits.ts';
+import type { StoredProject } from '#core/files/package.ts';
+import { mergeFilms } from '#core/merge/merge-documents.ts';
+import type { Layer, Project } from '#core/records/project.ts';
+import { opened, written } from './testing/documents.ts';
+import { choiceProblem, problemOf } from './testing/outcome.ts';
+
+/** More of them with `RUNS=4000 SEED=1000`. */
+const { RUNS = 30, SEED = 1 } = process.env;
+const MAX_CLIPS = 12;
+const FILES = ['a.png', 'a.mp4', 'a.wav'];
+
+interface Worked {
+  project: Project;
+  done: string[];
+}
+
+function workOn(start: Project, random: RandomSource, count: number, byAgent: boolean): Worked {
+  const names = Object.keys(edits);
+  const done: string[] = [];
+  let project = start;
+  for (let attempt = 0; attempt < 10 * count && done.length < count; attempt++) {
+    const name = project.layers.length > MAX_CLIPS ? 'removeClip' : random.pick(names);
+    const operation = random.pick(someOperations(project, random, FILES));
+    try {
+      const edited = clone(project);
+      if (!byAgent) {
+        edits[name]!(edited, random);
+        assertScenes(edited);
+      }
+      const next = byAgent ? applyPatch(written(project), operation).project : written(savable(edited));
+      if (problemOf(next)) continue;
+      project = savable(opened(next));
+      done.push(byAgent ? JSON.stringify(operation) : name);
+    } catch (error) {
+      if (error instanceof TypeError || error instanceof RangeError) throw error;
+    }
+  }
+  return { project, done };
+}
+
+/** A clip that nobody has deleted, which isn't there any more, and can't be chosen. */
+function lossIn(
+  { project, conflicts }: Merged<StoredProject>,
+  sides: readonly Project[],
+): string | undefined {
+  const all = sides.map(({ layers }) => new Map(layers.map((clip) => [clip.id, clip])));
+  const [base, ...others] = all as [Map<string, Layer>, Map<string, Layer>, Map<string, Layer>];
+  const left = new Set(project.layers!.map(({ id }) => id));
+  const isWanted = (id: string) => !base.has(id) || others.every((side) => side.has(id));
+  /** What was cut off a clip is trimmed and deleted with that, and has another name where both have cut there. */
+  const isPart = ({ id, partOf }: Layer) => partOf !== undefined || nameBefore(id) !== id;
+  const told = JSON.stringify(conflicts);
+  const lost = others
+    .flatMap((side) => [...side.values()])
+    .find((clip) => isWanted(clip.id) && !isPart(clip) && !left.has(clip.id) && !told.includes(clip.id));
+  return lost && `${lost.id} is lost`;
+}
+
+function problemWith(seed: number): string | undefined {
+  const random = randomSource(seed);
+  const { project: base } = workOn(
+    opened(written(testProject([], { tracks: [] }))),
+    random,
+    4 + random.integer(25),
+    false,
+  );
+  const mine = workOn(base, random, 1 + random.integer(3), false);
+  const theirs = workOn(base, random, 1 + random.integer(3), random.chance(0.5));
+  const told = (problem: string) =>
+    `seed ${seed}: ${problem}\n  mine: ${mine.done}\n  theirs: ${theirs.done}`;
+  try {
+    const [before, local, remote] = [base, mine.project, theirs.project].map(written);
+    const { project, conflicts } = mergeFilms(before!, local!, remote!);
+    const problem =
+      problemOf(project) ??
+      choiceProblem(project, conflicts, theirs.project) ??
+      lossIn({ project, conflicts }, [base, mine.project, theirs.project]);
+    return problem && told(problem);
+  } catch (error) {
+    return told((error as Error).stack!);
+  }
+}
+
+test('whatever two do at once, a project comes out that can be opened, with each choice, too', () => {
+  const seeds = Array.from({ length: Number(RUNS) }, (_, index) => Number(SEED) + index);
+  expect(seeds.flatMap((seed) => problemWith(seed) ?? []).join('\n')).toBe('');
+}, 600_000);

@@ -1,6 +1,7 @@
 /** Two do anything at once to a project that has everything in it: what comes of it can be opened, and so can each choice. */
 import { expect, test } from 'vitest';
 import { applyPatch } from '#core/agent/patch.ts';
+import { inOneForm } from '#core/agent/saved-form.ts';
 import { someOperations } from '#core/agent/testing-operations.ts';
 import { clone } from '#core/base/clone.ts';
 import type { Merged } from '#core/document/project-merge.ts';
@@ -21,13 +22,15 @@ const FILES = ['a.png', 'a.mp4', 'a.wav'];
 
 interface Worked {
   project: Project;
+  /** As it lies on the disk: agents leave out what is usual. */
+  document: StoredProject;
   done: string[];
 }
 
 function workOn(start: Project, random: RandomSource, count: number, byAgent: boolean): Worked {
   const names = Object.keys(edits);
   const done: string[] = [];
-  let project = start;
+  let [project, document] = [start, written(start)];
   for (let attempt = 0; attempt < 10 * count && done.length < count; attempt++) {
     const name = project.layers.length > MAX_CLIPS ? 'removeClip' : random.pick(names);
     const operation = random.pick(someOperations(project, random, FILES));
@@ -37,15 +40,15 @@ function workOn(start: Project, random: RandomSource, count: number, byAgent: bo
         edits[name]!(edited, random);
         assertScenes(edited);
       }
-      const next = byAgent ? applyPatch(written(project), operation).project : written(savable(edited));
+      const next = byAgent ? applyPatch(document, operation).project : written(savable(edited));
       if (problemOf(next)) continue;
-      project = savable(opened(next));
+      [project, document] = [savable(opened(next)), next];
       done.push(byAgent ? JSON.stringify(operation) : name);
     } catch (error) {
       if (error instanceof TypeError || error instanceof RangeError) throw error;
     }
   }
-  return { project, done };
+  return { project, document, done };
 }
 
 /** A clip that nobody has deleted, which isn't there any more, and can't be chosen. */
@@ -55,8 +58,11 @@ function lossIn(
 ): string | undefined {
   const all = sides.map(({ layers }) => new Map(layers.map((clip) => [clip.id, clip])));
   const [base, ...others] = all as [Map<string, Layer>, Map<string, Layer>, Map<string, Layer>];
-  const left = new Set(project.layers!.map(({ id }) => id));
-  const isWanted = (id: string) => !base.has(id) || others.every((side) => side.has(id));
+  // Trimmed to what lies behind a cut, a clip is the second part.
+  const left = new Set(project.layers!.flatMap(({ id, partOf }) => [id, partOf?.clip]));
+  /** A group that is dissolved keeps to itself what it didn't show. */
+  const isWanted = (id: string) =>
+    !base.has(id) || others.every((side) => side.has(id) && side.get(id)!.groupId === base.get(id)!.groupId);
   /** What was cut off a clip is trimmed and deleted with that, and has another name where both have cut there. */
   const isPart = ({ id, partOf }: Layer) => partOf !== undefined || nameBefore(id) !== id;
   const told = JSON.stringify(conflicts);
@@ -79,8 +85,8 @@ function problemWith(seed: number): string | undefined {
   const told = (problem: string) =>
     `seed ${seed}: ${problem}\n  mine: ${mine.done}\n  theirs: ${theirs.done}`;
   try {
-    const [before, local, remote] = [base, mine.project, theirs.project].map(written);
-    const { project, conflicts } = mergeFilms(before!, local!, remote!);
+    const sides = inOneForm({ base: written(base), disk: mine.document, proposal: theirs.document });
+    const { project, conflicts } = mergeFilms(sides.base, sides.disk, sides.proposal);
     const problem =
       problemOf(project) ??
       choiceProblem(project, conflicts, theirs.project) ??

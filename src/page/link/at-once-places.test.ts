@@ -408,4 +408,11 @@ testMerges([
     local: [person('toScene', { clip: 'title', scene: 'part' })],
     remote: [agent('move', { clip: 'title', by: 1.2 })],
   },
+  {
+    name: 'a group gets as long as a clip in it that moves with its scene',
+    layers: [{ ...title, sceneId: 'part' }, film],
+    scenes: [part],
+    local: [person('moveScene', { scene: 'part', by: 2.4 })],
+    remote: [agent('group', { clips: ['title', 'film'], id: 'group' })],
+  },
 ]);

@@ -224,7 +224,8 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   const isStretch = ({ kind }: Work) => /^(cutOut|addRest)$/.test(kind);
   if (fewest.refused.length && orders.some(({ refused }) => refused.some(isStretch))) return undefined;
   // A scene lets no clip out, and gets longer in place of that.
-  if (fewest.refused.length && film.layers.some(({ sceneId }) => sceneId)) return undefined;
+  if (film.layers.some(({ sceneId }) => sceneId) && orders.some(({ refused }) => refused.length))
+    return undefined;
   /** Whether the other side has deleted the clip from which another one was to take over. */
   const isFromDeleted = ({ kind, side, args }: Work) => {
     const { film } = (side === 'local' ? theirs : mine).copy;

@@ -69,58 +69,63 @@ const originOf = (group: Layer) => group.groupOrigin ?? clipStart(group);
 const isIn = ({ groupId }: Layer, groups: readonly Layer[]) => groups.some(({ id }) => id === groupId);
 const idsOf = (clips: readonly Layer[]) => new Set(clips.map(({ id }) => id));
 
+/** A group to which one side has given another speed. */
+interface Faster {
+  copies: Copies;
+  before: Clips;
+  /** The group as it was, and what it has become on both sides: itself, and what was cut off it since. */
+  old: Layer;
+  parts: readonly Layer[];
+  others: readonly Layer[];
+  /** Its speed in all copies. */
+  was: number;
+  rate: number;
+  theirRate: number;
+}
+
+/** The clips that have changed groups. */
+interface Regrouped {
+  /** What the side with the speed has put into the group, and what of that got faster with it. */
+  came: readonly Layer[];
+  joined: ReadonlySet<string>;
+  /** What it had taken out before. */
+  left: ReadonlySet<string>;
+  /** What the other side has put there, and what of that gets faster now. */
+  late: readonly Layer[];
+  taken: readonly Layer[];
+}
+
 /** The person's work comes first: `isFirst` tells whether the speed is theirs. */
-function shareSpeed([base, side, other]: Copies, id: string, isFirst: boolean): void {
+function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
+  const [base, side, other] = copies;
   const before = byId(base.layers);
   const [old, parts, others] = [before.get(id)!, partsOf(side, before, id), partsOf(other, before, id)];
-  const [group, like] = [parts[0]!, others[0]!];
-  const [was, rate, theirRate] = [old, group, like].map(contentRate) as [number, number, number];
-  const wasIn = (clip: Layer) => before.get(clip.id)?.groupId === id;
-  const cameInto = (project: Project, groups: readonly Layer[]) =>
-    project.layers.filter((clip) => isIn(clip, groups) && before.has(clip.id) && !wasIn(clip));
+  const rates = [old, parts[0]!, others[0]!].map(contentRate) as [number, number, number];
+  const [was, rate, theirRate] = rates;
+  const faster: Faster = { copies, before, old, parts, others, was, rate, theirRate };
+  const clips = regroupedClips(faster, isFirst);
+  const { came, joined, left, late, taken } = clips;
+  const { second, shift, after, theirAfter } = keptMoment(faster, clips);
 
-  // What came into the group before that got faster, too.
-  const came = cameInto(side, parts);
-  const joined = idsOf(came.filter((clip) => isFaster(clip, before, rate / was, base.fps)));
-  const late = cameInto(other, others).filter((clip) => !joined.has(clip.id));
-  // A part of a clip that was left outside doesn't get faster, nor does the other one then.
-  const isWhole = (clip: Layer) =>
-    other.layers.every((part) => familyOf(part) !== familyOf(clip) || isIn(part, others));
-  const taken = isFirst ? [] : late.filter(isWhole);
-  const following = new Set([...joined, ...idsOf(taken)]);
-  const left = idsOf(
-    side.layers.filter(
-      (clip) => wasIn(clip) && !clip.groupId && !isFaster(clip, before, rate / was, base.fps),
-    ),
-  );
-  const followingIn = (project: Project, groups: readonly Layer[]) =>
-    project.layers.filter((clip) => isOneOf(clip, following, before) && !isIn(clip, groups));
-
-  const [pivot, theirPivot] = [pivotOf(old, group), pivotOf(old, like)];
-  const kept = keptSecond();
-  const theirTime = theirPivot / theirRate + (kept - theirPivot) / was;
-  // Where both have given it a speed, the other one came first.
-  const drift = kept === pivot ? 0 : kept / theirRate - theirTime;
-  const way = (kept - pivot) * (1 / was - 1 / rate);
-  const shift = Math.round((way + drift) * base.fps) / base.fps;
-
-  const apart = { at: originOf(old) + kept / was, factor: rate / was };
+  const apart = { at: originOf(old) + second / was, factor: rate / was };
   playUnmoved([base, side], idsOf(taken), apart);
-  const released = isFirst ? other.layers.filter((clip) => !clip.groupId && wasIn(clip)) : [];
-  const along = released.filter(hasGoneAlong);
-  const alone = released.filter((clip) => !along.includes(clip));
-  playUnmoved([base, other], idsOf(alone), apart);
-  const ins = [...along, ...followingIn(other, others)];
-  const play = { rate, second: kept };
+  const isReleased = (clip: Layer) => !clip.groupId && before.get(clip.id)?.groupId === id;
+  const released = isFirst ? other.layers.filter(isReleased) : [];
+  const along = released.filter((clip) => hasGoneAlong(faster, clip));
+  playUnmoved([base, other], idsOf(released.filter((clip) => !along.includes(clip))), apart);
+
+  const following = new Set([...joined, ...idsOf(taken)]);
   const staying = new Set([...left, ...idsOf(late.filter((clip) => !taken.includes(clip)))]);
-  const stayingIn = ({ layers }: Project, groups: readonly Layer[]) =>
-    layers.filter((clip) => isOneOf(clip, staying, before) && isIn(clip, groups));
-  regrouped(other, others, { ins, outs: stayingIn(other, others) }, () =>
-    playFrom(other, others, { ...play, after: theirTime + shift - way }),
-  );
-  regrouped(base, [old], { ins: followingIn(base, [old]), outs: stayingIn(base, [old]) }, () =>
-    playFrom(base, [old], { ...play, after: kept / was + shift - way }),
-  );
+  const play = (project: Project, groups: readonly Layer[], start: number, more: readonly Layer[] = []) => {
+    const isFollowing = (clip: Layer) => isOneOf(clip, following, before) && !isIn(clip, groups);
+    const isStaying = (clip: Layer) => isOneOf(clip, staying, before) && isIn(clip, groups);
+    const ins = [...more, ...project.layers.filter(isFollowing)];
+    regrouped(project, groups, { ins, outs: project.layers.filter(isStaying) }, () =>
+      playFrom(project, groups, { rate, second, after: start }),
+    );
+  };
+  play(other, others, theirAfter, along);
+  play(base, [old], after);
   if (!shift) return;
   const own = came.filter((clip) => !joined.has(clip.id));
   regrouped(side, parts, { ins: [], outs: own }, () =>
@@ -129,27 +134,73 @@ function shareSpeed([base, side, other]: Copies, id: string, isFirst: boolean): 
       parts.map((clip) => ({ clip, delta: shift })),
     ),
   );
+}
 
-  /** The second of its content that goes on playing when it did: a group keeps its start, also that which the other side has given it. */
-  function keptSecond(): number {
-    const contentOf = (clip: Layer) => (clipStart(clip) - originOf(like)) * theirRate;
-    const [begun, now] = [old, like].map(contentStart) as [number, number];
-    const isForLate = late.some((clip) => !taken.includes(clip) && isSameDelta(contentOf(clip), now));
-    const joinedIn = ({ layers }: Project) => layers.filter(({ id }) => joined.has(id));
-    const starts = joinedIn(other).map(contentOf);
-    const start = Math.min(isForLate ? begun : now, ...starts);
-    const first = Math.min(begun, ...joinedIn(base).map((clip) => (clipStart(clip) - originOf(old)) * was));
-    if (isSameDelta(start, first)) return pivot;
-    return joined.size || isSameDelta(pivot, begun) ? start : Math.min(start, pivot);
-  }
+function regroupedClips(
+  { copies: [base, side, other], before, old, parts, others, was, rate }: Faster,
+  isFirst: boolean,
+): Regrouped {
+  const wasIn = (clip: Layer) => before.get(clip.id)?.groupId === old.id;
+  const cameInto = (project: Project, groups: readonly Layer[]) =>
+    project.layers.filter((clip) => isIn(clip, groups) && before.has(clip.id) && !wasIn(clip));
+  const hasFollowed = (clip: Layer) => isFaster(clip, before, rate / was, base.fps);
+  // What came into the group before that got faster, too.
+  const came = cameInto(side, parts);
+  const joined = idsOf(came.filter(hasFollowed));
+  const late = cameInto(other, others).filter((clip) => !joined.has(clip.id));
+  // A part of a clip that was left outside doesn't get faster, nor does the other one then.
+  const isWhole = (clip: Layer) =>
+    other.layers.every((part) => familyOf(part) !== familyOf(clip) || isIn(part, others));
+  const taken = isFirst ? [] : late.filter(isWhole);
+  const left = idsOf(side.layers.filter((clip) => wasIn(clip) && !clip.groupId && !hasFollowed(clip)));
+  return { came, joined, left, late, taken };
+}
 
-  /** Whether a clip was moved with the group, and got as fast, before it was taken out. */
-  function hasGoneAlong(clip: Layer): boolean {
-    const start = originOf(like) + ((clipStart(before.get(clip.id)!) - originOf(old)) * was) / theirRate;
-    return (
-      Math.abs(clipStart(clip) - start) < 1 / base.fps && isFaster(clip, before, theirRate / was, base.fps)
-    );
-  }
+interface KeptMoment {
+  /** The second of its content that a group goes on playing when it did. */
+  second: number;
+  /** How long after its origin that plays then in the base, and on the other side. */
+  after: number;
+  theirAfter: number;
+  /** How much later the group of the side with the speed plays. */
+  shift: number;
+}
+
+function keptMoment(faster: Faster, clips: Regrouped): KeptMoment {
+  const { copies, old, parts, others, was, rate, theirRate } = faster;
+  const [pivot, theirPivot] = [pivotOf(old, parts[0]!), pivotOf(old, others[0]!)];
+  const second = keptSecond(faster, clips, pivot);
+  const theirTime = theirPivot / theirRate + (second - theirPivot) / was;
+  // Where both have given it a speed, the other one came first.
+  const drift = second === pivot ? 0 : second / theirRate - theirTime;
+  const way = (second - pivot) * (1 / was - 1 / rate);
+  const shift = Math.round((way + drift) * copies[0].fps) / copies[0].fps;
+  return { second, shift, after: second / was + shift - way, theirAfter: theirTime + shift - way };
+}
+
+/** A group keeps its start, also that which the other side has given it. */
+function keptSecond(
+  { copies: [base, , other], old, others, was, theirRate }: Faster,
+  { joined, late, taken }: Regrouped,
+  pivot: number,
+): number {
+  const like = others[0]!;
+  const contentOf = (clip: Layer) => (clipStart(clip) - originOf(like)) * theirRate;
+  const [begun, now] = [old, like].map(contentStart) as [number, number];
+  const isForLate = late.some((clip) => !taken.includes(clip) && isSameDelta(contentOf(clip), now));
+  const joinedIn = ({ layers }: Project) => layers.filter(({ id }) => joined.has(id));
+  const start = Math.min(isForLate ? begun : now, ...joinedIn(other).map(contentOf));
+  const first = Math.min(begun, ...joinedIn(base).map((clip) => (clipStart(clip) - originOf(old)) * was));
+  if (isSameDelta(start, first)) return pivot;
+  return joined.size || isSameDelta(pivot, begun) ? start : Math.min(start, pivot);
+}
+
+/** Whether a clip was moved with the group, and got as fast, before it was taken out. */
+function hasGoneAlong({ copies: [base], before, old, others, was, theirRate }: Faster, clip: Layer): boolean {
+  const from = clipStart(before.get(clip.id)!) - originOf(old);
+  const start = originOf(others[0]!) + (from * was) / theirRate;
+  const isThere = Math.abs(clipStart(clip) - start) < 1 / base.fps;
+  return isThere && isFaster(clip, before, theirRate / was, base.fps);
 }
 
 const isOneOf = (clip: Layer, ids: ReadonlySet<string>, before: Clips) =>

@@ -2,14 +2,13 @@
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Project } from '../records/project.ts';
-import { cut, hold, pack, pause, play, trim } from './content-edits.ts';
+import { cut, hold, pause, play, trim } from './content-edits.ts';
 import { type Cut, wholeOf } from './cuts-since.ts';
-import { copyOf, type Film, gapBefore, gapBeforePart, outside, type Place, SLACK } from './film-places.ts';
+import { copyOf, type Film, type Place, SLACK } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
 import {
   areAlike,
   carry,
-  closeGap,
   type Edit,
   firstBehind,
   join,
@@ -18,9 +17,9 @@ import {
   put,
   type Room,
   redo,
-  swap,
   take,
 } from './place-edits.ts';
+import { MOST_EDITS, settle } from './settled-moves.ts';
 import { unplaced } from './shared-deletions.ts';
 import { byId, clipsById } from './sides.ts';
 import { type ToldPlaces, toldPlaces } from './told-places.ts';
@@ -64,9 +63,14 @@ export function plansOf(
   const kept = isFirst ? new Set<string>() : workedOn(gone, base, [side, other]);
   const [own, theirs] = clipsById([side, other]);
   const leaving = leaversOf(told, base, other).map((leaver) => join(leaver, true));
-  // They lie on the film, and make no room.
   const subtitles = new Set(added.flatMap(({ id }) => (own.get(id)!.text?.role === 'subtitle' ? id : [])));
-  const steps = { ...stepsOf(told, { frame: 1 / base.fps, isFirst }), leaving, isFirst, kept, subtitles };
+  const steps: Work = {
+    ...stepsOf(told, { frame: 1 / base.fps, isFirst }),
+    leaving,
+    isFirst,
+    kept,
+    subtitles,
+  };
   const hasMoved = steps.moved.size > 0;
   const hasTrims = steps.trims.length + steps.joins.length > 0;
   if (!added.length && !hasMoved && !hasTrims && !steps.others.length) return [];
@@ -126,6 +130,18 @@ interface Steps {
   moved: ReadonlySet<string>;
 }
 
+/** What else decides how they can be done. */
+interface Work extends Steps {
+  /** What takes clips out of groups that were moved with them. */
+  leaving: readonly Edit[];
+  /** Whether this side's work comes before the other one's. */
+  isFirst: boolean;
+  /** The deleted clips on which the other side has worked. */
+  kept: ReadonlySet<string>;
+  /** The new ones that lie on the film, and make no room. */
+  subtitles: ReadonlySet<string>;
+}
+
 function stepsOf(
   { old, now, cuts, changes, homes }: ToldPlaces,
   first: { frame: number; isFirst: boolean },
@@ -161,64 +177,20 @@ function holdWithSounds(one: Cut, cuts: readonly Cut[], isFirst: boolean): Edit[
 }
 
 /** One history of the film, if it leads to what the side has. */
-function planFor(
-  { old, now, cuts, changes, added, released, remade, gone, homes, reshaped, hasNewGroups }: ToldPlaces,
-  {
-    leaving,
-    trims,
-    joins,
-    others,
-    carried,
-    moved,
-    isFirst,
-    kept,
-    subtitles,
-  }: Steps &
-    Record<'kept' | 'subtitles', ReadonlySet<string>> & { leaving: readonly Edit[]; isFirst: boolean },
-  { rooms, closes, trimsFirst, areMovesFirst, areRoomsFirst }: History,
-): Omit<Plan, 'isMet'> | undefined {
+function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'isMet'> | undefined {
+  const { old, now, cuts, changes, added, released, remade, homes, reshaped, hasNewGroups } = told;
+  const { trims, joins, moved, isFirst, kept } = work;
+  const { rooms, trimsFirst, areMovesFirst, areRoomsFirst } = history;
   const plain = added.filter((one) => rooms.every(({ place }) => place !== one));
-  const untrimmed = copyOf(now);
-  for (const place of untrimmed) {
-    const change = trimsFirst ? undefined : changes.get(place.id);
-    place.start -= change?.start ?? 0;
-    place.end -= change?.end ?? 0;
-    const home = trimsFirst ? homes.get(place.id) : undefined;
-    if (home !== place.id) place.home = home;
-  }
+  const untrimmed = untrimmedFilm(told, trimsFirst);
   const makes = areRoomsFirst
     ? rooms.map((room) => makeRoom(room, isFirst))
     : undoRooms(untrimmed, rooms, isFirst);
-  const unpushed = byId(untrimmed);
-  // Where some subtitles have moved on for another clip, and none begins in its room, all were there before that.
-  const isPushed = ({ id, start }: Place) => !isSameDelta(unpushed.get(id)!.start, start);
-  const laid = plain.filter(({ id }) => subtitles.has(id));
-  const isBefore = ({ start }: Place) => rooms.every((room) => start < room.start - SLACK);
-  const areEarly = laid.some(isPushed) && laid.every((one) => isPushed(one) || isBefore(one));
-  const early = areEarly ? laid.map(({ id }) => put(unpushed.get(id)!)) : [];
-  const late = areEarly ? plain.filter(({ id }) => !subtitles.has(id)) : plain;
-  const takes = gone.map((place) =>
-    take(place.id, {
-      open: closes === 'nothing' ? undefined : openAfter(place, old, unpushed),
-      onAll: closes === 'all',
-      isKept: kept.has(place.id),
-    }),
-  );
-  const places = byId(now);
-  const before = byId(old);
-  const earlier = [
-    ...cuts.map(cut),
-    ...leaving,
-    ...(areRoomsFirst ? makes : []),
-    ...(trimsFirst ? trims : []),
-    ...takes,
-    ...others,
-    ...carried,
-    // In a group nothing would have followed what has got faster.
-    ...(trimsFirst ? joins : []),
-  ];
+  const early = earlySubtitles(plain, untrimmed, { ...work, rooms });
+  const earlier = earlierEdits(told, work, { ...history, makes, untrimmed });
   const film = copyOf(old);
   if (!redo([film, film], earlier)) return undefined;
+  const [places, before] = [byId(now), byId(old)];
   const parts = new Set(cuts.map(({ part }) => part));
   /** Whether nothing else has moved as far as a clip. */
   const isAlone = (id: string) =>
@@ -240,30 +212,94 @@ function planFor(
   // What lies earlier than before was not pushed there.
   const isLater = (id: string) => changes.get(id)!.delta > 0;
   if (rooms.length && settled.strays.length === moved.size && !settled.strays.some(isLater)) return undefined;
-  const last = areRoomsFirst ? [] : [...early, ...makes];
+  const last = areRoomsFirst ? [] : [...early.map(put), ...makes];
   if (!redo([film, film], last)) return undefined;
   const pushed = byId(film);
   const strays = settled.strays.map((id) => {
     const trimmed = trimsFirst ? 0 : changes.get(id)!.start;
     return move(id, places.get(id)!.start - trimmed - pushed.get(id)!.start, isAlone(id));
   });
+  const late = plain.filter(({ id }) => early.every((place) => place.id !== id));
   const later = [...strays, ...(trimsFirst ? [] : [...trims, ...joins]), ...[...late, ...remade].map(put)];
   if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
   const edits = [...earlier, ...settled.edits, ...last, ...later];
   const faster = now.filter(({ id }) => changes.get(id)?.isFaster);
-  const families = new Set([...cuts.map(({ whole }) => whole), ...faster.map(({ family }) => family)]);
   const odd = rooms.filter(
     ({ place, start, length }) =>
       !isSameDelta(length, place.end - place.start) || !isSameDelta(start, place.start),
   );
   const doubts = odd.length + kept.size + reshaped + settled.drawn;
   return {
-    ...{ edits, plain, rooms: rooms.length, families, released, doubts },
+    ...{ edits, plain, rooms: rooms.length, released, doubts },
+    families: new Set([...cuts.map(({ whole }) => whole), ...faster.map(({ family }) => family)]),
     isIdle: edits.length === plain.length + homes.size,
     trimsFirst: trims.length || joins.length ? trimsFirst : undefined,
     moved: new Set([...settled.moved, ...settled.strays]),
     cost: edits.length + settled.unexplained + strays.length + doubts,
   };
+}
+
+/** The film of the side as it was before clips were trimmed, and put into groups, unless that came first. */
+function untrimmedFilm({ now, changes, homes }: ToldPlaces, trimsFirst: boolean): Film {
+  const film = copyOf(now);
+  for (const place of film) {
+    const change = trimsFirst ? undefined : changes.get(place.id);
+    place.start -= change?.start ?? 0;
+    place.end -= change?.end ?? 0;
+    const home = trimsFirst ? homes.get(place.id) : undefined;
+    if (home !== place.id) place.home = home;
+  }
+  return film;
+}
+
+/**
+ * Where some subtitles have moved on for another clip, and none begins in its room, all were there before that. `unpushed` is the film
+ * without such clips.
+ */
+function earlySubtitles(
+  plain: readonly Place[],
+  unpushed: Film,
+  { subtitles, rooms }: Pick<Work, 'subtitles'> & Pick<History, 'rooms'>,
+): Place[] {
+  const laid = plain.filter(({ id }) => subtitles.has(id));
+  const places = laid.length ? byId(unpushed) : new Map<string, Place>();
+  const isPushed = ({ id, start }: Place) => !isSameDelta(places.get(id)!.start, start);
+  const isBefore = ({ start }: Place) => rooms.every((room) => start < room.start - SLACK);
+  const areEarly = laid.some(isPushed) && laid.every((one) => isPushed(one) || isBefore(one));
+  return areEarly ? laid.map(({ id }) => places.get(id)!) : [];
+}
+
+/** What was done before clips were moved. `makes` lets new ones make room, and `untrimmed` is the film before that. */
+function earlierEdits(
+  { old, cuts, gone }: ToldPlaces,
+  { leaving, trims, joins, others, carried, kept }: Work,
+  {
+    closes,
+    trimsFirst,
+    areRoomsFirst,
+    makes,
+    untrimmed,
+  }: History & { makes: readonly Edit[]; untrimmed: Film },
+): Edit[] {
+  const places = byId(untrimmed);
+  const takes = gone.map((place) =>
+    take(place.id, {
+      open: closes === 'nothing' ? undefined : openAfter(place, old, places),
+      onAll: closes === 'all',
+      isKept: kept.has(place.id),
+    }),
+  );
+  return [
+    ...cuts.map(cut),
+    ...leaving,
+    ...(areRoomsFirst ? makes : []),
+    ...(trimsFirst ? trims : []),
+    ...takes,
+    ...others,
+    ...carried,
+    // In a group nothing would have followed what has got faster.
+    ...(trimsFirst ? joins : []),
+  ];
 }
 
 /**
@@ -309,9 +345,6 @@ function workedOn(
   };
   return new Set(gone.filter(isWorkedOn).map(({ id }) => id));
 }
-
-/** Long films must be merged quickly, too. */
-const MOST_EDITS = 20;
 
 /** More new clips aren't asked whether each of them has made room. */
 const MOST_ROOMS = 4;
@@ -400,86 +433,4 @@ function undoRooms(film: Film, rooms: readonly Room[], isFirst: boolean): Edit[]
   });
   // What was put in last lies first.
   return edits.reverse();
-}
-
-interface Settled {
-  edits: Edit[];
-  /** The clips that were moved for their own sake. */
-  moved: string[];
-  /** How many were drawn to a clip from which they take over. */
-  drawn: number;
-  /** How many of them lie neither behind another one nor in its place. */
-  unexplained: number;
-  /** Those that were moved once new clips had pushed them. */
-  strays: string[];
-}
-
-interface Settling {
-  moved: ReadonlySet<string>;
-  parts: ReadonlySet<string>;
-  isFirst: boolean;
-  mayMove: boolean;
-  isAlone: (id: string) => boolean;
-  mostStrays: number;
-}
-
-/** Moves clips, or draws them to the one before them, until they lie as in another film. */
-function settle(
-  film: Film,
-  wanted: Film,
-  { moved, parts, isFirst, mayMove, isAlone, mostStrays }: Settling,
-): Settled | undefined {
-  const settled: Settled = { edits: [], moved: [], drawn: 0, unexplained: 0, strays: [] };
-  const places = byId(wanted);
-  const deltaOf = ({ id, start }: Place) => (places.get(id)?.start ?? start) - start;
-  const all = outside(film).sort((a, b) => a.start - b.start);
-  // Whoever moves all at once may have put new clips there after that.
-  const [first] = all;
-  const isWhole = all.every((place) => isSameDelta(deltaOf(place), deltaOf(first!)));
-  // No edit here moves more than two clips on.
-  if (all.filter((place) => deltaOf(place) > SLACK).length > 2 * MOST_EDITS + mostStrays) return undefined;
-  const isDone = (edit: Edit, ...ids: string[]) => {
-    settled.moved.push(...ids);
-    return settled.edits.push(edit) <= MOST_EDITS && redo([film, film], [edit]);
-  };
-  for (const place of all) {
-    const later = swappedWith(place, film, places);
-    if (later && !isDone(swap(place.id, later.id), place.id, later.id)) return undefined;
-    const delta = deltaOf(place);
-    if (isSameDelta(delta, 0)) continue;
-    if (!moved.has(place.id)) return undefined;
-    const isFollowing = (other: Place) =>
-      !other.home &&
-      other.track === place.track &&
-      other.family !== place.family &&
-      other.start > place.start &&
-      isSameDelta(deltaOf(other), delta);
-    const isPacked = parts.has(place.id) && !film.some(isFollowing);
-    const gap = isPacked ? gapBeforePart(film, place) : gapBefore(film, place);
-    // The rest of a clip goes along where that is moved on.
-    const isClosed = (delta < 0 || isPacked) && isSameDelta(delta, -gap);
-    // What takes over from a clip was drawn over that before others came between them.
-    const { start, after } = places.get(place.id)!;
-    const isDrawn = after !== place.after && start < (places.get(after!)?.end ?? 0);
-    if (!isClosed && !isDrawn && !mayMove && !isWhole) {
-      if (settled.strays.push(place.id) > mostStrays) return undefined;
-      continue;
-    }
-    if (!isClosed && isDrawn) settled.drawn++;
-    else if (!isClosed) settled.unexplained++;
-    const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst));
-    if (!isDone(isClosed ? close() : move(place.id, delta, isAlone(place.id)), place.id)) return undefined;
-  }
-  return settled;
-}
-
-/** The later clip on its track that begins where this one did, while this one lies behind it. */
-function swappedWith(place: Place, film: Film, wanted: ReadonlyMap<string, Place>): Place | undefined {
-  const now = wanted.get(place.id);
-  if (!now || now.start < place.start + SLACK) return undefined;
-  return film.find((other) => {
-    if (other.home || other.track !== place.track || other.start <= place.start) return false;
-    const next = wanted.get(other.id);
-    return next && isSameDelta(next.start, place.start) && now.start > next.end - SLACK;
-  });
 }

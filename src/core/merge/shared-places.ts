@@ -112,9 +112,6 @@ function renameMarkers(base: Project, local: Project, remote: Project): void {
   }
 }
 
-/** No scene is shorter. Seconds. */
-const LEAST = 0.1;
-
 /** Two can't have a scene at one time. */
 function shareScenes([base, local, remote]: Sides, conflicts: Conflict[]): void {
   const before = byId(base.scenes);
@@ -140,5 +137,5 @@ function areDisputed(base: Span, local: Span, remote: Span): boolean {
       isBoth: isMine && isTheirs && local[edge] !== remote[edge],
     };
   });
-  return edges.some(({ isBoth }) => isBoth) || edges[0]!.time >= edges[1]!.time - LEAST;
+  return edges.some(({ isBoth }) => isBoth) || edges[0]!.time >= edges[1]!.time;
 }

@@ -1,0 +1,91 @@
+/** The moves that lead from one film to another one: for their own sake, or to the clip before. */
+import { pack } from './content-edits.ts';
+import { type Film, gapBefore, gapBeforePart, outside, type Place, SLACK } from './film-places.ts';
+import { isSameDelta } from './joined-times.ts';
+import { closeGap, type Edit, move, redo, swap } from './place-edits.ts';
+import { byId } from './sides.ts';
+
+/** Long films must be merged quickly, too. */
+export const MOST_EDITS = 20;
+
+interface Settled {
+  edits: Edit[];
+  /** The clips that were moved for their own sake. */
+  moved: string[];
+  /** How many were drawn to a clip from which they take over. */
+  drawn: number;
+  /** How many of them lie neither behind another one nor in its place. */
+  unexplained: number;
+  /** Those that were moved once new clips had pushed them. */
+  strays: string[];
+}
+
+interface Settling {
+  moved: ReadonlySet<string>;
+  parts: ReadonlySet<string>;
+  isFirst: boolean;
+  mayMove: boolean;
+  isAlone: (id: string) => boolean;
+  mostStrays: number;
+}
+
+/** Moves clips, or draws them to the one before them, until they lie as in another film. */
+export function settle(
+  film: Film,
+  wanted: Film,
+  { moved, parts, isFirst, mayMove, isAlone, mostStrays }: Settling,
+): Settled | undefined {
+  const settled: Settled = { edits: [], moved: [], drawn: 0, unexplained: 0, strays: [] };
+  const places = byId(wanted);
+  const deltaOf = ({ id, start }: Place) => (places.get(id)?.start ?? start) - start;
+  const all = outside(film).sort((a, b) => a.start - b.start);
+  // Whoever moves all at once may have put new clips there after that.
+  const [first] = all;
+  const isWhole = all.every((place) => isSameDelta(deltaOf(place), deltaOf(first!)));
+  // No edit here moves more than two clips on.
+  if (all.filter((place) => deltaOf(place) > SLACK).length > 2 * MOST_EDITS + mostStrays) return undefined;
+  const isDone = (edit: Edit, ...ids: string[]) => {
+    settled.moved.push(...ids);
+    return settled.edits.push(edit) <= MOST_EDITS && redo([film, film], [edit]);
+  };
+  for (const place of all) {
+    const later = swappedWith(place, film, places);
+    if (later && !isDone(swap(place.id, later.id), place.id, later.id)) return undefined;
+    const delta = deltaOf(place);
+    if (isSameDelta(delta, 0)) continue;
+    if (!moved.has(place.id)) return undefined;
+    const isFollowing = (other: Place) =>
+      !other.home &&
+      other.track === place.track &&
+      other.family !== place.family &&
+      other.start > place.start &&
+      isSameDelta(deltaOf(other), delta);
+    const isPacked = parts.has(place.id) && !film.some(isFollowing);
+    const gap = isPacked ? gapBeforePart(film, place) : gapBefore(film, place);
+    // The rest of a clip goes along where that is moved on.
+    const isClosed = (delta < 0 || isPacked) && isSameDelta(delta, -gap);
+    // What takes over from a clip was drawn over that before others came between them.
+    const { start, after } = places.get(place.id)!;
+    const isDrawn = after !== place.after && start < (places.get(after!)?.end ?? 0);
+    if (!isClosed && !isDrawn && !mayMove && !isWhole) {
+      if (settled.strays.push(place.id) > mostStrays) return undefined;
+      continue;
+    }
+    if (!isClosed && isDrawn) settled.drawn++;
+    else if (!isClosed) settled.unexplained++;
+    const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst));
+    if (!isDone(isClosed ? close() : move(place.id, delta, isAlone(place.id)), place.id)) return undefined;
+  }
+  return settled;
+}
+
+/** The later clip on its track that begins where this one did, while this one lies behind it. */
+function swappedWith(place: Place, film: Film, wanted: ReadonlyMap<string, Place>): Place | undefined {
+  const now = wanted.get(place.id);
+  if (!now || now.start < place.start + SLACK) return undefined;
+  return film.find((other) => {
+    if (other.home || other.track !== place.track || other.start <= place.start) return false;
+    const next = wanted.get(other.id);
+    return next && isSameDelta(next.start, place.start) && now.start > next.end - SLACK;
+  });
+}

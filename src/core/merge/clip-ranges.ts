@@ -4,7 +4,7 @@
  */
 import { clone } from '../base/clone.ts';
 import { clipTrackId } from '../clips/clips.ts';
-import { clipSpan, nearestFrame, projectSeconds } from '../clips/time-span.ts';
+import { nearestFrame } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { nameBefore } from '../edits/part-names.ts';
@@ -114,13 +114,14 @@ function nameTwins(projects: readonly Project[]): void {
 export function trimRanges(project: Project, rates: readonly number[]): void {
   const alone = { ...project, tracks: [] };
   for (const clip of project.layers) {
-    if (!clip.effects?.length) continue;
-    const span = clipSpan(clip, projectSeconds(project));
-    const start = Math.min(span.start, ...clip.effects.map((range) => range.start));
-    const end = Math.max(span.end, ...clip.effects.map((range) => range.end ?? 0));
+    const { start: first = 0, end: last } = clip.timing ?? {};
+    // Without an end of its own a clip lasts as long as the film, and so do its effects.
+    if (!clip.effects?.length || last == null) continue;
+    const start = Math.min(first, ...clip.effects.map((range) => range.start));
+    const end = Math.max(last, ...clip.effects.map((range) => range.end ?? 0));
     const isSameFrame = (a: number, b: number) =>
       rates.every((fps) => nearestFrame(a, fps) === nearestFrame(b, fps));
-    if (!isSameFrame(start, span.start) || !isSameFrame(end, span.end))
+    if (!isSameFrame(start, first) || !isSameFrame(end, last))
       dealEffects(alone, clip, partsInPlace(project, clip), { was: { start, end } });
   }
 }

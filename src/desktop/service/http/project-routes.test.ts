@@ -1,5 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { afterAll, beforeEach, describe, expect, test } from 'vitest';
+import { MAX_MARKERS } from '#core/document/markers.ts';
 import { cutClip } from '#core/edits/clip-cuts.ts';
 import type { Layer } from '#core/records/project.ts';
 import { createWorkshop, picture, type Served } from '../testing/served-project.ts';
@@ -299,14 +300,14 @@ describe('two writers from the same revision', () => {
     ['is made again by who can do that', { 'X-Vimbrel-Repeatable': '1' }, 412],
     ['is refused with what is wrong', {}, 422],
   ])('a change that breaks a rule beside what the person did meanwhile %s', async (_, headers, status) => {
-    const film = (one: object) => ({ ...document, layers: [clip('one', one), clip('two')] });
-    const early = { timing: { start: 0, end: 2 } };
-    await service.save(film(early), (await service.read()).revision);
     const { revision } = await service.read();
-    const mine = film({ timing: { start: 4, end: 6 } });
+    // Each of them has as many as a project can hold.
+    const marked = (from: number) => ({
+      ...document,
+      markers: Array.from({ length: MAX_MARKERS }, (_, index) => ({ id: `m${from + index}`, time: index })),
+    });
+    const [mine, proposal] = [marked(0), marked(MAX_MARKERS)];
     await service.save(mine, revision);
-    const scenes = [{ id: 'opening', name: 'Opening', start: 0, end: 2 }];
-    const proposal = { ...film({ ...early, sceneId: 'opening' }), scenes };
     expect((await service.apply(proposal, revision, { headers })).status).toBe(status);
     expect(JSON.parse(onDisk())).toEqual(mine);
   });

@@ -93,6 +93,7 @@ function joined(base: StoredProject, disk: StoredProject): StoredProject {
  */
 function withPlayback(sides: MergedSides): MergedSides {
   const documents: StoredProject[] = Object.values(sides);
+  if (documents.every(isSaved)) return sides;
   const layers = documents
     .filter((document) => !isSaved(document))
     .flatMap((document) => document.layers ?? []);

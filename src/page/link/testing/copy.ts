@@ -222,11 +222,14 @@ export class Copy {
     return this.listed.has(id);
   }
 
-  /** To be called once a group was trimmed at its start: its document may leave out when its content begins. */
-  noteTrimmedGroup(id: string, begun: number): void {
-    const group = this.film.layers.find((clip) => clip.id === id)!;
-    const { origin, rate } = this.clock(group);
-    this.clocks.get(id)!.origin += (origin - begun) * rate;
+  /** What groups hold stays where it is while they are trimmed, though their document may leave out when their content begins. */
+  trimGroups(groups: readonly Layer[], trim: () => void): void {
+    const begun = groups.map((group) => this.toTimeline(group, 0));
+    trim();
+    for (const [index, { id }] of groups.entries()) {
+      const { origin, rate } = this.clock(this.film.layers.find((clip) => clip.id === id)!);
+      this.clocks.get(id)!.origin += (origin - begun[index]!) * rate;
+    }
   }
 
   /** Whether a clip is what a cut has left of one. */

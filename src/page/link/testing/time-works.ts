@@ -361,23 +361,23 @@ export const times: Record<string, Kind> = {
     },
     person(copy, { clip, edge, to }, side) {
       const { gone, left } = trimming(copy, clip, edge, to, side);
-      const begun = left.map((group) => copy.toTimeline(group, 0));
-      copy.edit((project) => {
-        for (const { id, time } of left) Object.assign(clipOf(project, id).timing!, { [edge]: time });
-        removeClips(project, gone);
-      }, FOLLOWING);
-      for (const [index, { id }] of left.entries()) copy.noteTrimmedGroup(id, begun[index]!);
+      copy.trimGroups(left, () =>
+        copy.edit((project) => {
+          for (const { id, time } of left) Object.assign(clipOf(project, id).timing!, { [edge]: time });
+          removeClips(project, gone);
+        }, FOLLOWING),
+      );
     },
     agent(copy, { clip, edge, to }, side) {
       // Who does so by hand would have to cut all films in it.
       if (copy.isByHand) throw new Error('Too much work');
       const { gone, left } = trimming(copy, clip, edge, to, side);
-      const begun = left.map((group) => copy.toTimeline(group, 0));
-      copy.patch(
-        ...left.map(({ id, time }) => ({ op: 'set', clip: id, value: { timing: { [edge]: time } } })),
-        ...gone.map((id) => ({ op: 'remove', clip: id, cascade: true })),
+      copy.trimGroups(left, () =>
+        copy.patch(
+          ...left.map(({ id, time }) => ({ op: 'set', clip: id, value: { timing: { [edge]: time } } })),
+          ...gone.map((id) => ({ op: 'remove', clip: id, cascade: true })),
+        ),
       );
-      for (const [index, { id }] of left.entries()) copy.noteTrimmedGroup(id, begun[index]!);
     },
   },
   speed: {

@@ -88,7 +88,8 @@ export function hold(one: Cut): Edit {
       const along = soundsWith(others, film);
       shift(film, duration, (place) => isLater(place) || along.has(place));
       const times = { start: time, end: time + duration, from, rate: 1, delta: 0 };
-      const still = { ...times, isHeld: true, loops: true, isGrouped: false, hasMoved: false };
+      const kind = { isHeld: true, loops: true, isSubtitle: false };
+      const still = { ...times, ...kind, isGrouped: false, hasMoved: false };
       film.push({ id, part: id, family: whole, track, ...still });
     }
   };

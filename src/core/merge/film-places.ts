@@ -26,6 +26,7 @@ export interface Place {
   rate: number;
   isHeld: boolean;
   loops: boolean;
+  isSubtitle: boolean;
   /** Whether a group holds it by now. */
   isGrouped: boolean;
   /** How far it was moved. */
@@ -92,6 +93,7 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       rate: contentRate(clip),
       isHeld: isHeld(clip),
       loops: clip.video?.loop === true,
+      isSubtitle: clip.text?.role === 'subtitle',
       isGrouped: clip.groupId !== undefined,
       delta: 0,
       hasMoved: hasMoved(clip),

@@ -151,7 +151,7 @@ export function joinTimes(
   return { isDisputed, clip };
 }
 
-function withTimes(
+export function withTimes(
   clip: Layer,
   { from, to, rate }: Record<'from' | 'to' | 'rate', Times>,
   start: number,

@@ -38,7 +38,7 @@ import { beginWithFilm, fittingGroups, groupEdges, growGroups } from './group-le
 import { disputeSpeeds, shareSpeeds } from './group-speeds.ts';
 import { shareHalves } from './joined-halves.ts';
 import { type KeptClip, withDrawn } from './kept-clips.ts';
-import { holdFilms, playFiles, shareFiles } from './played-files.ts';
+import { changeWhatIsLeft, holdFilms, playFiles, shareFiles } from './played-files.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
 import { holdStills, playStills } from './replaced-stills.ts';
 import { replayFilms } from './replayed-groups.ts';
@@ -56,6 +56,7 @@ import { byId, clipsById, isFilm, leaveOut, type Sides, wholeCopy } from './side
 import { keepSoundTracks } from './sound-tracks.ts';
 import { dropTakeovers, keepTakeovers, takeoversSince, withParts, withTakeover } from './takeovers.ts';
 import { giveTextSizes, holdTextSizes } from './text-sizes.ts';
+import { showUncovered } from './uncovered-clips.ts';
 import { redoCuts } from './undone-cuts.ts';
 import { holdWordNames, isCalled, nameByWords } from './word-names.ts';
 import { forgetParts, leaveOutEffects, noteParts } from './written-parts.ts';
@@ -95,6 +96,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   holdStills(sides);
   holdFilms(sides, [base, local, remote]);
   redoCuts(sides);
+  changeWhatIsLeft(sides);
   returnSounds(sides);
   const overlaps = overlapsIn(sides);
   shareDissolved(sides);
@@ -106,6 +108,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const shared = shareCuts(sides, conflicts);
   shareFiles(sides);
   holdRanges(sides);
+  showUncovered(sides);
   leaveOutEffects(sides, noted);
   // Nothing of anybody's work is lost with either.
   const cuts = { ...shared, trimmed: new Set([...shared.trimmed, ...partsInTwins(sides)]) };

@@ -138,24 +138,38 @@ export function closeGap(id: string, isFirst: boolean): Edit {
     const isApart = films[1].some((place) => ids.has(place.id) && place.track !== track);
     if (isApart) throw new Error('It lies on another track');
     if (haveMoved(films, id) && havePushedNothing(films)) throw new Error('Both have moved it');
-    const gaps = films.map((film) => gapBefore(film, piecesOf(film, id)[0]!));
-    const isLast = (place: Place) => place.track === track && isSameDelta(place.end, start - gaps[0]!);
+    const before = gapBefore(films[0], piecesOf(films[0], id)[0]!);
+    const isLast = (place: Place) => place.track === track && isSameDelta(place.end, start - before);
     // What the other side has deleted since was still there.
     const isLastGone = films[0].some(
       (place) => isLast(place) && films[1].every(({ part }) => part !== place.part),
     );
-    const most = isFirst && (isLastGone || !haveMoved(films, id)) ? gaps[0]! : Infinity;
+    const isEarlier = isFirst && (isLastGone || !haveMoved(films, id));
+    const known = new Set(films[0].map(({ part }) => part));
     for (const film of eachOf(films)) {
-      const { track, start } = piecesOf(film, id)[0]!;
-      const gap = Math.min(most, gaps[films.indexOf(film)]!);
+      const first = piecesOf(film, id)[0]!;
+      const { track, start } = first;
+      // Then the other side has put nothing there yet.
+      const gap = isEarlier
+        ? Math.min(
+            before,
+            gapBefore(
+              film.filter(({ part }) => known.has(part)),
+              first,
+            ),
+          )
+        : gapBefore(film, first);
       if (gap < SLACK) continue;
       shift(film, -gap, (place) => place.track === track && place.start > start - SLACK);
     }
   };
 }
 
-/** Whether the other side has moved a clip, or something has pushed it there. */
-const haveMoved = ([_, now]: Films, id: string): boolean => piecesOf(now, id)[0]!.hasMoved;
+/** Whether the other side has moved a clip, as far as anybody knows. */
+function haveMoved([_, now]: Films, id: string): boolean {
+  const { hasMoved, isPushed } = piecesOf(now, id)[0]!;
+  return hasMoved && !isPushed;
+}
 
 /** Whether all clips are as long in both films, and none is only in one of them. */
 function havePushedNothing([before, now]: Films): boolean {
@@ -255,12 +269,18 @@ export function firstBehind(film: Film, place: Place): Place | undefined {
   return first;
 }
 
-/** Takes a clip out of the film, and may draw what follows on its track, or on `all` of them, to where it began, but for the seconds that are
- * `open`. The other side may have `kept` it, with all that follows. */
-export function take(
-  id: string,
-  { open = Infinity, onAll, isKept }: { open: number | undefined; onAll: boolean; isKept: boolean },
-): Edit {
+interface Taking {
+  /** How many seconds of its time are left, if what follows is drawn to it. */
+  open: number | undefined;
+  /** Whether that is so on all tracks. */
+  onAll: boolean;
+  /** Whether the other side has kept it, with all that follows. */
+  isKept: boolean;
+  isFirst: boolean;
+}
+
+/** Takes a clip out of the film, and may draw what follows to where it began. */
+export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Taking): Edit {
   const doesClose = open < Infinity;
   // A still beside it is another clip.
   const piecesIn = (film: Film) =>
@@ -283,10 +303,21 @@ export function take(
       next &&
       (next.track !== now!.place.track || (!next.hasMoved && (isFaster || !isBehind(next, now!.place))));
     if (isApart || (now?.next && before!.next?.id !== now.next.id)) throw new Error('Something else follows');
+    const known = new Map(films[0].map(({ part, start }) => [part, start]));
     for (const { film, place } of taken) {
       film.splice(film.indexOf(place), 1);
-      const isFollowing = (other: Place) =>
-        onAll ? other.start > place.end - SLACK : isBehind(other, place);
+      const isLater = ({ start }: Pick<Place, 'start'>) => start > place.end - SLACK;
+      // The other side's subtitles stay together, wherever the first of them lies.
+      const laid = film.filter(({ part, isSubtitle }) => isSubtitle && !known.has(part));
+      const staying = new Set(laid.every(isLater) ? [] : laid);
+      const isFollowing = (other: Place) => {
+        if (!onAll) return isBehind(other, place);
+        // For the person it lay where the other side hasn't moved it yet.
+        const start = isFirst ? known.get(other.part) : undefined;
+        return start === undefined
+          ? isLater(other) && !staying.has(other)
+          : start > before!.place.end - SLACK;
+      };
       if (doesClose) shift(film, place.start - place.end + open, isFollowing);
     }
   };

@@ -92,7 +92,7 @@ export function plansOf(
   ]);
   // Or what followed a deleted clip was drawn back on all tracks. An intro that is undone looks so, too, but there all clips have moved.
   const onAll = historiesWith(closings.filter((tracks) => tracks === 'all'));
-  const plans = usual.length ? usual : plansIn([...either, ...onAll]);
+  const plans = usual.length ? [...usual, ...plansIn(onAll)] : plansIn([...either, ...onAll]);
   const least = Math.min(...plans.map(({ cost }) => cost));
   const isMet = added.some(({ id }) => theirs.has(id));
   const likeliest = plans.filter(({ cost }) => cost === least);
@@ -272,7 +272,7 @@ function earlySubtitles(
 /** What was done before clips were moved. `makes` lets new ones make room, and `untrimmed` is the film before that. */
 function earlierEdits(
   { old, cuts, gone }: ToldPlaces,
-  { leaving, trims, joins, others, carried, kept }: Work,
+  { leaving, trims, joins, others, carried, kept, isFirst }: Work,
   {
     closes,
     trimsFirst,
@@ -287,6 +287,7 @@ function earlierEdits(
       open: closes === 'nothing' ? undefined : openAfter(place, old, places),
       onAll: closes === 'all',
       isKept: kept.has(place.id),
+      isFirst,
     }),
   );
   return [

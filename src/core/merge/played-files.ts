@@ -60,7 +60,6 @@ export function holdFilms(sides: Sides, documents: Sides): void {
     for (const [film, pieces] of parts) notePieces({ film, pieces, base, side }, notes);
   }
   for (const [clip, { note, isLater }] of notes) hold(clip, note, isLater);
-  changeWhatIsLeft(sides);
   for (const [index, [own, other]] of bothWays([sides[1], sides[2]]).entries())
     keepEnds([base, own, other], [documents[0], documents[2 - index]!]);
 }
@@ -233,9 +232,12 @@ function hold(clip: Film, note: Played, isLater: boolean): void {
   clip.partOf = { ...clip.partOf, from };
 }
 
-/** The person's work comes first: what they have left of a film is turned, or another file plays there, as a whole. */
-function changeWhatIsLeft([base, local, remote]: Sides): void {
-  const [mine, theirs] = clipsById([local, remote]) as unknown as ReadonlyMap<string, Film>[];
+/**
+ * The person's work comes first: what they have left of a film is turned, or another file plays there, as a whole. To be called once all
+ * copies have the cuts that one side has undone in vain.
+ */
+export function changeWhatIsLeft([base, local, remote]: Sides): void {
+  const [before, mine, theirs] = clipsById([base, local, remote]) as unknown as ReadonlyMap<string, Film>[];
   for (const { id, src, plays } of base.layers as Film[]) {
     const [own, other] = [mine!.get(id), theirs!.get(id)];
     if (!plays || !own?.plays || !other?.plays || own.src !== src) continue;
@@ -243,7 +245,9 @@ function changeWhatIsLeft([base, local, remote]: Sides): void {
     const isChanged = isReplaced || other.plays.isBack !== plays.isBack;
     const isWhole = isSameDelta(other.plays.from, plays.from) && isSameDelta(other.plays.to, plays.to);
     const isCut = [own, other].some((film, index) =>
-      [local, remote][index]!.layers.some((clip) => clip !== film && familyOf(clip) === familyOf(film)),
+      [local, remote][index]!.layers.some(
+        (clip) => !before!.has(clip.id) && familyOf(clip) === familyOf(film),
+      ),
     );
     // What loops lasts as long as anybody wants.
     const isEndless = isReplaced && other.video.loop;

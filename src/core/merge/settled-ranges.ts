@@ -1,9 +1,11 @@
 /** What becomes of an effect's time with that of its clip is nobody's wish. */
+import { clamp } from '../base/checks.ts';
 import { setTimes, timesOf } from '../clips/clip-times.ts';
 import { clipStart } from '../clips/clips.ts';
+import { clipSpan, SAME_TIME, setSpan } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
-import type { EffectSegment } from '../records/effects.ts';
+import type { EffectSegment, MotionWindow } from '../records/effects.ts';
 import type { Layer } from '../records/project.ts';
 import { speedOf } from './joined-times.ts';
 
@@ -12,6 +14,31 @@ export type Speeds = readonly [base: number, local: number, remote: number];
 /** The speeds of a clip in the base and on both sides, if all have it. */
 export const speedsOf = (copies: readonly (Layer | undefined)[]): Speeds =>
   copies.includes(undefined) ? [1, 1, 1] : (copies.map((clip) => speedOf(clip!)) as [number, number, number]);
+
+/** What trims have hidden of a clip's effects. */
+export type Hidden = ReadonlyMap<string, MotionWindow>;
+
+export const hiddenOf = ({ effects = [] }: Layer): Hidden =>
+  new Map(effects.flatMap(({ id, motion }) => (motion && motion.until === undefined ? [[id, motion]] : [])));
+
+/** Where a clip shows more of its effects again, it does so of those, too, that somebody has moved off its edge since. */
+export function showHidden([base, ...others]: readonly (Layer | undefined)[], hidden: Hidden): void {
+  for (const [id, was] of hidden) {
+    const { motion: { before = 0, after = 0 } = {} } = base!.effects?.find((range) => range.id === id) ?? {};
+    if (was.before - before < SAME_TIME && was.after - after < SAME_TIME) continue;
+    for (const clip of others) {
+      const range = clip?.effects?.find((one) => one.id === id);
+      if (range?.end == null || !projectEqual(range.motion, was)) continue;
+      const { start, end } = clipSpan(clip!, Infinity);
+      const earlier = clamp(was.before - before, 0, range.start - start);
+      const later = clamp(was.after - after, 0, end - range.end);
+      setSpan(range, range.start - earlier, range.end + later);
+      const left = { before: was.before - earlier, after: was.after - later };
+      if (left.before < SAME_TIME && left.after < SAME_TIME) delete range.motion;
+      else range.motion = left;
+    }
+  }
+}
 
 /**
  * Only who has changed an effect's time apart from that of its clip has changed it: sums have rounding errors, and not every program

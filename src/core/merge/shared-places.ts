@@ -31,14 +31,20 @@ export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
   }
 }
 
-/** What finds no room on a hidden track gets a hidden one right behind it. Where one side shows the first, it shows both. */
+/**
+ * What finds no room on a hidden track gets a hidden one right behind it, or in front of the clip from which it takes over. Where one side
+ * shows the first, it shows both.
+ */
 function showTracks(base: Project, { tracks }: Project, other: Project): void {
   const [before, now] = [base.tracks, tracks].map(byId);
+  const isShownAgain = ({ id, visible }: Track) => visible === false && now!.get(id)?.visible !== false;
+  const hidden = base.tracks?.filter(({ visible }) => visible === false) ?? [];
+  const areAllShown = hidden.length > 0 && hidden.every(isShownAgain);
   let isShown = false;
   for (const track of other.tracks ?? []) {
     const old = before!.get(track.id);
-    if (old) isShown = old.visible === false && now!.get(track.id)?.visible !== false;
-    else if (isShown) delete track.visible;
+    if (old) isShown = isShownAgain(old);
+    else if (isShown || areAllShown) delete track.visible;
   }
 }
 
@@ -116,11 +122,13 @@ function renameMarkers(base: Project, local: Project, remote: Project): void {
 function shareScenes([base, local, remote]: Sides, conflicts: Conflict[]): void {
   const before = byId(base.scenes);
   const mine = byId(local.scenes);
+  // What the person has left alone is where the other side has it.
+  const left = local.scenes?.filter((scene) => !projectEqual(scene, before.get(scene.id))) ?? [];
   for (const scene of [...(remote.scenes ?? [])]) {
     const old = before.get(scene.id);
     const own = mine.get(scene.id);
     if (projectEqual(old, scene) || projectEqual(own, scene)) continue;
-    const isTaken = local.scenes?.some((other) => other.id !== scene.id && spansOverlap(other, scene));
+    const isTaken = left.some((other) => other.id !== scene.id && spansOverlap(other, scene));
     if (!isTaken && !(old && own && areDisputed(old, own, scene))) continue;
     conflicts.push(conflictAt(['scenes', scene.id], { base: old, local: own, remote: clone(scene) }));
     if (own) Object.assign(scene, clone(own));

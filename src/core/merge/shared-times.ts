@@ -7,7 +7,15 @@ import type { Conflict, Layer } from '../records/project.ts';
 import { giveTimes, levelsOf } from './given-times.ts';
 import { dropGrowth, type GroupEdges, keepOrigins } from './group-lengths.ts';
 import { changedGroups, partFromGroups } from './regrouped-clips.ts';
-import { playsAsBefore, type Speeds, settleRanges, speedsOf, takeTimes } from './settled-ranges.ts';
+import {
+  hiddenOf,
+  playsAsBefore,
+  type Speeds,
+  settleRanges,
+  showHidden,
+  speedsOf,
+  takeTimes,
+} from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { clipsById, type Sides } from './sides.ts';
 import { createWantedTimes } from './wanted-times.ts';
@@ -64,8 +72,12 @@ export function shareTimes(
       .filter(({ id }) => given.has(id) || !own[0]!.has(id))
       .map(({ id }) => clips.map((known) => known.get(id)));
     const speeds = unsettled.map((copies) => earlier.get(copies[0]?.id ?? '') ?? speedsOf(copies));
+    const hidden = unsettled.map(([clip]) => hiddenOf(clip!));
     if (given.size) for (const side of [remote, local, base]) giveTimes(side, given);
     for (const { like, copies } of taken) for (const clip of copies) takeTimes(clip, like);
-    for (const [index, copies] of unsettled.entries()) settleRanges(copies, speeds[index]!, 1 / base.fps);
+    for (const [index, copies] of unsettled.entries()) {
+      showHidden(copies, hidden[index]!);
+      settleRanges(copies, speeds[index]!, 1 / base.fps);
+    }
   }
 }

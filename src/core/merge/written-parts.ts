@@ -2,8 +2,10 @@
  * Agents cut a film by ending it earlier, and adding its file again from behind that: the new clip is a part of it like those that the
  * editor cuts off, so that the other side's work reaches it.
  */
+import { clone } from '../base/clone.ts';
 import { clipContent, contentStart } from '../clips/content.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import { projectEqual } from '../document/project-merge.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
@@ -41,6 +43,7 @@ export function noteParts([base, ...others]: Sides): NotedParts {
         });
       });
       if (!whole) continue;
+      writeLike(whole, part);
       for (const clip of side.layers) {
         const { partOf } = clip;
         if (clip !== part && partOf?.clip !== part.id) continue;
@@ -50,6 +53,18 @@ export function noteParts([base, ...others]: Sides): NotedParts {
     }
   }
   return noted;
+}
+
+/** How clips look unless a document says otherwise. */
+const USUAL: Partial<Layer> = { visible: true, placement: { x: 0, y: 0, scale: 1 } };
+
+/** Who writes out what the film leaves out, or the other way, has changed nothing of that. */
+function writeLike(whole: Layer, part: Layer): void {
+  for (const [field, usual] of Object.entries(USUAL)) {
+    const [was, is] = [whole, part].map((clip) => Reflect.get(clip, field));
+    if (was === undefined && projectEqual(is, usual)) Reflect.deleteProperty(part, field);
+    else if (is === undefined && projectEqual(was, usual)) Reflect.set(part, field, clone(usual));
+  }
 }
 
 /** A part of a film, or what one side has left of it, before that side has turned it. */

@@ -358,4 +358,11 @@ testMerges([
     remote: [agent('move', { clip: 'title', by: 1.2 })],
     isUnsaved: true,
   },
+  {
+    name: 'the rest of a film behind a pause is where the other agent moves that, though its document tells its usual place',
+    layers: [film],
+    local: [otherAgent('addRest', { clip: 'film', from: 6.2, to: 7.4, pack: false, id: 'rest' })],
+    remote: [agent('place', { clip: 'film', field: 'x', value: 29 })],
+    isUnsaved: true,
+  },
 ]);

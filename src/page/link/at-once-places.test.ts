@@ -415,4 +415,11 @@ testMerges([
     local: [person('moveScene', { scene: 'part', by: 2.4 })],
     remote: [agent('group', { clips: ['title', 'film'], id: 'group' })],
   },
+  {
+    name: 'an agent’s new scene is there though it lies where that has deleted another one',
+    layers: [title],
+    scenes: [part],
+    local: [person('move', { clip: 'title', by: 0.4 })],
+    remote: [agent('removeScene', { scene: 'part' }), agent('scene', { id: 'new', start: 0, end: 2 })],
+  },
 ]);

@@ -190,7 +190,7 @@ test(
       const saved = before.fork();
       const undone = anyWork(saved, 'remote', random, false, 1);
       const theirs = saved.fork();
-      const built = anyWork(theirs, 'remote', random, true, 1);
+      const built = anyWork(theirs, 'remote', random, true, 2);
       const form = random.pick<Form>(['saved', 'live']);
       const fault = undoFault(base, { copies: [before, saved, theirs], undone, built, form });
       return (

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest';
 import { Copy } from './testing/copy.ts';
 import { savedFilm } from './testing/films.ts';
+import { zoom } from './testing/met-edits.ts';
 import { play } from './testing/orders.ts';
 import { undoFault } from './testing/undoing.ts';
 import type { Work } from './testing/work-parts.ts';
@@ -18,7 +19,7 @@ const group = [
   { id: 'music', src: 'a.wav', groupId: 'box', timing: { start: 2 }, video: { end: 4 } },
 ];
 
-const CASES: { name: string; layers: object[]; undone: Work; built: Work }[] = [
+const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[] }[] = [
   {
     name: 'a deleted sound that is back pauses with its film, which the agent has frozen',
     layers: [talk],
@@ -173,13 +174,68 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work }[] = [
       track: 'captions',
     }),
   },
+  {
+    name: 'all of a film plays backwards of which the agent has turned the beginning when something was cut out behind that',
+    layers: [film],
+    undone: person('cutOut', { clip: 'film', from: 5.2, to: 6.4, pack: true, part: 'rest' }),
+    built: agent('reverse', { clip: 'film' }),
+  },
+  {
+    name: 'an effect is as long again as its film, though the agent has moved what was left of it',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: zoom }] }],
+    undone: person('trim', { clip: 'film', edge: 'start', to: 6.666667 }),
+    built: agent('moveEffect', { clip: 'film', effect: zoom, by: 0.4 }),
+  },
+  {
+    name: 'the agent’s clip is where the person had left a gap, and they have theirs back there',
+    layers: [film],
+    undone: person('move', { clip: 'film', by: 5.2 }),
+    built: agent('newClip', { id: 'new', track: 'main', start: 3.6, end: 5.1 }),
+  },
+  {
+    name: 'a clip is as long again as before its group was trimmed, though the agent has taken it out of that',
+    layers: group,
+    undone: person('trimGroup', { clip: 'box', edge: 'end', to: 2 }),
+    built: agent('leave', { clip: 'music' }),
+  },
+  {
+    name: 'clips are as long again as before their group was trimmed, though the agent has put them into one within that',
+    layers: group,
+    undone: person('trimGroup', { clip: 'box', edge: 'start', to: 2.4 }),
+    built: agent('group', { clips: ['music', 'inner'], id: 'both' }),
+  },
+  {
+    name: 'what the agent has put before a clip moves back with that, whatever it has done since',
+    layers: [film, talk],
+    undone: person('insert', { before: 'talk', id: 'insert', length: 2 }),
+    built: [
+      agent('insert', { before: 'talk', id: 'new', length: 2 }),
+      agent('newClip', { id: 'last', track: 'main', start: 5.2, end: 7.2 }),
+    ],
+  },
+  {
+    name: 'a film begins where the agent’s intro ends once the person’s is gone, though it has trimmed a group',
+    layers: [film, ...group],
+    undone: person('intro', { id: 'intro', length: 2 }),
+    built: [
+      agent('trimGroup', { clip: 'box', edge: 'end', to: 3.6 }),
+      agent('intro', { id: 'new', length: 3 }),
+    ],
+  },
+  {
+    name: 'a clip is seen once its track is, though the agent has it take over from another one, in front of that',
+    layers: [next, { ...next, id: 'title', trackId: 'title', timing: { start: 1, end: 5 } }],
+    undone: person('hideTrack', { track: 'main', clips: ['next'] }),
+    built: agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 }),
+  },
 ];
 
-test.each(CASES)('$name', ({ layers, undone, built }) => {
+test.each(CASES)('$name', ({ layers, undone, ...others }) => {
+  const built = [others.built].flat();
   const base = savedFilm({ layers } as never);
   const saved = play(base, [undone]);
-  const theirs = play(base, [undone, built]);
+  const theirs = play(base, [undone, ...built]);
   expect([...saved.refused, ...theirs.refused]).toEqual([]);
   const copies = [new Copy(base), saved.copy, theirs.copy] as const;
-  expect(undoFault(base, { copies, undone: [undone], built: [built], form: 'saved' })).toBeUndefined();
+  expect(undoFault(base, { copies, undone: [undone], built, form: 'saved' })).toBeUndefined();
 });

@@ -1,7 +1,7 @@
 /** For tests: what comes out when one side undoes its work after the other one has built on that. */
 import { soundId } from '#core/agent/clip-media.ts';
 import { clipEnd, clipStart } from '#core/clips/clips.ts';
-import type { Span } from '#core/clips/time-span.ts';
+import { isCutBy, type Span } from '#core/clips/time-span.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import type { Project, VideoSettings } from '#core/records/project.ts';
 import type { Copy } from './copy.ts';
@@ -33,8 +33,9 @@ export function undoFault(base: StoredProject, undoing: Undoing): Fault | undefi
   if (choice) return { kind: 'choice', what: choice };
   if (conflicts.length) return undefined;
   const film = unstacked(opened(project));
-  // A film is frozen at one of its frames, of which a fast one passes more.
-  const speeds = undone.map(({ args }) => (built.some(({ kind }) => kind === 'freeze') && args.speed) || 1);
+  // A film is frozen and drawn out at one of its frames, of which a fast one passes more.
+  const isOfFrames = built.some(({ kind }) => /^(freeze|extend)$/.test(kind));
+  const speeds = undone.map(({ args }) => (isOfFrames && args.speed) || 1);
   const frames = framesBeside([...undone, ...built]) * Math.max(1, ...speeds);
   let what = '';
   for (const works of waysTo(film, undoing)) {
@@ -58,6 +59,9 @@ function waysTo(film: Project, { copies, undone, built }: Undoing): Work[][] {
     works.map((work) => keptWithGroup(work, films)),
     works.map((work) => movedWithGroup(work, films[1])),
     works.map(asPart),
+    built.map((work) => movedBack(work, undone)),
+    works.flatMap((work) => trimmedAlone(work, copies[1])),
+    works.filter((work) => !undone.some((other) => takesBack(work, other))),
     [...undone.flatMap(cutsOf), ...works],
   ];
   // Its work may as well have come before the other one was undone.
@@ -98,11 +102,21 @@ function movedAlong(work: Work, film: Project): Work {
     captions: () => [args.captions[0], clipStart(clipOf(film, args.captions[0].id))],
     duplicate: () => [args, clipEnd(clipOf(film, args.written.id))],
   };
-  const [first, place] = places[kind]?.() ?? [];
+  // It may have been deleted again.
+  const isThere = film.layers.some(({ id }) => id === (args.captions?.[0] ?? args).id);
+  const [first, place] = (isThere && places[kind]?.()) || [];
   const by = first ? place! - first.start : 0;
   if (!by) return work;
   const moved = <T extends Span>(one: T): T => ({ ...one, start: one.start + by, end: one.end + by });
   return { ...work, args: args.captions ? { ...args, captions: args.captions.map(moved) } : moved(args) };
+}
+
+/** New clips go back with all that something had pushed on. */
+function movedBack(work: Work, undone: readonly Work[]): Work {
+  const { start, end } = work.args;
+  const by = undone.reduce((sum, { kind, args }) => sum + (/^(intro|insert)$/.test(kind) && args.length), 0);
+  const isBehind = /^(newClip|duplicate)$/.test(work.kind) && start >= by;
+  return by && isBehind ? { ...work, args: { ...work.args, start: start - by, end: end - by } } : work;
 }
 
 /**
@@ -146,6 +160,24 @@ function movedWithGroup(work: Work, { layers }: Project): Work {
   const group = layers.find(({ id }) => id === work.args.clip)?.groupId;
   const isAlone = group && layers.filter(({ groupId }) => groupId === group).length === 1;
   return work.kind === 'move' && isAlone ? { ...work, args: { ...work.args, clip: group } } : work;
+}
+
+/** Whether the other side has taken back itself what is undone. */
+const takesBack = ({ kind, args }: Work, undone: Work) =>
+  kind === undone.kind && JSON.stringify({ ...args, by: -args.by }) === JSON.stringify(undone.args);
+
+/** What comes back into a trimmed group is there as a whole, beside what was trimmed. */
+function trimmedAlone(work: Work, saved: Copy): Work[] {
+  const { clip, edge, to } = work.args;
+  if (work.kind !== 'trimGroup') return [work];
+  const time = saved.toTimeline(clipOf(saved.film, clip), to);
+  return saved.members(clip).flatMap((member): Work | [] => {
+    const span = saved.span(member);
+    const args = { clip: member.id, edge, to: saved.toContent(member, time) };
+    if (isCutBy(time, span)) return { ...work, kind: 'trim', args };
+    const isOut = edge === 'start' ? span.end <= time : span.start >= time;
+    return isOut ? { ...work, kind: 'remove', args: { clip: member.id } } : [];
+  });
 }
 
 /** An effect on a film goes on in the rest of that as in a part of it. */

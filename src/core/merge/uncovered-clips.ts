@@ -1,0 +1,43 @@
+/**
+ * What a trimmed group has cut away of a clip is gone once that leaves it, or the group grows. But it was the group that somebody has trimmed:
+ * where the other side draws that out again, or undoes the trim, the clip is whole again, too.
+ */
+import { SAME_TIME } from '../clips/time-span.ts';
+import type { Layer } from '../records/project.ts';
+import { giveTimes } from './given-times.ts';
+import { deltaOf, isSameDelta, isUnmoved, timeIn, timesIn, withTimes } from './joined-times.ts';
+import { bothWays, clipsById, type Sides } from './sides.ts';
+
+/** To be called while clips hold their effects. */
+export function showUncovered([base, ...sides]: Sides): void {
+  for (const [side, other] of bothWays(sides)) {
+    const [before, own, theirs] = clipsById([base, side, other]);
+    const whole = new Map<string, Layer>();
+    /** The innermost group around a clip to which the other side has given other times. */
+    const changedAround = ({ groupId }: Layer): [Layer, Layer] | undefined => {
+      const [group, now] = [before.get(groupId!), theirs.get(groupId!)];
+      if (!group) return undefined;
+      return now && !isUnmoved(group, now) ? [group, now] : changedAround(group);
+    };
+    for (const clip of base.layers) {
+      const [group, now] = (clip.groupId && changedAround(clip)) || [];
+      const cut = own.get(clip.id);
+      if (!group || !now || !cut || isUnmoved(clip, cut)) continue;
+      const [was, is] = [timesIn(group, base), timesIn(now, other)];
+      if (was.rate !== is.rate || deltaOf(was, is)) continue;
+      const [old, left] = [timesIn(clip, base), timesIn(cut, side)];
+      /** Whether the group had cut away what lies behind an edge of the clip, and shows all of it again. */
+      const isBack = (edge: 'start' | 'end', second: number) => {
+        const outward = edge === 'start' ? -1 : 1;
+        const isOut = (time: number) => (time - was.span[edge]) * outward > SAME_TIME;
+        const isShown = (is.span[edge] - old.span[edge]) * outward > -SAME_TIME;
+        return isOut(old.span[edge]) && isShown && isSameDelta(timeIn(old, second), was.span[edge]);
+      };
+      const [from, to] = [isBack('start', left.from) ? old : left, isBack('end', left.to) ? old : left];
+      if (from === left && to === left) continue;
+      const start = timeIn(left, from.from);
+      whole.set(clip.id, withTimes(cut, { from, to, rate: left }, start, timeIn(left, to.to) - start));
+    }
+    giveTimes(side, whole);
+  }
+}

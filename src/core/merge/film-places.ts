@@ -43,6 +43,8 @@ export interface Place {
   isDisputed?: boolean;
   /** The group that it was put into, and moves with. */
   home?: string | undefined;
+  /** Whether the other side has taken it out of that. */
+  hasLeft?: boolean;
   /** What plays forwards, by its source. */
   seen?: string | undefined;
   /** The film whose sound it is, by its source. */
@@ -103,6 +105,7 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       isDisputed: false,
       after: clip.transitionIn?.from,
       home: undefined,
+      hasLeft: false,
       seen: playsBack(clip) ? undefined : clip.src,
       heard: clip.video && heardIn(clip.src),
     }));

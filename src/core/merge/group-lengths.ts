@@ -275,6 +275,15 @@ interface Fitting {
   edges: GroupEdges;
 }
 
+/** A group that ends with its clips in all copies has cut off nothing there, and ends with them when they have got longer. */
+function growWithClips(project: Project, group: Layer, reaches: GroupEdges['reaches']): void {
+  const [first, last] = keptReaches(reaches, group.id);
+  const held = (!first || !last) && reaches[0]!.has(group.id) && contentSpan(project, group);
+  if (!held) return;
+  const { start, end } = clipSpan(group, projectTime(project));
+  group.timing = timeRange(first ? start : Math.min(start, held.start), last ? end : Math.max(end, held.end));
+}
+
 export function growGroups(
   project: Project,
   { before, made, edges: { reaches, seams, early, cutAway, outgrown } }: Fitting,
@@ -284,8 +293,10 @@ export function growGroups(
   const groups = withProjectIndex(() =>
     project.layers
       .filter(isGroup)
-      .map((group) => ({ group, was: spanNow(group), depth: groupDepth(project, group) })),
+      .map((group) => ({ group, was: spanNow(group), depth: groupDepth(project, group) }))
+      .sort((a, b) => b.depth - a.depth),
   );
+  for (const { group } of groups) growWithClips(project, group, reaches);
   const known = byId(before);
   const left = project.layers.filter(
     (clip) => (cutAway.has(clip.id) && !known.has(clip.id)) || outgrown.has(clip.id) || isEndless(clip),
@@ -295,11 +306,13 @@ export function growGroups(
   fitGroups(project, [...old, ...left], projectTime(project), seams);
   const [members, held] = [membersOf(project), clipsByGroup(project.layers)];
   const alone = { ...project, tracks: [] };
-  for (const { group, was } of groups.sort((a, b) => b.depth - a.depth)) {
+  for (const { group, was } of groups) {
     const isMade = made.some((side) => side.has(group.id) && side.get(group.id) === members.get(group.id));
     // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
     const [first, last]: Reaches = isMade ? [0, 0] : keptReaches(reaches, group.id);
     const now = spanNow(group);
+    // The group around it has cut off some of it.
+    if (now.start > was.start + SAME_TIME || now.end < was.end - SAME_TIME) continue;
     const span = (first >= 0 || last >= 0) && spanOf(held.get(group.id) ?? []);
     if (!span && (now.start >= 0 || group.groupId)) continue;
     const { start, end } = reaching([first, last], now, span || now);

@@ -116,8 +116,9 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         const whole = hasMoved ? undefined : (before.get(place.id) ?? before.get(place.part));
         return whole ? whole.start > old - SLACK : place.start > starts[index]! - SLACK;
       };
-      const early = new Set(film.flatMap((place) => (isLater(place) ? [] : (place.home ?? []))));
-      // A new group begins with the first of its clips.
+      // A group begins with the first of its clips, but for those that the other side has taken out of it.
+      const first = film.filter((place) => place.home && !isLater(place) && !place.hasLeft);
+      const early = new Set(first.map(({ home }) => home!));
       return new Set(film.filter((place) => isLater(place) && !early.has(place.id)));
     });
     for (const [index, film] of eachOf(films).entries()) {

@@ -366,7 +366,7 @@ function playedOf({ start, end, freeze }: VideoSettings, note: Played): Partial<
   const played = { ...held, ...stretchIn(note, { start, end }) };
   if (played.start >= 0 && played.end <= duration) return { ...played, duration, fps };
   // What lies outside of a shorter file gives way to what it has.
-  const late = played.start < 0 ? duration - played.end : 0;
+  const late = played.start >= 0 ? 0 : isBack ? duration - played.end : -played.start;
   const moved = { ...played, start: played.start + late, end: played.end + late };
   return { ...moved, ...partWithin(moved, duration), duration, fps };
 }

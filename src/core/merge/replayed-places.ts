@@ -144,7 +144,7 @@ function tryPlan(
   for (const place of films[1]) {
     const isAlone = released.has(place.part) || own.has(place.part);
     const home = isAlone ? undefined : held.get(place.id)?.groupId;
-    if (home && there.has(home)) place.home = home;
+    if (home && there.has(home)) Object.assign(place, { home, hasLeft: !place.isGrouped });
   }
   for (const place of moved ? films[1] : []) place.isPushed = !moved!.has(place.part);
   const { left, isDisputed } = redoMost(isMet ? [films[0], films[0]] : films, edits);

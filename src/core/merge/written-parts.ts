@@ -3,6 +3,7 @@
  * editor cuts off, so that the other side's work reaches it.
  */
 import { clone } from '../base/clone.ts';
+import { clipEnd, clipStart } from '../clips/clips.ts';
 import { clipContent, contentStart } from '../clips/content.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
@@ -28,7 +29,12 @@ export function noteParts([base, ...others]: Sides): NotedParts {
       const whole = base.layers.find((clip) => {
         const left = now.get(clip.id);
         const isBeside = [clip, left ?? clip].some((one) => homeOf(one) === homeOf(part));
-        if (clip.src !== part.src || !isBeside || !isLong(clip) || clip.video!.loop) return false;
+        if (!isBeside || !isLong(clip) || clip.video!.loop) return false;
+        if (clip.src !== part.src) {
+          // It shows another file by now, of which this is the rest.
+          from = contentStart(part);
+          return left?.src === part.src && isLong(left) && isBehind(part, left, side);
+        }
         const isTurned = !left || !left.video?.reverse !== !clip.video!.reverse;
         // The film may have been turned before it was ended earlier.
         return (isTurned ? [clip, asPlayedBy(part, clip)] : [clip]).some((film) => {
@@ -53,6 +59,17 @@ export function noteParts([base, ...others]: Sides): NotedParts {
     }
   }
   return noted;
+}
+
+/** Whether a clip goes on in the file of another one, later in that and in the film. */
+function isBehind(part: Layer, clip: Layer, side: Project): boolean {
+  const { end } = clipContent(clip, projectSeconds(side));
+  return (
+    !part.video!.reverse &&
+    !clip.video!.reverse &&
+    contentStart(part) > end - SAME_TIME &&
+    clipStart(part) > clipEnd(clip) - SAME_TIME
+  );
 }
 
 /** How clips look unless a document says otherwise. */

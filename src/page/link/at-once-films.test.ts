@@ -365,4 +365,22 @@ testMerges([
     remote: [agent('place', { clip: 'film', field: 'x', value: 29 })],
     isUnsaved: true,
   },
+  {
+    name: 'all of a film is turned by the person in whose place the agent shows another file without a pause in that',
+    layers: [film],
+    local: [person('reverse', { clip: 'film' })],
+    remote: [
+      agent('replace', { clip: 'film', src: 'b.mp4' }),
+      agent('addRest', { clip: 'film', from: 7.8, to: 8.2, pack: true, id: 'rest' }),
+    ],
+  },
+  {
+    name: 'another file begins with its first picture, though one agent has drawn out the film at both ends and one has replaced it',
+    layers: [{ ...film, timing: { start: 1 } }],
+    local: [otherAgent('extend', { clip: 'film', edge: 'start', to: 4.2 })],
+    remote: [
+      agent('replace', { clip: 'film', src: 'b.mp4' }),
+      agent('extend', { clip: 'film', edge: 'end', to: 10.6 }),
+    ],
+  },
 ]);

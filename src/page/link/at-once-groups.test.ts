@@ -874,4 +874,25 @@ testMerges([
     local: [person('trimGroup', { clip: 'box', edge: 'end', to: 0.8 })],
     remote: [agent('trim', { clip: 'inner', edge: 'start', to: 8.5 })],
   },
+  {
+    name: 'a trimmed group makes room for the person’s clip before it, though the agent has taken out what began with it',
+    layers: [film, ...held],
+    local: [person('insert', { before: 'box', id: 'insert', length: 2 })],
+    remote: [agent('leave', { clip: 'inner' }), agent('trimGroup', { clip: 'box', edge: 'start', to: 2.8 })],
+  },
+  {
+    name: 'nothing is cut off a clip that the person has made slower and whose group the agent has trimmed at the other end',
+    layers: [next, ...held],
+    local: [person('speed', { clip: 'music', speed: 0.5 }), person('join', { clip: 'next', group: 'box' })],
+    remote: [agent('trimGroup', { clip: 'box', edge: 'start', to: 2 })],
+  },
+  {
+    name: 'what a group has cut away of a new group in it stays away when it grows over another clip',
+    layers: [talk, ...held],
+    local: [person('trimGroup', { clip: 'box', edge: 'start', to: 2.8 })],
+    remote: [
+      agent('group', { clips: ['music', 'inner'], id: 'both' }),
+      agent('join', { clip: 'talk', group: 'box' }),
+    ],
+  },
 ]);

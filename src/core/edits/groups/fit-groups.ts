@@ -52,16 +52,16 @@ export function fitGroups(
     const members = byGroup.get(group.id)?.filter(changed) ?? [];
     if (!members.length || moved || isCut || fixed?.has(group.id)) continue;
     const shown = clipSpan(group, seconds);
-    const spans = members.map((clip) => {
-      const records = recordsOf(group, clip).map((record) => clipSpan(record, seconds));
-      return withoutCuts(clipSpan(clip, seconds), records, shown);
-    });
+    const records = new Map(
+      members.map((clip) => [clip, recordsOf(group, clip).map((record) => clipSpan(record, seconds))]),
+    );
+    const spans = members.map((clip) => withoutCuts(clipSpan(clip, seconds), records.get(clip)!, shown));
     const start = Math.max(0, Math.min(shown.start, ...spans.map((span) => span.start)));
     const end = Math.max(shown.end, ...spans.map((span) => span.end));
     // A group inside of another one may lie before the timeline.
     if (end <= start || (start === shown.start && end === shown.end)) continue;
     if (group.groupTrimmed) {
-      cut.push(...keepCutAway(project, group, new Set(members), shown, { start, end }));
+      cut.push(...keepCutAway(project, group, records, shown, { start, end }));
       byGroup = clipsByGroup(project.layers);
     }
     group.timing ??= { start, end };
@@ -70,19 +70,24 @@ export function fitGroups(
   return cut;
 }
 
+/** `records` tells when the members played before that have changed: only what was cut away of them then stays away. */
 function keepCutAway(
   project: Project,
   group: Layer,
-  grown: ReadonlySet<Layer>,
+  records: ReadonlyMap<Layer, readonly Span[]>,
   shown: Span,
   next: Span,
 ): Layer[] {
-  const others = project.layers.filter((clip) => clip.groupId === group.id && !grown.has(clip));
-  dropCutAway(project, others, {
-    start: next.start < shown.start ? shown.start : -Infinity,
-    end: next.end > shown.end ? shown.end : Infinity,
+  const members = project.layers.filter((clip) => clip.groupId === group.id);
+  return members.filter((clip) => {
+    const old = records.get(clip);
+    const left = old ? withoutCuts({ start: -Infinity, end: Infinity }, old, shown) : shown;
+    const start = next.start < shown.start ? left.start : -Infinity;
+    const end = next.end > shown.end ? left.end : Infinity;
+    const isCut = start > -Infinity || end < Infinity;
+    if (isCut) dropCutAway(project, [clip], { start, end });
+    return isCut;
   });
-  return others;
 }
 
 /** The member that a new clip was cut from. */

@@ -4,10 +4,12 @@
  */
 import { isRecord } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
+import { listsBy } from '../base/lists-by.ts';
 import { clipTrackId, showsMedia } from '../clips/clips.ts';
 import { GROUP_SOURCE } from '../document/group-model.ts';
 import { entities, mergeProject, projectEqual } from '../document/project-merge.ts';
 import { editorForm } from '../edits/editor-form.ts';
+import { nameBefore } from '../edits/part-names.ts';
 import { withOpenEnds } from '../files/open-ranges.ts';
 import { libraryNames, type StoredProject } from '../files/package.ts';
 import { registerRemote, SOUND } from '../media/media-store.ts';
@@ -125,6 +127,11 @@ function withWholeEffects({ base, disk, proposal }: MergedSides): MergedSides {
   const [before, ...sides] = [base, disk, proposal].map(
     ({ layers = [] }) => new Map(layers.map((clip) => [clip.id, clip])),
   );
+  /** Clips with what was cut off them, on both sides. */
+  const families = listsBy(
+    sides.flatMap((side) => [...side.values()]),
+    ({ id, partOf }) => partOf?.clip ?? id,
+  );
   const isChangedByBoth = (clip: Layer) => {
     const old = before!.get(clip.id);
     return old !== undefined && sides.every((side) => !projectEqual(old, side.get(clip.id)));
@@ -134,10 +141,11 @@ function withWholeEffects({ base, disk, proposal }: MergedSides): MergedSides {
     const layers = document.layers?.map((clip) => {
       if (!clip.effects?.length || !isChangedByBoth(clip)) return clip;
       const effects = clip.effects.map((range) => {
-        const [old, ...others] = [before!, ...sides].map((side) =>
-          side.get(clip.id)?.effects?.find(({ id }) => id === range.id),
+        const old = before!.get(clip.id)?.effects?.find(({ id }) => id === range.id);
+        const others = (families.get(clip.id) ?? []).flatMap(({ effects = [] }) =>
+          effects.filter(({ id }) => nameBefore(id) === range.id),
         );
-        const isLeft = old && others.every((other) => !other || isShort(other));
+        const isLeft = old && others.every(isShort);
         return isLeft ? range : { ...range, effect: laidOverPreset(range.effect) };
       });
       return { ...clip, effects } as Layer;

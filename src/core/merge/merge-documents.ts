@@ -45,7 +45,7 @@ import { replayFilms } from './replayed-groups.ts';
 import { returnSounds } from './returned-sounds.ts';
 import { moveWithScenes, settleScenes } from './settled-scenes.ts';
 import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
-import { cropFrames, shareCanvas } from './shared-canvas.ts';
+import { keepInCanvas, shareCanvas } from './shared-canvas.ts';
 import { keepAllElse, shareContents } from './shared-contents.ts';
 import { nameCuts, shareCuts } from './shared-cuts.ts';
 import { fasterGroups, movedAlong, partsInTwins, shareDeletions } from './shared-deletions.ts';
@@ -145,7 +145,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   growToContent(project);
   giveFrameRate(project, rates, conflicts);
   settleScenes(project);
-  cropFrames(project);
+  keepInCanvas(project);
   withUsedFonts(project, sides);
   conflicts.push(...found.flatMap((conflict) => inDocument(conflict, project, sides)));
   nameByWords([...project.layers, ...conflicts.flatMap(disputedClips)], named);

@@ -8,8 +8,8 @@ import { shiftClips } from '../edits/ripple.ts';
 import { freeSpan } from '../edits/scenes/scene-edit.ts';
 import type { Layer, Project, Scene } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { isSameDelta } from './joined-times.ts';
-import { byId, type Sides } from './sides.ts';
+import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
+import { byId, clipsById, type Sides } from './sides.ts';
 
 /** Whoever moves a scene moves all that belongs to it, and so what the other side has put into it meanwhile, where that has room. */
 export function moveWithScenes([base, ...others]: Sides): void {
@@ -26,6 +26,7 @@ export function moveWithScenes([base, ...others]: Sides): void {
         groupDescendants(other, clip.id).some((one) => before.has(familyOf(one)))
       );
     };
+    shareWay(scene, delta, [base, ways[0] ? others[0] : others[1], other]);
     const joined = other.layers.filter((clip) => clip.sceneId === scene.id && !isOld(clip));
     const members = sceneMembers(other, scene.id).map(({ id }) => id);
     const hasRoom = (clip: Layer) => {
@@ -37,6 +38,25 @@ export function moveWithScenes([base, ...others]: Sides): void {
         other,
         joined.map((clip) => ({ clip, delta })),
       );
+  }
+}
+
+/** What the other side has moved within a scene lies as far from where that has been. */
+function shareWay({ id }: Scene, delta: number, [base, side, other]: Sides): void {
+  const [now, own] = clipsById([side, other]);
+  const members = sceneMembers(base, id).filter((clip) => !clip.groupId && own.has(clip.id));
+  const hasMoved = (clip: Layer) => deltaOf(timesIn(clip, base), timesIn(own.get(clip.id)!, other));
+  const isAlong = (clip: Layer) => {
+    const moved = now.get(clip.id);
+    return moved && isSameDelta(deltaOf(timesIn(clip, base), timesIn(moved, side)), delta);
+  };
+  const along = members.some(hasMoved) ? members.filter(isAlong) : [];
+  for (const project of [base, other]) {
+    const clips = byId(project.layers);
+    shiftClips(
+      project,
+      along.map((clip) => ({ clip: clips.get(clip.id)!, delta })),
+    );
   }
 }
 

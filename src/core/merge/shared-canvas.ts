@@ -7,7 +7,7 @@ import { clone, definedOnly } from '../base/clone.ts';
 import type { Size } from '../base/geometry.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { groupFrame, validFrame } from '../clips/group-frame.ts';
-import { fitFactor } from '../clips/placement.ts';
+import { fitFactor, withinReach } from '../clips/placement.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { groupAncestors } from '../document/group-model.ts';
 import { conflictAt, mergeProject, projectEqual } from '../document/project-merge.ts';
@@ -70,10 +70,15 @@ function shareSize(sides: Sides, conflicts: Conflict[]): void {
   }
 }
 
-/** A group shows nothing that lies outside of a smaller canvas. */
-export function cropFrames(project: Project): void {
-  for (const clip of project.layers)
+/** A group shows nothing that lies outside of a smaller canvas, and no clip lies further from that than any may. */
+export function keepInCanvas(project: Project): void {
+  const canvas = canvasConfig(project);
+  for (const clip of project.layers) {
     if (clip.frame && !validFrame(clip.frame, project)) clip.frame = groupFrame(clip, project);
+    const { x = 0, y = 0 } = clip.placement ?? {};
+    const near = withinReach({ x, y }, canvas);
+    if (near.x !== x || near.y !== y) clip.placement = { ...clip.placement!, ...near };
+  }
 }
 
 /**

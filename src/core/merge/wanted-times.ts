@@ -1,6 +1,6 @@
 /** When a clip plays that either side has moved, trimmed or made faster: one side's times, or what comes of both. */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
-import { clipStart } from '../clips/clips.ts';
+import { clipEnd, clipStart } from '../clips/clips.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
@@ -77,8 +77,10 @@ export function createWantedTimes(
       return isEarly ? { ...joined, clip: movedTo(joined.clip, 0) } : joined;
     };
     const joined = join(1);
-    if (joined.isDisputed || isWished) {
-      const values = { base: timesOf(old), local: timesOf(joined.clip), remote: timesOf(join(2).clip) };
+    const other = joined.isDisputed || isWished ? join(2).clip : undefined;
+    // Nobody can choose times that leave nothing of a group.
+    if (other && clipEnd(other) > clipStart(other)) {
+      const values = { base: timesOf(old), local: timesOf(joined.clip), remote: timesOf(other) };
       conflicts.push(conflictAt(['layers', old.id, TIMES], values));
     }
     return joined.clip;

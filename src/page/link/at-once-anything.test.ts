@@ -1,12 +1,20 @@
-/** Two do anything at once to a project that has everything in it: what comes of it can be opened, and so can each choice. */
+/**
+ * Two do anything at once to a project that has everything in it: what comes of it can be opened, and so can each choice, and no clip is lost,
+ * nor what one side alone has made of its look and sound.
+ */
 import { expect, test } from 'vitest';
 import { applyPatch } from '#core/agent/patch.ts';
 import { inOneForm } from '#core/agent/saved-form.ts';
 import { someOperations } from '#core/agent/testing-operations.ts';
 import { clone } from '#core/base/clone.ts';
+import { projectSeconds } from '#core/clips/time-span.ts';
+import { playedSpan } from '#core/document/group-model.ts';
 import type { Merged } from '#core/document/project-merge.ts';
 import { assertScenes } from '#core/document/scene-model.ts';
 import { type RandomSource, randomSource, savable, testProject } from '#core/document/testing.ts';
+import { clipEffects } from '#core/edits/effect-placement.ts';
+import { fitGroups } from '#core/edits/groups/fit-groups.ts';
+import { retimeGroups } from '#core/edits/groups/group-timing.ts';
 import { nameBefore } from '#core/edits/part-names.ts';
 import { edits } from '#core/edits/testing-edits.ts';
 import type { StoredProject } from '#core/files/package.ts';
@@ -38,6 +46,9 @@ function workOn(start: Project, random: RandomSource, count: number, byAgent: bo
       const edited = clone(project);
       if (!byAgent) {
         edits[name]!(edited, random);
+        // As after every edit in the editor.
+        retimeGroups(edited, project);
+        fitGroups(edited, project.layers, projectSeconds(edited));
         assertScenes(edited);
       }
       const next = byAgent ? applyPatch(document, operation).project : written(savable(edited));
@@ -65,11 +76,72 @@ function lossIn(
     !base.has(id) || others.every((side) => side.has(id) && side.get(id)!.groupId === base.get(id)!.groupId);
   /** What was cut off a clip is trimmed and deleted with that, and has another name where both have cut there. */
   const isPart = ({ id, partOf }: Layer) => partOf !== undefined || nameBefore(id) !== id;
+  /** What a trimmed group doesn't show is gone once that grows. */
+  const isHidden = (id: string) =>
+    sides.some((side) => {
+      const clip = side.layers.find((layer) => layer.id === id);
+      return clip && !playedSpan(side, clip, projectSeconds(side));
+    });
   const told = JSON.stringify(conflicts);
   const lost = others
     .flatMap((side) => [...side.values()])
-    .find((clip) => isWanted(clip.id) && !isPart(clip) && !left.has(clip.id) && !told.includes(clip.id));
+    .find(
+      (clip) =>
+        isWanted(clip.id) &&
+        !isPart(clip) &&
+        !left.has(clip.id) &&
+        !told.includes(clip.id) &&
+        !isHidden(clip.id),
+    );
   return lost && `${lost.id} is lost`;
+}
+
+/** What follows from where clips lie, how long they are, and what lies around them. */
+const FOLLOWING =
+  /^(timing|trackId|group.*|partOf|transitionIn|motion|scene.*|frame|effects|id|name|autoName|dimensions)$/;
+/** What both may have trimmed, or made faster. */
+const PLAYED = /^(start|end|speed|duration|fps|former|volumeKeys)$/;
+
+/** All that tells how a clip looks and sounds by itself, with its effects. */
+function looksOf(project: Project, { video, ...clip }: Layer): Map<string, string> {
+  const looks: [string, unknown][] = [
+    ...Object.entries(clip).filter(([key]) => !FOLLOWING.test(key)),
+    ...Object.entries(video ?? {}).filter(([key]) => !PLAYED.test(key)),
+    ...clipEffects(project, clip.id).map(({ segment }): [string, unknown] => [segment.id, segment.effect]),
+  ];
+  const rounded = (_: string, value: unknown) =>
+    typeof value === 'number' ? Math.round(value * 100) : value;
+  return new Map(looks.map(([key, value]) => [key, JSON.stringify(value, rounded)]));
+}
+
+/** A value that no more than one side has changed, and that is another one now. */
+function changeIn(
+  { project, conflicts }: Merged<StoredProject>,
+  sides: readonly Project[],
+): string | undefined {
+  // Another canvas changes all places.
+  if (new Set(sides.map(({ width, height }) => `${width} ${height}`)).size > 1) return undefined;
+  const told = JSON.stringify(conflicts);
+  const merged = opened(project);
+  for (const clip of merged.layers) {
+    const copies = sides.flatMap(({ layers }) => layers.find(({ id }) => id === clip.id) ?? []);
+    if (copies.length < 3 || told.includes(clip.id)) continue;
+    // A clip stays where it is seen when a group around it comes or goes. Sounds lie nowhere.
+    const isSound = project.layers!.some(({ id, src }) => id === clip.id && src === 'a.wav');
+    const isPlaced = !isSound && copies.every(({ groupId }) => groupId === clip.groupId);
+    const now = looksOf(merged, clip);
+    const looks = copies.map((copy, index) => looksOf(sides[index]!, copy));
+    for (const key of new Set(looks.flatMap((look) => [...look.keys()]))) {
+      const [old, own, other] = looks.map((look) => look.get(key));
+      const wanted = own === old ? other : own;
+      const isOneSided = own === old || other === old;
+      // An effect may have been cut off with its part of the clip.
+      const isGone = /effect|fx/.test(key) && !now.has(key);
+      if (!isOneSided || isGone || (key === 'placement' && !isPlaced)) continue;
+      if (now.get(key) !== wanted) return `${clip.id}: ${key} ${wanted} → ${now.get(key)}`;
+    }
+  }
+  return undefined;
 }
 
 function problemWith(seed: number): string | undefined {
@@ -90,7 +162,8 @@ function problemWith(seed: number): string | undefined {
     const problem =
       problemOf(project) ??
       choiceProblem(project, conflicts, theirs.project) ??
-      lossIn({ project, conflicts }, [base, mine.project, theirs.project]);
+      lossIn({ project, conflicts }, [base, mine.project, theirs.project]) ??
+      changeIn({ project, conflicts }, [base, mine.project, theirs.project]);
     return problem && told(problem);
   } catch (error) {
     return told((error as Error).stack!);

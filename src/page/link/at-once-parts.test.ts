@@ -674,4 +674,11 @@ testMerges([
       agent('closeGap', { clip: 'talk-audio' }),
     ],
   },
+  {
+    name: 'an effect that one agent makes stronger is so also behind the still that the other one puts into its film',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [otherAgent('changeEffect', { clip: 'film', effect: zoom, value: { strength: 4 } })],
+    remote: [agent('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'hold' })],
+    isUnsaved: true,
+  },
 ]);

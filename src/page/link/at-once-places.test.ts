@@ -422,4 +422,11 @@ testMerges([
     local: [person('move', { clip: 'title', by: 0.4 })],
     remote: [agent('removeScene', { scene: 'part' }), agent('scene', { id: 'new', start: 0, end: 2 })],
   },
+  {
+    name: 'a clip that the person has moved within its scene goes along with that',
+    layers: [{ ...title, sceneId: 'part' }],
+    scenes: [part],
+    local: [person('move', { clip: 'title', by: -0.4 })],
+    remote: [{ ...agent('moveScene', { scene: 'part', by: 2.4 }), isByHand: true }],
+  },
 ]);

@@ -223,6 +223,8 @@ export function splitGroup(
       const twin: Layer = { ...clone(clip), id: clipIds.get(clip.id)! };
       if (clip.trackId) twin.trackId = trackIds.get(clip.trackId) ?? clip.trackId;
       if (clip.groupId) twin.groupId = clipIds.get(clip.groupId) ?? clip.groupId;
+      // Agents' documents have effects in the lists of their clips.
+      for (const range of clip === group ? [] : (twin.effects ?? [])) range.id = partName(twin.id, range.id);
       followCopies(twin, clipIds);
       return twin;
     });

@@ -282,6 +282,20 @@ describe('dissolving', () => {
     ]);
   });
 
+  test('opens once a group was cut whose clips have effects in their own lists', () => {
+    const film = testClip('film', { trackId: 'both', timing: { start: 0, end: 4 } });
+    const group = testClip('inner', { group: true, trackId: 'both', timing: { start: 4, end: 8 } } as never);
+    const effect = { id: 'fade', start: 5, end: 6, effect: { preset: 'fade' } };
+    const project = testProject([film, { ...group, effects: [effect] } as never], {
+      tracks: [{ id: 'both', name: 'both' }] as never,
+    });
+    createGroup(project, ['film', 'inner'], { id: 'g' });
+    splitGroup(project, 'g', 2);
+    expect(() => savable(project)).not.toThrow();
+    const ids = project.layers.flatMap(({ effects = [] }) => effects.map(({ id }) => id));
+    expect(new Set(ids).size).toBe(2);
+  });
+
   test('keeps a track that the other half of a cut group lies on', () => {
     const project = withGroup(place(0, 0));
     const second = splitGroup(project, 'g', 2);

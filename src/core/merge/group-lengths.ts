@@ -222,6 +222,8 @@ export function keepReach(group: Layer, members: readonly Layer[] = []): () => v
     const [{ start, end }, held] = [group.timing ?? {}, spanOf(members)];
     if (!held || start === undefined || end == null) return;
     const span = reaching(reaches, { start, end }, held);
+    // It may have been trimmed to what its clips no longer show.
+    if (span.end < span.start + SAME_TIME) return;
     if (span.start !== start) group.groupOrigin ??= start;
     group.timing = timeRange(span.start, span.end);
   };

@@ -6,6 +6,7 @@ import { expect, test } from 'vitest';
 import { applyPatch } from '#core/agent/patch.ts';
 import { inOneForm } from '#core/agent/saved-form.ts';
 import { someOperations } from '#core/agent/testing-operations.ts';
+import { isRecord } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { projectSeconds } from '#core/clips/time-span.ts';
 import { playedSpan } from '#core/document/group-model.ts';
@@ -109,8 +110,10 @@ function looksOf(project: Project, { video, ...clip }: Layer): Map<string, strin
     ...Object.entries(video ?? {}).filter(([key]) => !PLAYED.test(key)),
     ...clipEffects(project, clip.id).map(({ segment }): [string, unknown] => [segment.id, segment.effect]),
   ];
-  const rounded = (_: string, value: unknown) =>
-    typeof value === 'number' ? Math.round(value * 100) : value;
+  const rounded = (_: string, value: unknown) => {
+    if (typeof value === 'number') return Math.round(value * 100);
+    return isRecord(value) ? Object.fromEntries(Object.entries(value).sort()) : value;
+  };
   return new Map(looks.map(([key, value]) => [key, JSON.stringify(value, rounded)]));
 }
 

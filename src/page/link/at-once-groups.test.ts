@@ -895,4 +895,13 @@ testMerges([
       agent('join', { clip: 'talk', group: 'box' }),
     ],
   },
+  {
+    name: 'a group opens that the person has trimmed to what a clip in it no longer shows once the agent makes that faster',
+    layers: held.slice(0, 2),
+    local: [
+      person('move', { clip: 'inner', by: 2.4 }),
+      person('trimGroup', { clip: 'box', edge: 'start', to: 5.6 }),
+    ],
+    remote: [agent('speed', { clip: 'inner', speed: 4 })],
+  },
 ]);

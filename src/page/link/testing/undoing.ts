@@ -38,7 +38,7 @@ export function undoFault(base: StoredProject, undoing: Undoing): Fault | undefi
   const speeds = undone.map(({ args }) => (isOfFrames && args.speed) || 1);
   const frames = framesBeside([...undone, ...built]) * Math.max(1, ...speeds);
   let what = '';
-  for (const works of waysTo(film, undoing)) {
+  for (const works of waysTo(film, base, undoing)) {
     const wanted = play(base, works);
     const change = !wanted.refused.length && filmDifference(unstacked(wanted.copy.film), film, frames);
     if (!change) return undefined;
@@ -48,7 +48,7 @@ export function undoFault(base: StoredProject, undoing: Undoing): Fault | undefi
 }
 
 /** What the other side may be said to have done to the film from before. */
-function waysTo(film: Project, { copies, undone, built }: Undoing): Work[][] {
+function waysTo(film: Project, base: StoredProject, { copies, undone, built }: Undoing): Work[][] {
   const films = [copies[0].film, copies[1].film] as const;
   const works = built.map((work) => movedAlong(work, film));
   const ways = [
@@ -60,7 +60,11 @@ function waysTo(film: Project, { copies, undone, built }: Undoing): Work[][] {
     works.map((work) => movedWithGroup(work, films[1])),
     works.map(asPart),
     built.map((work) => movedBack(work, undone)),
-    works.flatMap((work) => trimmedAlone(work, copies[1])),
+    works.flatMap((work, index) =>
+      work.kind === 'trimGroup'
+        ? trimmedAlone(work, play(base, [...undone, ...built.slice(0, index)]).copy)
+        : work,
+    ),
     works.filter((work) => !undone.some((other) => takesBack(work, other))),
     [...undone.flatMap(cutsOf), ...works],
   ];
@@ -169,7 +173,6 @@ const takesBack = ({ kind, args }: Work, undone: Work) =>
 /** What comes back into a trimmed group is there as a whole, beside what was trimmed. */
 function trimmedAlone(work: Work, saved: Copy): Work[] {
   const { clip, edge, to } = work.args;
-  if (work.kind !== 'trimGroup') return [work];
   const time = saved.toTimeline(clipOf(saved.film, clip), to);
   return saved.members(clip).flatMap((member): Work | [] => {
     const span = saved.span(member);

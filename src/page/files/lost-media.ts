@@ -310,9 +310,9 @@ export async function coverDamagedFiles(): Promise<void> {
   await trial;
 }
 
-/** What is told of a project that was opened. Its files are read side by side, and told in the same order each time. */
+/** What is told of a project that was opened. */
 export const damagedNote = (names: Iterable<string>): string =>
-  t('손상되었거나 없는 파일이 있습니다: {0}. 나머지는 그대로 열었습니다.', [...names].sort().join(', '));
+  t('손상되었거나 없는 파일이 있습니다: {0}. 나머지는 그대로 열었습니다.', [...names].join(', '));
 
 /** What is told after a save, a backup or a restore. */
 export const lostNote = (names: readonly string[]): string =>

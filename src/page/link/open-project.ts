@@ -181,7 +181,9 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
     const clip = project.layers.find(({ id }) => id === error.diagnostic?.layerId);
     if (clip) damaged.add(clip.name);
   });
-  if (damaged.size) status(damagedNote(damaged));
+  // They are read side by side, and told in the order of the timeline each time.
+  const told = project.layers.flatMap(({ name }) => (damaged.has(name) ? name : []));
+  if (damaged.size) status(damagedNote(new Set([...told, ...damaged])));
   openLap('openPresentation');
   await report({ phase: 'ready' });
   panels.agentActivity?.showStored();

@@ -118,5 +118,6 @@ test('on a page that is hidden, playback still stops at the end of the output', 
     document.getElementById('play')!.click();
   });
   await expect.poll(() => page.inputValue('#frameNumber'), PATIENT).toBe('59');
-  expect(await page.getAttribute('#play', 'aria-label')).toBe('재생');
+  // The last picture is seen for its time.
+  await expect.poll(() => page.getAttribute('#play', 'aria-label'), PATIENT).toBe('재생');
 });

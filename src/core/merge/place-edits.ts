@@ -151,15 +151,8 @@ export function closeGap(id: string, isFirst: boolean): Edit {
       const first = piecesOf(film, id)[0]!;
       const { track, start } = first;
       // Then the other side has put nothing there yet.
-      const gap = isEarlier
-        ? Math.min(
-            before,
-            gapBefore(
-              film.filter(({ part }) => known.has(part)),
-              first,
-            ),
-          )
-        : gapBefore(film, first);
+      const there = isEarlier ? film.filter(({ part }) => known.has(part)) : film;
+      const gap = Math.min(isEarlier ? before : Infinity, gapBefore(there, first));
       if (gap < SLACK) continue;
       shift(film, -gap, (place) => place.track === track && place.start > start - SLACK);
     }

@@ -13,6 +13,7 @@ import { nameBefore } from '../edits/part-names.ts';
 import { withOpenEnds } from '../files/open-ranges.ts';
 import { libraryNames, type StoredProject } from '../files/package.ts';
 import { registerRemote, SOUND } from '../media/media-store.ts';
+import { familyOf } from '../merge/cuts-since.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { type AgentProject, mediaOf } from './agent-form.ts';
@@ -130,7 +131,7 @@ function withWholeEffects({ base, disk, proposal }: MergedSides): MergedSides {
   /** Clips with what was cut off them, on both sides. */
   const families = listsBy(
     sides.flatMap((side) => [...side.values()]),
-    ({ id, partOf }) => partOf?.clip ?? id,
+    familyOf,
   );
   const isChangedByBoth = (clip: Layer) => {
     const old = before!.get(clip.id);

@@ -278,12 +278,18 @@ interface Fitting {
 }
 
 /** A group that ends with its clips in all copies has cut off nothing there, and ends with them when they have got longer. */
-function growWithClips(project: Project, group: Layer, reaches: GroupEdges['reaches']): void {
-  const [first, last] = keptReaches(reaches, group.id);
-  const held = (!first || !last) && reaches[0]!.has(group.id) && contentSpan(project, group);
-  if (!held) return;
-  const { start, end } = clipSpan(group, projectTime(project));
-  group.timing = timeRange(first ? start : Math.min(start, held.start), last ? end : Math.max(end, held.end));
+function growWithClips(project: Project, groups: readonly Layer[], reaches: GroupEdges['reaches']): void {
+  const members = clipsByGroup(project.layers);
+  for (const group of groups) {
+    const [first, last] = keptReaches(reaches, group.id);
+    const held = (!first || !last) && reaches[0]!.has(group.id) && spanOf(members.get(group.id) ?? []);
+    if (!held) continue;
+    const { start, end } = clipSpan(group, projectTime(project));
+    group.timing = timeRange(
+      first ? start : Math.min(start, held.start),
+      last ? end : Math.max(end, held.end),
+    );
+  }
 }
 
 export function growGroups(
@@ -298,7 +304,11 @@ export function growGroups(
       .map((group) => ({ group, was: spanNow(group), depth: groupDepth(project, group) }))
       .sort((a, b) => b.depth - a.depth),
   );
-  for (const { group } of groups) growWithClips(project, group, reaches);
+  growWithClips(
+    project,
+    groups.map(({ group }) => group),
+    reaches,
+  );
   const known = byId(before);
   const left = project.layers.filter(
     (clip) => (cutAway.has(clip.id) && !known.has(clip.id)) || outgrown.has(clip.id) || isEndless(clip),

@@ -90,9 +90,9 @@ export function plansOf(
     { ...history, areMovesFirst: true },
     { ...history, areRoomsFirst: true },
   ]);
-  // Or what followed a deleted clip was drawn back on all tracks. An intro that is undone looks so, too, but there all clips have moved.
+  // What followed a deleted clip may have been drawn back on all tracks, as when an intro is undone.
   const onAll = historiesWith(closings.filter((tracks) => tracks === 'all'));
-  const plans = usual.length ? [...usual, ...plansIn(onAll)] : plansIn([...either, ...onAll]);
+  const plans = [...usual, ...plansIn(usual.length ? onAll : [...either, ...onAll])];
   const least = Math.min(...plans.map(({ cost }) => cost));
   const isMet = added.some(({ id }) => theirs.has(id));
   const likeliest = plans.filter(({ cost }) => cost === least);

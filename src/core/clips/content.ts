@@ -4,7 +4,7 @@
  */
 import type { Layer, VideoSettings } from '../records/project.ts';
 import { normalizeVideo } from './playback.ts';
-import { clipSpan, type Span } from './time-span.ts';
+import { clipSpan, SAME_TIME, type Span } from './time-span.ts';
 
 export interface ClipContent extends Span {
   /** Seconds of content for one of the timeline. */
@@ -60,4 +60,10 @@ export function shownVideo(clip: Layer, fps: number): VideoSettings {
 /** A clip that is a part of another one, and begins at a second of their content. */
 export function partAt(clip: Layer, from: number): NonNullable<Layer['partOf']> {
   return { clip: clip.partOf?.clip ?? clip.id, from };
+}
+
+/** Notes that a clip begins with a later second of its content. Films and groups tell that by themselves. */
+export function beginLater(clip: Layer, cut: number): void {
+  const isStill = !clip.group && (!clip.video || clip.video.freeze !== undefined);
+  if (isStill && Math.abs(cut) > SAME_TIME) clip.partOf = partAt(clip, contentStart(clip) + cut);
 }

@@ -2,7 +2,7 @@
  * Clips that look otherwise the longer they are shown, as titles that count or type themselves and those in a transition, go on
  * where they were cut: each part shows a part of their way.
  */
-import { contentStart, partAt } from '../clips/content.ts';
+import { beginLater } from '../clips/content.ts';
 import { SAME_TIME, type Span } from '../clips/time-span.ts';
 import type { Layer, Project } from '../records/project.ts';
 
@@ -43,8 +43,6 @@ export function trimMotion(clip: Layer, was: Span): void {
   const { motion, timing } = clip;
   if (!timing || timing.end == null) return;
   const cut = timing.start - was.start;
-  // Films and groups tell by themselves where they begin.
-  const isStill = !clip.group && (!clip.video || clip.video.freeze !== undefined);
-  if (isStill && Math.abs(cut) > SAME_TIME) clip.partOf = partAt(clip, contentStart(clip) + cut);
+  beginLater(clip, cut);
   if (motion) cutOff(clip, clip, cut, was.end - timing.end);
 }

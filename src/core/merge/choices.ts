@@ -82,6 +82,7 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
       return (project) => {
         const moved = project.layers.find((layer) => layer.id === id);
         if (!moved) return;
+        if (field === 'groupId') takeOutOf(project, moved, value as string | undefined);
         Object.assign(moved, { [field!]: value });
         for (const group of groupAncestors(project, moved)) growOverContent(project, group);
       };
@@ -99,6 +100,13 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
       replaceRange(project, { id: range!, lane: part! }, value as EffectSegment | undefined);
   }
   return null;
+}
+
+/** A group that gets into one that it holds changes places with that. */
+function takeOutOf(project: Project, group: Layer, home: string | undefined): void {
+  const next = project.layers.find(({ id }) => id === home);
+  const held = next && [next, ...groupAncestors(project, next)].find(({ groupId }) => groupId === group.id);
+  if (held) held.groupId = group.groupId;
 }
 
 function changed(document: Project, change: Change): Project {

@@ -1,4 +1,5 @@
 /** What one side has cut since the base. */
+import { listsBy } from '../base/lists-by.ts';
 import { clipContent, contentStart } from '../clips/content.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
@@ -12,6 +13,8 @@ import { clipsById } from './sides.ts';
 export interface Cut {
   whole: string;
   part: string;
+  /** What was cut: the clip itself, or a part that was there before. */
+  piece?: string | undefined;
   /** Seconds of the content. */
   from: number;
   /** What both parts show. */
@@ -69,7 +72,13 @@ export function cutsSince(base: Project, side: Project): Cut[] {
     }),
   );
   const groups = new Set(base.layers.filter(isGroup).map(({ id }) => id));
-  return parts.flatMap((clip) => {
+  const old = listsBy(base.layers, familyOf);
+  const pieceAt = (whole: string, from: number) =>
+    old.get(whole)?.find((clip) => {
+      const { start, end } = clipContent(clip, projectSeconds(base));
+      return start < from - SAME_TIME && end > from + SAME_TIME;
+    })?.id;
+  return parts.flatMap((clip): Cut[] => {
     const { clip: whole, from } = clip.partOf!;
     const first = now.get(whole) ?? clip;
     const seconds = projectSeconds(side);
@@ -108,6 +117,7 @@ export function cutsSince(base: Project, side: Project): Cut[] {
       {
         whole,
         part: clip.id,
+        piece: pieceAt(whole, from),
         from,
         shown,
         isGroup: isGroup(clip),

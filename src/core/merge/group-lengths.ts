@@ -15,7 +15,7 @@ const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / f
 
 /** How far a group reaches: less far than its clips, just as far, or further. */
 type Reach = -1 | 0 | 1;
-type Reaches = readonly [start: Reach, end: Reach];
+export type Reaches = readonly [start: Reach, end: Reach];
 
 export interface GroupEdges {
   /** Of the groups of each copy. Agents' groups also get shorter with what they hold. */
@@ -30,8 +30,15 @@ export interface GroupEdges {
   outgrown: ReadonlySet<string>;
 }
 
-/** `own` are the clips that each copy had before cuts were shared. */
-export function groupEdges(sides: Sides, own: readonly ReadonlyMap<string, string>[]): GroupEdges {
+/**
+ * `own` are the clips that each copy had before cuts were shared, and `known` are the groups in it whose clips have moved back for the
+ * merge.
+ */
+export function groupEdges(
+  sides: Sides,
+  own: readonly ReadonlyMap<string, string>[],
+  known: readonly ReadonlyMap<string, Reaches>[],
+): GroupEdges {
   const seams = seamsOf(sides[0], own[0]!);
   const members = sides.flatMap(({ layers }) => layers).filter(({ groupId }) => groupId);
   const early = new Set(members.filter((clip) => clipStart(clip) < 0).map(({ groupId }) => groupId!));
@@ -40,7 +47,8 @@ export function groupEdges(sides: Sides, own: readonly ReadonlyMap<string, strin
     ids.filter((id) => own[index + 1]!.has(id) && !before.includes(id)),
   );
   const cutAway = new Set([...before, ...others.flat()]);
-  return { reaches: sides.map(reachesIn), seams, early, cutAway, outgrown: new Set(outgrown) };
+  const reaches = sides.map((side, index) => new Map([...reachesIn(side), ...known[index]!]));
+  return { reaches, seams, early, cutAway, outgrown: new Set(outgrown) };
 }
 
 /** Nobody knows how long such a film is. It lasts no longer than its group does. */
@@ -151,10 +159,10 @@ function membersOf({ layers }: Project): Map<string, string> {
   return members;
 }
 
-function reachesIn(project: Project): Map<string, Reaches> {
-  const members = clipsByGroup(project.layers);
+export function reachesIn({ layers }: Project, groups = layers.filter(isGroup)): Map<string, Reaches> {
+  const members = groups.length ? clipsByGroup(layers) : new Map<string, Layer[]>();
   const reachesOf = (group: Layer) => reachesOver(group, spanOf(members.get(group.id) ?? []));
-  return new Map(project.layers.filter(isGroup).map((group) => [group.id, reachesOf(group)]));
+  return new Map(groups.map((group) => [group.id, reachesOf(group)]));
 }
 
 /** How far a group reaches in all of some copies. Who has deleted it has no say. */

@@ -5,7 +5,7 @@ import { TIMES } from '../clips/clip-times.ts';
 import { clipEnd, clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
-import { groupAncestors, groupDescendants, isGroup } from '../document/group-model.ts';
+import { groupAncestors, groupDepth, groupDescendants, isGroup } from '../document/group-model.ts';
 import { projectEqual, valueAt } from '../document/project-merge.ts';
 import type { Conflict, Layer, Project, Track, VideoSettings } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
@@ -42,15 +42,19 @@ export function forEachClip(
 
 export function keptClip(project: Project, id: string): KeptClip {
   const clip = clone(project.layers.find((other) => other.id === id)!);
+  const members = clone(groupDescendants(project, id));
   if (isGroup(clip)) {
     beginInFilm(project, clip);
-    growOverContent(project, clip);
+    // Each group has to reach over those in it.
+    const held = { ...project, layers: [clip, ...members] };
+    const depthOf = (group: Layer) => groupDepth(held, group);
+    const groups = held.layers.filter(isGroup).sort((a, b) => depthOf(b) - depthOf(a));
+    for (const group of groups) growOverContent(held, group);
   }
-  const members = groupDescendants(project, id);
   const behind = tracksBehind(project, clipTrackId(clip));
   return {
     ...clip,
-    ...(members.length && { layers: clone(members) }),
+    ...(members.length && { layers: members }),
     ...(behind.length && { behind }),
   };
 }

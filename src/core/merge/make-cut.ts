@@ -38,7 +38,9 @@ function cutOrTrimmed(project: Project, cut: Cut, trimmed: Set<string>): boolean
   if (cut.isGroup) growOver(project, inOrder(pieces), cut);
   const isCut = (clip: Layer) =>
     from > contentStart(clip) + SAME_TIME && from < clipContent(clip, seconds).end - SAME_TIME;
-  const [piece] = inOrder(pieces.filter(isCut));
+  const shown = inOrder(pieces.filter(isCut));
+  // Drawn out, an earlier part may show the same moment by now.
+  const piece = shown.find(({ id }) => id === cut.piece) ?? shown[0];
   if (!piece) {
     // Trimmed to what lies behind the cut, the clip is the second part.
     const [rest] = inOrder(pieces).filter(

@@ -79,6 +79,12 @@ const trimEnd =
     if (clip.video) clip.video.end += (end - was.end) * clip.video.speed;
     dealEffects(project, clip, partsInPlace(project, clip), { was });
   };
+const growTo =
+  (id: string, end: number): Edit =>
+  (project) => {
+    clipOf(project, id).timing!.end = end;
+    growProject(project, end);
+  };
 const trimStart =
   (id: string, start: number): Edit =>
   (project) => {
@@ -1673,6 +1679,55 @@ test('what one has cut off a clip stays behind it, whichever side’s place the 
   expect(placesIn(withChoice(project, path, remote))).toEqual([timeRange(2, 3), timeRange(3, 6)]);
 });
 
+test('a group that the person leaves longer than its clips stays so, also where one of them takes over from another one since', () => {
+  const base = edited(film(), trimEnd('one', 2.8));
+  const mine = edited(base, both(move('one', 2.4), transition('two', 'one')));
+  const { project } = mergeFilms(base, mine, edited(base, place('title', 50)));
+  expect(clipOf(project, 'group').timing).toEqual(clipOf(mine, 'group').timing);
+});
+
+test('a group that can be chosen reaches over all in it, though the person has made another one of that', () => {
+  const base = film();
+  const mine = edited(base, group('one', 'two'), (project) => void dissolveGroup(project, 'group'));
+  const theirs = edited(base, both(move('one', 8), growTo('group', 14), effect('group', 12)));
+  const { conflicts } = mergeDocuments(base, mine, theirs);
+  expect(conflicts.map(({ remote }) => clipEnd(remote as Layer))).toEqual([14]);
+});
+
+test('a half that was put into the other half is asked for where one deletes it with what the other one has put there', () => {
+  const base = edited(film(), cut('group', 4, 'half'), (project) =>
+    moveGroupMembers(project, ['half'], 'group'),
+  );
+  const { conflicts } = mergeFilms(
+    base,
+    edited(base, remove('half')),
+    edited(base, add('new', 4, 6, { groupId: 'half' })),
+  );
+  expect(conflicts.map(({ path }) => path)).toEqual([['layers', 'half']]);
+});
+
+test('a picture that leaves half of a group shows no more than it did there, though the other side moves that half', () => {
+  const base = edited(film(), cut('group', 4, 'half'));
+  const [picture] = base.layers.filter(({ id, groupId }) => groupId === 'half' && id.startsWith('one'));
+  const leave: Edit = (project) => void moveGroupMembers(project, [picture!.id], null);
+  const { project } = mergeFilms(base, edited(base, growTo('half', 9)), edited(base, leave));
+  expect(clipOf(project, picture!.id).timing).toEqual({ start: 4, end: 6 });
+});
+
+test('the rest of a clip is cut where one has cut it, though the other one draws the clip out as far', () => {
+  const base = edited(film(), both(cut('title', 3, 'rest'), move('rest', 3)));
+  const { project } = mergeFilms(
+    base,
+    edited(base, cut('rest', 7, 'end')),
+    edited(base, trimEnd('title', 5.5)),
+  );
+  expect(['title', 'rest', 'end'].map((id) => clipOf(project, id).timing)).toEqual([
+    timeRange(1, 5.5),
+    timeRange(6, 7),
+    timeRange(7, 8),
+  ]);
+});
+
 /** What one side has done to the film, and the other one. `earlier` was done before. */
 const contradictions: { name: string; earlier?: Edit; mine: Edit; theirs: Edit }[] = [
   {
@@ -1698,6 +1753,12 @@ const contradictions: { name: string; earlier?: Edit; mine: Edit; theirs: Edit }
     name: 'one has taken out of its group what the other one moves to before the film there',
     mine: (project) => void moveGroupMembers(project, ['one'], null),
     theirs: (project) => shiftClip(project, clipOf(project, 'one'), -3),
+  },
+  {
+    name: 'both have put one group into the other one, each its own way',
+    earlier: group('next', 'title'),
+    mine: (project) => void moveGroupMembers(project, ['both'], 'group'),
+    theirs: (project) => void moveGroupMembers(project, ['group'], 'both'),
   },
 ];
 

@@ -102,7 +102,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   shareDissolved(sides);
   const disputed = shareSpeeds(sides);
   const takeovers = sides.map((side, index) => takeoversSince(sides[0], side, sides[index === 1 ? 2 : 1]));
-  for (const [index, side] of sides.entries()) dropTakeovers(side, takeovers[index]!);
+  const reaches = sides.map((side, index) => dropTakeovers(side, takeovers[index]!));
   nameCuts(sides);
   const replayParts = replayFilms(sides);
   const shared = shareCuts(sides, conflicts);
@@ -119,7 +119,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   conflicts.push(...contents);
   shareLists(sides);
   const made = [fittingGroups(sides[0], sides[1]), fittingGroups(sides[0], sides[2])];
-  const edges = groupEdges(sides, cuts.own);
+  const edges = groupEdges(sides, cuts.own, reaches);
   const dropped = sides.map((side, index) => withParts(side, takeovers[index]!, cuts.own[index]!));
   const following = new Set(dropped.flat().map(({ id }) => id));
   const notes = { faster: fasterGroups(sides), along: movedAlong(sides) };

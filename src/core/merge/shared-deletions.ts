@@ -4,7 +4,7 @@ import { clone } from '../base/clone.ts';
 import { listsBy } from '../base/lists-by.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentStart } from '../clips/content.ts';
-import { groupDescendants, isGroup, withDescendants } from '../document/group-model.ts';
+import { groupAncestors, groupDescendants, isGroup, withDescendants } from '../document/group-model.ts';
 import { differences } from '../document/project-differences.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import { nameBefore } from '../edits/part-names.ts';
@@ -216,7 +216,10 @@ export function partsInTwins([base, ...sides]: Sides): string[] {
     const gone = base.layers.flatMap(({ id }) => (left.has(id) ? [] : (own.get(id) ?? [])));
     const families = listsBy(gone.length ? side.layers : [], familyOf);
     return gone.flatMap((part) => {
-      const twins = families.get(familyOf(part))!.filter((clip) => clip !== part && left.has(clip.id));
+      // A part may have been put into another one.
+      const isTwin = (clip: Layer) =>
+        clip !== part && left.has(clip.id) && !groupAncestors(side, part).includes(clip);
+      const twins = families.get(familyOf(part))!.filter(isTwin);
       const work = twins.length ? workOn(part, base, side) : [];
       if (twins.length && !work.length) return [part.id];
       const isInTwin = twins.some((twin) => {

@@ -10,7 +10,7 @@ import type { TransitionIn } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { fits, fitToContent } from './group-lengths.ts';
+import { fitToContent, type Reaches, reachesIn } from './group-lengths.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { byId, wholeCopy } from './sides.ts';
 
@@ -132,8 +132,8 @@ function soundOf({ layers }: Project, film: Layer): string | undefined {
   return film.video && layers.find(isHeard)?.id;
 }
 
-/** Takes back that clips have moved for this: they will do so again. */
-export function dropTakeovers(side: Project, takeovers: readonly Takeover[]): void {
+/** Takes back that clips have moved for this: they will do so again. Returns how far the groups around them reached over what they hold. */
+export function dropTakeovers(side: Project, takeovers: readonly Takeover[]): ReadonlyMap<string, Reaches> {
   const clips = byId(side.layers);
   const shifts = takeovers.flatMap(({ id, sound, drawn }) =>
     [id, sound].flatMap((moved) => {
@@ -142,9 +142,10 @@ export function dropTakeovers(side: Project, takeovers: readonly Takeover[]): vo
     }),
   );
   const around = new Set(shifts.flatMap(({ clip }) => clips.get(clip.groupId!) ?? []));
-  const fitting = [...around].filter((group) => fits(side, group));
+  const reaches = reachesIn(side, [...around]);
   shiftClips(side, shifts);
-  for (const group of fitting) fitToContent(side, group);
+  for (const group of around) if (reaches.get(group.id)!.every((far) => !far)) fitToContent(side, group);
+  return reaches;
 }
 
 /** With what the other side has cut off the clips. `own` are those that the side had before cuts were shared. */

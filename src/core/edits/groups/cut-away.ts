@@ -4,6 +4,7 @@
  */
 import { clone } from '../../base/clone.ts';
 import { newId } from '../../base/ids.ts';
+import { beginLater } from '../../clips/content.ts';
 import { normalizeVideo, playedStretch } from '../../clips/playback.ts';
 import {
   clipSpan,
@@ -35,6 +36,7 @@ function partOf(clip: Layer, whole: Span, part: Span, fps: number): Layer {
       cut.video = sliceLoop(clip.video, from, to, end - start, fps);
     }
   }
+  beginLater(cut, part.start - start);
   return cut;
 }
 

@@ -1,5 +1,6 @@
 /** Commands in the web editor. Its tab crashes, and what the browser kept and the saved file have to hold the project. */
-import { readFileSync, statSync, writeFileSync } from 'node:fs';
+import { copyFileSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import type { Page } from 'playwright';
 import { translate } from '#core/language/i18n.ts';
 import {
@@ -107,8 +108,9 @@ export async function playInBrowser(
       await writeFolder(page, from, FOLDER);
       await openFolder(page);
     } else {
-      const buffer = readFileSync(from);
-      await page.setInputFiles('#load', { name: 'Project.vbrv', mimeType: '', buffer });
+      const named = join(dirname(file), 'Project.vbrv');
+      copyFileSync(from, named);
+      await page.setInputFiles('#load', named);
       await says(page, 'Opened');
     }
     await page.evaluate(findCommands);

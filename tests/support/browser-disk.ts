@@ -75,17 +75,23 @@ export async function savedDocument(page: Page, name: string): Promise<string> {
 /** What the project holds, as a copy of it is saved. Also gives the copy's name, and what the editor says of it. */
 export async function contentOf(page: Page): Promise<{ content: object; name: string; note: string }> {
   const language = await page.evaluate(() => document.documentElement.lang);
-  await page.locator('#status').evaluate((line) => line.replaceChildren());
+  const [opening, rest] = translate(SAVED, [], language).split('{0}') as [string, string];
+  // The editor may say something else right after it.
+  await page.locator('#status').evaluate((line, text) => {
+    Object.assign(window, { said: '' });
+    const note = (_: unknown, observer: MutationObserver) => {
+      if (!line.textContent.includes(text)) return;
+      observer.disconnect();
+      Object.assign(window, { said: line.textContent });
+    };
+    new MutationObserver(note).observe(line, { childList: true, characterData: true, subtree: true });
+  }, rest);
   // Scripts press, since a menu closes when another window takes the focus.
   await page.locator('#saveOptions').evaluate((button: HTMLElement) => button.click());
   await page
     .getByRole('menuitem', { name: translate('사본 저장…', [], language) })
     .evaluate((entry: HTMLElement) => entry.click());
-  const [opening, rest] = translate(SAVED, [], language).split('{0}') as [string, string];
-  const said = await page.waitForFunction((text) => {
-    const words = document.getElementById('status')!.textContent;
-    return words.includes(text) && words;
-  }, rest);
+  const said = await page.waitForFunction(() => Reflect.get(window, 'said'));
   const note = String(await said.jsonValue());
   const name = note.slice(opening.length, note.indexOf(rest));
   const text = await savedDocument(page, name);

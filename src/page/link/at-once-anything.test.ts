@@ -1,16 +1,16 @@
 /**
  * Two do anything at once to a project that has everything in it: what comes of it can be opened, and so can each choice, and no clip is lost,
- * nor what one side alone has made of its look and sound.
+ * nor anything that one side alone has changed.
  */
 import { expect, test } from 'vitest';
 import { applyPatch } from '#core/agent/patch.ts';
-import { inOneForm } from '#core/agent/saved-form.ts';
+import { inOneForm, type MergedSides } from '#core/agent/saved-form.ts';
 import { someOperations } from '#core/agent/testing-operations.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { projectSeconds } from '#core/clips/time-span.ts';
-import { playedSpan } from '#core/document/group-model.ts';
-import type { Merged } from '#core/document/project-merge.ts';
+import { isGroup, playedSpan } from '#core/document/group-model.ts';
+import { entities, type Merged } from '#core/document/project-merge.ts';
 import { assertScenes } from '#core/document/scene-model.ts';
 import { type RandomSource, randomSource, savable, testProject } from '#core/document/testing.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
@@ -24,8 +24,9 @@ import type { Layer, Project } from '#core/records/project.ts';
 import { opened, written } from './testing/documents.ts';
 import { choiceProblem, problemOf } from './testing/outcome.ts';
 
-/** More of them with `RUNS=4000 SEED=1000`. */
-const { RUNS = 30, SEED = 1 } = process.env;
+/** More of them with `RUNS=4000 SEED=1000`. `KINDS=group,splitGroup` leaves out all other edits of people. */
+const { RUNS = 30, SEED = 1, KINDS } = process.env;
+const NAMES = KINDS?.split(',') ?? Object.keys(edits);
 const MAX_CLIPS = 12;
 const FILES = ['a.png', 'a.mp4', 'a.wav'];
 
@@ -37,11 +38,10 @@ interface Worked {
 }
 
 function workOn(start: Project, random: RandomSource, count: number, byAgent: boolean): Worked {
-  const names = Object.keys(edits);
   const done: string[] = [];
   let [project, document] = [start, written(start)];
   for (let attempt = 0; attempt < 10 * count && done.length < count; attempt++) {
-    const name = project.layers.length > MAX_CLIPS ? 'removeClip' : random.pick(names);
+    const name = project.layers.length > MAX_CLIPS ? 'removeClip' : random.pick(NAMES);
     const operation = random.pick(someOperations(project, random, FILES));
     try {
       const edited = clone(project);
@@ -71,7 +71,7 @@ function lossIn(
   const all = sides.map(({ layers }) => new Map(layers.map((clip) => [clip.id, clip])));
   const [base, ...others] = all as [Map<string, Layer>, Map<string, Layer>, Map<string, Layer>];
   // Trimmed to what lies behind a cut, a clip is the second part.
-  const left = new Set(project.layers!.flatMap(({ id, partOf }) => [id, partOf?.clip]));
+  const left = new Set(project.layers!.flatMap(({ id, partOf }) => [id, nameBefore(id), partOf?.clip]));
   /** A group that is dissolved keeps to itself what it didn't show. */
   const isWanted = (id: string) =>
     !base.has(id) || others.every((side) => side.has(id) && side.get(id)!.groupId === base.get(id)!.groupId);
@@ -101,11 +101,13 @@ function lossIn(
 const FOLLOWING =
   /^(timing|trackId|group.*|partOf|transitionIn|motion|scene.*|frame|effects|id|name|autoName|dimensions)$/;
 /** What both may have trimmed, or made faster. */
-const PLAYED = /^(start|end|speed|duration|fps|former|volumeKeys)$/;
+const PLAYED = /^(start|end|speed|duration|fps|former|volumeKeys|loop)$/;
 
 /** All that tells how a clip looks and sounds by itself, with its effects. */
 function looksOf(project: Project, { video, ...clip }: Layer): Map<string, string> {
   const looks: [string, unknown][] = [
+    ['length', isGroup(clip as Layer) || (clip.timing?.end ?? Infinity) - (clip.timing?.start ?? 0)],
+    ['speed', video?.speed ?? 1],
     ...Object.entries(clip).filter(([key]) => !FOLLOWING.test(key)),
     ...Object.entries(video ?? {}).filter(([key]) => !PLAYED.test(key)),
     ...clipEffects(project, clip.id).map(({ segment }): [string, unknown] => [segment.id, segment.effect]),
@@ -115,6 +117,45 @@ function looksOf(project: Project, { video, ...clip }: Layer): Map<string, strin
     return isRecord(value) ? Object.fromEntries(Object.entries(value).sort()) : value;
   };
   return new Map(looks.map(([key, value]) => [key, JSON.stringify(value, rounded)]));
+}
+
+/** What is made anew, or follows from the clips. */
+const MADE = /^(layers|version|durationInFrames|selected.*)$/;
+const FOLLOWING_CLIPS = /^(start|end|time|groupId|kind|effectTracks|autoName|bounds|scene)$/;
+
+/** All that a document has beside its clips: records by their lists and ids, and then what each of them has. */
+function settingsOf(document: StoredProject): Map<string, string> {
+  const settings = Object.entries(document).filter(([key]) => !MADE.test(key));
+  const all = settings.flatMap(([list, value]): [string, unknown][] => {
+    const records = entities(value);
+    if (!records) return [[list, value]];
+    return [...records].flatMap(([id, record]): [string, unknown][] => [
+      [`${list} ${id}`, true],
+      ...Object.entries(record)
+        .filter(([key]) => !FOLLOWING_CLIPS.test(key))
+        .map(([key, one]): [string, unknown] => [`${list} ${id} ${key}`, one]),
+    ]);
+  });
+  return new Map(all.map(([key, value]) => [key, JSON.stringify(value)]));
+}
+
+/** What one side alone has changed beside the clips, and is otherwise now. */
+function settingIn({ project, conflicts }: Merged<StoredProject>, sides: MergedSides): string | undefined {
+  const told = JSON.stringify(conflicts);
+  const now = settingsOf(project);
+  const all = [sides.base, sides.disk, sides.proposal].map(settingsOf);
+  for (const key of new Set(all.flatMap((settings) => [...settings.keys()]))) {
+    const [old, own, other] = all.map((settings) => settings.get(key));
+    const [list, id, field] = key.split(' ');
+    const isLeft = [...all, now].every((settings) => settings.has(`${list} ${id}`));
+    // Tracks come and go with their clips.
+    const isOfClips = field ? !isLeft : list === 'tracks';
+    const isOneSided = own === old || other === old;
+    if (isOfClips || !isOneSided || told.includes(id ?? list!)) continue;
+    const wanted = own === old ? other : own;
+    if (now.get(key) !== wanted) return `${key}: ${wanted} → ${now.get(key)}`;
+  }
+  return undefined;
 }
 
 /** A value that no more than one side has changed, and that is another one now. */
@@ -140,7 +181,7 @@ function changeIn(
       const isOneSided = own === old || other === old;
       // An effect may have been cut off with its part of the clip.
       const isGone = /effect|fx/.test(key) && !now.has(key);
-      if (!isOneSided || isGone || (key === 'placement' && !isPlaced)) continue;
+      if (!isOneSided || isGone || (/^(placement|length)$/.test(key) && !isPlaced)) continue;
       if (now.get(key) !== wanted) return `${clip.id}: ${key} ${wanted} → ${now.get(key)}`;
     }
   }
@@ -166,7 +207,8 @@ function problemWith(seed: number): string | undefined {
       problemOf(project) ??
       choiceProblem(project, conflicts, theirs.project) ??
       lossIn({ project, conflicts }, [base, mine.project, theirs.project]) ??
-      changeIn({ project, conflicts }, [base, mine.project, theirs.project]);
+      changeIn({ project, conflicts }, [base, mine.project, theirs.project]) ??
+      settingIn({ project, conflicts }, sides);
     return problem && told(problem);
   } catch (error) {
     return told((error as Error).stack!);

@@ -1728,6 +1728,30 @@ test('the rest of a clip is cut where one has cut it, though the other one draws
   ]);
 });
 
+test('who has frozen a film, and deleted what follows, has that and can choose the rest where the other one has left nothing else', () => {
+  const base = film();
+  const mine = edited(base, both(freeze('film', 2), remove('hold-rest')));
+  const { project, conflicts } = mergeFilms(base, mine, edited(base, trimStart('film', 3)));
+  const films = ({ layers }: Project) => layers.filter(({ video }) => video).map(({ id }) => id);
+  expect(films(project)).toEqual(['film', 'hold']);
+  const [{ path, remote }] = conflicts as [Conflict];
+  expect(films(withChoice(project, path, remote))).toHaveLength(3);
+});
+
+test.each([
+  ['deleted', remove('film')],
+  ['ended as early', trimEnd('film', 1)],
+])(
+  'a film that one puts into the project again stays there while the other one ends a clip of it earlier that was %s',
+  (_, first) => {
+    const base = film();
+    const { src, video } = clipOf(base, 'film');
+    const again = add('again', 10, 12, { src, video: { ...video!, start: 3 } });
+    const { project } = mergeFilms(base, edited(base, first, again), edited(base, trimEnd('film', 1)));
+    expect(clipOf(project, 'again')?.timing).toEqual(timeRange(10, 12));
+  },
+);
+
 /** What one side has done to the film, and the other one. `earlier` was done before. */
 const contradictions: { name: string; earlier?: Edit; mine: Edit; theirs: Edit }[] = [
   {

@@ -97,6 +97,12 @@ export function shareDeletions(
       const isNeeded = part === clip || (!left.has(part.id) && (isPart() || isHeard()));
       return isNeeded && !dropped.has(part.id) && isEdited(part, side, left);
     });
+  /** Whether each side has taken out what the other one has left of a clip: then somebody has to choose. */
+  const isEmptied = (clip: Layer) => {
+    const parts = relatives(clip).filter((part) => familyOf(part) === familyOf(clip));
+    const [own, other] = [mine, theirs].map((left) => parts.filter(({ id }) => left.has(id)));
+    return own!.length > 0 && other!.length > 0 && !own!.some((part) => other!.includes(part));
+  };
   const drop = (clip: Layer) => {
     leaving.push(clip.id);
     for (const id of isGroup(clip) ? withDescendants(base, [clip.id]) : [clip.id]) dropped.add(id);
@@ -104,15 +110,18 @@ export function shareDeletions(
   for (const clip of base.layers) {
     const isLeft = mine.has(clip.id) && theirs.has(clip.id);
     if (isLeft || (!mine.has(clip.id) && !theirs.has(clip.id))) continue;
-    if (mine.has(clip.id) ? isInOthers(clip, 1, cuts, theirs) : isInOthers(clip, 2, cuts, mine)) {
+    const isAsked = isEmptied(clip);
+    const isIn = mine.has(clip.id) ? isInOthers(clip, 1, cuts, theirs) : isInOthers(clip, 2, cuts, mine);
+    if (isIn && !isAsked) {
       drop(clip);
       continue;
     }
     const path = ['layers', clip.id];
-    if (mine.has(clip.id) && isUpmost(clip, theirs) && isWorkedOn(clip, local, theirs)) {
+    if (mine.has(clip.id) && isAsked) back.push(clip.id);
+    else if (mine.has(clip.id) && isUpmost(clip, theirs) && isWorkedOn(clip, local, theirs)) {
       conflicts.push(conflictAt(path, { base: clip, local: mine.get(clip.id), remote: undefined }));
       back.push(clip.id);
-    } else if (theirs.has(clip.id) && isUpmost(clip, mine) && isWorkedOn(clip, remote, mine)) {
+    } else if (theirs.has(clip.id) && isUpmost(clip, mine) && (isAsked || isWorkedOn(clip, remote, mine))) {
       const kept = faster.get(clip.id) ?? keptClip(remote, clip.id);
       conflicts.push(conflictAt(path, { base: clip, local: undefined, remote: kept }));
       const held = groupDescendants(base, clip.id);

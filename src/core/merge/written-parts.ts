@@ -10,7 +10,8 @@ import { projectEqual } from '../document/project-merge.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
-import { byId, clipsById, type Sides } from './sides.ts';
+import { isSameDelta, timeIn, timesIn } from './joined-times.ts';
+import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 
 /** The new clips and their own parts, with the side that has them, and what those are parts of in its document. */
 type NotedParts = ReadonlyMap<string, { side: Project; whole: string | undefined }>;
@@ -18,7 +19,7 @@ type NotedParts = ReadonlyMap<string, { side: Project; whole: string | undefined
 export function noteParts([base, ...others]: Sides): NotedParts {
   const before = byId(base.layers);
   const noted = new Map<string, { side: Project; whole: string | undefined }>();
-  for (const side of others) {
+  for (const [side, other] of bothWays(others)) {
     const now = byId(side.layers);
     const isNew = (clip: Layer) => !before.has(clip.id) && !clip.partOf && isLong(clip);
     /** The group around a clip that was there before. */
@@ -43,6 +44,7 @@ export function noteParts([base, ...others]: Sides): NotedParts {
           const isShown = start < from - SAME_TIME && end > from + SAME_TIME;
           return (
             isShown &&
+            (isInPlace(part, from, [film, base], [left, side]) || !isCutAway(part, film, other)) &&
             (!left || clipContent(asPlayedBy(film, left), projectSeconds(side)).end < from + SAME_TIME) &&
             !isCopy(part, film, side)
           );
@@ -59,6 +61,33 @@ export function noteParts([base, ...others]: Sides): NotedParts {
     }
   }
   return noted;
+}
+
+/** Whether the rest of a film plays when it did, or right behind what is left of that, which may have moved since. */
+function isInPlace(
+  part: Layer,
+  from: number,
+  [film, base]: readonly [Layer, Project],
+  [left, side]: readonly [Layer | undefined, Project],
+): boolean {
+  if (!left) return false;
+  const [was, is] = [timesIn(film, base), timesIn(left, side)];
+  return [timeIn(was, from), timeIn(was, is.to), is.span.end].some((time) =>
+    isSameDelta(time, clipStart(part)),
+  );
+}
+
+/** Whether the other side has trimmed off a film what a clip shows of it: with that a clip that is only alike would go. */
+function isCutAway(part: Layer, film: Layer, other: Project): boolean {
+  const { start, end } = clipContent(asPlayedBy(film, part), projectSeconds(other));
+  const left = other.layers.filter((clip) => familyOf(clip) === film.id);
+  return (
+    left.length > 0 &&
+    left.every((clip) => {
+      const shown = clipContent(asPlayedBy(film, clip), projectSeconds(other));
+      return shown.end < start + SAME_TIME || shown.start > end - SAME_TIME;
+    })
+  );
 }
 
 /** Whether a clip goes on in the file of another one, later in that and in the film. */

@@ -9,7 +9,7 @@ import { someOperations } from '#core/agent/testing-operations.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { projectSeconds } from '#core/clips/time-span.ts';
-import { isGroup, playedSpan } from '#core/document/group-model.ts';
+import { playedSpan } from '#core/document/group-model.ts';
 import { entities, type Merged } from '#core/document/project-merge.ts';
 import { assertScenes } from '#core/document/scene-model.ts';
 import { type RandomSource, randomSource, savable, testProject } from '#core/document/testing.ts';
@@ -106,8 +106,6 @@ const PLAYED = /^(start|end|speed|duration|fps|former|volumeKeys|loop)$/;
 /** All that tells how a clip looks and sounds by itself, with its effects. */
 function looksOf(project: Project, { video, ...clip }: Layer): Map<string, string> {
   const looks: [string, unknown][] = [
-    ['length', isGroup(clip as Layer) || (clip.timing?.end ?? Infinity) - (clip.timing?.start ?? 0)],
-    ['speed', video?.speed ?? 1],
     ...Object.entries(clip).filter(([key]) => !FOLLOWING.test(key)),
     ...Object.entries(video ?? {}).filter(([key]) => !PLAYED.test(key)),
     ...clipEffects(project, clip.id).map(({ segment }): [string, unknown] => [segment.id, segment.effect]),
@@ -181,11 +179,59 @@ function changeIn(
       const isOneSided = own === old || other === old;
       // An effect may have been cut off with its part of the clip.
       const isGone = /effect|fx/.test(key) && !now.has(key);
-      if (!isOneSided || isGone || (/^(placement|length)$/.test(key) && !isPlaced)) continue;
+      if (!isOneSided || isGone || (key === 'placement' && !isPlaced)) continue;
       if (now.get(key) !== wanted) return `${clip.id}: ${key} ${wanted} → ${now.get(key)}`;
     }
   }
   return undefined;
+}
+
+type Values = readonly (string | number | null | undefined)[];
+
+/** When all clips play, and how fast, in which groups and scenes, and in which order. */
+const placesIn = ({ layers, scenes }: Project): Values => [
+  ...layers.flatMap(({ id, timing, video, groupSpeed, groupId, sceneId }) => [
+    ...[id, timing?.start, timing?.end, video?.speed, groupSpeed, groupId, sceneId],
+  ]),
+  ...scenes.flatMap(({ id, start, end }) => [id, start, end]),
+];
+
+const motionsIn = (project: Project): Values =>
+  project.layers.flatMap(({ id, transitionIn }) => [
+    ...[id, transitionIn?.from, transitionIn?.type],
+    ...clipEffects(project, id)
+      .map(({ segment }) => segment)
+      .sort((a, b) => (a.id < b.id ? -1 : 1))
+      .flatMap((segment) => [segment.id, segment.start, segment.end]),
+  ]);
+
+/** Speeds end on whole frames. Seconds. */
+const SLACK = 0.07;
+
+const areAlike = (values: Values, others: Values): boolean =>
+  values.length === others.length &&
+  values.every((value, index) => {
+    const other = others[index];
+    const areTimes = typeof value === 'number' && typeof other === 'number';
+    return areTimes ? Math.abs(value - other) < SLACK : value === other;
+  });
+
+/** Where one side has put no clip elsewhere, all lie as the other one has them, and so do effects. */
+function moveIn(
+  { project, conflicts }: Merged<StoredProject>,
+  sides: readonly Project[],
+): string | undefined {
+  const copies = [...sides, opened(project)];
+  const [base, mine, theirs, merged] = copies.map((copy) => ({
+    places: placesIn(copy),
+    motions: motionsIn(copy),
+  }));
+  const [quiet, busy] = areAlike(base!.places, mine!.places) ? [mine!, theirs!] : [theirs!, mine!];
+  if (conflicts.length || !areAlike(base!.places, quiet.places)) return undefined;
+  const told = (key: 'places' | 'motions') => `${key}: ${busy[key].join(' ')} → ${merged![key].join(' ')}`;
+  if (!areAlike(busy.places, merged!.places)) return told('places');
+  const isQuiet = areAlike(base!.motions, quiet.motions);
+  return isQuiet && !areAlike(busy.motions, merged!.motions) ? told('motions') : undefined;
 }
 
 function problemWith(seed: number): string | undefined {
@@ -208,7 +254,8 @@ function problemWith(seed: number): string | undefined {
       choiceProblem(project, conflicts, theirs.project) ??
       lossIn({ project, conflicts }, [base, mine.project, theirs.project]) ??
       changeIn({ project, conflicts }, [base, mine.project, theirs.project]) ??
-      settingIn({ project, conflicts }, sides);
+      settingIn({ project, conflicts }, sides) ??
+      moveIn({ project, conflicts }, [base, mine.project, theirs.project]);
     return problem && told(problem);
   } catch (error) {
     return told((error as Error).stack!);

@@ -18,7 +18,7 @@ import { beginWithFilm, growOverContent } from './group-lengths.ts';
 import { deltaOf, isSameDelta, timeIn, timesIn } from './joined-times.ts';
 import { type KeptClip, restoreClip } from './kept-clips.ts';
 import { settleScenes } from './settled-scenes.ts';
-import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
+import { growToContent, leaveGoneGroups, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { onCanvas } from './shared-canvas.ts';
 import { LISTS } from './shared-lists.ts';
 import { isFilm, leaveOut, wholeCopy } from './sides.ts';
@@ -115,6 +115,7 @@ function changed(document: Project, change: Change): Project {
   const overlaps = overlapsIn([project]);
   holdRanges([project]);
   change(project);
+  leaveGoneGroups(project, [document]);
   beginWithFilm(project);
   settleTracks(project, [document, document], overlaps);
   layRanges(project, [document]);

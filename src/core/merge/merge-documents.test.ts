@@ -989,6 +989,15 @@ test('a clip that comes back after its track was deleted lies behind what it lay
   expect(changedFrame(edited(theirs, remove('next')), chosen)).toBeUndefined();
 });
 
+test('a clip on a track that the other side deletes stays behind what it is behind', () => {
+  const base = film();
+  base.tracks!.unshift({ id: 'back', name: 'back', effectTracks: [] });
+  const moved: Edit = (project) => void Object.assign(clipOf(project, 'next'), { trackId: 'back' });
+  const gone: Edit = (project) => void project.tracks!.shift();
+  const { project } = mergeDocuments(base, edited(base, moved), edited(base, gone));
+  expect(project.tracks!.map(({ id }) => id)).toEqual(base.tracks!.map(({ id }) => id));
+});
+
 test('a film that is kept from being deleted is kept with its sound, and either can go', () => {
   const video = { duration: 9, start: 0, end: 4 };
   const film = (x: number) => [
@@ -1752,6 +1761,18 @@ test.each([
   },
 );
 
+test('nobody has to choose for an effect that one moves while the other one changes the frame rate, and opens the project again', () => {
+  const base = edited(film(), shiftEffects('title', 1 / 30));
+  const rounded: Edit = (project) => {
+    project.fps = 24;
+    for (const { segment } of clipEffects(project, 'title'))
+      for (const edge of ['start', 'end'] as const)
+        segment[edge] = Math.round(segment[edge]! * project.fps) / project.fps;
+  };
+  const { conflicts } = mergeFilms(base, edited(base, rounded), edited(base, shiftEffects('title', 1)));
+  expect(conflicts).toEqual([]);
+});
+
 /** What one side has done to the film, and the other one. `earlier` was done before. */
 const contradictions: { name: string; earlier?: Edit; mine: Edit; theirs: Edit }[] = [
   {
@@ -1777,6 +1798,15 @@ const contradictions: { name: string; earlier?: Edit; mine: Edit; theirs: Edit }
     name: 'one has taken out of its group what the other one moves to before the film there',
     mine: (project) => void moveGroupMembers(project, ['one'], null),
     theirs: (project) => shiftClip(project, clipOf(project, 'one'), -3),
+  },
+  {
+    name: 'one has put a scene right before one that the other one has moved there, and followed by another',
+    earlier: (project) => void addScene(project, { id: 'scene', name: 'Scene', start: 4, end: 9 }),
+    mine: (project) => void addScene(project, { id: 'mine', name: 'Mine', start: 2, end: 4 }),
+    theirs: (project) => {
+      Object.assign(project.scenes[0]!, { start: 3, end: 8 });
+      addScene(project, { id: 'theirs', name: 'Theirs', start: 8, end: 10 });
+    },
   },
   {
     name: 'both have put one group into the other one, each its own way',

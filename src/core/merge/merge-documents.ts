@@ -44,7 +44,7 @@ import { holdStills, playStills } from './replaced-stills.ts';
 import { replayFilms } from './replayed-groups.ts';
 import { returnSounds } from './returned-sounds.ts';
 import { moveWithScenes, settleScenes } from './settled-scenes.ts';
-import { growToContent, overlapsIn, settleTracks } from './settled-tracks.ts';
+import { growToContent, leaveGoneGroups, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { keepInCanvas, shareCanvas } from './shared-canvas.ts';
 import { keepAllElse, shareContents } from './shared-contents.ts';
 import { nameCuts, shareCuts } from './shared-cuts.ts';
@@ -137,6 +137,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   keepTakeovers(project, dropped.flat().toReversed());
   growGroups(project, { before, made, edges });
   disputeSpeeds(project, disputed, conflicts);
+  leaveGoneGroups(project, sides);
   beginWithFilm(project);
   settleTracks(project, sides, overlaps);
   keepAllElse(project, contents);

@@ -53,7 +53,6 @@ export function settleTracks(
   sides: readonly Project[],
   overlaps: ReadonlySet<string>,
 ): void {
-  leaveGoneGroups(project, sides);
   bringBackTracks(project, sides);
   if (!project.tracks) return;
   dropLeftTracks(project, sides);
@@ -65,7 +64,7 @@ export function settleTracks(
 }
 
 /** What lay in a group that the other side has dissolved is where the rest of it went: one level higher. */
-function leaveGoneGroups(project: Project, sides: readonly Project[]): void {
+export function leaveGoneGroups(project: Project, sides: readonly Project[]): void {
   const groups = new Map(
     sides.flatMap(({ layers }) => layers.filter(isGroup)).map((group) => [group.id, group]),
   );
@@ -79,18 +78,20 @@ function leaveGoneGroups(project: Project, sides: readonly Project[]): void {
   }
 }
 
-/** A track that one side has deleted while the other one put a clip onto it. */
+/** A track that one side has deleted while the other one put a clip onto it is there again, in front of what it was in front of. */
 function bringBackTracks(project: Project, sides: readonly Project[]): void {
-  const known = new Map(byId(project.tracks));
+  const known = new Set(project.tracks?.map(({ id }) => id));
   for (const clip of project.layers) {
     const id = clipTrackId(clip);
-    if (known.has(id)) continue;
-    const old = sides.flatMap(({ tracks = [] }) => tracks).find((track) => track.id === id);
-    if (!old) continue;
-    const track = clone(old);
+    const tracks = known.has(id) ? undefined : sides.find((side) => byId(side.tracks).has(id))?.tracks;
+    if (!tracks) continue;
+    const place = tracks.findIndex((track) => track.id === id);
+    const track = clone(tracks[place]!);
     for (const lane of track.effectTracks ?? []) lane.effects = [];
-    project.tracks = [...(project.tracks ?? []), track];
-    known.set(id, track);
+    const last = tracks.slice(0, place).findLast((other) => known.has(other.id))?.id;
+    const before = (project.tracks ?? []).findIndex((other) => other.id === last) + 1;
+    project.tracks = (project.tracks ?? []).toSpliced(before, 0, track);
+    known.add(id);
   }
 }
 

@@ -3,7 +3,7 @@ import { clone } from '../base/clone.ts';
 import { type Span, spansOverlap } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
-import type { Conflict, Layer, Project, Track } from '../records/project.ts';
+import type { Conflict, Layer, Project, Scene, Track } from '../records/project.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 
 export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
@@ -147,15 +147,24 @@ function shareScenes([base, local, remote]: Sides, conflicts: Conflict[]): void 
   const mine = byId(local.scenes);
   // What the person has left alone is where the other side has it.
   const left = local.scenes?.filter((scene) => !projectEqual(scene, before.get(scene.id))) ?? [];
-  for (const scene of [...(remote.scenes ?? [])]) {
-    const old = before.get(scene.id);
-    const own = mine.get(scene.id);
-    if (projectEqual(old, scene) || projectEqual(own, scene)) continue;
+  const isDisputed = (scene: Scene) => {
+    const [old, own] = [before.get(scene.id), mine.get(scene.id)];
     const isTaken = left.some((other) => other.id !== scene.id && spansOverlap(other, scene));
-    if (!isTaken && !(old && own && areDisputed(old, own, scene))) continue;
+    return isTaken || (old !== undefined && own !== undefined && areDisputed(old, own, scene));
+  };
+  const isChanged = (scene: Scene) =>
+    !projectEqual(before.get(scene.id), scene) && !projectEqual(mine.get(scene.id), scene);
+  const changed = new Set(remote.scenes?.filter(isChanged));
+  const next = () => [...changed].find(isDisputed);
+  for (let scene = next(); scene; scene = next()) {
+    const [old, own] = [before.get(scene.id), mine.get(scene.id)];
     conflicts.push(conflictAt(['scenes', scene.id], { base: old, local: own, remote: clone(scene) }));
-    if (own) Object.assign(scene, clone(own));
-    else remote.scenes = remote.scenes.filter((other) => other !== scene);
+    changed.delete(scene);
+    if (own) {
+      Object.assign(scene, clone(own));
+      // Where it stays, no other one has room.
+      left.push(own);
+    } else remote.scenes = remote.scenes.filter(({ id }) => id !== scene!.id);
   }
 }
 

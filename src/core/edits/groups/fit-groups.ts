@@ -59,7 +59,7 @@ export function fitGroups(
     const start = Math.max(0, Math.min(shown.start, ...spans.map((span) => span.start)));
     const end = Math.max(shown.end, ...spans.map((span) => span.end));
     // A group inside of another one may lie before the timeline.
-    if (end <= start || (start === shown.start && end === shown.end)) continue;
+    if (end <= start || (shown.start - start < SAME_TIME && end - shown.end < SAME_TIME)) continue;
     if (group.groupTrimmed) {
       cut.push(...keepCutAway(project, group, records, shown, { start, end }));
       byGroup = clipsByGroup(project.layers);

@@ -27,7 +27,6 @@ import { choiceProblem, problemOf } from './testing/outcome.ts';
 /** More of them with `RUNS=4000 SEED=1000`. `KINDS=group,splitGroup` leaves out all other edits of people. */
 const { RUNS = 30, SEED = 1, KINDS } = process.env;
 const NAMES = KINDS?.split(',') ?? Object.keys(edits);
-const MAX_CLIPS = 12;
 const FILES = ['a.png', 'a.mp4', 'a.wav'];
 
 interface Worked {
@@ -37,11 +36,22 @@ interface Worked {
   done: string[];
 }
 
-function workOn(start: Project, random: RandomSource, count: number, byAgent: boolean): Worked {
+interface Amount {
+  edits: number;
+  /** With more clips than these, one is deleted. */
+  clips: number;
+}
+
+function workOn(
+  start: Project,
+  random: RandomSource,
+  { edits: count, clips }: Amount,
+  byAgent: boolean,
+): Worked {
   const done: string[] = [];
   let [project, document] = [start, written(start)];
   for (let attempt = 0; attempt < 10 * count && done.length < count; attempt++) {
-    const name = project.layers.length > MAX_CLIPS ? 'removeClip' : random.pick(NAMES);
+    const name = project.layers.length > clips ? 'removeClip' : random.pick(NAMES);
     const operation = random.pick(someOperations(project, random, FILES));
     try {
       const edited = clone(project);
@@ -189,16 +199,19 @@ function changeIn(
 type Values = readonly (string | number | null | undefined)[];
 
 /** When all clips play, and how fast, in which groups and scenes, and in which order. */
-const placesIn = ({ layers, scenes }: Project): Values => [
-  ...layers.flatMap(({ id, timing, video, groupSpeed, groupId, sceneId }) => [
+const placesIn = ({ layers, scenes, fps }: Project): Values => [
+  // One frame may be all that is left of a clip.
+  fps,
+  ...layers.flatMap(({ id, timing, video, groupSpeed, groupId, sceneId, transitionIn }) => [
     ...[id, timing?.start, timing?.end, video?.speed, groupSpeed, groupId, sceneId],
+    ...[transitionIn?.from, transitionIn?.type],
   ]),
   ...scenes.flatMap(({ id, start, end }) => [id, start, end]),
 ];
 
 const motionsIn = (project: Project): Values =>
-  project.layers.flatMap(({ id, transitionIn }) => [
-    ...[id, transitionIn?.from, transitionIn?.type],
+  project.layers.flatMap(({ id }) => [
+    id,
     ...clipEffects(project, id)
       .map(({ segment }) => segment)
       .sort((a, b) => (a.id < b.id ? -1 : 1))
@@ -236,14 +249,13 @@ function moveIn(
 
 function problemWith(seed: number): string | undefined {
   const random = randomSource(seed);
-  const { project: base } = workOn(
-    opened(written(testProject([], { tracks: [] }))),
-    random,
-    4 + random.integer(25),
-    false,
-  );
-  const mine = workOn(base, random, 1 + random.integer(3), false);
-  const theirs = workOn(base, random, 1 + random.integer(3), random.chance(0.5));
+  // Where there are few, both work on the same ones.
+  const clips = seed % 2 ? 3 : 12;
+  const few = () => ({ edits: 1 + random.integer(3), clips });
+  const empty = opened(written(testProject([], { tracks: [] })));
+  const { project: base } = workOn(empty, random, { edits: 4 + random.integer(25), clips }, false);
+  const mine = workOn(base, random, few(), false);
+  const theirs = workOn(base, random, few(), random.chance(0.5));
   const told = (problem: string) =>
     `seed ${seed}: ${problem}\n  mine: ${mine.done}\n  theirs: ${theirs.done}`;
   try {

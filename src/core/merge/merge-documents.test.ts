@@ -1703,6 +1703,15 @@ test('a group that can be chosen reaches over all in it, though the person has m
   expect(conflicts.map(({ remote }) => clipEnd(remote as Layer))).toEqual([14]);
 });
 
+test('a half of a group that one deletes can be chosen as long as it has got with a clip that the other one has moved', () => {
+  const base = edited(film(), cut('group', 4, 'half'));
+  const held = base.layers.find(({ id, groupId }) => groupId === 'half' && id.startsWith('one'))!;
+  const drawn: Edit = (project) => void Object.assign(clipOf(project, 'half').timing!, { start: 1 });
+  const theirs = edited(base, both(move(held.id, -1), drawn, effect('half', 1)));
+  const { conflicts } = mergeFilms(base, edited(base, remove('half')), theirs);
+  expect(conflicts.map(({ remote }) => (remote as Layer).timing)).toEqual([timeRange(1, 6)]);
+});
+
 test('a half that was put into the other half is asked for where one deletes it with what the other one has put there', () => {
   const base = edited(film(), cut('group', 4, 'half'), (project) =>
     moveGroupMembers(project, ['half'], 'group'),

@@ -48,7 +48,7 @@ import { growToContent, leaveGoneGroups, overlapsIn, settleTracks } from './sett
 import { keepInCanvas, shareCanvas } from './shared-canvas.ts';
 import { keepAllElse, shareContents } from './shared-contents.ts';
 import { nameCuts, shareCuts } from './shared-cuts.ts';
-import { fasterGroups, movedAlong, partsInTwins, shareDeletions } from './shared-deletions.ts';
+import { keptGroups, movedAlong, partsInTwins, shareDeletions } from './shared-deletions.ts';
 import { leaveOutEmpty, shareLists } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
@@ -122,7 +122,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const edges = groupEdges(sides, cuts.own, reaches);
   const dropped = sides.map((side, index) => withParts(side, takeovers[index]!, cuts.own[index]!));
   const following = new Set(dropped.flat().map(({ id }) => id));
-  const notes = { faster: fasterGroups(sides), along: movedAlong(sides) };
+  const notes = { groups: keptGroups(sides), along: movedAlong(sides) };
   const before = shareTimes(sides, { ...cuts, speeds, following }, edges, conflicts);
   shareDeletions(sides, cuts, notes, conflicts);
   sharePlaces(sides, conflicts);

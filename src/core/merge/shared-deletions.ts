@@ -17,12 +17,20 @@ import { type KeptClip, keptClip } from './kept-clips.ts';
 import type { SharedCuts } from './shared-cuts.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 
-/** The groups that the person has dissolved, as the other side has made them faster. To be called before the clips in them get their times. */
-export function fasterGroups([base, local, remote]: Sides): ReadonlyMap<string, KeptClip> {
+/**
+ * The groups that the person has deleted or dissolved, as the other side has made them faster, or has drawn them out where they were trimmed.
+ * To be called before the clips in them get their times.
+ */
+export function keptGroups([base, local, remote]: Sides): ReadonlyMap<string, KeptClip> {
   const [mine, theirs] = clipsById([local, remote]);
-  const isFaster = ({ id, groupSpeed = 1 }: Layer) =>
-    !mine.has(id) && (theirs.get(id)?.groupSpeed ?? 1) !== groupSpeed;
-  const groups = base.layers.filter((clip) => isGroup(clip) && theirs.has(clip.id) && isFaster(clip));
+  const lengthOf = (clip: Layer) => clipEnd(clip) - clipStart(clip);
+  const isReshaped = (old: Layer, next: Layer) =>
+    (next.groupSpeed ?? 1) !== (old.groupSpeed ?? 1) ||
+    (next.groupTrimmed === true && !isSameDelta(lengthOf(old), lengthOf(next)));
+  const groups = base.layers.filter((clip) => {
+    const next = isGroup(clip) && !mine.has(clip.id) ? theirs.get(clip.id) : undefined;
+    return next && isReshaped(clip, next);
+  });
   return new Map(groups.map(({ id }) => [id, keptClip(remote, id)]));
 }
 
@@ -55,7 +63,7 @@ export function movedAlong([base, ...sides]: Sides): ReadonlySet<string> {
 
 export interface DeletionNotes {
   /** Groups that come back as they were. */
-  faster: ReadonlyMap<string, KeptClip>;
+  groups: ReadonlyMap<string, KeptClip>;
   along: ReadonlySet<string>;
 }
 
@@ -63,7 +71,7 @@ export interface DeletionNotes {
 export function shareDeletions(
   [base, local, remote]: Sides,
   cuts: Pick<SharedCuts, 'own' | 'trimmed'>,
-  { faster, along }: DeletionNotes,
+  { groups, along }: DeletionNotes,
   conflicts: Conflict[],
 ): void {
   const before = byId(base.layers);
@@ -122,7 +130,7 @@ export function shareDeletions(
       conflicts.push(conflictAt(path, { base: clip, local: mine.get(clip.id), remote: undefined }));
       back.push(clip.id);
     } else if (theirs.has(clip.id) && isUpmost(clip, mine) && (isAsked || isWorkedOn(clip, remote, mine))) {
-      const kept = faster.get(clip.id) ?? keptClip(remote, clip.id);
+      const kept = groups.get(clip.id) ?? keptClip(remote, clip.id);
       conflicts.push(conflictAt(path, { base: clip, local: undefined, remote: kept }));
       const held = groupDescendants(base, clip.id);
       const gone = held.filter(({ id }) => !mine.has(id));

@@ -199,9 +199,10 @@ function changeIn(
 type Values = readonly (string | number | null | undefined)[];
 
 /** When all clips play, and how fast, in which groups and scenes, and in which order. */
-const placesIn = ({ layers, scenes, fps }: Project): Values => [
+const placesIn = ({ layers, tracks = [], scenes, fps }: Project): Values => [
   // One frame may be all that is left of a clip.
   fps,
+  ...tracks.map(({ id }) => id),
   ...layers.flatMap(({ id, timing, video, groupSpeed, groupId, sceneId, transitionIn }) => [
     ...[id, timing?.start, timing?.end, video?.speed, groupSpeed, groupId, sceneId],
     ...[transitionIn?.from, transitionIn?.type],

@@ -172,6 +172,10 @@ function isClosedAt(
   if (!old) return false;
   const was = timesIn(old, base);
   const parts = rowOf(whole);
+  // Its parts may lie in any order.
+  const isShown = (part: Times) =>
+    !isHeld(part.clip) && part.from < from - SAME_TIME && part.to > from + SAME_TIME;
+  if (parts.some(isShown)) return false;
   const place = parts.findIndex((part) => part.from > from - SAME_TIME);
   const [last, next] = [parts[place - 1], parts[place]];
   const shown = !last ? was.from : isHeld(last.clip) ? last.from : last.to;

@@ -1732,6 +1732,16 @@ test('a picture that leaves half of a group shows no more than it did there, tho
   expect(clipOf(project, picture!.id).timing).toEqual({ start: 4, end: 6 });
 });
 
+test('what follows a new still moves on, also where other parts of the film lie in another order', () => {
+  const parts = [cut('film', 1, 'second'), cut('second', 2, 'third'), cut('third', 3, 'last')];
+  const places = [move('second', 9), move('third', -0.8), move('last', 8)];
+  const base = edited(film(), ...parts, ...places, group('film', 'title'));
+  const mine = edited(base, freeze('second', 10.5));
+  const { project } = mergeFilms(base, mine, edited(base, place('next', 50)));
+  expect(clipOf(mine, 'last').timing).toEqual(timeRange(12, 13));
+  expect(clipOf(project, 'last').timing).toEqual(timeRange(12, 13));
+});
+
 test('the rest of a clip is cut where one has cut it, though the other one draws the clip out as far', () => {
   const base = edited(film(), both(cut('title', 3, 'rest'), move('rest', 3)));
   const { project } = mergeFilms(

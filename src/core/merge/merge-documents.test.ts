@@ -1705,11 +1705,10 @@ test('a group that can be chosen reaches over all in it, though the person has m
 
 test('a half of a group that one deletes can be chosen as long as it has got with a clip that the other one has moved', () => {
   const base = edited(film(), cut('group', 4, 'half'));
-  const held = base.layers.find(({ id, groupId }) => groupId === 'half' && id.startsWith('one'))!;
-  const drawn: Edit = (project) => void Object.assign(clipOf(project, 'half').timing!, { start: 1 });
-  const theirs = edited(base, both(move(held.id, -1), drawn, effect('half', 1)));
-  const { conflicts } = mergeFilms(base, edited(base, remove('half')), theirs);
-  expect(conflicts.map(({ remote }) => (remote as Layer).timing)).toEqual([timeRange(1, 6)]);
+  const drawn: Edit = (project) => void Object.assign(clipOf(project, 'group').timing!, { start: 1 });
+  const theirs = edited(base, both(move('one', -1), drawn, effect('group', 1)));
+  const { conflicts } = mergeFilms(base, edited(base, remove('group')), theirs);
+  expect(conflicts.map(({ remote }) => (remote as Layer).timing)).toEqual([timeRange(1, 4)]);
 });
 
 test('a half that was put into the other half is asked for where one deletes it with what the other one has put there', () => {

@@ -1731,6 +1731,14 @@ test('a picture that leaves half of a group shows no more than it did there, tho
   expect(clipOf(project, picture!.id).timing).toEqual({ start: 4, end: 6 });
 });
 
+test('a clip takes over from part of a film that takes over from another part of it', () => {
+  const base = edited(film(), cut('film', 2, 'rest'));
+  const first = [move('rest', -0.5), transition('film', 'rest')];
+  const mine = edited(base, ...first, move('next', -1), transition('rest', 'next'));
+  const { project } = mergeFilms(base, mine, edited(base, place('title', 50)));
+  expect(['rest', 'next'].map((id) => clipStart(clipOf(project, id)))).toEqual([1.5, 3]);
+});
+
 test('what follows a new still moves on, also where other parts of the film lie in another order', () => {
   const parts = [cut('film', 1, 'second'), cut('second', 2, 'third'), cut('third', 3, 'last')];
   const places = [move('second', 9), move('third', -0.8), move('last', 8)];

@@ -18,7 +18,8 @@ interface Takeover {
   id: string;
   /** Its sound, if that has moved along. */
   sound?: string | undefined;
-  /** The clip from which it takes over, as it was before it was cut. */
+  /** The clip from which it takes over, and what that was before it was cut. */
+  from: string;
   whole: string;
   /** What that has become, by now also in several parts. */
   isEarlier(part: Layer): boolean;
@@ -103,14 +104,17 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     const isApart = own === 'new' || (own === 'old' && hasMoved);
     if (!own && others === 'old' && hasMoved) parted.add(id);
     const parts = new Set<string>();
-    return [{ id, sound, whole, isEarlier, overlap, delta, drawn: delta, isInFront, isApart, parts }];
+    return [
+      { id, sound, from: from.id, whole, isEarlier, overlap, delta, drawn: delta, isInFront, isApart, parts },
+    ];
   });
   const known = byId(takeovers);
   /** How far a clip has moved because those before it take over, too. */
   const drawnBy = (id: string, passed: readonly string[] = []): number => {
     // Each of two may take over from the other one.
     const takeover = passed.includes(id) ? undefined : known.get(id);
-    return takeover ? takeover.delta + drawnBy(takeover.whole, [...passed, id]) : 0;
+    if (!takeover) return 0;
+    return takeover.delta + drawnBy(earlierOf(takeover, known)?.id ?? '', [...passed, id]);
   };
   return takeovers.map((takeover) => {
     const clip = clips.get(takeover.id)!;
@@ -166,9 +170,11 @@ export function withParts(
 export function keepTakeovers(project: Project, takeovers: readonly Takeover[]): void {
   const [clips, known] = [byId(project.layers), byId(takeovers)];
   const settled = new Set<string>();
-  for (const { id, whole, isEarlier, overlap, delta, isInFront, isApart, parts } of inTurn(known)) {
+  for (const takeover of inTurn(known)) {
+    const { id, isEarlier, overlap, delta, isInFront, isApart, parts } = takeover;
     // Each of two may take over from the other one, since one side has let them change places.
-    const isRing = known.has(whole) && !settled.has(whole);
+    const earlier = earlierOf(takeover, known);
+    const isRing = earlier !== undefined && !settled.has(earlier.id);
     settled.add(id);
     const clip = clips.get(id);
     const last = clip && (lastOf(partsOf(project, isEarlier)) ?? clips.get(clip.transitionIn?.from ?? ''));
@@ -213,12 +219,21 @@ export function takeOver(project: Project, clip: Layer, transition: TransitionIn
   });
   clip.transitionIn = transition;
   const takeover = {
-    ...{ id: clip.id, whole: transition.from, isEarlier: ({ id }: Layer) => id === transition.from },
+    ...{
+      id: clip.id,
+      from: transition.from,
+      whole: transition.from,
+      isEarlier: ({ id }: Layer) => id === transition.from,
+    },
     ...{ overlap: overlaps.find((overlap) => overlap > SAME_TIME) ?? USUAL_OVERLAP, delta: 0, drawn: 0 },
     ...{ isInFront: true, isApart: false, parts: new Set([clip.id, soundOf(project, clip) ?? clip.id]) },
   };
   keepTakeovers(project, [takeover]);
 }
+
+/** The one that moves the clip from which another one takes over. */
+const earlierOf = ({ from, whole }: Takeover, takeovers: ReadonlyMap<string, Takeover>) =>
+  takeovers.get(from) ?? takeovers.get(whole);
 
 /** Each may move the clip from which another one takes over. */
 function inTurn(takeovers: ReadonlyMap<string, Takeover>): ReadonlySet<Takeover> {
@@ -226,7 +241,7 @@ function inTurn(takeovers: ReadonlyMap<string, Takeover>): ReadonlySet<Takeover>
   const waiting = new Set(takeovers.values());
   const put = (takeover: Takeover | undefined) => {
     if (!takeover || !waiting.delete(takeover)) return;
-    put(takeovers.get(takeover.whole));
+    put(earlierOf(takeover, takeovers));
     done.add(takeover);
   };
   for (const takeover of takeovers.values()) put(takeover);

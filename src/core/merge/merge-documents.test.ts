@@ -1734,9 +1734,17 @@ test('a picture that leaves half of a group shows no more than it did there, tho
 test('a clip takes over from part of a film that takes over from another part of it', () => {
   const base = edited(film(), cut('film', 2, 'rest'));
   const first = [move('rest', -0.5), transition('film', 'rest')];
-  const mine = edited(base, ...first, move('next', -1), transition('rest', 'next'));
-  const { project } = mergeFilms(base, mine, edited(base, place('title', 50)));
-  expect(['rest', 'next'].map((id) => clipStart(clipOf(project, id)))).toEqual([1.5, 3]);
+  const mine = edited(base, ...first, move('title', 2), transition('rest', 'title'));
+  const { project } = mergeFilms(base, mine, edited(base, place('next', 50)));
+  expect(['rest', 'title'].map((id) => clipStart(clipOf(project, id)))).toEqual([1.5, 3]);
+});
+
+test('a film whose length nobody knows yet has none either once the other side has frozen the one that was there', () => {
+  const base = film();
+  const mine = clone(base);
+  Object.assign(clipOf(mine, 'film'), { src: 'b.mp4', video: {}, timing: { start: 0, end: null } });
+  const { project } = mergeFilms(base, mine, edited(base, freeze('film', 2)));
+  expect(clipOf(project, 'film').timing?.end ?? null).toBeNull();
 });
 
 test('what follows a new still moves on, also where other parts of the film lie in another order', () => {

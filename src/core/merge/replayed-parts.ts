@@ -6,6 +6,7 @@ import type { Layer } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
 import { type Place, SLACK, timeAt } from './film-places.ts';
 import { exactly, giveTimes, movedTo } from './given-times.ts';
+import { isEndless } from './group-lengths.ts';
 import { isSameDelta } from './joined-times.ts';
 import type { Replayed } from './replayed-places.ts';
 import { type Speeds, settleRanges, speedsOf } from './settled-ranges.ts';
@@ -87,7 +88,9 @@ function placedLike(clip: Layer, place: Stretch, frame: number): Layer {
     Math.abs(time - edge) < slack ? edge : exactly(time);
   // The content of a group moves with it.
   const next = movedTo(clip, near(start, place.start));
-  next.timing = timeRange(next.timing!.start, near(end, place.end, isFaster ? frame : SLACK));
+  // Documents needn't say how long a film is.
+  if (!isEndless(clip))
+    next.timing = timeRange(next.timing!.start, near(end, place.end, isFaster ? frame : SLACK));
   if (isFaster && next.video) next.video.speed = place.rate;
   else if (isFaster) next.groupSpeed = place.rate;
   return next;

@@ -105,11 +105,16 @@ export function shareDeletions(
       const isNeeded = part === clip || (!left.has(part.id) && (isPart() || isHeard()));
       return isNeeded && !dropped.has(part.id) && isEdited(part, side, left);
     });
-  /** Whether each side has taken out what the other one has left of a clip: then somebody has to choose. */
+  const emptied = new Map<string, boolean>();
+  /** Whether each side has taken out what the other one has left of a film: then somebody has to choose. */
   const isEmptied = (clip: Layer) => {
-    const parts = relatives(clip).filter((part) => familyOf(part) === familyOf(clip));
-    const [own, other] = [mine, theirs].map((left) => parts.filter(({ id }) => left.has(id)));
-    return own!.length > 0 && other!.length > 0 && !own!.some((part) => other!.includes(part));
+    const family = familyOf(clip);
+    if (!emptied.has(family)) {
+      const parts = relatives(clip).filter((part) => familyOf(part) === family);
+      const [own, other] = [mine, theirs].map((left) => parts.filter(({ id }) => left.has(id)));
+      emptied.set(family, own!.length > 0 && other!.length > 0 && !own!.some(({ id }) => theirs.has(id)));
+    }
+    return emptied.get(family)!;
   };
   const drop = (clip: Layer) => {
     leaving.push(clip.id);
@@ -234,8 +239,8 @@ export function partsInTwins([base, ...sides]: Sides): string[] {
     const families = listsBy(gone.length ? side.layers : [], familyOf);
     return gone.flatMap((part) => {
       // A part may have been put into another one.
-      const isTwin = (clip: Layer) =>
-        clip !== part && left.has(clip.id) && !groupAncestors(side, part).includes(clip);
+      const around = groupAncestors(side, part);
+      const isTwin = (clip: Layer) => clip !== part && left.has(clip.id) && !around.includes(clip);
       const twins = families.get(familyOf(part))!.filter(isTwin);
       const work = twins.length ? workOn(part, base, side) : [];
       if (twins.length && !work.length) return [part.id];

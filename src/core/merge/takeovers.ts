@@ -219,12 +219,8 @@ export function takeOver(project: Project, clip: Layer, transition: TransitionIn
   });
   clip.transitionIn = transition;
   const takeover = {
-    ...{
-      id: clip.id,
-      from: transition.from,
-      whole: transition.from,
-      isEarlier: ({ id }: Layer) => id === transition.from,
-    },
+    ...{ id: clip.id, from: transition.from, whole: transition.from },
+    isEarlier: ({ id }: Layer) => id === transition.from,
     ...{ overlap: overlaps.find((overlap) => overlap > SAME_TIME) ?? USUAL_OVERLAP, delta: 0, drawn: 0 },
     ...{ isInFront: true, isApart: false, parts: new Set([clip.id, soundOf(project, clip) ?? clip.id]) },
   };

@@ -174,13 +174,16 @@ test('a font that is gone or damaged keeps nobody from their project', async () 
   const fonts = [{ id: 'userfont-damaged', name: 'Damaged', src: 'media/damaged.ttf' }];
   const files = { 'media/damaged.ttf': 'not found', 'media/b.png': picture('b') };
   const service = await bench.open({ [PROJECT_FILE]: { layers, fonts }, ...files }, 'fonts', origins());
+  const written = await service.read();
   await edit(await openServed(editor, service), service);
   expect(clipOnDisk(service, 'gone')!.text!.fontFamily).toBe('sans-serif');
   expect(clipOnDisk(service, 'damaged')!.text!.fontFamily).toBe('userfont-damaged');
   // Agents see it as the person does, also as it was earlier.
-  const { project, revision } = await service.read();
-  const earlier = { proposalText: JSON.stringify({ ...project, name: 'Other' }), earlierRevision: revision };
-  for (const args of [{}, earlier]) {
+  const earlier = [written, await service.read()].map(({ project, revision }) => ({
+    proposalText: JSON.stringify({ ...project, name: 'Other' }),
+    earlierRevision: revision,
+  }));
+  for (const args of [{}, ...earlier]) {
     await eventually(async () => {
       const { result } = await service.request('frame', { latest: true, ...args });
       expect(result).not.toHaveProperty('error');

@@ -1,5 +1,6 @@
 /** The commands with which an agent looks at the project. None of them moves the person's playhead or selection. */
 import type { AgentReply, CommandArgs } from '#core/agent/types.ts';
+import { replaceLostFonts } from '#core/document/library.ts';
 import { t } from '#core/language/i18n.ts';
 import { masterSettings } from '#core/mix/clip-sound.ts';
 import type { Project } from '#core/records/project.ts';
@@ -65,7 +66,10 @@ async function lookAtEarlierFrame(run: AgentRun, text: string): Promise<void> {
   const revision = `${args.earlierRevision}`;
   const temporary: Temporary = { sources: new Set(), cleanups: [] };
   try {
-    const earlier = await comparisonCandidate(JSON.parse(text), b, temporary);
+    const document = JSON.parse(text);
+    // It may be older than the editor's first look at it.
+    replaceLostFonts(document);
+    const earlier = await comparisonCandidate(document, b, temporary);
     const { frame, time, picture } = await chosenFrame(earlier, args);
     const path = `renders/frame-${time.toFixed(2)}s-${revision.slice(0, 8)}.png`;
     await answerPicture(run, path, picture, { answer: { time, frame, revision } });

@@ -13,7 +13,7 @@ import {
   timeAt,
 } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
-import { type Edit, eachOf, type Films } from './place-edits.ts';
+import { type Edit, eachOf, type Films, haveStopped } from './place-edits.ts';
 
 /** A cut changes nothing of the film. All behind it goes on as another clip. */
 export function cut({ whole, part, from }: Cut): Edit {
@@ -37,8 +37,15 @@ export function cut({ whole, part, from }: Cut): Edit {
   };
 }
 
+interface Seam {
+  track: string;
+  time: number;
+  /** Whether nobody has trimmed the clip there. */
+  isShown: boolean;
+}
+
 /** When a clip goes on as another one, or would if nobody had trimmed it, unless something else is there. */
-function seamIn(film: Film, { whole, from }: Cut): { track: string; time: number } | undefined {
+function seamIn(film: Film, { whole, from }: Cut): Seam | undefined {
   const isEarly = (place: Place) => place.from < from + SLACK;
   /** The last part that begins before the cut, or else the first one. */
   let piece: Place | undefined;
@@ -54,7 +61,7 @@ function seamIn(film: Film, { whole, from }: Cut): { track: string; time: number
   const isShown = piece.from < from + SLACK && contentEnd(piece) > from - SLACK;
   const isTaken = (place: Place) =>
     place !== piece && place.track === track && place.start < time + SLACK && place.end > time + SLACK;
-  return isShown || (time > -SLACK && !film.some(isTaken)) ? { track, time } : undefined;
+  return isShown || (time > -SLACK && !film.some(isTaken)) ? { track, time, isShown } : undefined;
 }
 
 /** What follows has to lie on one track in both films: what the other side has put onto another one would stay behind. */
@@ -77,14 +84,17 @@ export function hold(one: Cut): Edit {
       const seam = seamIn(film, one);
       // Who has cut out its place has closed the gap.
       if (!seam) continue;
-      const { track, time } = seam;
+      const { track, time, isShown } = seam;
       const isBefore = (place: Place) =>
         place.family === whole && !place.isHeld && isSameDelta(place.end, time - duration);
       if (same || film.some((place) => isBefore(place) && isSameDelta(contentEnd(place), from))) continue;
-      assertTogether(films, film, (place) => place.track === track && place.start > time - SLACK);
-      const isLater = (place: Place) => place.track === track && place.start > time - SLACK;
+      // What the other side has put into the place of what it has trimmed hasn't seen the still.
+      const isThere = ({ part }: Place) => isShown || films[0].some((place) => place.part === part);
+      const isLater = (place: Place) => place.track === track && place.start > time - SLACK && isThere(place);
+      const isOther = (place: Place) => isLater(place) && place.family !== whole;
+      assertTogether(films, film, isOther);
       // Later films take their sounds along.
-      const others = film.filter((place) => isLater(place) && place.family !== whole);
+      const others = film.filter(isOther);
       const along = soundsWith(others, film);
       shift(film, duration, (place) => isLater(place) || along.has(place));
       const times = { start: time, end: time + duration, from, rate: 1, delta: 0 };
@@ -130,12 +140,15 @@ export function pause(
 /** Draws the rest of a clip to its earlier part, or to whatever comes before it. Nothing else follows. */
 export function pack(id: string): Edit {
   return (films) => {
+    // What the other side has taken out besides stays open as that has left it, but no pause does.
+    const rest = piecesOf(films[0], id)[0]!;
+    const most = haveStopped(films) ? Infinity : gapBeforePart(films[0], rest) * rest.rate;
     for (const film of eachOf(films)) {
       const first = piecesOf(film, id)[0]!;
       const earlier = partsBefore(film, first);
       const isLater = (place: Place) =>
         place.family === first.family && place.track === first.track && !earlier.includes(place);
-      shift(film, -gapBeforePart(film, first), isLater);
+      shift(film, -Math.min(most / first.rate, gapBeforePart(film, first)), isLater);
     }
   };
 }

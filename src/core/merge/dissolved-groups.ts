@@ -7,7 +7,7 @@ import { setTimes } from '../clips/clip-times.ts';
 import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { dissolveGroup } from '../edits/groups/group-levels.ts';
-import type { Layer, Project } from '../records/project.ts';
+import type { Layer, Placement, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { bothWays, clipsById, lanesOf, type Sides } from './sides.ts';
 
@@ -59,7 +59,12 @@ function dissolveIn(projects: readonly Project[], id: string): void {
     for (const project of projects) {
       const unseen = placeUnseen(project, id);
       dissolveGroup(project, id);
-      for (const clip of project.layers) if (unseen.has(clip.id)) Reflect.deleteProperty(clip, 'dimensions');
+      for (const clip of project.layers) {
+        if (!unseen.has(clip.id)) continue;
+        Reflect.deleteProperty(clip, 'dimensions');
+        // A text has another usual place.
+        if (projectEqual(clip.placement, USUAL_PLACE)) clip.placement = unseen.get(clip.id)!;
+      }
     }
   } catch {
     // A clip would lie too far outside, or be too small.
@@ -67,14 +72,19 @@ function dissolveIn(projects: readonly Project[], id: string): void {
   }
 }
 
-/** Gives clips of a group their usual place where an agent has just added their files: the editor will see only later how large those are. */
-function placeUnseen(project: Project, groupId: string): ReadonlySet<string> {
+const USUAL_PLACE: Placement = { x: 0, y: 0, scale: 1 };
+
+/**
+ * Gives clips of a group their usual place where an agent has just added their files: the editor will see only later how large those are.
+ * Returns the places that they had.
+ */
+function placeUnseen(project: Project, groupId: string): ReadonlyMap<string, Placement | undefined> {
   const { width = DEFAULT_CANVAS.width, height = DEFAULT_CANVAS.height } = project;
-  const unseen = new Set<string>();
+  const unseen = new Map<string, Placement | undefined>();
   project.layers = project.layers.map((clip) => {
     if (clip.groupId !== groupId || clip.dimensions) return clip;
-    unseen.add(clip.id);
-    return { ...clip, placement: clip.placement ?? { x: 0, y: 0, scale: 1 }, dimensions: { width, height } };
+    unseen.set(clip.id, clip.placement);
+    return { ...clip, placement: clip.placement ?? USUAL_PLACE, dimensions: { width, height } };
   });
   return unseen;
 }

@@ -93,7 +93,7 @@ export function dropGrowth(
 }
 
 /** Gives groups the times at which their content begins. `shared` are the new ones. */
-export function keepOrigins(sides: Sides, shared: ReadonlySet<string>): void {
+export function keepOrigins(sides: Sides, shared: ReadonlySet<string> = new Set()): void {
   const before = byId(sides[0].layers.filter(isGroup));
   for (const side of sides.slice(1)) {
     const members = clipsByGroup(side.layers);
@@ -133,7 +133,17 @@ function keepOrigin(
     isEmpty ||
     (deltas.includes(0) &&
       (shared.has(group.id) || deltas.every((delta) => delta === 0) || !edges.every(isOrigins)));
+  // Both its ends were trimmed, or one was and the other one lies where the move has put it.
+  const [delta = 0] = deltas;
+  const isTrimmed =
+    now === group.timing!.start &&
+    delta !== 0 &&
+    deltas.every((other) => Math.abs(other - delta) < SAME_TIME) &&
+    edges[0]! > delta + SAME_TIME &&
+    edges[1]! < delta + SAME_TIME &&
+    !edges.some((edge) => Math.abs(edge) < SAME_TIME);
   if (isLeft) group.groupOrigin = was!;
+  else if (isTrimmed) group.groupOrigin = was! + delta;
   else if (deltas.length === 1 && isOrigins(deltas[0]!) && !edges.some(isOrigins) && !group.groupTrimmed)
     group.groupOrigin = was! + edges.reduce((a, b) => (Math.abs(a) < Math.abs(b) ? a : b));
 }
@@ -161,7 +171,8 @@ function membersOf({ layers }: Project): Map<string, string> {
 
 export function reachesIn({ layers }: Project, groups = layers.filter(isGroup)): Map<string, Reaches> {
   const members = groups.length ? clipsByGroup(layers) : new Map<string, Layer[]>();
-  const reachesOf = (group: Layer) => reachesOver(group, spanOf(members.get(group.id) ?? []));
+  const reachesOf = (group: Layer) =>
+    reachesOver(group, spanOf(members.get(group.id) ?? [], group.groupTrimmed ? -Infinity : 0));
   return new Map(groups.map((group) => [group.id, reachesOf(group)]));
 }
 
@@ -241,14 +252,15 @@ function contentSpan({ layers }: Project, group: Layer): Span | null {
   return spanOf(layers.filter(({ groupId }) => groupId === group.id));
 }
 
-function spanOf(members: readonly Layer[]): Span | null {
+/** Nothing is seen before the film begins, but a group that was trimmed there may hold something. */
+function spanOf(members: readonly Layer[], earliest = 0): Span | null {
   const span = { start: Infinity, end: -Infinity };
   for (const { timing } of members) {
     if (timing?.end == null) return null;
     span.start = Math.min(span.start, timing.start);
     span.end = Math.max(span.end, timing.end);
   }
-  return members.length ? { start: Math.max(0, span.start), end: span.end } : null;
+  return members.length ? { start: Math.max(earliest, span.start), end: span.end } : null;
 }
 
 /** The groups that one side has made just as long as what they hold, with that. */
@@ -318,8 +330,15 @@ export function growGroups(
     reaches,
   );
   const known = byId(before);
+  const trimmed = new Set(groups.flatMap(({ group }) => (group.groupTrimmed ? group.id : [])));
+  /** A new group around clips that a trimmed one held shows no more of them. */
+  const isWithin = ({ id, groupId }: Layer) => trimmed.has(groupId!) && made.some((side) => side.has(id));
   const left = project.layers.filter(
-    (clip) => (cutAway.has(clip.id) && !known.has(clip.id)) || outgrown.has(clip.id) || isEndless(clip),
+    (clip) =>
+      (cutAway.has(clip.id) && !known.has(clip.id)) ||
+      outgrown.has(clip.id) ||
+      isEndless(clip) ||
+      isWithin(clip),
   );
   const isLeft = byId(left);
   const old = before.filter(({ id }) => !isLeft.has(id));

@@ -105,14 +105,15 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   const faster: Faster = { copies, before, old, parts, others, was, rate, theirRate };
   const clips = regroupedClips(faster, isFirst);
   const { came, joined, left, late, taken } = clips;
-  const { second, shift, after, theirAfter } = keptMoment(faster, clips);
+  const { pivot, second, shift, after, theirAfter } = keptMoment(faster, clips);
 
-  const apart = { at: originOf(old) + second / was, factor: rate / was };
-  playUnmoved([base, side], idsOf(taken), apart);
+  const apartAt = (moment: number) => ({ at: originOf(old) + moment / was, factor: rate / was });
+  playUnmoved([base, side], idsOf(taken), apartAt(second));
   const isReleased = (clip: Layer) => !clip.groupId && before.get(clip.id)?.groupId === id;
   const released = isFirst ? other.layers.filter(isReleased) : [];
   const along = released.filter((clip) => hasGoneAlong(faster, clip));
-  playUnmoved([base, other], idsOf(released.filter((clip) => !along.includes(clip))), apart);
+  // What has left the group since has got faster when that began as on this side.
+  playUnmoved([base, other], idsOf(released.filter((clip) => !along.includes(clip))), apartAt(pivot));
 
   const following = new Set([...joined, ...idsOf(taken)]);
   const staying = new Set([...left, ...idsOf(late.filter((clip) => !taken.includes(clip)))]);
@@ -157,6 +158,8 @@ function regroupedClips(
 }
 
 interface KeptMoment {
+  /** The second of its content that has gone on playing when it did on the side with the speed. */
+  pivot: number;
   /** The second of its content that a group goes on playing when it did. */
   second: number;
   /** How long after its origin that plays then in the base, and on the other side. */
@@ -175,7 +178,7 @@ function keptMoment(faster: Faster, clips: Regrouped): KeptMoment {
   const drift = second === pivot ? 0 : second / theirRate - theirTime;
   const way = (second - pivot) * (1 / was - 1 / rate);
   const shift = Math.round((way + drift) * copies[0].fps) / copies[0].fps;
-  return { second, shift, after: second / was + shift - way, theirAfter: theirTime + shift - way };
+  return { pivot, second, shift, after: second / was + shift - way, theirAfter: theirTime + shift - way };
 }
 
 /** A group keeps its start, also that which the other side has given it. */
@@ -198,9 +201,11 @@ function keptSecond(
 /** Whether a clip was moved with the group, and got as fast, before it was taken out. */
 function hasGoneAlong({ copies: [base], before, old, others, was, theirRate }: Faster, clip: Layer): boolean {
   const from = clipStart(before.get(clip.id)!) - originOf(old);
-  const start = originOf(others[0]!) + (from * was) / theirRate;
+  const origin = originOf(others[0]!);
+  const start = origin + (from * was) / theirRate;
   const isThere = Math.abs(clipStart(clip) - start) < 1 / base.fps;
-  return isThere && isFaster(clip, before, theirRate / was, base.fps);
+  const isLeft = isSameDelta(origin, originOf(old)) && isSameDelta(theirRate, was);
+  return isThere && !isLeft && isFaster(clip, before, theirRate / was, base.fps);
 }
 
 const isOneOf = (clip: Layer, ids: ReadonlySet<string>, before: Clips) =>
@@ -295,7 +300,12 @@ function playUnmoved(
     shifts.map(({ clip, delta }) => ({ clip, delta: -delta })),
   );
   playApart(side, ids, before, apart);
-  shiftClips(side, shifts);
+  // Faster ones may lie so much earlier that they would begin before the film.
+  const early = Math.min(0, ...shifts.map(({ clip, delta }) => clipStart(clip) + delta));
+  shiftClips(
+    side,
+    shifts.map(({ clip, delta }) => ({ clip, delta: delta - early })),
+  );
 }
 
 /** Makes clips so much faster as a group around them would, which keeps a moment of the film. */

@@ -161,7 +161,7 @@ export function withTimes(
   const end = to.clip.timing?.end === null ? null : roundTo(start + length, 1e9);
   next.timing = timeRange(roundTo(start, 1e9), end);
   if (isGroup(next)) {
-    next.groupSpeed = rate.rate;
+    if (rate.rate !== (next.groupSpeed ?? 1)) next.groupSpeed = rate.rate;
     next.groupOrigin = start - from.from / rate.rate;
     if ([from, to].some((side) => side.clip.groupTrimmed)) next.groupTrimmed = true;
   } else if (next.video && next.video.freeze === undefined) {

@@ -1,8 +1,8 @@
 /** Makes a cut of one side in another copy of the project. */
 import { clone } from '../base/clone.ts';
-import { clipEnd, clipTrackId } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { clipContent, contentStart, partAt } from '../clips/content.ts';
-import { nearestFrame, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import { nearestFrame, projectSeconds, SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { cutClip } from '../edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
@@ -55,6 +55,9 @@ function cutOrTrimmed(project: Project, cut: Cut, trimmed: Set<string>): boolean
   }
   const content = clipContent(piece, seconds);
   const time = (piece.timing?.start ?? 0) + (from - content.start) / content.rate;
+  // What lasts as long as the project does so behind the cut.
+  const isOpen = piece.timing?.end === null;
+  if (isOpen) piece.timing = timeRange(clipStart(piece), seconds);
   try {
     // At another speed it may lie between two frames.
     const frame = nearestFrame(time, project.fps) / project.fps;
@@ -65,8 +68,10 @@ function cutOrTrimmed(project: Project, cut: Cut, trimmed: Set<string>): boolean
       else Reflect.set(next!, field, name);
     }
     joinAt(first!, next!, from);
+    if (isOpen) next!.timing = timeRange(clipStart(next!), null);
   } catch {
     // It has become too short to be cut.
+    if (isOpen) piece.timing = timeRange(clipStart(piece), null);
   }
   return true;
 }
@@ -139,6 +144,8 @@ function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
   }
   const { video } = clip;
   const pause = makePause(project, cut);
+  // Documents needn't say that a film plays once.
+  if (video && video.loop === undefined && !isHeld(clip)) clip.video = { ...video, loop: false };
   if (still) {
     const ids = { holdId: still.id, rightId: part };
     const [left, hold, right] = cutWithStill(project, clip, time, still.duration, ids);
@@ -149,9 +156,7 @@ function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
     followSplit(project, hold, right);
     return;
   }
-  // Documents needn't say that a film plays once.
-  const whole =
-    video && video.loop !== false && !isHeld(clip) ? { ...clip, video: { ...video, loop: false } } : clip;
+  const whole = video?.loop && !isHeld(clip) ? { ...clip, video: { ...video, loop: false } } : clip;
   const parts = cutClip(whole, time, part);
   if (video?.loop) for (const { video: played } of parts) played!.loop = true;
   // They lie on the lanes of its own track.

@@ -1739,12 +1739,13 @@ test('a clip takes over from part of a film that takes over from another part of
   expect(['rest', 'title'].map((id) => clipStart(clipOf(project, id)))).toEqual([1.5, 3]);
 });
 
-test('a film whose length nobody knows yet has none either once the other side has frozen the one that was there', () => {
+test('a film whose length nobody knows yet stands still where the other side has frozen the one that was there, and has no end either', () => {
   const base = film();
   const mine = clone(base);
   Object.assign(clipOf(mine, 'film'), { src: 'b.mp4', video: {}, timing: { start: 0, end: null } });
   const { project } = mergeFilms(base, mine, edited(base, freeze('film', 2)));
-  expect(clipOf(project, 'film').timing?.end ?? null).toBeNull();
+  const ends = ['film', 'hold', 'hold-rest'].map((id) => clipOf(project, id).timing?.end ?? null);
+  expect(ends).toEqual([2, 3, null]);
 });
 
 test('what follows a new still moves on, also where other parts of the film lie in another order', () => {

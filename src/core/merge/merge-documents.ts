@@ -34,7 +34,7 @@ import { shareDissolved } from './dissolved-groups.ts';
 import { forgetLengths, holdEnds, holdLengths } from './film-lengths.ts';
 import { giveFrameRate, holdFrameRate } from './frame-rates.ts';
 import { exactly } from './given-times.ts';
-import { beginWithFilm, fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
+import { beginWithFilm, fittingGroups, groupEdges, growGroups, keepOrigins } from './group-lengths.ts';
 import { disputeSpeeds, shareSpeeds } from './group-speeds.ts';
 import { shareHalves } from './joined-halves.ts';
 import { type KeptClip, withDrawn } from './kept-clips.ts';
@@ -54,7 +54,14 @@ import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
 import { byId, clipsById, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
 import { keepSoundTracks } from './sound-tracks.ts';
-import { dropTakeovers, keepTakeovers, takeoversSince, withParts, withTakeover } from './takeovers.ts';
+import {
+  dropTakeovers,
+  keepTakeovers,
+  overlapsOf,
+  takeoversSince,
+  withParts,
+  withTakeover,
+} from './takeovers.ts';
 import { giveTextSizes, holdTextSizes } from './text-sizes.ts';
 import { showUncovered } from './uncovered-clips.ts';
 import { redoCuts } from './undone-cuts.ts';
@@ -100,8 +107,12 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   returnSounds(sides);
   const overlaps = overlapsIn(sides);
   shareDissolved(sides);
+  keepOrigins(sides);
+  const joined = sides.map(overlapsOf);
   const disputed = shareSpeeds(sides);
-  const takeovers = sides.map((side, index) => takeoversSince(sides[0], side, sides[index === 1 ? 2 : 1]));
+  const takeovers = sides.map((side, index) =>
+    takeoversSince([sides[0], side, sides[index === 1 ? 2 : 1]], joined[index]!),
+  );
   const reaches = sides.map((side, index) => dropTakeovers(side, takeovers[index]!));
   nameCuts(sides);
   const replayParts = replayFilms(sides);
@@ -384,16 +395,29 @@ function withBegun(base: unknown, local: unknown, remote: unknown): unknown {
     const copy = { ...base };
     for (const key of Object.keys(local)) {
       if (!Object.hasOwn(remote, key)) continue;
-      const before = Object.hasOwn(base, key) ? base[key] : undefined;
+      const own = Object.hasOwn(base, key) ? base[key] : undefined;
+      const before = key === 'video' && isRecord(own) ? withUsual(own, [local[key], remote[key]]) : own;
       const value =
         begun(key, before, [local[key], remote[key]]) ?? withBegun(before, local[key], remote[key]);
-      if (value !== before) setOwn(copy, key, value);
+      if (value !== own) setOwn(copy, key, value);
     }
     return copy;
   }
   const [b, l, r] = [base, local, remote].map(entities);
   if (!b || !l || !r) return base;
   return [...b].map(([id, item]) => (l.has(id) && r.has(id) ? withBegun(item, l.get(id), r.get(id)) : item));
+}
+
+/** How a film plays where a document doesn't say so. Who writes that out has changed nothing. */
+const USUAL = { loop: false, volume: 1 };
+
+function withUsual(base: Record<string, unknown>, sides: readonly unknown[]): Record<string, unknown> {
+  const isWrittenOut = ([key, usual]: [string, unknown]) => {
+    const values = sides.map((side) => isRecord(side) && side[key]);
+    return base[key] === undefined && !values.includes(undefined) && values.includes(usual);
+  };
+  const written = Object.entries(USUAL).filter(isWrittenOut);
+  return written.length ? { ...base, ...Object.fromEntries(written) } : base;
 }
 
 function begun(key: string, before: unknown, values: readonly unknown[]): object | undefined {

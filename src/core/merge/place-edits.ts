@@ -102,11 +102,18 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         film.some(({ id, end }) => id === after && end > start + SLACK);
       if (found.every((place) => place.after !== next.get(place.id)!.after && isOver(place)))
         throw new Error('It takes over from another clip, which would stay');
-      // Where the other side has moved all of them, what lay before them may lie between them.
-      return left.length
-        ? Math.min(...left.map(({ start }) => start))
+      // A group may have grown over an earlier clip that was put into it.
+      const isFilled = ({ id }: Place) => film.some(({ home }) => home === id);
+      const startOf = (place: Place) =>
+        isFilled(place) ? Math.max(place.start, timeAt(place, next.get(place.id)!.from)) : place.start;
+      if (left.length) return Math.min(...left.map(startOf));
+      // Where the other side has moved all of them, it comes before the first that it hasn't drawn back.
+      const later = found.filter(({ start }) => start > old);
+      return later.length
+        ? Math.min(...later.map(({ start }) => start))
         : Math.max(...found.map(({ start }) => start));
     });
+    const earlier = new Set(films[0].flatMap(({ part, start }) => (start < old - SLACK ? part : [])));
     const following = eachOf(films).map((film, index) => {
       const before = byId(isFirst && isSameDelta(starts[index]!, old) ? films[0] : []);
       const moved = new Set(film.flatMap(({ id, hasMoved }) => (hasMoved ? id : [])));
@@ -114,7 +121,12 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         // What the other side has cut off a clip goes where that does.
         const hasMoved = moved.has(place.id) || moved.has(place.part);
         const whole = hasMoved ? undefined : (before.get(place.id) ?? before.get(place.part));
-        return whole ? whole.start > old - SLACK : place.start > starts[index]! - SLACK;
+        if (whole) return whole.start > old - SLACK;
+        // What lay before them may lie between them since.
+        const isBetween =
+          earlier.has(place.part) &&
+          film.some(({ id, start }) => next.has(id) && start > place.start + SLACK);
+        return !isBetween && place.start > starts[index]! - SLACK;
       };
       // A group begins with the first of its clips, but for those that the other side has taken out of it.
       const first = film.filter((place) => place.home && !isLater(place) && !place.hasLeft);
@@ -175,7 +187,7 @@ function havePushedNothing([before, now]: Films): boolean {
 }
 
 /** Whether the other side has put stills into the film. */
-function haveStopped([before, now]: Films): boolean {
+export function haveStopped([before, now]: Films): boolean {
   const old = byId(before);
   return now.some((place) => place.isHeld && !old.has(place.id));
 }
@@ -312,7 +324,8 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
           ? isLater(other) && !staying.has(other)
           : start > before!.place.end - SLACK;
       };
-      if (doesClose) shift(film, place.start - place.end + open, isFollowing);
+      // The other side may have left less of it than stays open.
+      if (doesClose) shift(film, Math.min(0, place.start - place.end + open), isFollowing);
     }
   };
 }

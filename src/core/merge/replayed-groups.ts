@@ -4,6 +4,7 @@
  */
 import { listsBy } from '../base/lists-by.ts';
 import { contentRate } from '../clips/content.ts';
+import { clipSpan, projectSeconds, timeRange } from '../clips/time-span.ts';
 import { clipsByGroup, groupAncestors, isGroup } from '../document/group-model.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -29,14 +30,20 @@ export function replayFilms(sides: Sides): () => ReadonlyMap<string, Speeds> {
   const families = sides.map(({ layers }) => listsBy(layers.filter(isGroup), familyOf));
   const isLeft = (id: string) => !refilled.has(id) && playsAlike(sides, id, families);
   const groups = ids.filter(isLeft).flatMap((id): [string, Replayed][] => {
-    const replayed = replayIn(sides, id, held, replayPlaces);
+    const replayed = replayIn(sides, id, held, replayPlaces, (found) => found?.index);
     return replayed ? [[id, replayed]] : [];
   });
   return () => {
     const speeds = film ? [...replayParts(sides, film)] : [];
     const now = heldIn(sides);
     const replay = ([id, replayed]: [string, Replayed]) => [
-      ...replayIn(sides, id, now, (films) => replayParts(films, replayed)),
+      ...replayIn(
+        sides,
+        id,
+        now,
+        (films) => replayParts(films, replayed),
+        () => replayed.index,
+      ),
     ];
     return new Map([...speeds, ...groups.flatMap(replay)]);
   };
@@ -64,15 +71,37 @@ function groupsOfBoth(sides: Sides): string[] {
   return levelsOf(base, base.layers.filter(isShared)).flatMap((level) => level.map(({ id }) => id));
 }
 
-function replayIn<T>(sides: Sides, id: string, held: Held, act: (films: Sides) => T): T {
+/** `indexOf` tells which side's places all copies have then. */
+function replayIn<T>(
+  sides: Sides,
+  id: string,
+  held: Held,
+  act: (films: Sides) => T,
+  indexOf: (found: T) => 1 | 2 | undefined,
+): T {
+  const [base] = sides;
+  const around = groupsAround(base, id).map((group) => ({ group, ...clipSpan(group, projectSeconds(base)) }));
   // Groups around it reach over it, too.
   const reaches = sides.flatMap((side, index) => {
-    const group = byId(side.layers).get(id)!;
-    return [group, ...groupAncestors(side, group)].map((one) => keepReach(one, held[index]!.get(one.id)));
+    return groupsAround(side, id).map((one) => keepReach(one, held[index]!.get(one.id)));
   });
   const found = asFilms(sides, id, held, act);
   for (const reachAgain of reaches) reachAgain();
+  const index = indexOf(found);
+  const now = index && byId(sides[index].layers);
+  // Where that side has left the edge of a group, it still is there in the base.
+  for (const { group, start, end } of now ? around : []) {
+    const own = now!.get(group.id);
+    if (!own?.timing || !group.timing) continue;
+    if (isSameDelta(own.timing.start, start)) group.timing = timeRange(start, group.timing.end);
+    if (isSameDelta(own.timing.end ?? 0, end)) group.timing = timeRange(group.timing.start, end);
+  }
   return found;
+}
+
+function groupsAround(project: Project, id: string): Layer[] {
+  const group = byId(project.layers).get(id)!;
+  return [group, ...groupAncestors(project, group)];
 }
 
 /** Whether a group plays as fast as before in all copies, and nobody has cut it. `families` are all groups with their parts. */

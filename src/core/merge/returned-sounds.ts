@@ -5,20 +5,22 @@
 import { clone } from '../base/clone.ts';
 import { derivedId } from '../base/ids.ts';
 import { clipStart, clipTrackId, pictureFor, playsInStep } from '../clips/clips.ts';
+import { isAudioSource } from '../clips/playback.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { shiftClip } from '../edits/ripple.ts';
 import { fileSource } from '../media/media-store.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { cutsSince, familyOf, isHeld } from './cuts-since.ts';
-import { isSameDelta, isUnmoved, timesIn } from './joined-times.ts';
+import { deltaOf, isOnlyMoved, isSameDelta, isUnmoved, timesIn } from './joined-times.ts';
 import { makeCut } from './make-cut.ts';
 import { playsBack } from './played-files.ts';
 import { unplaced } from './shared-deletions.ts';
-import { bothWays, byId, type Sides } from './sides.ts';
+import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 
 export function returnSounds([base, ...sides]: Sides): void {
   for (const [side, other] of bothWays(sides)) {
+    returnFilms([base, side, other]);
     const [before, now, theirs] = [base, side, other].map(({ layers }) => byId(layers));
     const isLeft = (id: string, copy: ReadonlyMap<string, Layer>) => {
       const [was, is] = [before!.get(id), copy.get(id)];
@@ -39,6 +41,25 @@ export function returnSounds([base, ...sides]: Sides): void {
       for (const copy of [base, other]) putIn(copy, whole, side);
       followFilm([base, other], whole, film, parts);
     }
+  }
+}
+
+/** A film that one side has brought back to its sound lies where the other one has moved that. */
+function returnFilms([base, side, other]: Sides): void {
+  const [before, theirs] = clipsById([base, other]);
+  const isBack = ({ id, src, video }: Layer) =>
+    video && !isAudioSource(src) && !before.has(id) && !theirs.has(id);
+  const films = side.layers.filter(isBack);
+  const sounds = films.length ? soundsByFile(side) : new Map();
+  for (const film of films) {
+    const sound = soundOf(film, sounds);
+    const [old, heard] = [before, theirs].map((copy) => sound && copy.get(sound.id));
+    if (!sound || !old || !heard || !isUnmoved(old, sound) || heard.groupId !== film.groupId) continue;
+    const [was, is] = [timesIn(old, base), timesIn(heard, other)];
+    const delta = deltaOf(was, is);
+    if (!delta || !isOnlyMoved(was, is)) continue;
+    for (const copy of [base, other]) putIn(copy, film, side);
+    shiftClip(other, byId(other.layers).get(film.id)!, delta);
   }
 }
 

@@ -79,11 +79,13 @@ export function leaveGoneGroups(project: Project, sides: readonly Project[]): vo
 }
 
 /** A track that one side has deleted while the other one put a clip onto it is there again, in front of what it was in front of. */
-function bringBackTracks(project: Project, sides: readonly Project[]): void {
+function bringBackTracks(project: Project, [base, ...sides]: readonly Project[]): void {
+  // It is as that other side has it by now, which may have hidden it.
+  const latest = [...sides, base!];
   const known = new Set(project.tracks?.map(({ id }) => id));
   for (const clip of project.layers) {
     const id = clipTrackId(clip);
-    const tracks = known.has(id) ? undefined : sides.find((side) => byId(side.tracks).has(id))?.tracks;
+    const tracks = known.has(id) ? undefined : latest.find((side) => byId(side.tracks).has(id))?.tracks;
     if (!tracks) continue;
     const place = tracks.findIndex((track) => track.id === id);
     const track = clone(tracks[place]!);

@@ -198,12 +198,15 @@ function changeBetween(base: Project, own: Project, byAgent: boolean): Change {
     (project) =>
       withUndrawn(reframeProject(clone(project), request).project, project);
   const after = byId(own.layers);
+  /** Whether a clip shows what it did, which has a size of its own. What is drawn follows from the rest. */
+  const isSame = ({ id, src, text, shape, group }: Layer) =>
+    after.has(id) && (text || shape || group || after.get(id)!.src === src);
   const explained = (change: Change): number =>
     change(base).layers.filter((clip) => {
       const found = after.get(clip.id);
       // What the editor makes of an agent's document has put each sound in its usual place.
       if (isAudioSource(clip.src)) return false;
-      if (!found || clip.text?.layoutWidth !== found.text?.layoutWidth) return false;
+      if (!found || !isSame(clip) || clip.text?.layoutWidth !== found.text?.layoutWidth) return false;
       if (!clip.frame !== !found.frame) return false;
       return isSamePlace(completePlacement(clip, next), completePlacement(found, next));
     }).length;
@@ -214,12 +217,12 @@ function changeBetween(base: Project, own: Project, byAgent: boolean): Change {
     (project) => ({ ...project, ...next }),
   ];
   const isFree = ({ group, groupId }: Layer) => !group && !groupId;
-  const told = base.layers.filter((clip) => isFree(clip) && after.has(clip.id)).slice(0, MOST_TRIED);
+  const told = base.layers.filter((clip) => isFree(clip) && isSame(clip)).slice(0, MOST_TRIED);
   const requests = told.flatMap(
     (clip) => requestBetween(seenOn(old, clip), seenOn(next, after.get(clip.id)!)) ?? [],
   );
   // Most clips of a long film stand where the canvas alone has put them: then nothing else need be tried.
-  const most = base.layers.filter(({ id, src }) => after.has(id) && !isAudioSource(src)).length;
+  const most = base.layers.filter((clip) => isSame(clip) && !isAudioSource(clip.src)).length;
   let best = { change: known[0]!, count: -1 };
   const choose = (changes: readonly Change[], apart: number) => {
     for (const change of changes) {

@@ -149,7 +149,9 @@ function leaveOutTimes(clip: Layer, written: readonly Layer[]): void {
   if (!timing || !written.length) return;
   /** Whether the value is that of a side which hasn't written it. */
   const isLeftOut = (key: 'start' | 'end') =>
-    written.some((side) => side.timing?.[key] === undefined) &&
+    // The rest of a film that has no end in its document has none either.
+    ((key === 'end' && video && timing.end === null) ||
+      written.some((side) => side.timing?.[key] === undefined)) &&
     written.every((side) => side.timing?.[key] !== timing[key]);
   if (!isLeftOut('start') && !isLeftOut('end')) return;
   const { start, end, ...rest } = timing;

@@ -36,12 +36,26 @@ interface Takeover {
   parts: ReadonlySet<string>;
 }
 
+/** For how many seconds clips outside of groups play beside those from which they take over. */
+export function overlapsOf(project: Project): ReadonlyMap<string, number> {
+  const clips = byId(project.layers);
+  const overlaps = project.layers.flatMap((clip): [string, number][] => {
+    const from = clip.transitionIn && !clip.groupId ? clips.get(clip.transitionIn.from) : undefined;
+    return from && !from.groupId ? [[clip.id, clipEnd(from, projectSeconds(project)) - clipStart(clip)]] : [];
+  });
+  return new Map(overlaps);
+}
+
 /**
  * Those that one side has set. Where the `other` one has deleted the earlier clip, the later one lies where it was put, unless that side
- * has moved it too.
+ * has moved it too. `overlaps` are those from before clips got the speeds of the other side's groups.
  */
-export function takeoversSince(base: Project, side: Project, other: Project): Takeover[] {
+export function takeoversSince(
+  [base, side, other]: readonly [Project, Project, Project],
+  overlaps: ReadonlyMap<string, number>,
+): Takeover[] {
   const [before, clips] = [byId(base.layers), byId(side.layers)];
+  const now = overlapsOf(side);
   /**
    * How far a new clip has moved what takes over from it: as far as the rest of the film, or by its length if it begins that where something
    * else was.
@@ -85,7 +99,8 @@ export function takeoversSince(base: Project, side: Project, other: Project): Ta
     if (isOrphan && !deltaIn(other)) return [];
     const delta = deltaIn(side) - (before.has(whole) ? deltaIn(side, whole) : roomFor(from, id, deltaIn));
     const earlier = joinedSpan(side, from, isEarlier);
-    const overlap = earlier.end - clipStart(clip);
+    const longer = (now.get(id) ?? 0) - (overlaps.get(id) ?? now.get(id) ?? 0);
+    const overlap = earlier.end - clipStart(clip) - longer;
     // Where it has been moved away since, it has left that. A save that comes again has met the other side's.
     const isTwin = other.layers.some((twin) => twin.id === id && twin.transitionIn?.from === from.id);
     const hasLeft = overlap < -SAME_TIME || clipStart(clip) < earlier.start - SAME_TIME;

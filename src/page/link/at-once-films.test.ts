@@ -383,4 +383,28 @@ testMerges([
       agent('extend', { clip: 'film', edge: 'end', to: 10.6 }),
     ],
   },
+  {
+    name: 'a film loops as one agent wants though the other one has written out how another file plays',
+    layers: [{ ...film, id: 'inner' }],
+    local: [otherAgent('replace', { clip: 'inner', src: 'b.mp4' })],
+    remote: [{ ...agent('loop', { clip: 'inner' }), isByHand: true }],
+    isUnsaved: true,
+  },
+  {
+    name: 'the rest of a film plays another file, of which the agent doesn’t say how long it is, to its end',
+    layers: [film],
+    local: [{ ...otherAgent('replace', { clip: 'film', src: 'b.mp4' }), isByHand: true }],
+    remote: [agent('addRest', { clip: 'film', from: 5.6, to: 6.8, pack: false, id: 'rest' })],
+    isUnsaved: true,
+  },
+  {
+    name: 'the person’s picture is as large on the agent’s canvas as any, also where another one has got a new file',
+    layers: [next],
+    local: [person('newClip', { id: 'new', track: 'main', start: 7, end: 8 })],
+    remote: [
+      agent('replace', { clip: 'next', src: 'b.png' }),
+      agent('canvas', { width: 1080, height: 1080 }),
+    ],
+    form: 'live',
+  },
 ]);

@@ -368,4 +368,30 @@ testMerges([
     ],
     remote: [agent('output', { start: 0.8, end: 4.6 })],
   },
+  {
+    name: 'a clip that one agent draws to the beginning, and the other one puts into a group, begins there when that gets faster',
+    layers: [film, next, ...held],
+    local: [otherAgent('join', { clip: 'next', group: 'box' })],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 2 }), agent('swap', { clips: ['film', 'next'] })],
+    form: 'opened',
+  },
+  {
+    name: 'both parts of a title that the person cuts in a group say what the agent writes, and are as fast as the group',
+    layers: [
+      { ...box, timing: { start: 1, end: 6 } },
+      { id: 'words', text: { content: 'Hello' }, groupId: 'box', timing: { start: 1, end: 5 } },
+    ],
+    local: [person('cut', { clip: 'words', at: 2, part: 'rest' })],
+    remote: [
+      agent('groupSpeed', { clip: 'box', speed: 2 }),
+      agent('retype', { clip: 'words', content: 'The end' }),
+    ],
+  },
+  {
+    name: 'music that one agent takes out of a group before trimming that is as fast, and begins when the other one has let it',
+    layers: held,
+    local: [otherAgent('groupSpeed', { clip: 'box', speed: 2 })],
+    remote: [agent('leave', { clip: 'music' }), agent('trimGroup', { clip: 'box', edge: 'start', to: 4.8 })],
+    isUnsaved: true,
+  },
 ]);

@@ -904,4 +904,43 @@ testMerges([
     ],
     remote: [agent('speed', { clip: 'inner', speed: 4 })],
   },
+  {
+    name: 'a group that the person ends earlier shows what the agent has left at its start, once somebody has chosen',
+    layers: held,
+    local: [person('trimGroup', { clip: 'box', edge: 'end', to: 1.2 })],
+    remote: [agent('closeGap', { clip: 'box' }), agent('trimGroup', { clip: 'box', edge: 'start', to: 2 })],
+    form: 'saved',
+  },
+  {
+    name: 'a group plays from where one agent has trimmed it, and drawn it to the beginning, to where the other one ends it',
+    layers: held,
+    local: [otherAgent('trimGroup', { clip: 'box', edge: 'end', to: 2 })],
+    remote: [agent('trimGroup', { clip: 'box', edge: 'start', to: 1.6 }), agent('closeGap', { clip: 'box' })],
+    isUnsaved: true,
+  },
+  {
+    name: 'a subtitle stands where it usually does though the agent has put it into a group that the person dissolves',
+    layers: [title, ...held],
+    local: [person('ungroup', { clip: 'box' })],
+    remote: [
+      agent('captions', { captions: lines('line', [0, 1.2, 2.4]), track: 'lines' }),
+      agent('join', { clip: 'line-1', group: 'box' }),
+    ],
+    form: 'opened',
+  },
+  {
+    name: 'a group that the person trims doesn’t grow over one that the agent makes in it of clips that it holds',
+    layers: held,
+    local: [person('leave', { clip: 'music' }), person('trimGroup', { clip: 'box', edge: 'start', to: 2.8 })],
+    remote: [agent('group', { clips: ['music', 'inner'], id: 'both' })],
+    form: 'opened',
+  },
+  {
+    name: 'a clip that the person puts into a group lies where they want it though the agent trims that, and deletes its first film',
+    layers: held,
+    local: [person('newMember', { id: 'new', group: 'box', from: 2, length: 2.5 })],
+    remote: [agent('trimGroup', { clip: 'box', edge: 'start', to: 1.2 }), agent('remove', { clip: 'inner' })],
+    form: 'opened',
+    isUnsaved: true,
+  },
 ]);

@@ -681,4 +681,31 @@ testMerges([
     remote: [agent('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'hold' })],
     isUnsaved: true,
   },
+  {
+    name: 'what the person puts behind a film that they end earlier stays there where the agent holds the rest of that',
+    layers: [film],
+    local: [
+      person('trim', { clip: 'film', edge: 'end', to: 5.066667 }),
+      person('newClip', { id: 'new', track: 'main', start: 2, end: 4.5 }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'hold' })],
+    form: 'live',
+  },
+  {
+    name: 'a clip lies where one agent had it take over from a film that it has deleted since, however short the other one has made that',
+    layers: [film, next],
+    local: [
+      otherAgent('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 }),
+      otherAgent('remove', { clip: 'film' }),
+    ],
+    remote: [agent('trim', { clip: 'film', edge: 'end', to: 5.066667 })],
+    form: 'opened',
+  },
+  {
+    name: 'only what one agent takes out of a film is closed where the other one takes out more, and leaves that open',
+    layers: [film],
+    local: [otherAgent('addRest', { clip: 'film', from: 7.2, to: 8, pack: false, id: 'rest' })],
+    remote: [agent('addRest', { clip: 'film', from: 7.2, to: 7.6, pack: true, id: 'other' })],
+    isUnsaved: true,
+  },
 ]);

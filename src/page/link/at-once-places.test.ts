@@ -2,6 +2,7 @@
 import {
   agent,
   film,
+  held,
   lines,
   next,
   otherAgent,
@@ -428,5 +429,16 @@ testMerges([
     scenes: [part],
     local: [person('move', { clip: 'title', by: -0.4 })],
     remote: [{ ...agent('moveScene', { scene: 'part', by: 2.4 }), isByHand: true }],
+  },
+  {
+    name: 'the person’s clip lies before a title and a group that both have moved on, since that of the agent is a little later',
+    layers: [film, title, ...held],
+    local: [person('insert', { before: 'title', id: 'insert', length: 2 })],
+    remote: [
+      agent('group', { clips: ['box', 'film'], id: 'group' }),
+      agent('move', { clip: 'inner', by: 0.4 }),
+      agent('moveSome', { clips: ['title', 'group'], by: 1.2 }),
+    ],
+    form: 'live',
   },
 ]);

@@ -2,6 +2,7 @@
 import { expect, test } from 'vitest';
 import { Copy } from './testing/copy.ts';
 import { savedFilm } from './testing/films.ts';
+import type { Form } from './testing/forms.ts';
 import { zoom } from './testing/met-edits.ts';
 import { play } from './testing/orders.ts';
 import { undoFault } from './testing/undoing.ts';
@@ -19,7 +20,8 @@ const group = [
   { id: 'music', src: 'a.wav', groupId: 'box', timing: { start: 2 }, video: { end: 4 } },
 ];
 
-const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[] }[] = [
+/** The editor has saved, unless another form is named. */
+const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[]; form?: Form }[] = [
   {
     name: 'a deleted sound that is back pauses with its film, which the agent has frozen',
     layers: [talk],
@@ -228,14 +230,48 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[
     undone: person('hideTrack', { track: 'main', clips: ['next'] }),
     built: agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 }),
   },
+  {
+    name: 'what follows a film goes on behind the still that the agent has put into that while it lay elsewhere',
+    layers: [film, next],
+    undone: person('move', { clip: 'film', by: 5.2 }),
+    built: agent('freeze', { clip: 'film', at: 5.333333, duration: 1 }),
+  },
+  {
+    name: 'a deleted film that is back plays with its sound, before which the agent has put a clip',
+    layers: [film, talk],
+    undone: person('remove', { clip: 'talk' }),
+    built: [
+      agent('insert', { before: 'talk-audio', id: 'insert', length: 1.2 }),
+      agent('freeze', { clip: 'film', at: 8.133333, duration: 1 }),
+    ],
+    form: 'live',
+  },
+  {
+    name: 'the agent’s clip stays hidden with its track, which the person had made',
+    layers: [talk],
+    undone: person('insert', { before: 'talk-audio', id: 'insert', length: 1.2 }),
+    built: [
+      agent('newClip', { id: 'new', track: 'insert', start: 3.2, end: 5.2 }),
+      agent('hideTrack', { track: 'insert', clips: ['insert', 'new'] }),
+    ],
+  },
+  {
+    name: 'a clip takes over at the end of a film that is slower again, though the agent has taken that out of its group',
+    layers: [next, ...group],
+    undone: person('groupSpeed', { clip: 'box', speed: 2 }),
+    built: [
+      agent('leave', { clip: 'inner' }),
+      agent('transition', { from: 'inner', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+  },
 ];
 
-test.each(CASES)('$name', ({ layers, undone, ...others }) => {
+test.each(CASES)('$name', ({ layers, undone, form = 'saved', ...others }) => {
   const built = [others.built].flat();
   const base = savedFilm({ layers } as never);
   const saved = play(base, [undone]);
   const theirs = play(base, [undone, ...built]);
   expect([...saved.refused, ...theirs.refused]).toEqual([]);
   const copies = [new Copy(base), saved.copy, theirs.copy] as const;
-  expect(undoFault(base, { copies, undone: [undone], built, form: 'saved' })).toBeUndefined();
+  expect(undoFault(base, { copies, undone: [undone], built, form })).toBeUndefined();
 });

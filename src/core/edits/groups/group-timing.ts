@@ -157,6 +157,9 @@ function retimeMember(member: Layer, record: Layer, retiming: Retiming, seconds:
     member.groupSpeed = changedRate(record.groupSpeed, factor);
   }
   if (record.motion) member.motion = retimedMotion(record.motion, { start, end }, retiming);
+  // A picture or text has as many seconds as it is shown.
+  if (record.partOf && !record.video && !isGroup(record))
+    member.partOf = { ...record.partOf, from: record.partOf.from * factor };
   const { video } = member;
   if (!video || !record.video) return;
   const { speed, fadeIn, fadeOut, volumeKeys, pitchKeys } = record.video;

@@ -6,7 +6,7 @@ import type { StoredProject } from '#core/files/package.ts';
 import type { Project, VideoSettings } from '#core/records/project.ts';
 import type { Copy } from './copy.ts';
 import { opened } from './documents.ts';
-import { filmDifference, unstacked } from './film-difference.ts';
+import { alone, filmDifference, unstacked, without } from './film-difference.ts';
 import { type Form, mergedIn } from './forms.ts';
 import { play } from './orders.ts';
 import { choiceProblem, type Fault, framesBeside, problemOf } from './outcome.ts';
@@ -37,11 +37,25 @@ export function undoFault(base: StoredProject, undoing: Undoing): Fault | undefi
   const isOfFrames = built.some(({ kind }) => /^(freeze|extend)$/.test(kind));
   const speeds = undone.map(({ args }) => (isOfFrames && args.speed) || 1);
   const frames = framesBeside([...undone, ...built]) * Math.max(1, ...speeds);
+  const old = new Set([before, saved].flatMap((copy) => copy.film.layers.map(({ id }) => id)));
+  const added = film.layers.filter(({ id }) => !old.has(id));
+  const ids = new Set(added.map(({ id }) => id));
+  /** New clips may stay where the other side sees them, whatever has become of the others. */
+  const areLeft = (wanted: Project) =>
+    added.length > 0 &&
+    !filmDifference(without(wanted, ids), without(film, ids), frames) &&
+    added.every((clip) =>
+      [wanted, theirs.film].some((one) => !filmDifference(alone(one, clip), alone(film, clip), frames)),
+    );
+  // The other side has deleted all that it has seen, and new clips have moved nothing in an empty film.
+  const seen = new Set(saved.film.layers.map(({ id }) => id));
+  if (isEmptied(copies) && areLeft(without(before.film, seen))) return undefined;
   let what = '';
   for (const works of waysTo(film, base, undoing)) {
     const wanted = play(base, works);
-    const change = !wanted.refused.length && filmDifference(unstacked(wanted.copy.film), film, frames);
-    if (!change) return undefined;
+    const shown = unstacked(wanted.copy.film);
+    const change = !wanted.refused.length && filmDifference(shown, film, frames);
+    if (!change || (!wanted.refused.length && areLeft(shown))) return undefined;
     what = what ? `${what} | ${change}` : change;
   }
   return { kind: 'lost', what };
@@ -60,30 +74,41 @@ function waysTo(film: Project, base: StoredProject, { copies, undone, built }: U
     works.map((work) => movedWithGroup(work, films[1])),
     works.map(asPart),
     built.map((work) => movedBack(work, undone)),
+    works.map((work) => putBefore(work, films[1])),
     works.flatMap((work, index) =>
       work.kind === 'trimGroup'
         ? trimmedAlone(work, play(base, [...undone, ...built.slice(0, index)]).copy)
         : work,
     ),
     works.filter((work) => !undone.some((other) => takesBack(work, other))),
+    works.map((work) => movedWithAll(work, copies)),
+    isEmptied(copies) ? withLastCanvas(works) : works,
     [...undone.flatMap(cutsOf), ...works],
   ];
   // Its work may as well have come before the other one was undone.
-  const undoing = undone.flatMap((work) => inverseOf(work, films[0]) ?? []);
-  return undoing.length === undone.length ? [...ways, [...undone, ...works, ...undoing]] : ways;
+  const undoing = undone.flatMap((work) => inverseOf(work, films[0], built) ?? []);
+  if (undoing.length < undone.length) return ways;
+  return [...ways, ...[works, built].map((some) => [...undone, ...some, ...undoing])];
 }
 
 /** The edit that undoes another one, whatever was done since. */
-function inverseOf(work: Work, { layers, width, height }: Project): Work | undefined {
-  const { clip, id } = work.args;
+function inverseOf(work: Work, { layers, width, height }: Project, built: readonly Work[]): Work | undefined {
+  const { clip, id, by, edge } = work.args;
+  if (by) return { ...work, args: { ...work.args, by: -by } };
   const inverses: Record<string, () => Partial<Work>> = {
     canvas: () => ({ args: { width, height } }),
     speed: () => ({ args: { clip, speed: layers.find((old) => old.id === clip)!.video!.speed } }),
     groupSpeed: () => ({ args: { clip, speed: layers.find((old) => old.id === clip)!.groupSpeed ?? 1 } }),
+    extend: () => ({
+      args: { clip, edge, to: Reflect.get(layers.find((old) => old.id === clip)!.video!, edge) },
+    }),
     group: () => ({ kind: 'ungroup', args: { clip: id } }),
     ungroup: () => {
-      const clips = layers.flatMap((held) => (held.groupId === clip ? held.id : []));
-      return { kind: 'group', args: { clips, id: clip } };
+      const held = layers.flatMap((one) => (one.groupId === clip ? one.id : []));
+      const rests = built.flatMap(({ kind, args }) =>
+        kind === 'addRest' && held.includes(args.clip) ? args.id : [],
+      );
+      return { kind: 'group', args: { clips: [...held, ...rests], id: clip } };
     },
   };
   const inverse = inverses[work.kind]?.();
@@ -115,10 +140,18 @@ function movedAlong(work: Work, film: Project): Work {
   return { ...work, args: args.captions ? { ...args, captions: args.captions.map(moved) } : moved(args) };
 }
 
+/** Who has put an intro into the film has put it before the first clip that was there. */
+function putBefore(work: Work, { layers }: Project): Work {
+  const [first] = layers.filter(({ groupId }) => !groupId).sort((a, b) => clipStart(a) - clipStart(b));
+  if (work.kind !== 'intro' || !first) return work;
+  return { ...work, kind: 'insert', args: { ...work.args, before: first.id } };
+}
+
 /** New clips go back with all that something had pushed on. */
 function movedBack(work: Work, undone: readonly Work[]): Work {
-  const { start, end } = work.args;
+  const { start, end, from } = work.args;
   const by = undone.reduce((sum, { kind, args }) => sum + (/^(intro|insert)$/.test(kind) && args.length), 0);
+  if (by && work.kind === 'newMember') return { ...work, args: { ...work.args, from: from - by } };
   const isBehind = /^(newClip|duplicate)$/.test(work.kind) && start >= by;
   return by && isBehind ? { ...work, args: { ...work.args, start: start - by, end: end - by } } : work;
 }
@@ -159,6 +192,23 @@ function keptWithGroup(work: Work, films: readonly [Project, Project]): Work {
   };
 }
 
+/** Whether the other side has left nothing of the film, if that had anything in it. */
+const isEmptied = ([, { film }, theirs]: Undoing['copies']) =>
+  film.layers.every(({ id }) => !theirs.film.layers.some((clip) => clip.id === id));
+
+/** In an empty film nobody sees more than its last canvas. */
+const withLastCanvas = (works: readonly Work[]): Work[] =>
+  works.filter((work) => work.kind !== 'canvas' || work === works.findLast(({ kind }) => kind === 'canvas'));
+
+/** Whoever has moved all that was there has moved the film, with what comes back to it. */
+function movedWithAll(work: Work, [before, , theirs]: Undoing['copies']): Work {
+  const idsIn = ({ film }: Copy) => film.layers.flatMap(({ id, groupId }) => (groupId ? [] : id));
+  const isAll = work.kind === 'moveSome' && idsIn(theirs).every((id) => work.args.clips.includes(id));
+  return isAll
+    ? { ...work, args: { ...work.args, clips: [...new Set([...work.args.clips, ...idsIn(before)])] } }
+    : work;
+}
+
 /** Whoever has moved the only clip in a group has moved that. */
 function movedWithGroup(work: Work, { layers }: Project): Work {
   const group = layers.find(({ id }) => id === work.args.clip)?.groupId;
@@ -167,8 +217,11 @@ function movedWithGroup(work: Work, { layers }: Project): Work {
 }
 
 /** Whether the other side has taken back itself what is undone. */
-const takesBack = ({ kind, args }: Work, undone: Work) =>
-  kind === undone.kind && JSON.stringify({ ...args, by: -args.by }) === JSON.stringify(undone.args);
+function takesBack({ kind, args }: Work, undone: Work): boolean {
+  // An effect may look otherwise by then.
+  const named = ({ effect, ...rest }: Work['args']) => JSON.stringify({ ...rest, effect: effect?.preset });
+  return kind === undone.kind && named({ ...args, by: -args.by }) === named(undone.args);
+}
 
 /** What comes back into a trimmed group is there as a whole, beside what was trimmed. */
 function trimmedAlone(work: Work, saved: Copy): Work[] {

@@ -133,17 +133,17 @@ function keepOrigin(
     isEmpty ||
     (deltas.includes(0) &&
       (shared.has(group.id) || deltas.every((delta) => delta === 0) || !edges.every(isOrigins)));
-  // Both its ends were trimmed, or one was and the other one lies where the move has put it.
+  // All of it has moved, and either end may have been trimmed.
   const [delta = 0] = deltas;
-  const isTrimmed =
+  const isMoved =
     now === group.timing!.start &&
     delta !== 0 &&
     deltas.every((other) => Math.abs(other - delta) < SAME_TIME) &&
-    edges[0]! > delta + SAME_TIME &&
+    edges[0]! > delta - SAME_TIME &&
     edges[1]! < delta + SAME_TIME &&
     !edges.some((edge) => Math.abs(edge) < SAME_TIME);
   if (isLeft) group.groupOrigin = was!;
-  else if (isTrimmed) group.groupOrigin = was! + delta;
+  else if (isMoved) group.groupOrigin = was! + delta;
   else if (deltas.length === 1 && isOrigins(deltas[0]!) && !edges.some(isOrigins) && !group.groupTrimmed)
     group.groupOrigin = was! + edges.reduce((a, b) => (Math.abs(a) < Math.abs(b) ? a : b));
 }
@@ -305,11 +305,18 @@ function growWithClips(project: Project, groups: readonly Layer[], reaches: Grou
     const held = (!first || !last) && reaches[0]!.has(group.id) && spanOf(members.get(group.id) ?? []);
     if (!held) continue;
     const { start, end } = clipSpan(group, projectTime(project));
-    group.timing = timeRange(
-      first ? start : Math.min(start, held.start),
-      last ? end : Math.max(end, held.end),
-    );
+    giveSpan(group, {
+      start: first ? start : Math.min(start, held.start),
+      end: last ? end : Math.max(end, held.end),
+    });
   }
+}
+
+/** Makes a group longer or shorter. Its content begins when it did. */
+function giveSpan(group: Layer, { start, end }: Span): void {
+  if (group.timing && Math.abs(start - group.timing.start) > SAME_TIME)
+    group.groupOrigin ??= group.timing.start;
+  group.timing = timeRange(start, end);
 }
 
 export function growGroups(
@@ -358,7 +365,7 @@ export function growGroups(
     // One side has cut off all that the other one has left of it.
     if (end < start + SAME_TIME) continue;
     // What was cut off at the beginning may have got longer than there is room for.
-    group.timing = timeRange(group.groupId ? start : Math.max(0, start), end);
+    giveSpan(group, { start: group.groupId ? start : Math.max(0, start), end });
     if (group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });
   }
 }

@@ -9,6 +9,7 @@ import {
   SLACK,
   shift,
   shiftPlace,
+  soundsWith,
   timeAt,
 } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
@@ -159,12 +160,16 @@ export function closeGap(id: string, isFirst: boolean): Edit {
     );
     const isEarlier = isFirst && (isLastGone || !haveMoved(films, id));
     const known = new Set(films[0].map(({ part }) => part));
+    // Drawn before what the other side has put into the film, it wouldn't have been pushed by that.
+    const added = films[1].filter(({ part }) => !known.has(part));
+    const isAhead = added.length > 0 && added.every((place) => place.start > start - before + SLACK);
+    const most = isEarlier && !isAhead ? before : Infinity;
     for (const film of eachOf(films)) {
       const first = piecesOf(film, id)[0]!;
       const { track, start } = first;
       // Then the other side has put nothing there yet.
       const there = isEarlier ? film.filter(({ part }) => known.has(part)) : film;
-      const gap = Math.min(isEarlier ? before : Infinity, gapBefore(there, first));
+      const gap = Math.min(most, gapBefore(there, first));
       if (gap < SLACK) continue;
       shift(film, -gap, (place) => place.track === track && place.start > start - SLACK);
     }
@@ -216,7 +221,10 @@ export function move(id: string, delta: number, isAlone: boolean): Edit {
     }
     for (const film of eachOf(films)) {
       const pieces = piecesOf(film, id);
-      shift(film, delta, (place) => pieces.includes(place));
+      // The sound of a film lay in a group, which has moved with that, where the other side has it outside.
+      const sounds = film === films[0] ? [] : [...soundsWith(pieces, film)];
+      const along = sounds.filter(({ part }) => films[0].every((place) => place.part !== part));
+      shift(film, delta, (place) => pieces.includes(place) || along.includes(place));
     }
   };
 }

@@ -92,7 +92,10 @@ export function plansOf(
   ]);
   // What followed a deleted clip may have been drawn back on all tracks, as when an intro is undone.
   const onAll = historiesWith(closings.filter((tracks) => tracks === 'all'));
-  const plans = [...usual, ...plansIn(usual.length ? onAll : [...either, ...onAll])];
+  // As likely, each clip was put where it is by itself. Then nobody needs to know more.
+  const apart = added.length + 2 * steps.moved.size;
+  const others = usual.length ? [] : plansIn(either).filter(({ cost }) => cost < apart);
+  const plans = [...usual, ...others, ...plansIn(onAll)];
   const least = Math.min(...plans.map(({ cost }) => cost));
   const isMet = added.some(({ id }) => theirs.has(id));
   const likeliest = plans.filter(({ cost }) => cost === least);

@@ -1,5 +1,6 @@
 /** What follows from other edits, or only makes sense as a whole, is one side's or made anew: nobody has to choose between halves. */
 import { clone } from '../base/clone.ts';
+import { clipTrackId } from '../clips/clips.ts';
 import { type Span, spansOverlap } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
@@ -63,11 +64,15 @@ function showTracks(base: Project, { tracks }: Project, other: Project): void {
   const isShownAgain = ({ id, visible }: Track) => visible === false && now!.get(id)?.visible !== false;
   const hidden = base.tracks?.filter(({ visible }) => visible === false) ?? [];
   const areAllShown = hidden.length > 0 && hidden.every(isShownAgain);
+  // Subtitles never lie on a film's track: who hides theirs wants that.
+  const subtitles = new Set(
+    other.layers.flatMap((clip) => (clip.text?.role === 'subtitle' ? clipTrackId(clip) : [])),
+  );
   let isShown = false;
   for (const track of other.tracks ?? []) {
     const old = before!.get(track.id);
     if (old) isShown = isShownAgain(old);
-    else if (isShown || areAllShown) delete track.visible;
+    else if ((isShown || areAllShown) && !subtitles.has(track.id)) delete track.visible;
   }
 }
 

@@ -1,8 +1,9 @@
 /**
  * What a trimmed group has cut away of a clip is gone once that leaves it, or the group grows. But it was the group that somebody has trimmed:
- * where the other side draws that out again, or undoes the trim, the clip is whole again, too.
+ * where the other side draws that out again, or undoes the trim, the clip is whole again, too, or there at all.
  */
-import { SAME_TIME } from '../clips/time-span.ts';
+import { clone } from '../base/clone.ts';
+import { SAME_TIME, spansOverlap } from '../clips/time-span.ts';
 import type { Layer } from '../records/project.ts';
 import { giveTimes } from './given-times.ts';
 import { deltaOf, isSameDelta, isUnmoved, timeIn, timesIn, withTimes } from './joined-times.ts';
@@ -13,6 +14,7 @@ export function showUncovered([base, ...sides]: Sides): void {
   for (const [side, other] of bothWays(sides)) {
     const [before, own, theirs] = clipsById([base, side, other]);
     const whole = new Map<string, Layer>();
+    const back: Layer[] = [];
     /** The innermost group around a clip to which the other side has given other times. */
     const changedAround = ({ groupId }: Layer): [Layer, Layer] | undefined => {
       const [group, now] = [before.get(groupId!), theirs.get(groupId!)];
@@ -22,10 +24,17 @@ export function showUncovered([base, ...sides]: Sides): void {
     for (const clip of base.layers) {
       const [group, now] = (clip.groupId && changedAround(clip)) || [];
       const cut = own.get(clip.id);
-      if (!group || !now || !cut || isUnmoved(clip, cut)) continue;
+      if (!group || !now || (cut && isUnmoved(clip, cut))) continue;
       const [was, is] = [timesIn(group, base), timesIn(now, other)];
       if (was.rate !== is.rate || deltaOf(was, is)) continue;
-      const [old, left] = [timesIn(clip, base), timesIn(cut, side)];
+      const old = timesIn(clip, base);
+      if (!cut) {
+        const home = own.get(group.id);
+        const isDropped = home && !isUnmoved(group, home) && !spansOverlap(old.span, was.span);
+        if (isDropped && theirs.has(clip.id) && spansOverlap(old.span, is.span)) back.push(clone(clip));
+        continue;
+      }
+      const left = timesIn(cut, side);
       /** Whether the group had cut away what lies behind an edge of the clip, and shows all of it again. */
       const isBack = (edge: 'start' | 'end', second: number) => {
         const outward = edge === 'start' ? -1 : 1;
@@ -39,5 +48,6 @@ export function showUncovered([base, ...sides]: Sides): void {
       whole.set(clip.id, withTimes(cut, { from, to, rate: left }, start, timeIn(left, to.to) - start));
     }
     giveTimes(side, whole);
+    if (back.length) side.layers = [...side.layers, ...back];
   }
 }

@@ -943,4 +943,25 @@ testMerges([
     form: 'opened',
     isUnsaved: true,
   },
+  {
+    name: 'a group ends where the person wants it once their earlier move in it is saved, though the agent has drawn it to the beginning',
+    layers: [film, ...held],
+    local: [
+      person('move', { clip: 'inner', by: -0.4 }),
+      person('trimGroup', { clip: 'box', edge: 'end', to: 0 }),
+    ],
+    remote: [agent('closeGap', { clip: 'box' })],
+    form: 'saved',
+    saved: 1,
+  },
+  {
+    name: 'a film that one person draws to the beginning stays there though another one trims a group, and puts a clip before that',
+    layers: [title, talk, ...held],
+    local: [person('closeGap', { clip: 'talk' })],
+    remote: [
+      otherPerson('trimGroup', { clip: 'box', edge: 'end', to: 3.2 }),
+      otherPerson('insert', { before: 'title', id: 'insert', length: 2 }),
+    ],
+    form: 'live',
+  },
 ]);

@@ -708,4 +708,14 @@ testMerges([
     remote: [agent('addRest', { clip: 'film', from: 7.2, to: 7.6, pack: true, id: 'other' })],
     isUnsaved: true,
   },
+  {
+    name: 'the rest of a film stays where it is though the agent moves a title to what it puts at the beginning',
+    layers: [film, title],
+    local: [person('cutOut', { clip: 'film', from: 6.4, to: 7.6, pack: false, part: 'part' })],
+    remote: [
+      agent('newClip', { id: 'new', track: 'new', start: 0, end: 1 }),
+      agent('moveSome', { clips: ['title', 'new'], by: 0.4 }),
+    ],
+    form: 'saved',
+  },
 ]);

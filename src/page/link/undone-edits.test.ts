@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { Copy } from './testing/copy.ts';
 import { savedFilm } from './testing/films.ts';
 import type { Form } from './testing/forms.ts';
-import { zoom } from './testing/met-edits.ts';
+import { lines, zoom } from './testing/met-edits.ts';
 import { play } from './testing/orders.ts';
 import { undoFault } from './testing/undoing.ts';
 import type { Work } from './testing/work-parts.ts';
@@ -262,6 +262,27 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[
     built: [
       agent('leave', { clip: 'inner' }),
       agent('transition', { from: 'inner', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+  },
+  {
+    name: 'a film is back that a trimmed group had cut away when the agent put a clip into that',
+    layers: [{ ...next, id: 'title', trackId: 'title', timing: { start: 1, end: 5 } }, ...group],
+    undone: person('trimGroup', { clip: 'box', edge: 'start', to: 4 }),
+    built: agent('join', { clip: 'title', group: 'box' }),
+  },
+  {
+    name: 'a sound that is outside of a group again plays with its film, which the agent has moved with that',
+    layers: [talk, ...group],
+    undone: person('join', { clip: 'talk-audio', group: 'box' }),
+    built: agent('moveSome', { clips: ['talk', 'box'], by: 0.8 }),
+  },
+  {
+    name: 'subtitles that the agent hides stay hidden when the film is seen again',
+    layers: [film],
+    undone: person('hideTrack', { track: 'main', clips: ['film'] }),
+    built: [
+      agent('captions', { captions: lines('line', [0, 1.2, 2.4]), track: 'lines' }),
+      agent('hideTrack', { track: 'lines', clips: ['line-0', 'line-1'] }),
     ],
   },
 ];

@@ -8,6 +8,7 @@ import type { Copy } from './copy.ts';
 import { opened } from './documents.ts';
 import { alone, filmDifference, unstacked, without } from './film-difference.ts';
 import { type Form, mergedIn } from './forms.ts';
+import { isMovedForNothing } from './matters.ts';
 import { play } from './orders.ts';
 import { choiceProblem, type Fault, framesBeside, problemOf } from './outcome.ts';
 import { clipOf, type Work } from './work-parts.ts';
@@ -24,6 +25,7 @@ export interface Undoing {
 export function undoFault(base: StoredProject, undoing: Undoing): Fault | undefined {
   const { copies, undone, built, form } = undoing;
   const [before, saved, theirs] = copies;
+  if (isMovedForNothing(built)) return undefined;
   const { project, conflicts } = mergedIn(form, [saved, before, theirs]);
   // Then the editor saves first.
   if (form === 'live' && conflicts.length) return undefined;
@@ -102,6 +104,8 @@ function inverseOf(work: Work, { layers, width, height }: Project, built: readon
     extend: () => ({
       args: { clip, edge, to: Reflect.get(layers.find((old) => old.id === clip)!.video!, edge) },
     }),
+    join: () => ({ kind: 'leave', args: { clip } }),
+    leave: () => ({ kind: 'join', args: { clip, group: layers.find((old) => old.id === clip)!.groupId } }),
     group: () => ({ kind: 'ungroup', args: { clip: id } }),
     ungroup: () => {
       const held = layers.flatMap((one) => (one.groupId === clip ? one.id : []));

@@ -42,6 +42,8 @@ interface Seam {
   time: number;
   /** Whether nobody has trimmed the clip there. */
   isShown: boolean;
+  /** Whether the other side has moved the clip, with all that is put into it. */
+  hasMoved: boolean;
 }
 
 /** When a clip goes on as another one, or would if nobody had trimmed it, unless something else is there. */
@@ -56,12 +58,12 @@ function seamIn(film: Film, { whole, from }: Cut): Seam | undefined {
     if (!piece || isNearer) piece = place;
   }
   if (!piece) return undefined;
-  const { track } = piece;
+  const { track, hasMoved } = piece;
   const time = timeAt(piece, from);
   const isShown = piece.from < from + SLACK && contentEnd(piece) > from - SLACK;
   const isTaken = (place: Place) =>
     place !== piece && place.track === track && place.start < time + SLACK && place.end > time + SLACK;
-  return isShown || (time > -SLACK && !film.some(isTaken)) ? { track, time, isShown } : undefined;
+  return isShown || (time > -SLACK && !film.some(isTaken)) ? { track, time, isShown, hasMoved } : undefined;
 }
 
 /** What follows has to lie on one track in both films: what the other side has put onto another one would stay behind. */
@@ -84,7 +86,7 @@ export function hold(one: Cut): Edit {
       const seam = seamIn(film, one);
       // Who has cut out its place has closed the gap.
       if (!seam) continue;
-      const { track, time, isShown } = seam;
+      const { track, time, isShown, hasMoved } = seam;
       const isBefore = (place: Place) =>
         place.family === whole && !place.isHeld && isSameDelta(place.end, time - duration);
       if (same || film.some((place) => isBefore(place) && isSameDelta(contentEnd(place), from))) continue;
@@ -99,7 +101,7 @@ export function hold(one: Cut): Edit {
       shift(film, duration, (place) => isLater(place) || along.has(place));
       const times = { start: time, end: time + duration, from, rate: 1, delta: 0 };
       const kind = { isHeld: true, loops: true, isSubtitle: false };
-      const still = { ...times, ...kind, isGrouped: false, hasMoved: false };
+      const still = { ...times, ...kind, isGrouped: false, hasMoved };
       film.push({ id, part: id, family: whole, track, ...still });
     }
   };

@@ -2,11 +2,11 @@
  * Edits round to whole frames. So all copies have the old frame rate until they are merged: then what is done in all of them again comes
  * out the same, and the film gets its new frame rate last.
  */
-import { inFrames, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import { inFrames, nearestFrame, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { conflictAt } from '../document/project-merge.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Conflict, Project } from '../records/project.ts';
-import { isUnmoved } from './joined-times.ts';
+import { isUnmoved, timeIn, timesIn } from './joined-times.ts';
 import { clipsById, lanesOf, type Sides } from './sides.ts';
 
 type FrameRates = readonly [base: number, local: number, remote: number];
@@ -23,22 +23,36 @@ export function holdFrameRate(sides: Sides): FrameRates {
   return rates;
 }
 
-/** The editor rounds the times of effects to the frames of a project that it opens: nobody has moved them with that. */
+/**
+ * The editor rounds the times of effects to the frames of a project that it opens, or in which a clip gets another speed: nobody has moved them
+ * with that. They lie as they would at the old frame rate.
+ */
 function leaveEffects(side: Project, base: Project): void {
-  const rangesIn = (project: Project) => lanesOf(project).flatMap(({ effects }) => effects);
-  const nameOf = ({ clipId, id }: EffectSegment) => `${clipId} ${id}`;
-  const before = new Map(rangesIn(base).map((range) => [nameOf(range), range]));
-  const isRounded = (time: number | null, was: number | null) =>
-    time === was || Math.abs((time ?? Infinity) - (was ?? Infinity)) < 0.5 / side.fps + SAME_TIME;
+  const rangesIn = (project: Project): (readonly [clipId: string, range: EffectSegment])[] => [
+    ...lanesOf(project).flatMap(({ effects }) => effects.map((range) => [range.clipId!, range] as const)),
+    ...project.layers.flatMap(({ id, effects = [] }) => effects.map((range) => [id, range] as const)),
+  ];
+  const before = new Map(rangesIn(base).map(([clipId, range]) => [`${clipId} ${range.id}`, range]));
   const [clips, now] = clipsById([base, side]);
-  const isThere = ({ clipId }: EffectSegment) => {
-    const [was, is] = [clips, now].map((known) => known.get(clipId!));
-    return was && is && isUnmoved(was, is);
+  /** When a moment plays at which the clip played something in the base. */
+  const timesFor = (id: string): ((time: number) => number) | undefined => {
+    const [was, is] = [clips.get(id), now.get(id)];
+    if (!was || !is) return undefined;
+    if (isUnmoved(was, is)) return (time) => time;
+    const [old, own] = [timesIn(was, base), timesIn(is, side)];
+    if (old.rate === own.rate) return undefined;
+    const contentAt = (time: number) => old.from + (time - old.span.start) * old.rate;
+    return (time) => nearestFrame(timeIn(own, contentAt(time)), base.fps) / base.fps;
   };
-  for (const range of rangesIn(side)) {
-    const old = before.get(nameOf(range));
-    if (old && isThere(old) && isRounded(range.start, old.start) && isRounded(range.end, old.end))
-      Object.assign(range, { start: old.start, end: old.end });
+  for (const [clipId, range] of rangesIn(side)) {
+    const old = before.get(`${clipId} ${range.id}`);
+    const timeOf = old && timesFor(clipId);
+    if (!timeOf) continue;
+    const [start, end] = [timeOf(old.start), old.end === null ? null : timeOf(old.end)];
+    const slack = (start === old.start ? 0.5 : 1) / side.fps + SAME_TIME;
+    const isRounded = (time: number | null, other: number | null) =>
+      time === other || Math.abs((time ?? Infinity) - (other ?? Infinity)) < slack;
+    if (isRounded(range.start, start) && isRounded(range.end, end)) Object.assign(range, { start, end });
   }
 }
 

@@ -107,8 +107,14 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   const { came, joined, left, late, taken } = clips;
   const { pivot, second, shift, after, theirAfter } = keptMoment(faster, clips);
 
-  const apartAt = (moment: number) => ({ at: originOf(old) + moment / was, factor: rate / was });
-  playUnmoved([base, side], idsOf(taken), apartAt(second));
+  const timeOf = (moment: number) => originOf(old) + moment / was;
+  const theirTimeOf = (moment: number) => originOf(parts[0]!) + moment / rate;
+  const apartAt = (moment: number) => ({ at: timeOf(moment), factor: rate / was });
+  playTaken([base, side], idsOf(taken), {
+    ...apartAt(second),
+    now: theirTimeOf(second),
+    delta: theirTimeOf(pivot) - timeOf(pivot),
+  });
   const isReleased = (clip: Layer) => !clip.groupId && before.get(clip.id)?.groupId === id;
   const released = isFirst ? other.layers.filter(isReleased) : [];
   const along = released.filter((clip) => hasGoneAlong(faster, clip));
@@ -300,12 +306,28 @@ function playUnmoved(
     shifts.map(({ clip, delta }) => ({ clip, delta: -delta })),
   );
   playApart(side, ids, before, apart);
-  // Faster ones may lie so much earlier that they would begin before the film.
-  const early = Math.min(0, ...shifts.map(({ clip, delta }) => clipStart(clip) + delta));
-  shiftClips(
-    side,
-    shifts.map(({ clip, delta }) => ({ clip, delta: delta - early })),
-  );
+  shiftClips(side, shifts);
+}
+
+/**
+ * Makes clips faster as if they had been put into the group before that was, which plays the moment that it keeps `now`, and has moved by `delta`.
+ * It begins with them if they lie before it.
+ */
+function playTaken(
+  [base, side]: readonly [Project, Project],
+  ids: ReadonlySet<string>,
+  { now, delta: along, ...apart }: Record<'at' | 'factor' | 'now' | 'delta', number>,
+): void {
+  const [before, clips] = clipsById([base, side]);
+  /** Whether a clip has not only moved with the group. */
+  const isMoved = (id: string) => {
+    const delta = clips.has(id) && deltaOf(timesIn(before.get(id)!, base), timesIn(clips.get(id)!, side));
+    return delta && !isSameDelta(delta, along);
+  };
+  const moved = new Set([...ids].filter(isMoved));
+  playUnmoved([base, side], new Set([...ids].filter((id) => !moved.has(id))), apart);
+  const starts = [...moved].map((id) => clipStart(clips.get(id)!));
+  playApart(side, moved, before, { ...apart, at: Math.min(now, ...starts) });
 }
 
 /** Makes clips so much faster as a group around them would, which keeps a moment of the film. */

@@ -151,8 +151,9 @@ export function closeGap(id: string, isFirst: boolean): Edit {
     // What the other side has put onto another track would stay behind.
     const isApart = films[1].some((place) => ids.has(place.id) && place.track !== track);
     if (isApart) throw new Error('It lies on another track');
-    if (haveMoved(films, id) && havePushedNothing(films)) throw new Error('Both have moved it');
     const before = gapBefore(films[0], piecesOf(films[0], id)[0]!);
+    const isClosed = haveMoved(films, id) && gapBefore(films[1], piecesOf(films[1], id)[0]!) < SLACK;
+    if (haveMoved(films, id) && !isClosed && havePushedNothing(films)) throw new Error('Both have moved it');
     const isLast = (place: Place) => place.track === track && isSameDelta(place.end, start - before);
     // What the other side has deleted since was still there.
     const isLastGone = films[0].some(
@@ -170,8 +171,10 @@ export function closeGap(id: string, isFirst: boolean): Edit {
       // Then the other side has put nothing there yet.
       const there = isEarlier ? film.filter(({ part }) => known.has(part)) : film;
       const gap = Math.min(most, gapBefore(there, first));
-      if (gap < SLACK) continue;
-      shift(film, -gap, (place) => place.track === track && place.start > start - SLACK);
+      if (gap >= SLACK) shift(film, -gap, (place) => place.track === track && place.start > start - SLACK);
+      // The other side has closed it, too, but what lies in a group with the clip has only gone along on this one.
+      else if (isClosed && film !== films[0])
+        for (const place of film) if (place.home === id && !place.hasMoved) shiftPlace(place, -before);
     }
   };
 }

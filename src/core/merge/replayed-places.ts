@@ -9,7 +9,7 @@ import { nameBefore } from '../edits/part-names.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { copyOf, type Film, filmOf, type Place } from './film-places.ts';
+import { copyOf, type Film, filmOf, gapBefore, type Place, SLACK } from './film-places.ts';
 import { movedTo } from './given-times.ts';
 import { keepReach } from './group-lengths.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
@@ -141,8 +141,11 @@ function tryPlan(
   if (other.layers.some((clip) => isGroup(clip) && clip.partOf && !old.has(familyOf(clip)))) return undefined;
   // The person's work comes first: what they have put into a group goes along with that, and what the other side has taken out of one did.
   const held = index === 1 ? old : byId(other.layers);
+  // What was drawn to the clip before it, or to the beginning, is there wherever its group has moved.
+  const isDrawn = (place: Place) =>
+    index === 1 && place.hasMoved && !place.isGrouped && gapBefore(films[1], place) < SLACK;
   for (const place of films[1]) {
-    const isAlone = released.has(place.part) || own.has(place.part);
+    const isAlone = released.has(place.part) || own.has(place.part) || isDrawn(place);
     const home = isAlone ? undefined : held.get(place.id)?.groupId;
     if (home && there.has(home)) Object.assign(place, { home, hasLeft: !place.isGrouped });
   }

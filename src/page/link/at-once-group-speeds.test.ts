@@ -394,4 +394,14 @@ testMerges([
     remote: [agent('leave', { clip: 'music' }), agent('trimGroup', { clip: 'box', edge: 'start', to: 4.8 })],
     isUnsaved: true,
   },
+  {
+    name: 'a sound that the agent has moved to before a group begins there when the person puts it into that, and is as fast',
+    layers: [talk, { ...box, timing: { start: 1, end: 6 } }],
+    local: [person('join', { clip: 'talk-audio', group: 'box' })],
+    remote: [
+      { ...agent('move', { clip: 'talk', by: -1.2 }), isByHand: true },
+      { ...agent('groupSpeed', { clip: 'box', speed: 2 }), isByHand: true },
+    ],
+    form: 'saved',
+  },
 ]);

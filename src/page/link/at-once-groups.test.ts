@@ -964,4 +964,21 @@ testMerges([
     ],
     form: 'live',
   },
+  {
+    name: 'a talk is drawn to the beginning with its sound, which the person has drawn there, where the agent groups both',
+    layers: [talk],
+    local: [person('closeGap', { clip: 'talk-audio' })],
+    remote: [
+      { ...agent('closeGap', { clip: 'talk' }), isByHand: true },
+      { ...agent('group', { clips: ['talk-audio', 'talk'], id: 'group' }), isByHand: true },
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'what the agent has taken out of a group, and drawn to the beginning, stays there though the person puts a clip before the group',
+    layers: [film, ...held],
+    local: [person('insert', { before: 'box', id: 'insert', length: 1.2 })],
+    remote: [agent('leave', { clip: 'inner' }), agent('closeGap', { clip: 'inner' })],
+    form: 'saved',
+  },
 ]);

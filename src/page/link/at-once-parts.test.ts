@@ -718,4 +718,21 @@ testMerges([
     ],
     form: 'saved',
   },
+  {
+    name: 'a still lies between the parts of its film, which the agent has moved, behind what the person puts in',
+    layers: [film, next, ...held],
+    local: [
+      person('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'hold' }),
+      person('insert', { before: 'box', id: 'insert', length: 1.2 }),
+    ],
+    remote: [agent('swap', { clips: ['film', 'next'] })],
+    form: 'saved',
+  },
+  {
+    name: 'nobody has to choose when an effect plays that the agent moves at another frame rate with a faster film',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [person('trimEffect', { clip: 'film', effect: zoom, by: 0.4, edge: 'start' })],
+    remote: [agent('frameRate', { fps: 24 }), agent('speed', { clip: 'film', speed: 4 })],
+    form: 'saved',
+  },
 ]);

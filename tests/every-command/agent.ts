@@ -1,7 +1,7 @@
 /** Uses the tool as an agent does, beside the person, and changes the files of a project folder as other programs do. */
 
 import { copyFileSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
-import { extname, join } from 'node:path';
+import { extname, join, parse } from 'node:path';
 import { applyPatch } from '#core/agent/patch.ts';
 import type { Operation } from '#core/agent/patch-records.ts';
 import { someOperations } from '#core/agent/testing-operations.ts';
@@ -59,7 +59,10 @@ function fileDeeds({ media, picture }: AgentSeat, random: RandomSource): Deed[] 
   if (!media) return [];
   const files = readdirSync(media, { withFileTypes: true }).filter((entry) => entry.isFile());
   const moved = random.pick(files)?.name;
-  const next = random.id('file');
+  // Whoever writes a file anew in place wants another picture where it is shown.
+  const names = new Set(files.map(({ name }) => parse(name).name));
+  let next = random.id('file');
+  while (names.has(next)) next = random.id('file');
   const deeds: Deed[] = [['file comes', () => copyFileSync(picture, join(media, `${next}.png`))]];
   if (moved) {
     deeds.push(['file moves', () => renameSync(join(media, moved), join(media, next + extname(moved)))]);

@@ -82,13 +82,16 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
     placesAfter(project, found.released, films[film]!),
   );
   moveClips(base, (clip) => (isOutside(clip) ? before!.get(clip.id)?.delta : 0));
-  moveWithGroups(other, base, (clip) => (isOutside(clip) ? now!.get(clip.id)?.delta : 0));
+  // What lies in a group that was cut, or has got faster, moves with that once all copies have its parts.
+  const isAlong = ({ groupId }: Layer) => groupId !== undefined && found.families.has(groupId);
+  moveWithGroups(other, base, (clip) => (isOutside(clip) && !isAlong(clip) ? now!.get(clip.id)?.delta : 0));
   moveClips(sides[index], (clip) => {
     const { id } = clip;
     const place = old.has(id) || !isOutside(clip) ? undefined : now!.get(id);
     return place && place.start - before!.get(id)!.start;
   });
   for (const place of placeReleased) place();
+  takeOut([base, other], found.released);
   return { index, films, families, disputed };
 }
 
@@ -96,6 +99,17 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
 function hasAll(base: Project, side: Project): boolean {
   const now = byId(side.layers);
   return base.layers.every(({ id }) => now.has(id));
+}
+
+/** What one side has taken out of a group moves no more with that, where the other one has only pushed both. */
+function takeOut([base, other]: readonly [Project, Project], released: ReadonlySet<string>): void {
+  const [before, now] = clipsById([base, other]);
+  const isElsewhere = (id: string | undefined) => {
+    const [was, is] = [before.get(id!), now.get(id!)];
+    return was !== undefined && is !== undefined && deltaOf(timesIn(was, base), timesIn(is, other)) !== 0;
+  };
+  const moved = [...released].filter((id) => isElsewhere(before.get(id)?.groupId));
+  for (const clip of moved.flatMap((id) => [before.get(id)!, now.get(id) ?? []].flat())) delete clip.groupId;
 }
 
 /** Returns what puts clips that one side has taken out of groups where a film has them, whatever their groups have done since. */
@@ -127,12 +141,14 @@ function tryPlan(
   const films = [first, openFilm(other, base, parts)] as const;
   const there = new Set(films[1].map(({ id }) => id));
   const old = byId(base.layers);
-  // Where the other side has moved a group, or made it faster, nobody can tell whether what was taken out of it goes along first.
+  // Where the other side has moved a group, or made it faster, nobody can tell whether what was taken out of it goes along first. What has only
+  // made room did so with that, too.
   const groups = new Set([...released].map((id) => old.get(id)?.groupId));
   const isChanged = (clip: Layer) => {
     if (!groups.has(clip.id)) return false;
     const [was, is] = [timesIn(old.get(clip.id)!, base), timesIn(clip, other)];
-    return !isSameDelta(was.rate, is.rate) || !isSameDelta(deltaOf(was, is), 0);
+    const isPushed = moved !== undefined && !moved.has(clip.id);
+    return !isSameDelta(was.rate, is.rate) || !(isPushed || isSameDelta(deltaOf(was, is), 0));
   };
   if (released.size && other.layers.some(isChanged)) return undefined;
   // What the other side has put into a group lies where that does.

@@ -981,4 +981,32 @@ testMerges([
     remote: [agent('leave', { clip: 'inner' }), agent('closeGap', { clip: 'inner' })],
     form: 'saved',
   },
+  {
+    name: 'a title that the agent puts into a group moves on once with that for the person’s intro, though they cut the group',
+    layers: [title, { ...box, timing: { start: 1, end: 6 } }],
+    local: [
+      person('intro', { id: 'intro', length: 3 }),
+      person('cut', { clip: 'box', at: 2.8, part: 'part' }),
+    ],
+    remote: [agent('join', { clip: 'title', group: 'box' })],
+    form: 'rewritten',
+    isUnsaved: true,
+  },
+  {
+    name: 'a group makes room for both sides’ clips though each has taken another one out of it',
+    layers: [title, ...held],
+    local: [person('leave', { clip: 'inner' }), person('intro', { id: 'intro', length: 2 })],
+    remote: [agent('leave', { clip: 'music' }), agent('insert', { before: 'box', id: 'insert', length: 2 })],
+  },
+  {
+    name: 'what one person takes out of a group makes room for the other one’s clip as the group does',
+    layers: [film, title, ...held],
+    local: [
+      person('intro', { id: 'intro', length: 3 }),
+      person('insert', { before: 'box', id: 'insert', length: 1.2 }),
+      person('leave', { clip: 'inner' }),
+    ],
+    remote: [otherPerson('insert', { before: 'box', id: 'other', length: 1.2 })],
+    form: 'saved',
+  },
 ]);

@@ -107,14 +107,8 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   const { came, joined, left, late, taken } = clips;
   const { pivot, second, shift, after, theirAfter } = keptMoment(faster, clips);
 
-  const timeOf = (moment: number) => originOf(old) + moment / was;
-  const theirTimeOf = (moment: number) => originOf(parts[0]!) + moment / rate;
-  const apartAt = (moment: number) => ({ at: timeOf(moment), factor: rate / was });
-  playTaken([base, side], idsOf(taken), {
-    ...apartAt(second),
-    now: theirTimeOf(second),
-    delta: theirTimeOf(pivot) - timeOf(pivot),
-  });
+  const apartAt = (moment: number) => ({ at: originOf(old) + moment / was, factor: rate / was });
+  playTaken([base, side], idsOf(taken), apartAt(second), clipStart(parts[0]!));
   const isReleased = (clip: Layer) => !clip.groupId && before.get(clip.id)?.groupId === id;
   const released = isFirst ? other.layers.filter(isReleased) : [];
   const along = released.filter((clip) => hasGoneAlong(faster, clip));
@@ -309,25 +303,26 @@ function playUnmoved(
   shiftClips(side, shifts);
 }
 
-/**
- * Makes clips faster as if they had been put into the group before that was, which plays the moment that it keeps `now`, and has moved by `delta`.
- * It begins with them if they lie before it.
- */
+/** Makes clips faster that were put into the group. One that was moved to before it begins no earlier than there, and the group with that. */
 function playTaken(
   [base, side]: readonly [Project, Project],
   ids: ReadonlySet<string>,
-  { now, delta: along, ...apart }: Record<'at' | 'factor' | 'now' | 'delta', number>,
+  apart: { at: number; factor: number },
+  begin: number,
 ): void {
   const [before, clips] = clipsById([base, side]);
-  /** Whether a clip has not only moved with the group. */
-  const isMoved = (id: string) => {
-    const delta = clips.has(id) && deltaOf(timesIn(before.get(id)!, base), timesIn(clips.get(id)!, side));
-    return delta && !isSameDelta(delta, along);
-  };
-  const moved = new Set([...ids].filter(isMoved));
-  playUnmoved([base, side], new Set([...ids].filter((id) => !moved.has(id))), apart);
-  const starts = [...moved].map((id) => clipStart(clips.get(id)!));
-  playApart(side, moved, before, { ...apart, at: Math.min(now, ...starts) });
+  const starts = [...ids].flatMap((id): [string, number][] => {
+    const [was, is] = [before.get(id)!, clips.get(id)];
+    const isMoved = is && deltaOf(timesIn(was, base), timesIn(is, side)) !== 0;
+    return isMoved ? [[id, Math.min(begin, clipStart(is))]] : [];
+  });
+  playUnmoved([base, side], ids, apart);
+  const shifts = starts.flatMap(([id, start]) => {
+    const late = start - clipStart(clips.get(id)!);
+    const parts = side.layers.filter((clip) => isOneOf(clip, new Set([id]), before));
+    return late > 0 ? parts.map((clip) => ({ clip, delta: late })) : [];
+  });
+  shiftClips(side, shifts);
 }
 
 /** Makes clips so much faster as a group around them would, which keeps a moment of the film. */

@@ -1865,3 +1865,15 @@ test.each(contradictions)(
       expect(savable(document).layers.length).toBeGreaterThanOrEqual(base.layers.length);
   },
 );
+
+test('nobody has to choose in which order the files came that the library lists', () => {
+  const listing = (...ids: string[]): Project =>
+    ({ ...film(), assets: ids.map((id) => ({ id, name: id, src: `${id}.png` })) }) as never;
+  const { project, conflicts } = mergeFilms(
+    listing('a', 'b', 'c'),
+    listing('d', 'b', 'a', 'c'),
+    listing('a', 'e', 'c', 'b'),
+  );
+  expect(conflicts).toEqual([]);
+  expect(project.assets!.map(({ id }) => id).sort()).toEqual(['a', 'b', 'c', 'd', 'e']);
+});

@@ -142,9 +142,10 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const [b, l, r] = sides.map((side) => packed(side, settled)) as [Project, Project, Project];
   const merged = joinProject(withBegun(withListedTracks(b, l, r), l, r) as Project, l, r);
   const project = unpacked(wholeCopy(merged.project), sides, settled);
-  const found = merged.conflicts.filter(
-    ({ path }) => path[1] !== ORDER || !isOrdered(project, path[0]!, sides, cuts.shared),
-  );
+  // The library shows its files by their names, or as they came.
+  const isOrder = ([list, id]: readonly string[]) =>
+    id === ORDER && (isOrdered(project, list!, sides, cuts.shared) || list === 'assets');
+  const found = merged.conflicts.filter(({ path }) => !isOrder(path));
   keepTakeovers(project, dropped.flat().toReversed());
   growGroups(project, { before, made, edges });
   disputeSpeeds(project, disputed, conflicts);

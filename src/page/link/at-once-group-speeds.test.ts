@@ -404,4 +404,10 @@ testMerges([
     ],
     form: 'saved',
   },
+  {
+    name: 'a title that the agent has moved lies as far on in a group into which the person puts it, though that gets slower',
+    layers: [title, { ...box, timing: { start: 1, end: 6 } }, held[2]!],
+    local: [person('join', { clip: 'title', group: 'box' }), person('move', { clip: 'music', by: -1.2 })],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 0.5 }), agent('move', { clip: 'title', by: 2.4 })],
+  },
 ]);

@@ -171,10 +171,13 @@ export function closeGap(id: string, isFirst: boolean): Edit {
       // Then the other side has put nothing there yet.
       const there = isEarlier ? film.filter(({ part }) => known.has(part)) : film;
       const gap = Math.min(most, gapBefore(there, first));
-      if (gap >= SLACK) shift(film, -gap, (place) => place.track === track && place.start > start - SLACK);
-      // The other side has closed it, too, but what lies in a group with the clip has only gone along on this one.
-      else if (isClosed && film !== films[0])
-        for (const place of film) if (place.home === id && !place.hasMoved) shiftPlace(place, -before);
+      if (gap > SLACK) {
+        shift(film, -gap, (place) => place.track === track && place.start > start - SLACK);
+        continue;
+      }
+      // Where the other side has closed it, too, what lies in a group with the clip has gone along only on this one.
+      const along = isClosed && film !== films[0] ? film.filter(({ home }) => home === id) : [];
+      for (const place of along) if (!place.hasMoved) shiftPlace(place, -before);
     }
   };
 }

@@ -50,7 +50,8 @@ function returnFilms([base, side, other]: Sides): void {
   const isBack = ({ id, src, video }: Layer) =>
     video && !isAudioSource(src) && !before.has(id) && !theirs.has(id);
   const films = side.layers.filter(isBack);
-  const sounds = films.length ? soundsByFile(side) : new Map();
+  if (!films.length) return;
+  const sounds = soundsByFile(side);
   for (const film of films) {
     const sound = soundOf(film, sounds);
     const [old, heard] = [before, theirs].map((copy) => sound && copy.get(sound.id));

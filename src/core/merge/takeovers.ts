@@ -99,7 +99,8 @@ export function takeoversSince(
     if (isOrphan && !deltaIn(other)) return [];
     const delta = deltaIn(side) - (before.has(whole) ? deltaIn(side, whole) : roomFor(from, id, deltaIn));
     const earlier = joinedSpan(side, from, isEarlier);
-    const longer = (now.get(id) ?? 0) - (overlaps.get(id) ?? now.get(id) ?? 0);
+    const [early, late] = [overlaps.get(id), now.get(id)];
+    const longer = early === undefined || late === undefined ? 0 : late - early;
     const overlap = earlier.end - clipStart(clip) - longer;
     // Where it has been moved away since, it has left that. A save that comes again has met the other side's.
     const isTwin = other.layers.some((twin) => twin.id === id && twin.transitionIn?.from === from.id);

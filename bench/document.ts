@@ -92,17 +92,20 @@ const lookAnew: Edit = ({ layers }) => {
   for (const layer of layers.slice(-5)) layer.placement.y += 10;
 };
 
-/** Everything makes room for what comes before it. */
-const putIntro: Edit = (copy) => {
-  const clips = copy.layers.filter(({ groupId }) => !groupId);
-  applyShifts(
-    copy,
-    clips.map((clip) => ({ clip, delta: 2 })),
-  );
-  copy.layers.push({ ...copy.layers[0]!, id: 'intro', trackId: 'intro', timing: { start: 0, end: 2 } });
-  Reflect.deleteProperty(copy.layers.at(-1)!, 'groupId');
-  copy.tracks!.push({ id: 'intro', name: 'Intro', effectTracks: [] });
-};
+/** Everything behind it makes room for a new clip. */
+const putClip =
+  (id: string, start: number): Edit =>
+  (copy) => {
+    const clips = copy.layers.filter(({ groupId, timing }) => !groupId && timing!.start >= start);
+    applyShifts(
+      copy,
+      clips.map((clip) => ({ clip, delta: 2 })),
+    );
+    copy.layers.push({ ...copy.layers[0]!, id, trackId: id, timing: { start, end: start + 2 } });
+    Reflect.deleteProperty(copy.layers.at(-1)!, 'groupId');
+    copy.tracks!.push({ id, name: id, effectTracks: [] });
+  };
+const putIntro = putClip('intro', 0);
 
 const cutSome: Edit = (copy) => {
   for (const layer of copy.layers.slice(0, 200)) layer.placement.y += 10;
@@ -208,6 +211,10 @@ await mergeBesideOpening('2000 clips, few edits', film, [({ layers }) => layers.
 await mergeBesideOpening('2000 clips, an intro', film, [putIntro, lookAnew]);
 await mergeBesideOpening('2000 clips in groups, an intro', inGroups(film), [putIntro, lookAnew]);
 await mergeBesideOpening('2000 captions, an intro', captions(2000), [putIntro, lookAnew]);
+await mergeBesideOpening('2000 captions, a clip of each side among them', captions(2000), [
+  putClip('mine', 2000),
+  putClip('theirs', 3000),
+]);
 const parts = normalizeProject(edited(recording(4000), cutPauses));
 await mergeBesideOpening('1000 parts with their sounds, an intro', parts, [putIntro, lookAnew]);
 await mergeBesideOpening('1000 parts with their sounds, stills', parts, [holdSome, lookAnew]);

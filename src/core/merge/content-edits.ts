@@ -91,7 +91,8 @@ export function hold(one: Cut): Edit {
         place.family === whole && !place.isHeld && isSameDelta(place.end, time - duration);
       if (same || film.some((place) => isBefore(place) && isSameDelta(contentEnd(place), from))) continue;
       // What the other side has put into the place of what it has trimmed hasn't seen the still.
-      const isThere = ({ part }: Place) => isShown || films[0].some((place) => place.part === part);
+      const known = new Set(isShown ? [] : films[0].map(({ part }) => part));
+      const isThere = ({ part }: Place) => isShown || known.has(part);
       const isLater = (place: Place) => place.track === track && place.start > time - SLACK && isThere(place);
       const isOther = (place: Place) => isLater(place) && place.family !== whole;
       assertTogether(films, film, isOther);

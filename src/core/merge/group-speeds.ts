@@ -319,8 +319,9 @@ function playTaken(
   playUnmoved([base, side], ids, apart);
   const shifts = starts.flatMap(([id, start]) => {
     const late = start - clipStart(clips.get(id)!);
-    const parts = side.layers.filter((clip) => isOneOf(clip, new Set([id]), before));
-    return late > 0 ? parts.map((clip) => ({ clip, delta: late })) : [];
+    if (late <= 0) return [];
+    const own = new Set([id]);
+    return side.layers.flatMap((clip) => (isOneOf(clip, own, before) ? { clip, delta: late } : []));
   });
   shiftClips(side, shifts);
 }

@@ -118,15 +118,14 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     const following = eachOf(films).map((film, index) => {
       const before = byId(isFirst && isSameDelta(starts[index]!, old) ? films[0] : []);
       const moved = new Set(film.flatMap(({ id, hasMoved }) => (hasMoved ? id : [])));
+      const last = Math.max(...film.flatMap(({ id, start }) => (next.has(id) ? start : [])));
       const isLater = (place: Place) => {
         // What the other side has cut off a clip goes where that does.
         const hasMoved = moved.has(place.id) || moved.has(place.part);
         const whole = hasMoved ? undefined : (before.get(place.id) ?? before.get(place.part));
         if (whole) return whole.start > old - SLACK;
         // What lay before them may lie between them since.
-        const isBetween =
-          earlier.has(place.part) &&
-          film.some(({ id, start }) => next.has(id) && start > place.start + SLACK);
+        const isBetween = earlier.has(place.part) && last > place.start + SLACK;
         return !isBetween && place.start > starts[index]! - SLACK;
       };
       // A group begins with the first of its clips, but for those that the other side has taken out of it.

@@ -82,9 +82,9 @@ function replayIn<T>(
   const [base] = sides;
   const around = groupsAround(base, id).map((group) => ({ group, ...clipSpan(group, projectSeconds(base)) }));
   // Groups around it reach over it, too.
-  const reaches = sides.flatMap((side, index) => {
-    return groupsAround(side, id).map((one) => keepReach(one, held[index]!.get(one.id)));
-  });
+  const reaches = sides.flatMap((side, index) =>
+    groupsAround(side, id).map((one) => keepReach(one, held[index]!.get(one.id))),
+  );
   const found = asFilms(sides, id, held, act);
   for (const reachAgain of reaches) reachAgain();
   const index = indexOf(found);

@@ -12,7 +12,8 @@ import { MAX_LANES, separateOverlappingEffects } from '../effects/effect-tracks.
 import type { EffectSegment, EffectTrack } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { familyOf, wholeOf } from './cuts-since.ts';
-import { byId, lanesOf, type Sides } from './sides.ts';
+import { isSameDelta } from './joined-times.ts';
+import { byId, clipsById, lanesOf, type Sides } from './sides.ts';
 
 /** An effect in the list of its clip. */
 export interface HeldRange extends EffectSegment {
@@ -83,6 +84,26 @@ export function shareLooks([base, ...others]: Sides): void {
       const old = before.find((one) => one.name === name && projectEqual(one.range.effect, range.effect));
       const now = old && sides[1 - index]!.find((one) => one.id === old.id);
       if (now) range.effect = clone(now.range.effect);
+    }
+  }
+}
+
+/** What an effect has left of a clip behind a cut takes one of the first frames there. Nobody has chosen which: it is that of the base. */
+export function shareLeftovers([base, ...others]: Sides): void {
+  const isLeftover = ({ motion }: EffectSegment) => (motion?.until ?? 1) <= 0;
+  const copies = clipsById(others);
+  for (const { id, effects = [] } of base.layers) {
+    for (const range of effects.filter(isLeftover)) {
+      const { before, until } = range.motion!;
+      const isSame = ({ id, start, motion }: EffectSegment) =>
+        id === range.id &&
+        motion !== undefined &&
+        isSameDelta(start - motion.before, range.start - before) &&
+        isSameDelta(start + (motion.until ?? 0), range.start + until!);
+      for (const clips of copies) {
+        const other = clips.get(id)?.effects?.find(isSame);
+        if (other) Object.assign(other, { start: range.start, end: range.end, motion: clone(range.motion) });
+      }
     }
   }
 }

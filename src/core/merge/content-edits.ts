@@ -108,6 +108,21 @@ export function hold(one: Cut): Edit {
   };
 }
 
+/** How much earlier a sound plays than the same moment of its film, if that shows it behind the still. */
+function secondsEarly(sound: Place, film: Film, { family }: Place): number | undefined {
+  const { from, start, heard, rate } = sound;
+  const shown = film.find(
+    (place) =>
+      place.family === family &&
+      !place.isHeld &&
+      place.seen === heard &&
+      place.rate === rate &&
+      place.from < from + SLACK &&
+      contentEnd(place) > from + SLACK,
+  );
+  return shown && timeAt(shown, from) - start;
+}
+
 /**
  * A sound pauses with the still of its film. Where the other side has moved one away from the other, it doesn't, unless that was the sound,
  * and the person's still `isFirst`.
@@ -124,8 +139,13 @@ export function pause(
       const first = soundIn(film);
       const held = film.find((place) => place.part === still);
       if (!first || !held) throw new Error('One of them is gone');
+      const early = secondsEarly(first, film, held);
+      // Both have held the film there.
+      if (early !== undefined && isSameDelta(early, 0)) continue;
       // It may begin later than the still, as far as it was trimmed.
-      if (!isSameDelta(held.start, timeAt(first, from))) {
+      const isInStep =
+        early === undefined ? isSameDelta(held.start, timeAt(first, from)) : isSameDelta(early, length);
+      if (!isInStep) {
         const isOnlyMoved = film !== films[0] && first.rate === rate && !isChanged;
         if (!isOnlyMoved) throw new Error('They play out of step');
         if (!isFirst || !first.hasMoved) continue;
@@ -234,7 +254,9 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
       const left = playing.filter((piece) => piece.from < to - SLACK && contentEnd(piece) > from + SLACK);
       if (!left.length) throw new Error('Nothing is left');
       for (const piece of pieces) {
-        const isLeft = playing.includes(piece) ? left.includes(piece) : piece.from > from && piece.from < to;
+        // A still at the cut with which it begins lies before it.
+        const isShown = piece.from < before[0] + SLACK || (piece.from > from && piece.from < to);
+        const isLeft = playing.includes(piece) ? left.includes(piece) : isShown;
         if (!isLeft) film.splice(film.indexOf(piece), 1);
       }
       const [first, last] = [

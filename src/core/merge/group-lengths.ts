@@ -5,7 +5,7 @@ import { withProjectIndex } from '../clips/project-index.ts';
 import { clipSpan, SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
 import { clipsByGroup, groupDepth, isGroup } from '../document/group-model.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
-import { fitGroups } from '../edits/groups/fit-groups.ts';
+import { fitGroups, sameTiming } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { deltaOf, timeIn, timesIn } from './joined-times.ts';
@@ -115,8 +115,21 @@ function keepOrigin(
   shared: ReadonlySet<string>,
 ): void {
   const [was, now] = [old, group].map(({ groupOrigin, timing }) => groupOrigin ?? timing?.start ?? 0);
-  if (was === now || (old.groupSpeed ?? 1) !== (group.groupSpeed ?? 1)) return;
+  if (was === now) return;
   const before = byId(base.layers);
+  const factor = (group.groupSpeed ?? 1) / (old.groupSpeed ?? 1);
+  if (factor !== 1) {
+    // Trimmed, and faster since, it begins where its clips tell.
+    const origins = held.flatMap((clip) => {
+      const own = before.get(clip.id);
+      if (own?.groupId !== group.id) return [];
+      return [timeIn(timesIn(clip, side), 0) - (timeIn(timesIn(own, base), 0) - was!) / factor];
+    });
+    const [origin] = origins;
+    const isTold = origins.every((other) => Math.abs(other - origin!) < 1 / base.fps);
+    if (group.groupTrimmed && origin !== undefined && isTold) group.groupOrigin = origin;
+    return;
+  }
   const deltas = held.flatMap((clip) => {
     // A new group begins where its clips do on each side.
     const own = shared.has(clip.id) ? undefined : before.get(clip.id);
@@ -297,9 +310,17 @@ interface Fitting {
   edges: GroupEdges;
 }
 
-/** A group that ends with its clips in all copies has cut off nothing there, and ends with them when they have got longer. */
-function growWithClips(project: Project, groups: readonly Layer[], reaches: GroupEdges['reaches']): void {
+/**
+ * A group that ends with its clips in all copies has cut off nothing there, and ends with them when they have got longer. Returns the groups as
+ * they were.
+ */
+function growWithClips(
+  project: Project,
+  groups: readonly Layer[],
+  reaches: GroupEdges['reaches'],
+): ReadonlyMap<string, Layer> {
   const members = clipsByGroup(project.layers);
+  const before = new Map(groups.map((group) => [group.id, { ...group }]));
   for (const group of groups) {
     const [first, last] = keptReaches(reaches, group.id);
     const held = (!first || !last) && reaches[0]!.has(group.id) && spanOf(members.get(group.id) ?? []);
@@ -310,6 +331,7 @@ function growWithClips(project: Project, groups: readonly Layer[], reaches: Grou
       end: last ? end : Math.max(end, held.end),
     });
   }
+  return before;
 }
 
 /** Makes a group longer or shorter. Its content begins when it did. */
@@ -331,7 +353,7 @@ export function growGroups(
       .map((group) => ({ group, was: spanNow(group), depth: groupDepth(project, group) }))
       .sort((a, b) => b.depth - a.depth),
   );
-  growWithClips(
+  const shorter = growWithClips(
     project,
     groups.map(({ group }) => group),
     reaches,
@@ -348,7 +370,13 @@ export function growGroups(
       isWithin(clip),
   );
   const isLeft = byId(left);
-  const old = before.filter(({ id }) => !isLeft.has(id));
+  const clips = byId(project.layers);
+  // What has only got longer with its clips hasn't moved.
+  const withGrowth = (clip: Layer) => {
+    const was = shorter.get(clip.id);
+    return was && sameTiming(was, clip) ? { ...clip, timing: clips.get(clip.id)!.timing } : clip;
+  };
+  const old = before.filter(({ id }) => !isLeft.has(id)).map(withGrowth);
   fitGroups(project, [...old, ...left], projectTime(project), seams);
   const [members, held] = [membersOf(project), clipsByGroup(project.layers)];
   const alone = { ...project, tracks: [] };

@@ -13,6 +13,7 @@ import { retimeGroups } from '../edits/groups/group-timing.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
+import { SLACK } from './film-places.ts';
 import { groupedCopy, levelsOf } from './given-times.ts';
 import { keepReach } from './group-lengths.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
@@ -93,6 +94,8 @@ interface Regrouped {
   /** What the other side has put there, and what of that gets faster now. */
   late: readonly Layer[];
   taken: readonly Layer[];
+  /** What is new there, and lasts as long at any speed. */
+  added: readonly Layer[];
 }
 
 /** The person's work comes first: `isFirst` tells whether the speed is theirs. */
@@ -116,16 +119,22 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   playUnmoved([base, other], idsOf(released.filter((clip) => !along.includes(clip))), apartAt(pivot));
 
   const following = new Set([...joined, ...idsOf(taken)]);
-  const staying = new Set([...left, ...idsOf(late.filter((clip) => !taken.includes(clip)))]);
-  const play = (project: Project, groups: readonly Layer[], start: number, more: readonly Layer[] = []) => {
+  const stayed = late.filter((clip) => !taken.includes(clip));
+  const staying = new Set([...left, ...idsOf([...stayed, ...clips.added])]);
+  const play = (
+    project: Project,
+    groups: readonly Layer[],
+    start: number,
+    { more, added }: Record<'more' | 'added', readonly Layer[]> = { more: [], added: [] },
+  ) => {
     const isFollowing = (clip: Layer) => isOneOf(clip, following, before) && !isIn(clip, groups);
     const isStaying = (clip: Layer) => isOneOf(clip, staying, before) && isIn(clip, groups);
     const ins = [...more, ...project.layers.filter(isFollowing)];
     regrouped(project, groups, { ins, outs: project.layers.filter(isStaying) }, () =>
-      playFrom(project, groups, { rate, second, after: start }),
+      playAround(project, groups, added, { rate, second, after: start }),
     );
   };
-  play(other, others, theirAfter, along);
+  play(other, others, theirAfter, { more: along, added: clips.added });
   play(base, [old], after);
   if (!shift) return;
   const own = came.filter((clip) => !joined.has(clip.id));
@@ -137,10 +146,9 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   );
 }
 
-function regroupedClips(
-  { copies: [base, side, other], before, old, parts, others, was, rate }: Faster,
-  isFirst: boolean,
-): Regrouped {
+function regroupedClips(faster: Faster, isFirst: boolean): Regrouped {
+  const { copies, before, old, parts, others, was, rate } = faster;
+  const [base, side, other] = copies;
   const wasIn = (clip: Layer) => before.get(clip.id)?.groupId === old.id;
   const cameInto = (project: Project, groups: readonly Layer[]) =>
     project.layers.filter((clip) => isIn(clip, groups) && before.has(clip.id) && !wasIn(clip));
@@ -152,9 +160,30 @@ function regroupedClips(
   // A part of a clip that was left outside doesn't get faster, nor does the other one then.
   const isWhole = (clip: Layer) =>
     other.layers.every((part) => familyOf(part) !== familyOf(clip) || isIn(part, others));
-  const taken = isFirst ? [] : late.filter(isWhole);
+  const isCut = cutAwayBy(faster);
+  // A group keeps the start that the other side has given it: then all of that came before the speed.
+  const isTrimmed = others[0]!.groupTrimmed && contentStart(others[0]!) > contentStart(old) + SLACK;
+  const taken = isFirst && !isTrimmed ? [] : late.filter((clip) => isWhole(clip) && !isCut(clip));
   const left = idsOf(side.layers.filter((clip) => wasIn(clip) && !clip.groupId && !hasFollowed(clip)));
-  return { came, joined, left, late, taken };
+  const added = other.layers.filter((clip) => isIn(clip, others) && !before.has(clip.id) && isCut(clip));
+  return { came, joined, left, late, taken, added };
+}
+
+/**
+ * Finds what the other side has put where the side with the speed has trimmed the group. That grows over it again: it came there after both.
+ */
+function cutAwayBy({ old, parts, others, was, rate, theirRate }: Faster): (clip: Layer) => boolean {
+  const spanOf = (groups: readonly Layer[], pace: number) => {
+    const last = groups.at(-1)!;
+    return [contentStart(groups[0]!), contentStart(last) + (clipEnd(last) - clipStart(last)) * pace] as const;
+  };
+  const [[begin, end], [first, last]] = [spanOf([old], was), spanOf(parts, rate)];
+  const origin = originOf(others[0]!);
+  const secondOf = (time: number) => (time - origin) * theirRate;
+  return (clip) =>
+    parts.some(({ groupTrimmed }) => groupTrimmed) &&
+    ((first > begin + SLACK && secondOf(clipStart(clip)) < first - SLACK) ||
+      (last < end - SLACK && secondOf(clipEnd(clip)) > last + SLACK));
 }
 
 interface KeptMoment {
@@ -349,6 +378,26 @@ interface Playing {
   /** A second of the content, and how long after the origin it plays. */
   second: number;
   after: number;
+}
+
+/** Gives the parts of a group another speed. What was `added` begins with the same second of their content, and lasts as long. */
+function playAround(
+  project: Project,
+  parts: readonly Layer[],
+  added: readonly Layer[],
+  playing: Playing,
+): void {
+  const [group] = parts as [Layer];
+  const [origin, pace] = [originOf(group), contentRate(group)];
+  const begins = added.map((clip) => [clip, (clipStart(clip) - origin) * pace] as const);
+  playFrom(project, parts, playing);
+  shiftClips(
+    project,
+    begins.map(([clip, begin]) => ({
+      clip,
+      delta: originOf(group) + begin / playing.rate - clipStart(clip),
+    })),
+  );
 }
 
 /** Gives the parts of a group another speed, with all that they hold. */

@@ -27,6 +27,7 @@ import {
   keepRangeIds,
   laidRange,
   layRanges,
+  shareLeftovers,
   shareLooks,
   trimRanges,
 } from './clip-ranges.ts';
@@ -124,6 +125,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   // Nothing of anybody's work is lost with either.
   const cuts = { ...shared, trimmed: new Set([...shared.trimmed, ...partsInTwins(sides)]) };
   shareLooks(sides);
+  shareLeftovers(sides);
   shareHalves(sides);
   const speeds = replayParts();
   const contents = shareContents(sides);

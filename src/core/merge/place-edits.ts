@@ -161,7 +161,8 @@ export function closeGap(id: string, isFirst: boolean): Edit {
     const isEarlier = isFirst && (isLastGone || !haveMoved(films, id));
     const known = new Set(films[0].map(({ part }) => part));
     // Drawn before what the other side has put into the film, it wouldn't have been pushed by that.
-    const added = films[1].filter(({ part }) => !known.has(part));
+    const old = byId(films[0]);
+    const added = films[1].filter(({ id, part, isHeld }) => !known.has(part) || (isHeld && !old.has(id)));
     const isAhead = added.length > 0 && added.every((place) => place.start > start - before + SLACK);
     const most = isEarlier && !isAhead ? before : Infinity;
     for (const film of eachOf(films)) {
@@ -187,13 +188,14 @@ function haveMoved([_, now]: Films, id: string): boolean {
   return hasMoved && !isPushed;
 }
 
-/** Whether all clips are as long in both films, and none is only in one of them. */
+/** Whether all clips play as fast in both films, or are as long, and none is only in one of them. A trim moves nothing else. */
 function havePushedNothing([before, now]: Films): boolean {
-  const lengths = new Map(before.map(({ id, start, end }) => [id, end - start]));
-  return (
-    before.length === now.length &&
-    now.every(({ id, start, end }) => isSameDelta(lengths.get(id) ?? Number.NaN, end - start))
-  );
+  const old = byId(before);
+  const isLeft = ({ id, start, end, rate }: Place) => {
+    const place = old.get(id);
+    return place !== undefined && (place.rate === rate || isSameDelta(place.end - place.start, end - start));
+  };
+  return before.length === now.length && now.every(isLeft);
 }
 
 /** Whether the other side has put stills into the film. */

@@ -1,4 +1,5 @@
 /** What one side has cut, or has made faster, lies in all copies as `replayed-places.ts` has found. */
+import { listsBy } from '../base/lists-by.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { projectSeconds, timeRange } from '../clips/time-span.ts';
@@ -27,10 +28,17 @@ export function replayParts(
   const copies = new Map(base.layers.filter(isIn).map(({ id }) => [id, clips.map((known) => known.get(id))]));
   const before: [string, Speeds][] = [...copies].map(([id, same]) => [id, speedsOf(same)]);
   const [earlier, film] = films;
-  // What both have cut at one place is called as this side does.
-  const named = new Map(film.map((place) => [`${place.part} ${place.isHeld}`, place]));
+  // What both have cut at one place is called as this side does. The other side may have cut it further.
+  const named = listsBy(
+    film.toSorted((a, b) => a.from - b.from),
+    ({ part, isHeld }) => `${part} ${isHeld}`,
+  );
   const known = byId(film);
-  const placeOf = (clip: Layer) => known.get(clip.id) ?? named.get(`${clip.id} ${isHeld(clip)}`);
+  const placeOf = (clip: Layer) => {
+    const same = named.get(`${clip.id} ${isHeld(clip)}`);
+    const from = contentStart(clip) + SLACK;
+    return known.get(clip.id) ?? same?.findLast((place) => place.from < from) ?? same?.[0];
+  };
   const seconds = projectSeconds(sides[index]);
   const old = byId(earlier);
   const oldPlaceOf = (clip: Layer): Stretch | undefined => {

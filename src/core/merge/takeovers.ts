@@ -87,8 +87,9 @@ export function takeoversSince(
     const isEarlier = (part: Layer) => {
       const start = contentStart(part);
       const isShown = start > shown.start - SAME_TIME && start < shown.end - SAME_TIME;
-      // Behind a still the film goes on with the same moment.
-      const isPart = familyOf(part) === whole && isShown && (isHeld(part) || !isHeld(from));
+      // Behind a still the film goes on with the same moment, and may stand still again.
+      const isSame = !isHeld(from) || part.video?.freeze === from.video!.freeze;
+      const isPart = familyOf(part) === whole && isShown && isSame;
       return part.id === from.id || (part.id !== id && isPart);
     };
     const deltaIn = (project: Project, moved = id) => {
@@ -104,7 +105,7 @@ export function takeoversSince(
     const overlap = earlier.end - clipStart(clip) - longer;
     // Where it has been moved away since, it has left that. A save that comes again has met the other side's.
     const isTwin = other.layers.some((twin) => twin.id === id && twin.transitionIn?.from === from.id);
-    const hasLeft = overlap < -SAME_TIME || clipStart(clip) < earlier.start - SAME_TIME;
+    const hasLeft = overlap < -SAME_TIME || clipStart(clip) < earlier.start + SAME_TIME;
     if (hasLeft && !isTwin) return [];
     const isInFront = placeOf(side, clip) > placeOf(side, from);
     if (isOrphan) orphans.add(id);

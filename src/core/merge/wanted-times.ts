@@ -1,6 +1,7 @@
 /** When a clip plays that either side has moved, trimmed or made faster: one side's times, or what comes of both. */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
+import { isGroup } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
@@ -73,7 +74,7 @@ export function createWantedTimes(
         isSecond: regrouped.has(old.id) || !own[1]!.has(old.id),
       });
       // Drawn out to where it began before the other side has moved it, it would begin before the film.
-      const isEarly = !old.groupId && clipStart(joined.clip) < 0;
+      const isEarly = !old.groupId && !isGroup(old) && clipStart(joined.clip) < 0;
       return isEarly ? { ...joined, clip: movedTo(joined.clip, 0) } : joined;
     };
     const joined = join(1);

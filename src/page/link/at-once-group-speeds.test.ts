@@ -410,4 +410,54 @@ testMerges([
     local: [person('join', { clip: 'title', group: 'box' }), person('move', { clip: 'music', by: -1.2 })],
     remote: [agent('groupSpeed', { clip: 'box', speed: 0.5 }), agent('move', { clip: 'title', by: 2.4 })],
   },
+  {
+    name: 'a title that the person puts into a group lasts as long, and is seen, though the agent has trimmed that, and made it faster',
+    layers: [title, held[0]!, held[1]!],
+    local: [person('join', { clip: 'title', group: 'box' })],
+    remote: [
+      agent('groupSpeed', { clip: 'box', speed: 2 }),
+      agent('trimGroup', { clip: 'box', edge: 'start', to: 0.8 }),
+    ],
+    form: 'rewritten',
+    isUnsaved: true,
+  },
+  {
+    name: 'a title that is longer than the agent’s faster group at both ends is seen as a whole',
+    layers: [title, ...held],
+    local: [person('join', { clip: 'title', group: 'box' })],
+    remote: [
+      agent('trimGroup', { clip: 'box', edge: 'start', to: 2 }),
+      agent('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+  },
+  {
+    name: 'a title goes along with the person’s slower group where the agent has put it into that, and trimmed it',
+    layers: [title, held[0]!, held[2]!],
+    local: [person('groupSpeed', { clip: 'box', speed: 0.5 })],
+    remote: [
+      agent('join', { clip: 'title', group: 'box' }),
+      agent('trimGroup', { clip: 'box', edge: 'start', to: 2 }),
+    ],
+    isUnsaved: true,
+  },
+  {
+    name: 'a clip that one agent puts into a group lasts as long, and is seen, though the other one has trimmed that, and made it faster',
+    layers: [held[0]!, held[2]!],
+    local: [
+      otherAgent('trimGroup', { clip: 'box', edge: 'end', to: 4.4 }),
+      otherAgent('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+    remote: [{ ...agent('newMember', { id: 'new', group: 'box', from: 1.6, length: 3 }), isByHand: true }],
+    form: 'opened',
+  },
+  {
+    name: 'a clip that the person puts into a group begins when it should though the agent doesn’t tell where that does, trimmed and faster',
+    layers: [held[0]!, held[2]!],
+    local: [person('newMember', { id: 'new', group: 'box', from: 0, length: 3.5 })],
+    remote: [
+      agent('trimGroup', { clip: 'box', edge: 'start', to: 1.6 }),
+      agent('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+    form: 'saved',
+  },
 ]);

@@ -1009,4 +1009,13 @@ testMerges([
     remote: [otherPerson('insert', { before: 'box', id: 'other', length: 1.2 })],
     form: 'saved',
   },
+  {
+    name: 'a group that the agent has trimmed, and drawn to the beginning, begins there though the person cuts something out in it',
+    layers: held,
+    local: [person('cutOut', { clip: 'music', from: 1.2, to: 2, pack: true, part: 'part' })],
+    remote: [
+      agent('trim', { clip: 'inner', edge: 'start', to: 5.066667 }),
+      agent('closeGap', { clip: 'box' }),
+    ],
+  },
 ]);

@@ -735,4 +735,54 @@ testMerges([
     remote: [agent('frameRate', { fps: 24 }), agent('speed', { clip: 'film', speed: 4 })],
     form: 'saved',
   },
+  {
+    name: 'a clip takes over from the agent’s still though the person holds the talk again behind that',
+    layers: [next, talk],
+    local: [person('freeze', { clip: 'talk', at: 3.333333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('freeze', { clip: 'talk', at: 2.933333, duration: 1, id: 'other' }),
+      agent('transition', { from: 'talk-hold', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+    form: 'live',
+  },
+  {
+    name: 'what is left of a film lies before the person’s still though the agent has held what they have cut off',
+    layers: [film, title],
+    local: [
+      person('trim', { clip: 'film', edge: 'start', to: 8.666667 }),
+      person('freeze', { clip: 'film', at: 8.933333, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 6.933333, duration: 1, id: 'other' })],
+    form: 'saved',
+  },
+  {
+    name: 'a film that both hold at one place goes on once after that where the agent has trimmed its rest',
+    layers: [film],
+    local: [person('freeze', { clip: 'film', at: 5.333333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('freeze', { clip: 'film', at: 5.333333, duration: 1, id: 'other' }),
+      agent('trim', { clip: 'film-after', edge: 'start', to: 6.266667 }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'a sound pauses with the person’s still though the agent has deleted its beginning behind a still of its own',
+    layers: [talk],
+    local: [person('freeze', { clip: 'talk', at: 1.333333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('freeze', { clip: 'talk', at: 2.133333, duration: 1, id: 'other' }),
+      agent('remove', { clip: 'talk-audio' }),
+    ],
+    form: 'opened',
+  },
+  {
+    name: 'nobody has to choose what an effect has left behind a cut, beside that of the agent’s effect',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [
+      person('moveEffect', { clip: 'film', effect: zoom, by: -0.4 }),
+      person('cut', { clip: 'film', at: 7.6, part: 'part' }),
+    ],
+    remote: [agent('effect', { clip: 'film', from: 5.2, to: 6, effect: { preset: 'rotate' }, id: 'other' })],
+    form: 'opened',
+  },
 ]);

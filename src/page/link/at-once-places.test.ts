@@ -441,4 +441,13 @@ testMerges([
     ],
     form: 'live',
   },
+  {
+    name: 'a clip that the person draws to the beginning, out of a transition, stays there though the agent holds the film before it',
+    layers: [film, next],
+    local: [
+      person('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 }),
+      person('closeGap', { clip: 'next' }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 7.333333, duration: 1, id: 'hold' })],
+  },
 ]);

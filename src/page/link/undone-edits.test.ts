@@ -285,6 +285,16 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[
       agent('hideTrack', { track: 'lines', clips: ['line-0', 'line-1'] }),
     ],
   },
+  {
+    name: 'a film that was moved back is where the agent has moved it further, which has trimmed another one, too',
+    layers: [film, talk],
+    undone: person('move', { clip: 'film', by: 1.2 }),
+    built: [
+      agent('trim', { clip: 'talk', edge: 'end', to: 1.066667 }),
+      agent('move', { clip: 'film', by: 1.2 }),
+    ],
+    form: 'live',
+  },
 ];
 
 test.each(CASES)('$name', ({ layers, undone, form = 'saved', ...others }) => {

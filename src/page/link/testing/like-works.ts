@@ -73,6 +73,10 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
       [work],
       ...likeBehind(work, before),
       ...(isElsewhere ? [[there]] : []),
+      // What takes over from an intro lies where it would without that.
+      ...(!start && own.layers.some(({ transitionIn }) => transitionIn?.from === id)
+        ? [[{ ...work, kind: 'intro', args: { id, length: end } }]]
+        : []),
       ...likeFilled(there, before, own),
     ];
   }

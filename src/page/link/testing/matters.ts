@@ -18,8 +18,10 @@ export function isSameMatter({ film: { layers } }: Copy, parts: readonly Layer[]
   };
   const wholeOf = (id: string) => parts.find((clip) => clip.id === id)?.partOf?.clip ?? id;
   // What a clip is called in the second half of a cut group, and its sound, name it too.
-  const clipsOf = ({ args: { scene, clip = scene, clips = clip ? [clip] : [] } }: Work): string[] =>
-    clips.map((id: string) => homeOf(wholeOf(id).replace(/--p[0-9a-z]+$|-audio$/, '')));
+  const clipsOf = ({ kind, args: { scene, to, clip = scene, clips = clip ? [clip] : [] } }: Work): string[] =>
+    (kind === 'transition' ? [to] : clips).map((id: string) =>
+      homeOf(wholeOf(id).replace(/--p[0-9a-z]+$|-audio$/, '')),
+    );
   return matterOf(a) === matterOf(b) && clipsOf(a).some((id) => clipsOf(b).includes(id));
 }
 

@@ -85,12 +85,34 @@ function waysTo(film: Project, base: StoredProject, { copies, undone, built }: U
     works.filter((work) => !undone.some((other) => takesBack(work, other))),
     works.map((work) => movedWithAll(work, copies)),
     isEmptied(copies) ? withLastCanvas(works) : works,
+    // What has changed nothing in the end is in no document.
+    ...(filmDifference(copies[1].film, copies[2].film, 0) ? [] : [[]]),
+    // Nor is the order in which two edits were done that lead to the same film either way.
+    ...(isSameReversed(base, copies[2].film, [undone, built]) ? [works.toReversed()] : []),
+    works.map((work) => movedThere(work, copies)),
     [...undone.flatMap(cutsOf), ...works],
   ];
   // Its work may as well have come before the other one was undone.
   const undoing = undone.flatMap((work) => inverseOf(work, films[0], built) ?? []);
   if (undoing.length < undone.length) return ways;
   return [...ways, ...[works, built].map((some) => [...undone, ...some, ...undoing])];
+}
+
+function isSameReversed(
+  base: StoredProject,
+  theirs: Project,
+  [undone, built]: readonly [readonly Work[], readonly Work[]],
+): boolean {
+  if (built.length < 2) return false;
+  const { copy, refused } = play(base, [...undone, ...built.toReversed()]);
+  return !refused.length && !filmDifference(copy.film, theirs, 0);
+}
+
+/** Who moves a clip wants it where they have put it, whatever had pushed it on before. */
+function movedThere(work: Work, [before, , theirs]: Undoing['copies']): Work {
+  const [was, is] = [before, theirs].map(({ film }) => film.layers.find(({ id }) => id === work.args.clip));
+  if (work.kind !== 'move' || !was || !is) return work;
+  return { ...work, args: { ...work.args, by: clipStart(is) - clipStart(was) } };
 }
 
 /** The edit that undoes another one, whatever was done since. */

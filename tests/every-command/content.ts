@@ -6,6 +6,7 @@ import type { Page } from 'playwright';
 import { vi } from 'vitest';
 import { PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import type { Asset } from '#core/records/project.ts';
 import type { ToolAnswer } from '../support/built-tool.ts';
 
 export type Tool = (...args: string[]) => Promise<ToolAnswer>;
@@ -110,15 +111,28 @@ const withoutFolder = (value: unknown) =>
 
 const isOfScene = (asset: unknown) => isRecord(asset) && /^scene\//.test(String(asset.src));
 
+const bySource = (assets: readonly Asset[]) => assets.toSorted((a, b) => (a.src < b.src ? -1 : 1));
+
+/** An entry of the library that a package gets for a file that only clips use: it is named after the file's content. */
+const isOfClip = (asset: unknown): asset is Asset =>
+  isRecord(asset) && /^asset-[\da-f]{32}/.test(String(asset.id));
+
 function differences(one: unknown, other: unknown, path: string[] = []): string[] {
+  if (path[0] === 'assets' && path.length === 1 && Array.isArray(one) && Array.isArray(other)) {
+    // What was taken out of the library, and is still used, comes back in another place.
+    [one, other] = [bySource(one), bySource(other)];
+  }
+  if (path[0] === 'assets' && path.length === 2 && isRecord(one) && isRecord(other)) {
+    // It is as the clips are by then.
+    if ([one, other].some(isOfClip)) return differences(one.src, other.src, [...path, 'src']);
+  }
   if (isRecord(one) && isRecord(other)) {
     return Object.keys({ ...one, ...other })
       .filter((key) => !/^(savedAt|selected)/.test(key))
       .flatMap((key) => differences(one[key], other[key], [...path, key]));
   }
   const field = path.at(-1);
-  // The editor measures what an agent has replaced, also by the same file. What was taken out of the library comes back with
-  // another id, and behind all others when only a scene uses it.
+  // The editor measures what an agent has replaced, also by the same file.
   const isFree =
     (field === 'dimensions' && (one === undefined || other === undefined)) ||
     (one === undefined && isOfScene(other)) ||

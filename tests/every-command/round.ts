@@ -180,7 +180,10 @@ async function edit(
   async function use(project: MainProcess): Promise<Left> {
     const { page } = project;
     const demandSense = followErrors(page);
-    page.on('filechooser', (chooser) => void chooseFiles(chooser, imports).catch(() => {}));
+    let chosen = Promise.resolve();
+    page.on('filechooser', (chooser) => {
+      chosen = chooseFiles(chooser, imports).catch(() => {});
+    });
     const complaint = await complaintOf(page);
     await page.evaluate(findCommands);
     const media = statSync(file).isDirectory() ? join(file, 'media') : undefined;
@@ -193,6 +196,8 @@ async function edit(
       await demandSense();
       if (!demandUndone) continue;
       await decideConflicts(page, tool);
+      // Until then nobody sees that the editor imports something.
+      await chosen;
       await demandUndone();
     }
     await decideConflicts(page, tool);

@@ -4,22 +4,95 @@
  */
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { setTimes } from '../clips/clip-times.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { dissolveGroup } from '../edits/groups/group-levels.ts';
 import type { Layer, Placement, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
+import { movedTo } from './given-times.ts';
+import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { bothWays, clipsById, lanesOf, type Sides } from './sides.ts';
 
-export function shareDissolved([base, ...sides]: Sides): void {
+/** Returns the groups of which it is known where they were until somebody has dissolved them. */
+export function shareDissolved([base, ...sides]: Sides): DissolvedGroup[] {
   const known = clipsById(sides);
   const isGone = ({ id }: Layer) => known.some((clips) => !clips.has(id));
+  const dissolved: DissolvedGroup[] = [];
   for (const group of base.layers.filter((clip) => isGroup(clip) && isGone(clip))) {
     for (const [side, other] of bothWays(sides)) {
-      if (isDissolved(group, base, [side, other]) && isLeft(group, base, other))
-        dissolveIn([other, base], group.id);
+      if (!isDissolved(group, base, [side, other]) || !isLeft(group, base, other)) continue;
+      const whole = wholeIn(group, base, [side, other]);
+      if (whole) dissolved.push(whole);
+      dissolveIn([other, base], group.id);
     }
   }
+  return dissolved;
+}
+
+/** The records of a group in some copies, with the clips that it holds there. */
+export type DissolvedGroup = ReadonlyMap<Project, { group: Layer; members: ReadonlySet<string> }>;
+
+/** A group outside of others that one side has dissolved, as it was there before that, if its clips tell where. */
+function wholeIn(
+  group: Layer,
+  base: Project,
+  [side, other]: readonly [Project, Project],
+): DissolvedGroup | undefined {
+  const membersIn = ({ layers }: Project) =>
+    new Set(layers.flatMap(({ id, groupId }) => (groupId === group.id ? id : [])));
+  const members = membersIn(base);
+  const [before, now, theirs] = clipsById([base, side, other]);
+  const left = [...members].flatMap((id): [Layer, Layer][] => {
+    const clip = now.get(id);
+    return clip ? [[before.get(id)!, clip]] : [];
+  });
+  const deltas = left.map(([was, is]) => deltaOf(timesIn(was, base), timesIn(is, side)));
+  // Where something has stayed, only the others have moved.
+  const delta = deltas.includes(0) ? 0 : (deltas[0] ?? 0);
+  const own = theirs.get(group.id);
+  const isTold = !delta || deltas.every((one) => isSameDelta(one, delta));
+  /** What was cut since, put into another group, or drawn to the clip before it or the beginning, has a place of its own. */
+  const isElsewhere = (clip: Layer) => {
+    if (!members.has(familyOf(clip))) return false;
+    const was = before.get(clip.id);
+    const isMoved = was && !isSameDelta(deltaOf(timesIn(was, base), timesIn(clip, side)), delta);
+    return !was || clip.groupId !== undefined || (isMoved && !gapBefore(clip, side));
+  };
+  if (group.groupId || !own || !isTold || side.layers.some(isElsewhere)) return undefined;
+  const moved = { ...group, ...movedTo(group, clipStart(group) + delta) };
+  return new Map([
+    [base, { group: { ...group }, members }],
+    [side, { group: moved, members }],
+    [other, { group: { ...own }, members: membersIn(other) }],
+  ]);
+}
+
+/** How far a clip lies behind the one before it on its track. */
+function gapBefore(clip: Layer, { layers }: Project): number {
+  const isBefore = (other: Layer) =>
+    other !== clip && clipTrackId(other) === clipTrackId(clip) && clipStart(other) < clipStart(clip);
+  const gap = clipStart(clip) - Math.max(0, ...layers.filter(isBefore).map((other) => clipEnd(other)));
+  return isSameDelta(gap, 0) ? 0 : gap;
+}
+
+/** Lets groups that are dissolved be there for a while. */
+export function asGroups<T>(dissolved: readonly DissolvedGroup[], act: () => T): T {
+  const held: Layer[] = [];
+  for (const [project, { group, members }] of dissolved.flatMap((copies) => [...copies])) {
+    for (const clip of project.layers) {
+      if (!members.has(clip.id)) continue;
+      clip.groupId = group.id;
+      held.push(clip);
+    }
+    project.layers = [...project.layers, group];
+  }
+  const found = act();
+  const groups = new Set(dissolved.flatMap((copies) => [...copies.values()].map(({ group }) => group)));
+  for (const project of new Set(dissolved.flatMap((copies) => [...copies.keys()])))
+    project.layers = project.layers.filter((clip) => !groups.has(clip));
+  for (const clip of held) clip.groupId = undefined;
+  return found;
 }
 
 const partsOf = ({ layers }: Project, id: string) =>

@@ -107,7 +107,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   changeWhatIsLeft(sides);
   returnSounds(sides);
   const overlaps = overlapsIn(sides);
-  shareDissolved(sides);
+  const dissolved = shareDissolved(sides);
   keepOrigins(sides);
   const joined = sides.map(overlapsOf);
   const disputed = shareSpeeds(sides);
@@ -116,7 +116,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   );
   const reaches = sides.map((side, index) => dropTakeovers(side, takeovers[index]!));
   nameCuts(sides);
-  const replayParts = replayFilms(sides);
+  const replayParts = replayFilms(sides, dissolved);
   const shared = shareCuts(sides, conflicts);
   shareFiles(sides);
   holdRanges(sides);

@@ -9,6 +9,7 @@ import { clipsByGroup, groupAncestors, isGroup } from '../document/group-model.t
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
+import { asGroups, type DissolvedGroup } from './dissolved-groups.ts';
 import { levelsOf } from './given-times.ts';
 import { keepReach } from './group-lengths.ts';
 import { isSameDelta, isUnmoved, timeIn, timesIn } from './joined-times.ts';
@@ -18,11 +19,14 @@ import type { Speeds } from './settled-ranges.ts';
 import { byId, clipsById, type Sides } from './sides.ts';
 
 /**
- * Replays the film, and then each group in which both sides have worked. What it returns does so with parts, once all copies have them, and
+ * Replays the film, and then each group in which both sides have worked. Those that one side has `dissolved` were there until then. What it returns does so with parts, once all copies have them, and
  * tells the speeds that clips had.
  */
-export function replayFilms(sides: Sides): () => ReadonlyMap<string, Speeds> {
-  const film = replayPlaces(sides);
+export function replayFilms(
+  sides: Sides,
+  dissolved: readonly DissolvedGroup[],
+): () => ReadonlyMap<string, Speeds> {
+  const film = asGroups(dissolved, () => replayPlaces(sides));
   const ids = groupsOfBoth(sides);
   if (!ids.length) return () => (film ? replayParts(sides, film) : new Map());
   const refilled = refilledGroups(sides);

@@ -248,31 +248,38 @@ function moveIn(
   return isQuiet && !areAlike(busy.motions, merged!.motions) ? told('motions') : undefined;
 }
 
+/** As often one after the other as two may save, each time in what has come out before. */
+const MOST_MERGES = 3;
+
 function problemWith(seed: number): string | undefined {
   const random = randomSource(seed);
   // Where there are few, both work on the same ones.
   const clips = seed % 2 ? 3 : 12;
   const few = () => ({ edits: 1 + random.integer(3), clips });
   const empty = opened(written(testProject([], { tracks: [] })));
-  const { project: base } = workOn(empty, random, { edits: 4 + random.integer(25), clips }, false);
-  const mine = workOn(base, random, few(), false);
-  const theirs = workOn(base, random, few(), random.chance(0.5));
-  const told = (problem: string) =>
-    `seed ${seed}: ${problem}\n  mine: ${mine.done}\n  theirs: ${theirs.done}`;
-  try {
-    const sides = inOneForm({ base: written(base), disk: mine.document, proposal: theirs.document });
-    const { project, conflicts } = mergeFilms(sides.base, sides.disk, sides.proposal);
-    const problem =
-      problemOf(project) ??
-      choiceProblem(project, conflicts, theirs.project) ??
-      lossIn({ project, conflicts }, [base, mine.project, theirs.project]) ??
-      changeIn({ project, conflicts }, [base, mine.project, theirs.project]) ??
-      settingIn({ project, conflicts }, sides) ??
-      moveIn({ project, conflicts }, [base, mine.project, theirs.project]);
-    return problem && told(problem);
-  } catch (error) {
-    return told((error as Error).stack!);
+  let { project: base } = workOn(empty, random, { edits: 4 + random.integer(25), clips }, false);
+  for (let merges = 1; merges <= MOST_MERGES; merges++) {
+    const mine = workOn(base, random, few(), false);
+    const theirs = workOn(base, random, few(), random.chance(0.5));
+    const told = (problem: string) =>
+      `seed ${seed}, merge ${merges}: ${problem}\n  mine: ${mine.done}\n  theirs: ${theirs.done}`;
+    try {
+      const sides = inOneForm({ base: written(base), disk: mine.document, proposal: theirs.document });
+      const { project, conflicts } = mergeFilms(sides.base, sides.disk, sides.proposal);
+      const problem =
+        problemOf(project) ??
+        choiceProblem(project, conflicts, theirs.project) ??
+        lossIn({ project, conflicts }, [base, mine.project, theirs.project]) ??
+        changeIn({ project, conflicts }, [base, mine.project, theirs.project]) ??
+        settingIn({ project, conflicts }, sides) ??
+        moveIn({ project, conflicts }, [base, mine.project, theirs.project]);
+      if (problem) return told(problem);
+      base = savable(opened(project));
+    } catch (error) {
+      return told((error as Error).stack!);
+    }
   }
+  return undefined;
 }
 
 test('whatever two do at once, a project comes out that can be opened, with each choice, too', () => {

@@ -1018,4 +1018,21 @@ testMerges([
       agent('closeGap', { clip: 'box' }),
     ],
   },
+  {
+    name: 'a talk makes room for both sides’ clips though the person has dissolved a group that begins before it',
+    layers: [talk, held[0]!, held[2]!],
+    local: [
+      person('insert', { before: 'talk', id: 'insert', length: 2 }),
+      person('ungroup', { clip: 'box' }),
+    ],
+    remote: [{ ...agent('insert', { before: 'talk', id: 'other', length: 2 }), isByHand: true }],
+    form: 'saved',
+  },
+  {
+    name: 'nobody has to choose where music lies that the person takes out of a dissolved group, and the agent has moved with that',
+    layers: held,
+    local: [person('ungroup', { clip: 'box' }), person('move', { clip: 'music', by: 2.4 })],
+    remote: [agent('move', { clip: 'box', by: 5.2 })],
+    isUnsaved: true,
+  },
 ]);

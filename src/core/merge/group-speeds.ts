@@ -41,7 +41,10 @@ export function shareSpeeds([base, local, remote]: Sides): Disputed[] {
   for (const { id } of levelsOf(base, base.layers.filter(isGroup)).flat()) {
     const [was, own, other] = [base, local, remote].map((project) => rateOf(partsOf(project, before, id)));
     if (!was || !own || !other) continue;
-    const [isMine, isTheirs] = [own, other].map((rate) => !isSameDelta(rate, was));
+    // What a new group has made faster gets so with that.
+    const [isMine, isTheirs] = [own, other].map(
+      (rate, index) => !isSameDelta(rate / newPaceAround([local, remote][index]!, before, id), was),
+    );
     if (isMine) shareSpeed([base, local, remote], id, true);
     else if (isTheirs) shareSpeed([base, remote, local], id, false);
     if (isMine && isTheirs && !isSameDelta(own, other)) disputed.push({ id, rate: other });
@@ -49,6 +52,13 @@ export function shareSpeeds([base, local, remote]: Sides): Disputed[] {
   for (const group of mine) shareNewSpeed([base, local, remote], group);
   for (const group of theirs) shareNewSpeed([base, remote, local], group);
   return disputed;
+}
+
+/** How fast the new groups play into which one side has put a group. */
+function newPaceAround({ layers }: Project, before: Clips, id: string): number {
+  const clips = byId(layers);
+  const around = clips.get(clips.get(id)?.groupId ?? '');
+  return around && !before.has(around.id) ? contentRate(around) : 1;
 }
 
 /** What has become of a group of the base, in the order of its content: itself, and what was cut off it since. */
@@ -108,7 +118,7 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   const faster: Faster = { copies, before, old, parts, others, was, rate, theirRate };
   const clips = regroupedClips(faster, isFirst);
   const { came, joined, left, late, taken } = clips;
-  const { pivot, second, shift, after, theirAfter } = keptMoment(faster, clips);
+  const { pivot, second, shift, after, theirAfter } = keptMoment(faster, clips, isFirst);
 
   const apartAt = (moment: number) => ({ at: originOf(old) + moment / was, factor: rate / was });
   playTaken([base, side], idsOf(taken), apartAt(second), clipStart(parts[0]!));
@@ -117,6 +127,10 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   const along = released.filter((clip) => hasGoneAlong(faster, clip));
   // What has left the group since has got faster when that began as on this side.
   playUnmoved([base, other], idsOf(released.filter((clip) => !along.includes(clip))), apartAt(pivot));
+
+  // What lies outside of a group with a speed of its own doesn't follow from that.
+  const apart = isSameDelta(theirRate, was) ? new Set<string>() : joined;
+  playUnmoved([base, other], apart, apartAt(pivot));
 
   const following = new Set([...joined, ...idsOf(taken)]);
   const stayed = late.filter((clip) => !taken.includes(clip));
@@ -127,7 +141,10 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
     start: number,
     { more, added }: Record<'more' | 'added', readonly Layer[]> = { more: [], added: [] },
   ) => {
-    const isFollowing = (clip: Layer) => isOneOf(clip, following, before) && !isIn(clip, groups);
+    const isFollowing = (clip: Layer) =>
+      isOneOf(clip, following, before) &&
+      !isIn(clip, groups) &&
+      !(project === other && isOneOf(clip, apart, before));
     const isStaying = (clip: Layer) => isOneOf(clip, staying, before) && isIn(clip, groups);
     const ins = [...more, ...project.layers.filter(isFollowing)];
     regrouped(project, groups, { ins, outs: project.layers.filter(isStaying) }, () =>
@@ -165,7 +182,9 @@ function regroupedClips(faster: Faster, isFirst: boolean): Regrouped {
   const isTrimmed = others[0]!.groupTrimmed && contentStart(others[0]!) > contentStart(old) + SLACK;
   const taken = isFirst && !isTrimmed ? [] : late.filter((clip) => isWhole(clip) && !isCut(clip));
   const left = idsOf(side.layers.filter((clip) => wasIn(clip) && !clip.groupId && !hasFollowed(clip)));
-  const added = other.layers.filter((clip) => isIn(clip, others) && !before.has(clip.id) && isCut(clip));
+  // A new group, or a part, is of clips that were there.
+  const isNew = (clip: Layer) => !isGroup(clip) && !before.has(clip.id) && !before.has(familyOf(clip));
+  const added = other.layers.filter((clip) => isIn(clip, others) && isNew(clip) && isCut(clip));
   return { came, joined, left, late, taken, added };
 }
 
@@ -173,17 +192,19 @@ function regroupedClips(faster: Faster, isFirst: boolean): Regrouped {
  * Finds what the other side has put where the side with the speed has trimmed the group. That grows over it again: it came there after both.
  */
 function cutAwayBy({ old, parts, others, was, rate, theirRate }: Faster): (clip: Layer) => boolean {
-  const spanOf = (groups: readonly Layer[], pace: number) => {
-    const last = groups.at(-1)!;
-    return [contentStart(groups[0]!), contentStart(last) + (clipEnd(last) - clipStart(last)) * pace] as const;
-  };
-  const [[begin, end], [first, last]] = [spanOf([old], was), spanOf(parts, rate)];
+  const [[begin, end], [first, last]] = [shownOf([old], was), shownOf(parts, rate)];
   const origin = originOf(others[0]!);
   const secondOf = (time: number) => (time - origin) * theirRate;
   return (clip) =>
     parts.some(({ groupTrimmed }) => groupTrimmed) &&
     ((first > begin + SLACK && secondOf(clipStart(clip)) < first - SLACK) ||
       (last < end - SLACK && secondOf(clipEnd(clip)) > last + SLACK));
+}
+
+/** The seconds of its content that a group shows, with what was cut off it since. */
+function shownOf(parts: readonly Layer[], rate: number): readonly [first: number, last: number] {
+  const last = parts.at(-1)!;
+  return [contentStart(parts[0]!), contentStart(last) + (clipEnd(last) - clipStart(last)) * rate];
 }
 
 interface KeptMoment {
@@ -198,16 +219,32 @@ interface KeptMoment {
   shift: number;
 }
 
-function keptMoment(faster: Faster, clips: Regrouped): KeptMoment {
+function keptMoment(faster: Faster, clips: Regrouped, isFirst: boolean): KeptMoment {
   const { copies, old, parts, others, was, rate, theirRate } = faster;
   const [pivot, theirPivot] = [pivotOf(old, parts[0]!), pivotOf(old, others[0]!)];
-  const second = keptSecond(faster, clips, pivot);
+  const second = disputedSecond(faster, pivot, isFirst) ?? keptSecond(faster, clips, pivot);
   const theirTime = theirPivot / theirRate + (second - theirPivot) / was;
   // Where both have given it a speed, the other one came first.
   const drift = second === pivot ? 0 : second / theirRate - theirTime;
   const way = (second - pivot) * (1 / was - 1 / rate);
   const shift = Math.round((way + drift) * copies[0].fps) / copies[0].fps;
   return { pivot, second, shift, after: second / was + shift - way, theirAfter: theirTime + shift - way };
+}
+
+/** Where both have trimmed its start, or nothing would be left of both, the person's trim counts. */
+function disputedSecond(
+  { old, parts, others, rate, theirRate }: Faster,
+  pivot: number,
+  isFirst: boolean,
+): number | undefined {
+  const [begun, [own, ownEnd], [their, theirEnd]] = [
+    contentStart(old),
+    shownOf(parts, rate),
+    shownOf(others, theirRate),
+  ];
+  const isNothingLeft = Math.min(ownEnd, theirEnd) < Math.max(own, their) + SLACK;
+  if (isFirst) return isNothingLeft || own > begun + SLACK ? pivot : undefined;
+  return isNothingLeft ? their : undefined;
 }
 
 /** A group keeps its start, also that which the other side has given it. */

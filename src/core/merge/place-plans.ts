@@ -84,7 +84,7 @@ export function plansOf(
   const plansIn = (some: readonly History[]) =>
     some.flatMap((history) => planFor(told, steps, history) ?? []);
   const usual = plansIn(histories);
-  // Otherwise all new clips may have made room before the rest was done, or after clips were moved.
+  // All new clips may as well have made room before the rest was done, or after clips were moved.
   const pushed = histories.filter((history) => history.rooms.length && history.rooms.length === rooms.length);
   const either = pushed.flatMap((history) => [
     { ...history, areMovesFirst: true },
@@ -94,7 +94,7 @@ export function plansOf(
   const onAll = historiesWith(closings.filter((tracks) => tracks === 'all'));
   // As likely, each clip was put where it is by itself. Then nobody needs to know more.
   const apart = added.length + 2 * steps.moved.size;
-  const others = usual.length ? [] : plansIn(either).filter(({ cost }) => cost < apart);
+  const others = plansIn(either).filter(({ cost }) => cost < apart);
   const plans = [...usual, ...others, ...plansIn(onAll)];
   const least = Math.min(...plans.map(({ cost }) => cost));
   const isMet = added.some(({ id }) => theirs.has(id));

@@ -17,15 +17,9 @@ export function moveWithScenes([base, ...others]: Sides): void {
     const ways = others.map((side) => movedBy(scene, side));
     if (ways.every(Boolean) || !ways.some(Boolean)) continue;
     const [delta, other] = ways[0] ? [ways[0], others[1]] : [ways[1]!, others[0]];
-    const before = new Map(sceneMembers(base, scene.id).map((clip) => [familyOf(clip), clip]));
-    // What was taken out of a group of the scene would have stayed in that.
-    const isOld = (clip: Layer) => {
-      const old = before.get(familyOf(clip));
-      return (
-        (old && (clip.groupId || !old.groupId)) ||
-        groupDescendants(other, clip.id).some((one) => before.has(familyOf(one)))
-      );
-    };
+    const before = new Set(sceneMembers(base, scene.id).map(familyOf));
+    const isOld = (clip: Layer) =>
+      before.has(familyOf(clip)) || groupDescendants(other, clip.id).some((one) => before.has(familyOf(one)));
     shareWay(scene, delta, [base, ways[0] ? others[0] : others[1], other]);
     const joined = other.layers.filter((clip) => clip.sceneId === scene.id && !isOld(clip));
     const members = sceneMembers(other, scene.id).map(({ id }) => id);

@@ -73,8 +73,8 @@ export function createWantedTimes(
         isInGroup: old.groupId !== undefined && !shared.has(old.groupId),
         isSecond: regrouped.has(old.id) || !own[1]!.has(old.id),
       });
-      // Drawn out to where it began before the other side has moved it, it would begin before the film.
-      const isEarly = !old.groupId && !isGroup(old) && clipStart(joined.clip) < 0;
+      // Drawn out to where it began before the other side has moved it, it would begin before the film. A group may still get shorter.
+      const isEarly = !old.groupId && clipStart(joined.clip) < 0 && (winner === 2 || !isGroup(old));
       return isEarly ? { ...joined, clip: movedTo(joined.clip, 0) } : joined;
     };
     const joined = join(1);

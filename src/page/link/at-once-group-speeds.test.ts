@@ -460,4 +460,59 @@ testMerges([
     ],
     form: 'saved',
   },
+  {
+    name: 'a film that the person puts into a group is as fast as they make that, whatever speed the agent gives it',
+    layers: [film, held[0]!],
+    local: [person('join', { clip: 'film', group: 'box' }), person('groupSpeed', { clip: 'box', speed: 2 })],
+    remote: [{ ...agent('groupSpeed', { clip: 'box', speed: 0.5 }), isByHand: true }],
+    isUnsaved: true,
+  },
+  {
+    name: 'music is as fast in one person’s new group as the other one makes the trimmed group around that',
+    layers: [film, held[0]!, held[2]!],
+    local: [person('group', { clips: ['music'], id: 'group' })],
+    remote: [
+      otherPerson('groupSpeed', { clip: 'box', speed: 2 }),
+      otherPerson('trimGroup', { clip: 'box', edge: 'start', to: 4.4 }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'a group begins where the person has trimmed it, and made it slower, though the agent has trimmed it, too',
+    layers: [held[0]!, held[2]!],
+    local: [
+      person('groupSpeed', { clip: 'box', speed: 0.5 }),
+      person('trimGroup', { clip: 'box', edge: 'start', to: 2.4 }),
+    ],
+    remote: [agent('trimGroup', { clip: 'box', edge: 'start', to: 2.8 })],
+  },
+  {
+    name: 'a group begins as the person has left it where the agent’s trim of a faster one would leave nothing of both',
+    layers: [held[0]!, held[2]!],
+    local: [person('trimGroup', { clip: 'box', edge: 'end', to: 1.6 })],
+    remote: [
+      agent('trimGroup', { clip: 'box', edge: 'start', to: 4.8 }),
+      agent('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'the agent’s slower group can be chosen where the person has trimmed its other end',
+    layers: [film, title, held[0]!],
+    local: [person('trimGroup', { clip: 'box', edge: 'start', to: 2.8 })],
+    remote: [
+      agent('trimGroup', { clip: 'box', edge: 'end', to: 0.8 }),
+      agent('groupSpeed', { clip: 'box', speed: 0.5 }),
+    ],
+  },
+  {
+    name: 'a trimmed group lies in another agent’s new and faster one where it would without the trim',
+    layers: [film, held[0]!, held[2]!],
+    local: [
+      otherAgent('group', { clips: ['film', 'box'], id: 'group' }),
+      otherAgent('groupSpeed', { clip: 'group', speed: 2 }),
+    ],
+    remote: [agent('trimGroup', { clip: 'box', edge: 'start', to: 3.6 })],
+    form: 'replaced',
+  },
 ]);

@@ -6,6 +6,7 @@ import {
   lines,
   next,
   otherAgent,
+  otherPerson,
   person,
   subtitle,
   talk,
@@ -449,5 +450,23 @@ testMerges([
       person('closeGap', { clip: 'next' }),
     ],
     remote: [agent('freeze', { clip: 'film', at: 7.333333, duration: 1, id: 'hold' })],
+  },
+  {
+    name: 'music that one person takes out of a group moves once with the scene that the other one moves',
+    layers: [{ ...held[0]!, sceneId: 'part' }, held[2]!],
+    scenes: [{ ...part, end: 7 }],
+    local: [person('moveScene', { scene: 'part', by: 0.8 })],
+    remote: [otherPerson('leave', { clip: 'music' })],
+    form: 'saved',
+  },
+  {
+    name: 'both parts of a film lie behind one agent’s clip, which has cut something out of it, and the other one draws that to the beginning',
+    layers: [film, title],
+    local: [
+      otherAgent('insert', { before: 'title', id: 'insert', length: 2 }),
+      otherAgent('addRest', { clip: 'film', from: 6.8, to: 8, pack: true, id: 'rest' }),
+    ],
+    remote: [agent('closeGap', { clip: 'title' })],
+    isUnsaved: true,
   },
 ]);

@@ -1,5 +1,5 @@
 /** Round after round on one project and on what came out of it, until something says to stop. */
-import { cpSync, existsSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
 import { randomSource } from '#core/document/testing.ts';
 import { type Command, inWords } from './command.ts';
@@ -129,7 +129,9 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
       for (const step of list.at(-1) ?? []) coverage.avoid(step);
     }
     if (!projects.includes(from)) remove(from);
-    const isLast = !!fault || round % ROUNDS_ON_ONE === 0;
+    // A folder keeps its document, but other programs may have moved the files that this names.
+    const isFolder = existsSync(file) && statSync(file).isDirectory();
+    const isLast = !!fault || isFolder || round % ROUNDS_ON_ONE === 0;
     if (isLast) remove(file);
     from = isLast ? anyProject() : file;
   }

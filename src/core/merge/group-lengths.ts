@@ -38,17 +38,21 @@ export function groupEdges(
   sides: Sides,
   own: readonly ReadonlyMap<string, string>[],
   known: readonly ReadonlyMap<string, Reaches>[],
-): GroupEdges {
+): Omit<GroupEdges, 'early'> {
   const seams = seamsOf(sides[0], own[0]!);
-  const members = sides.flatMap(({ layers }) => layers).filter(({ groupId }) => groupId);
-  const early = new Set(members.filter((clip) => clipStart(clip) < 0).map(({ groupId }) => groupId!));
   const [before, ...others] = sides.map(cutAwayIn) as [string[], string[], string[]];
   const outgrown = others.flatMap((ids, index) =>
     ids.filter((id) => own[index + 1]!.has(id) && !before.includes(id)),
   );
   const cutAway = new Set([...before, ...others.flat()]);
   const reaches = sides.map((side, index) => new Map([...reachesIn(side), ...known[index]!]));
-  return { reaches, seams, early, cutAway, outgrown: new Set(outgrown) };
+  return { reaches, seams, cutAway, outgrown: new Set(outgrown) };
+}
+
+/** To be called before clips move in other copies. */
+export function earlyGroups(sides: Sides): GroupEdges['early'] {
+  const members = sides.flatMap(({ layers }) => layers).filter(({ groupId }) => groupId);
+  return new Set(members.filter((clip) => clipStart(clip) < 0).map(({ groupId }) => groupId!));
 }
 
 /** Nobody knows how long such a film is. It lasts no longer than its group does. */

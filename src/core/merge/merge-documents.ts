@@ -35,7 +35,14 @@ import { shareDissolved } from './dissolved-groups.ts';
 import { forgetLengths, holdEnds, holdLengths } from './film-lengths.ts';
 import { giveFrameRate, holdFrameRate } from './frame-rates.ts';
 import { exactly } from './given-times.ts';
-import { beginWithFilm, fittingGroups, groupEdges, growGroups, keepOrigins } from './group-lengths.ts';
+import {
+  beginWithFilm,
+  earlyGroups,
+  fittingGroups,
+  groupEdges,
+  growGroups,
+  keepOrigins,
+} from './group-lengths.ts';
 import { disputeSpeeds, shareSpeeds } from './group-speeds.ts';
 import { shareHalves } from './joined-halves.ts';
 import { type KeptClip, withDrawn } from './kept-clips.ts';
@@ -111,6 +118,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   keepOrigins(sides);
   const joined = sides.map(overlapsOf);
   const disputed = shareSpeeds(sides);
+  const early = earlyGroups(sides);
   const takeovers = sides.map((side, index) =>
     takeoversSince([sides[0], side, sides[index === 1 ? 2 : 1]], joined[index]!),
   );
@@ -132,7 +140,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   conflicts.push(...contents);
   shareLists(sides);
   const made = [fittingGroups(sides[0], sides[1]), fittingGroups(sides[0], sides[2])];
-  const edges = groupEdges(sides, cuts.own, reaches);
+  const edges = { ...groupEdges(sides, cuts.own, reaches), early };
   const dropped = sides.map((side, index) => withParts(side, takeovers[index]!, cuts.own[index]!));
   const following = new Set(dropped.flat().map(({ id }) => id));
   const notes = { groups: keptGroups(sides), along: movedAlong(sides) };

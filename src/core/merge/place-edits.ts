@@ -97,7 +97,7 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       // What begins the film still does.
       if (old < SLACK) return 0;
       const found = film.filter(({ id }) => next.has(id));
-      const left = found.filter(({ hasMoved }) => !hasMoved);
+      const left = found.filter(({ hasMoved, isPushed }) => !hasMoved || isPushed);
       if (!found.length) throw new Error('What it was put before is gone');
       const isOver = ({ start, after }: Place) =>
         film.some(({ id, end }) => id === after && end > start + SLACK);

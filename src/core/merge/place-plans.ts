@@ -393,7 +393,7 @@ function roomsFor(place: Place, { old, now, changes }: ToldPlaces): Room[] {
   const isShared = later.some(
     (one) => !isSameDelta(one.start, next.start) && isSameDelta(deltaOf(one), delta),
   );
-  const isThere = isIntro ? isOver || isShared : isSameDelta(next.start, start) && isOver;
+  const isThere = (isIntro || isSameDelta(next.start, start)) && (isOver || isShared);
   // What has moved by its length tells that it wasn't trimmed.
   const isWhole = later.some((one) => isSameDelta(deltaOf(one), end - start));
   // What takes over from another clip since lies where that ends, wherever it was pushed before.

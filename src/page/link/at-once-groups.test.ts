@@ -1035,4 +1035,23 @@ testMerges([
     remote: [agent('move', { clip: 'box', by: 5.2 })],
     isUnsaved: true,
   },
+  {
+    name: 'music that one agent moves to earlier is whole though the other one has drawn its group to the beginning',
+    layers: held,
+    local: [otherAgent('move', { clip: 'inner', by: 1.2 }), otherAgent('closeGap', { clip: 'box' })],
+    remote: [agent('move', { clip: 'music', by: -1.2 })],
+  },
+  {
+    name: 'a clip makes room for both sides’ others beside a group, though one agent has trimmed its own since, and the other one the group',
+    layers: [next, held[0]!, held[2]!],
+    local: [
+      otherAgent('move', { clip: 'music', by: 5.2 }),
+      otherAgent('insert', { before: 'box', id: 'insert', length: 1.2 }),
+    ],
+    remote: [
+      agent('insert', { before: 'box', id: 'other', length: 1.2 }),
+      agent('trim', { clip: 'other', edge: 'end', to: 0.666667 }),
+    ],
+    form: 'opened',
+  },
 ]);

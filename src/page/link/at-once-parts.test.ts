@@ -785,4 +785,14 @@ testMerges([
     remote: [agent('effect', { clip: 'film', from: 5.2, to: 6, effect: { preset: 'rotate' }, id: 'other' })],
     form: 'opened',
   },
+  {
+    name: 'what the agent takes out of a film leaves no gap though the person makes it slower, and the agent its rest, too',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [person('speed', { clip: 'film', speed: 0.5 })],
+    remote: [
+      agent('addRest', { clip: 'film', from: 8, to: 8.8, pack: true, id: 'rest-1' }),
+      agent('speed', { clip: 'rest-1', speed: 0.5 }),
+    ],
+    form: 'live',
+  },
 ]);

@@ -469,4 +469,10 @@ testMerges([
     remote: [agent('closeGap', { clip: 'title' })],
     isUnsaved: true,
   },
+  {
+    name: 'a film that the person draws to the beginning, behind their intro, stays there though the agent puts a clip before its sound',
+    layers: [film, talk],
+    local: [person('closeGap', { clip: 'talk' }), person('intro', { id: 'intro', length: 3 })],
+    remote: [agent('insert', { before: 'talk-audio', id: 'insert', length: 2 })],
+  },
 ]);

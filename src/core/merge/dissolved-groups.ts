@@ -4,12 +4,13 @@
  */
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { setTimes } from '../clips/clip-times.ts';
-import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { dissolveGroup } from '../edits/groups/group-levels.ts';
 import type { Layer, Placement, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
+import { filmOf, gapBefore, SLACK } from './film-places.ts';
 import { movedTo } from './given-times.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { bothWays, clipsById, lanesOf, type Sides } from './sides.ts';
@@ -52,12 +53,14 @@ function wholeIn(
   const delta = deltas.includes(0) ? 0 : (deltas[0] ?? 0);
   const own = theirs.get(group.id);
   const isTold = !delta || deltas.every((one) => isSameDelta(one, delta));
+  const isBehindAnother = (clip: Layer) =>
+    gapBefore(filmOf(side, base), { track: clipTrackId(clip), start: clipStart(clip) }) < SLACK;
   /** What was cut since, put into another group, or drawn to the clip before it or the beginning, has a place of its own. */
   const isElsewhere = (clip: Layer) => {
     if (!members.has(familyOf(clip))) return false;
     const was = before.get(clip.id);
     const isMoved = was && !isSameDelta(deltaOf(timesIn(was, base), timesIn(clip, side)), delta);
-    return !was || clip.groupId !== undefined || (isMoved && !gapBefore(clip, side));
+    return !was || clip.groupId !== undefined || (isMoved && isBehindAnother(clip));
   };
   if (group.groupId || !own || !isTold || side.layers.some(isElsewhere)) return undefined;
   const moved = { ...group, ...movedTo(group, clipStart(group) + delta) };
@@ -66,14 +69,6 @@ function wholeIn(
     [side, { group: moved, members }],
     [other, { group: { ...own }, members: membersIn(other) }],
   ]);
-}
-
-/** How far a clip lies behind the one before it on its track. */
-function gapBefore(clip: Layer, { layers }: Project): number {
-  const isBefore = (other: Layer) =>
-    other !== clip && clipTrackId(other) === clipTrackId(clip) && clipStart(other) < clipStart(clip);
-  const gap = clipStart(clip) - Math.max(0, ...layers.filter(isBefore).map((other) => clipEnd(other)));
-  return isSameDelta(gap, 0) ? 0 : gap;
 }
 
 /** Lets groups that are dissolved be there for a while. */

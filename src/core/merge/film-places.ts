@@ -173,7 +173,7 @@ const playsWith = (sound: Place, film: Place): boolean =>
   film.start < sound.end &&
   Math.abs(timeAt(sound, 0) - timeAt(film, 0)) < SLACK;
 
-export function gapBefore(film: Film, { track, start }: Place): number {
+export function gapBefore(film: Film, { track, start }: Pick<Place, 'track' | 'start'>): number {
   let last = 0;
   for (const { home, track: other, start: earlier, end } of film)
     if (!home && other === track && earlier < start - SLACK && end > last) last = end;

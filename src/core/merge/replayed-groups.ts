@@ -19,8 +19,8 @@ import type { Speeds } from './settled-ranges.ts';
 import { byId, clipsById, type Sides } from './sides.ts';
 
 /**
- * Replays the film, and then each group in which both sides have worked. Those that one side has `dissolved` were there until then. What it returns does so with parts, once all copies have them, and
- * tells the speeds that clips had.
+ * Replays the film, and then each group in which both sides have worked. Those that one side has `dissolved` go along with the film. What it
+ * returns does so with parts, once all copies have them, and tells the speeds that clips had.
  */
 export function replayFilms(
   sides: Sides,

@@ -116,6 +116,8 @@ export function joinTimes(
   const rate = choose((side) => side.rate);
   let from = choose((side) => side.from);
   let to = choose((side) => side.to, slack);
+  // It ends where it does on the side with the speed, whose whole frames tell best.
+  if (to === base) to = rate;
   // One has cut off what the other one has left.
   if (to.to - from.from < ROUNDING) {
     isDisputed = true;

@@ -295,6 +295,12 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[
     ],
     form: 'live',
   },
+  {
+    name: 'a talk that is as slow as before ends where it did though the agent has trimmed its start',
+    layers: [next, talk],
+    undone: person('speed', { clip: 'talk', speed: 4 }),
+    built: agent('trim', { clip: 'talk', edge: 'start', to: 1.866667 }),
+  },
 ];
 
 test.each(CASES)('$name', ({ layers, undone, form = 'saved', ...others }) => {

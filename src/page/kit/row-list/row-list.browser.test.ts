@@ -101,6 +101,15 @@ test('a value shows while it is typed, and is one step when it is given; an inco
   expect(steps).toBe(2);
 });
 
+test('a value that brings other fields can be dragged on before they are there', () => {
+  record.bands[0]!.color = '#000000';
+  fields.sync();
+  for (const shade of ['#111111', '#222222']) type('0 color', shade, 'input');
+  type('0 color', '#222222', 'change');
+  expect([refusals, record.bands[0], steps]).toEqual([[], { color: '#222222', width: 3 }, 1]);
+  expect(input('0 width').value).toBe('3');
+});
+
 test('what never became whole goes with the focus, and an undo shows at once', () => {
   for (const digits of ['9', '99']) type('0 width', digits, 'input');
   type('0 width', '99', 'change');

@@ -45,6 +45,8 @@ export function bindRowList<T, R extends object>(
     create,
   }));
   let rows: readonly R[] = [];
+  /** Those for which there are controls: what is typed may bring other fields, which come once the value is given. */
+  let described = rows;
   const shown = new Map<string, ShownField>();
   /** The controls may say more than the record: something is being typed, or waits for other values. */
   let isHeld = false;
@@ -58,7 +60,8 @@ export function bindRowList<T, R extends object>(
     showIn(list, rowViews(kind, rows));
     isDrawing = false;
     shown.clear();
-    remember(kind, rows, []);
+    described = rows;
+    remember(kind, described, []);
   }
 
   function remember(inside: Rows<object>, items: readonly object[], path: readonly number[]): void {
@@ -168,7 +171,7 @@ export function bindRowList<T, R extends object>(
     const isChoice = target.tagName === 'SELECT' || (target as HTMLInputElement).type === 'checkbox';
     if (isChoice && !isGiven) return;
     isHeld = true;
-    if (isGiven || kind.isLive !== false) take(() => edited(kind, rows, []), isGiven);
+    if (isGiven || kind.isLive !== false) take(() => edited(kind, described, []), isGiven);
   }
 
   function press({ target }: Event): void {

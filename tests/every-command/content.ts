@@ -113,18 +113,14 @@ const isOfScene = (asset: unknown) => isRecord(asset) && /^scene\//.test(String(
 
 const bySource = (assets: readonly Asset[]) => assets.toSorted((a, b) => (a.src < b.src ? -1 : 1));
 
-/** An entry of the library that a package gets for a file that only clips use: it is named after the file's content. */
-const isOfClip = (asset: unknown): asset is Asset =>
-  isRecord(asset) && /^asset-[\da-f]{32}/.test(String(asset.id));
-
 function differences(one: unknown, other: unknown, path: string[] = []): string[] {
   if (path[0] === 'assets' && path.length === 1 && Array.isArray(one) && Array.isArray(other)) {
     // What was taken out of the library, and is still used, comes back in another place.
     [one, other] = [bySource(one), bySource(other)];
   }
   if (path[0] === 'assets' && path.length === 2 && isRecord(one) && isRecord(other)) {
-    // It is as the clips are by then.
-    if ([one, other].some(isOfClip)) return differences(one.src, other.src, [...path, 'src']);
+    // With another id, it is as the clips that use it are by then.
+    if (one.id !== other.id) return differences(one.src, other.src, [...path, 'src']);
   }
   if (isRecord(one) && isRecord(other)) {
     return Object.keys({ ...one, ...other })
@@ -135,8 +131,7 @@ function differences(one: unknown, other: unknown, path: string[] = []): string[
   // The editor measures what an agent has replaced, also by the same file.
   const isFree =
     (field === 'dimensions' && (one === undefined || other === undefined)) ||
-    (one === undefined && isOfScene(other)) ||
-    (path[0] === 'assets' && field === 'id');
+    (one === undefined && isOfScene(other));
   if (withoutFolder(one) === withoutFolder(other) || isFree) return [];
   const [before, after] = [one, other].map((value) => String(JSON.stringify(value)).slice(0, 50));
   return [`${path.join('.')}: ${before} → ${after}`];

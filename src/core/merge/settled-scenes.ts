@@ -17,9 +17,13 @@ export function moveWithScenes([base, ...others]: Sides): void {
     const ways = others.map((side) => movedBy(scene, side));
     if (ways.every(Boolean) || !ways.some(Boolean)) continue;
     const [delta, other] = ways[0] ? [ways[0], others[1]] : [ways[1]!, others[0]];
-    const before = new Set(sceneMembers(base, scene.id).map(familyOf));
+    const before = new Map(sceneMembers(base, scene.id).map((clip) => [familyOf(clip), clip]));
+    // What the person has taken out of a group of the scene would have stayed in that. What the other side has goes along with the group.
+    const isReleased = (clip: Layer) =>
+      other === others[0] && !clip.groupId && before.get(familyOf(clip))?.groupId !== undefined;
     const isOld = (clip: Layer) =>
-      before.has(familyOf(clip)) || groupDescendants(other, clip.id).some((one) => before.has(familyOf(one)));
+      (before.has(familyOf(clip)) && !isReleased(clip)) ||
+      groupDescendants(other, clip.id).some((one) => before.has(familyOf(one)));
     shareWay(scene, delta, [base, ways[0] ? others[0] : others[1], other]);
     const joined = other.layers.filter((clip) => clip.sceneId === scene.id && !isOld(clip));
     const members = sceneMembers(other, scene.id).map(({ id }) => id);

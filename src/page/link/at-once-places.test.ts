@@ -475,4 +475,12 @@ testMerges([
     local: [person('closeGap', { clip: 'talk' }), person('intro', { id: 'intro', length: 3 })],
     remote: [agent('insert', { before: 'talk-audio', id: 'insert', length: 2 })],
   },
+  {
+    name: 'music that the person takes out of a group moves with the scene that the agent moves',
+    layers: [{ ...held[0]!, sceneId: 'part' }, held[2]!],
+    scenes: [{ ...part, end: 7 }],
+    local: [person('leave', { clip: 'music' })],
+    remote: [agent('moveScene', { scene: 'part', by: 2.4 })],
+    form: 'saved',
+  },
 ]);

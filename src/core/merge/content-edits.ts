@@ -209,17 +209,27 @@ export function play(like: Place, { frame, isFirst }: { frame: number; isFirst: 
     for (const film of isDisputed && !isFirst ? [films[0]] : eachOf(films)) {
       for (const piece of piecesOf(film, like.id).filter((place) => !place.isHeld && !isDone(place))) {
         const { track, end } = piece;
-        assertTogether(films, film, (place) => place.track === track && place.start > end - SLACK);
+        const last = endOfRow(film, piece);
+        const isFollowing = (place: Place) =>
+          place !== piece &&
+          place.track === track &&
+          place.start > (place.family === piece.family ? end : last) - SLACK;
+        assertTogether(films, film, isFollowing);
         piece.end = piece.start + lengthOf(piece);
         piece.rate = like.rate;
-        shift(
-          film,
-          piece.end - end,
-          (place) => place !== piece && place.track === track && place.start > end - SLACK,
-        );
+        shift(film, piece.end - end, isFollowing);
       }
     }
   };
+}
+
+/** When the last of a clip's parts ends that play one right after the other. Where the other side has put something beside them, it doesn't follow. */
+function endOfRow(film: Film, piece: Place): number {
+  const next = film.find(
+    ({ family, track, start, end }) =>
+      family === piece.family && track === piece.track && end > start && isSameDelta(start, piece.end),
+  );
+  return next ? endOfRow(film, next) : piece.end;
 }
 
 /** How much later a clip begins and ends, in seconds at a speed. */

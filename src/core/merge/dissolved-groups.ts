@@ -62,7 +62,13 @@ function wholeIn(
     const isMoved = was && !isSameDelta(deltaOf(timesIn(was, base), timesIn(clip, side)), delta);
     return !was || clip.groupId !== undefined || (isMoved && isBehindAnother(clip));
   };
-  if (group.groupId || !own || !isTold || side.layers.some(isElsewhere)) return undefined;
+  /** What was put between the beginning of the group and its clips has moved those once they lay outside. */
+  const isBetween = (clip: Layer) =>
+    !before.has(clip.id) &&
+    clipStart(clip) > clipStart(group) + SLACK &&
+    left.some(([was], index) => deltas[index]! > 0 && clipStart(was) > clipStart(clip) - SLACK);
+  const isOther = (clip: Layer) => isElsewhere(clip) || isBetween(clip);
+  if (group.groupId || !own || !isTold || side.layers.some(isOther)) return undefined;
   const moved = { ...group, ...movedTo(group, clipStart(group) + delta) };
   return new Map([
     [base, { group: { ...group }, members }],

@@ -43,6 +43,8 @@ export interface Place {
   isDisputed?: boolean;
   /** The group that it was put into, and moves with. */
   home?: string | undefined;
+  /** Whether it is the first clip in a new group, with which the others move. */
+  isLeader?: boolean;
   /** Whether the other side has taken it out of that. */
   hasLeft?: boolean;
   /** What plays forwards, by its source. */
@@ -105,6 +107,7 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       isDisputed: false,
       after: clip.transitionIn?.from,
       home: undefined,
+      isLeader: false,
       hasLeft: false,
       seen: playsBack(clip) ? undefined : clip.src,
       heard: clip.video && heardIn(clip.src),

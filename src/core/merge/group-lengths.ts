@@ -172,7 +172,15 @@ function keepInFilm(project: Project, early: GroupEdges['early']): void {
     // Of one that ends there, too, nothing would be left.
     const isOut = ({ id, groupId }: Layer) =>
       groupId === group.id ? !early.has(groupId) : id === group.id && clipEnd(group) < SAME_TIME;
-    const starts = group.groupId ? [] : ahead.filter(isOut).map(clipStart);
+    // A group in it begins with its clips, which may have been trimmed.
+    const startOf = (clip: Layer) =>
+      Math.max(
+        clipStart(clip),
+        clip === group ? -Infinity : (contentSpan(project, clip, -Infinity)?.start ?? -Infinity),
+      );
+    const starts = (group.groupId ? [] : ahead.filter(isOut))
+      .map(startOf)
+      .filter((start) => start < -SAME_TIME);
     return starts.length ? [[group.id, movedTo(group, clipStart(group) - Math.min(...starts))]] : [];
   });
   giveTimes(project, new Map(moved));
@@ -265,8 +273,11 @@ export function keepReach(group: Layer, members: readonly Layer[] = []): () => v
   };
 }
 
-function contentSpan({ layers }: Project, group: Layer): Span | null {
-  return spanOf(layers.filter(({ groupId }) => groupId === group.id));
+function contentSpan({ layers }: Project, group: Layer, earliest?: number): Span | null {
+  return spanOf(
+    layers.filter(({ groupId }) => groupId === group.id),
+    earliest,
+  );
 }
 
 /** Nothing is seen before the film begins, but a group that was trimmed there may hold something. */
@@ -365,7 +376,7 @@ export function growGroups(
   const known = byId(before);
   const trimmed = new Set(groups.flatMap(({ group }) => (group.groupTrimmed ? group.id : [])));
   /** A new group around clips that a trimmed one held shows no more of them. */
-  const isWithin = ({ id, groupId }: Layer) => trimmed.has(groupId!) && made.some((side) => side.has(id));
+  const isWithin = (clip: Layer) => isGroup(clip) && trimmed.has(clip.groupId!) && !reaches[0]!.has(clip.id);
   const left = project.layers.filter(
     (clip) =>
       (cutAway.has(clip.id) && !known.has(clip.id)) ||

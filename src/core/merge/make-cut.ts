@@ -139,7 +139,7 @@ const inOrder = (parts: readonly Layer[]) => parts.toSorted((a, b) => contentSta
 function cutAt(project: Project, clip: Layer, time: number, cut: Cut): void {
   const { part, from, still } = cut;
   if (isGroup(clip)) {
-    splitGroup(project, clip.id, time, { partId: part });
+    splitGroup(project, clip.id, time, { partId: part, mayLeaveScenes: true });
     return;
   }
   const { video } = clip;

@@ -168,11 +168,18 @@ export function shareGroup(
     for (const [index, project] of others.entries()) {
       const ids = held[index]!.map((clip) => clip.id);
       for (const [group, held] of [[id, ids] as const, ...partsOfGroup(project, id, ids, cutBefore)]) {
-        createGroup(project, held, { id: group, mayHoldOne: mayHoldOne || isCut });
+        createGroup(project, held, {
+          id: group,
+          mayHoldOne: mayHoldOne || isCut,
+          mayLeaveScenes: true,
+        });
         const made = project.layers.find((clip) => clip.id === group)!;
         if (source === undefined) Reflect.deleteProperty(made, 'src');
         else made.src = source;
-        const { timing: like, groupSpeed: rate } = side.layers.find((clip) => clip.id === group) ?? {};
+        const own = side.layers.find((clip) => clip.id === group);
+        const { timing: like, groupSpeed: rate } = own ?? {};
+        // Its clips may not have moved with their scene yet.
+        if (own && made.sceneOverflow && !own.sceneOverflow) made.sceneOverflow = false;
         if (rate !== undefined) made.groupSpeed = rate;
         if (like?.end != null && project.layers.some((clip) => clip.groupId === group && isEndless(clip)))
           made.timing!.end = made.timing!.start + like.end - like.start;

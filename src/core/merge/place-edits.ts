@@ -103,13 +103,19 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         film.some(({ id, end }) => id === after && end > start + SLACK);
       if (found.every((place) => place.after !== next.get(place.id)!.after && isOver(place)))
         throw new Error('It takes over from another clip, which would stay');
-      // A group may have grown over an earlier clip that was put into it.
-      const isFilled = ({ id }: Place) => film.some(({ home }) => home === id);
-      const startOf = (place: Place) =>
-        isFilled(place) ? Math.max(place.start, timeAt(place, next.get(place.id)!.from)) : place.start;
+      const startOf = (place: Place) => {
+        const held = film.filter(({ home }) => home === place.id);
+        // What the agent has put before a new group lies before the first clip in that, wherever the person has it.
+        if (place.isLeader && !isFirst) return Math.min(place.start, ...held.map(({ start }) => start));
+        // A group may have grown over an earlier clip that was put into it.
+        return held.length ? Math.max(place.start, timeAt(place, next.get(place.id)!.from)) : place.start;
+      };
       if (left.length) return Math.min(...left.map(startOf));
       // Where the other side has moved all of them, it comes before the first that it hasn't drawn back.
       const later = found.filter(({ start }) => start > old);
+      // What that has taken out of one of them was pushed on with it.
+      const hasLeft = isFirst && film.some((place) => place.hasLeft && next.has(place.home ?? ''));
+      if (hasLeft && later.length) return old;
       return later.length
         ? Math.min(...later.map(({ start }) => start))
         : Math.max(...found.map(({ start }) => start));
@@ -271,6 +277,7 @@ export function join([id, home]: readonly [string, string], isNew: boolean): Edi
       const group = film.find((place) => place.id === home);
       for (const piece of group ? film.filter((place) => place.part === id && place !== group) : []) {
         piece.home = home;
+        if (isNew) group!.isLeader = true;
         if (isNew) continue;
         group!.start = Math.min(group!.start, piece.start);
         group!.end = Math.max(group!.end, piece.end);
@@ -340,7 +347,14 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
           : start > before!.place.end - SLACK;
       };
       // The other side may have left less of it than stays open.
-      if (doesClose) shift(film, Math.min(0, place.start - place.end + open), isFollowing);
+      const delta = Math.min(0, place.start - place.end + open);
+      // What that side has put right behind a clip that stays has no room before it.
+      const isBehindOther = (other: Place) =>
+        !known.has(other.part) &&
+        film.some(
+          (one) => one.track === other.track && isSameDelta(one.end, other.start) && !isFollowing(one),
+        );
+      if (doesClose) shift(film, delta, (other) => isFollowing(other) && !isBehindOther(other));
     }
   };
 }

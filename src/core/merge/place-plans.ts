@@ -22,7 +22,7 @@ import {
 import { MOST_EDITS, settle } from './settled-moves.ts';
 import { unplaced } from './shared-deletions.ts';
 import { byId, clipsById } from './sides.ts';
-import { type ToldPlaces, toldPlaces } from './told-places.ts';
+import { type Change, type ToldPlaces, toldPlaces } from './told-places.ts';
 
 export interface Plan {
   edits: readonly Edit[];
@@ -40,6 +40,8 @@ export interface Plan {
   isMet: boolean;
   /** Whether clips were trimmed before all else, if any were. */
   trimsFirst: boolean | undefined;
+  /** Whether clips got their speeds before they were trimmed. */
+  areSpeedsFirst: boolean;
   /** The clips that were taken out of groups before all else. */
   released: ReadonlySet<string>;
   /** How much of it is a guess. */
@@ -79,7 +81,8 @@ export function plansOf(
   const count = rooms.reduce((product, ways) => product * (1 + ways.length), told.now.length);
   const likely = count > MOST_PLACES ? rooms.map((ways) => ways.slice(0, 1)) : rooms;
   const closings = hasMoved ? closingsOf(told) : ['nothing' as const];
-  const historiesWith = (some: typeof closings) => historiesOf(likely, some, hasTrims);
+  const historiesWith = (some: typeof closings) =>
+    historiesOf(likely, some, { hasTrims, hasFastParts: steps.others.length > 0 && told.cuts.length > 0 });
   const histories = historiesWith(closings.filter((tracks) => tracks !== 'all'));
   const plansIn = (some: readonly History[]) =>
     some.flatMap((history) => planFor(told, steps, history) ?? []);
@@ -98,12 +101,23 @@ export function plansOf(
   const plans = [...usual, ...others, ...plansIn(onAll)];
   const least = Math.min(...plans.map(({ cost }) => cost));
   const isMet = added.some(({ id }) => theirs.has(id));
-  const likeliest = plans.filter(({ cost }) => cost === least);
-  return likeliest.map((plan) => ({
+  const shortest = plans.filter(({ cost }) => cost === least);
+  const likeliest = wasFasterBefore(told) ? shortest.filter((plan) => plan.areSpeedsFirst) : shortest;
+  return (likeliest.length ? likeliest : shortest).map((plan) => ({
     ...plan,
     isMet,
     plain: plan.plain.filter(({ id }) => !subtitles.has(id)),
   }));
+}
+
+/** Whether clips were trimmed or cut at a new speed: they begin where they do at that, and all parts have it. */
+function wasFasterBefore({ changes, cuts }: ToldPlaces): boolean {
+  const isTrimmed = ({ isFaster, start, delta }: Change) => isFaster && start !== 0 && isSameDelta(delta, 0);
+  const isCut = ({ whole, part }: Cut) => {
+    const [first, next] = [whole, part].map((id) => changes.get(id));
+    return first?.isFaster && next?.isFaster && isSameDelta(first.rate, next.rate);
+  };
+  return [...changes.values()].some(isTrimmed) || cuts.some(isCut);
 }
 
 /**
@@ -127,8 +141,9 @@ interface Steps {
   joins: readonly Edit[];
   /** Other speeds, and stills. */
   others: readonly Edit[];
-  /** Other tracks. */
+  /** Other tracks. Those to which clips were drawn that take over were theirs before other speeds and stills pushed anything on. */
   carried: readonly Edit[];
+  drawn: readonly Edit[];
   /** The clips that lie elsewhere. */
   moved: ReadonlySet<string>;
 }
@@ -153,11 +168,16 @@ function stepsOf(
   const all = [...changes];
   const faster = all.filter(([_, { isFaster }]) => isFaster);
   const isCarried = ({ id, track }: Place) => !homes.has(id) && (places.get(id)?.track ?? track) !== track;
+  const carried = old.filter(isCarried);
+  const isDrawn = ({ id, after }: Place) =>
+    places.get(id)!.after !== after && changes.get(id)!.delta < -SLACK;
+  const carryHome = ({ id }: Place) => carry(id, places.get(id)!.track);
   const moved = new Set<string>();
   for (const [id, { delta }] of all) if (!isSameDelta(delta, 0)) moved.add(id);
   return {
     moved,
-    carried: old.filter(isCarried).map(({ id }) => carry(id, places.get(id)!.track)),
+    carried: carried.filter((place) => !isDrawn(place)).map(carryHome),
+    drawn: carried.filter(isDrawn).map(carryHome),
     trims: all
       .filter(([_, { start, end, isFilled }]) => (start || end) && !isFilled)
       .map(([id, change]) => trim(id, change, first.isFirst)),
@@ -237,6 +257,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     families: new Set([...cuts.map(({ whole }) => whole), ...faster.map(({ family }) => family)]),
     isIdle: edits.length === plain.length + homes.size,
     trimsFirst: trims.length || joins.length ? trimsFirst : undefined,
+    areSpeedsFirst: history.areSpeedsFirst === true || !trimsFirst,
     moved: new Set([...settled.moved, ...settled.strays]),
     cost: edits.length + settled.unexplained + strays.length + doubts,
   };
@@ -275,10 +296,11 @@ function earlySubtitles(
 /** What was done before clips were moved. `makes` lets new ones make room, and `untrimmed` is the film before that. */
 function earlierEdits(
   { old, cuts, gone }: ToldPlaces,
-  { leaving, trims, joins, others, carried, kept, isFirst }: Work,
+  { leaving, trims, joins, others, carried, drawn, kept, isFirst }: Work,
   {
     closes,
     trimsFirst,
+    areSpeedsFirst,
     areRoomsFirst,
     makes,
     untrimmed,
@@ -297,9 +319,11 @@ function earlierEdits(
     ...cuts.map(cut),
     ...leaving,
     ...(areRoomsFirst ? makes : []),
-    ...(trimsFirst ? trims : []),
+    ...(trimsFirst && !areSpeedsFirst ? trims : []),
     ...takes,
+    ...drawn,
     ...others,
+    ...(areSpeedsFirst ? trims : []),
     ...carried,
     // In a group nothing would have followed what has got faster.
     ...(trimsFirst ? joins : []),
@@ -362,6 +386,8 @@ interface History {
   /** The tracks on which all that follows deleted clips was drawn to where they began. */
   closes: 'nothing' | 'own' | 'all';
   trimsFirst: boolean;
+  /** Whether trims came after other speeds and stills, but before clips were moved. */
+  areSpeedsFirst?: boolean;
   /** Whether clips were moved for their own sake before new ones made room. */
   areMovesFirst?: boolean;
   /** Whether those did so before all else but cuts. */
@@ -410,15 +436,19 @@ function roomsFor(place: Place, { old, now, changes }: ToldPlaces): Room[] {
 function historiesOf(
   added: readonly (readonly Room[])[],
   closings: readonly History['closes'][],
-  hasTrims: boolean,
+  { hasTrims, hasFastParts }: { hasTrims: boolean; hasFastParts: boolean },
 ): History[] {
   const subsets = added.reduce<Room[][]>(
     (all, ways) => all.flatMap((some) => [some, ...ways.map((room) => [...some, room])]),
     [[]],
   );
-  const orders = hasTrims ? [true, false] : [false];
+  const orders = [
+    ...(hasTrims ? [{ trimsFirst: true }] : []),
+    { trimsFirst: false },
+    ...(hasTrims && hasFastParts ? [{ trimsFirst: true, areSpeedsFirst: true }] : []),
+  ];
   return subsets.flatMap((rooms) =>
-    closings.flatMap((closes) => orders.map((trimsFirst) => ({ rooms, closes, trimsFirst }))),
+    closings.flatMap((closes) => orders.map((order) => ({ rooms, closes, ...order }))),
   );
 }
 

@@ -14,7 +14,7 @@ import { byId, clipsById, type Sides } from './sides.ts';
 /** Whoever moves a scene moves all that belongs to it, and so what the other side has put into it meanwhile, where that has room. */
 export function moveWithScenes([base, ...others]: Sides): void {
   for (const scene of base.scenes ?? []) {
-    const ways = others.map((side) => movedBy(scene, side));
+    const ways = others.map((side) => movedBy(scene, base, side));
     if (ways.every(Boolean) || !ways.some(Boolean)) continue;
     const [delta, other] = ways[0] ? [ways[0], others[1]] : [ways[1]!, others[0]];
     const before = new Map(sceneMembers(base, scene.id).map((clip) => [familyOf(clip), clip]));
@@ -58,10 +58,17 @@ function shareWay({ id }: Scene, delta: number, [base, side, other]: Sides): voi
   }
 }
 
-function movedBy({ id, start, end }: Scene, { scenes }: Project): number {
-  const now = scenes?.find((scene) => scene.id === id);
+/** How far one side has moved a scene. It may have made that longer, too: then its clips tell. */
+function movedBy({ id, start, end }: Scene, base: Project, side: Project): number {
+  const now = side.scenes?.find((scene) => scene.id === id);
   const delta = now ? now.start - start : 0;
-  return now && !isSameDelta(delta, 0) && isSameDelta(now.end - end, delta) ? delta : 0;
+  if (!now || isSameDelta(delta, 0)) return 0;
+  const clips = byId(side.layers);
+  const isAlong = (clip: Layer) => {
+    const moved = clips.get(clip.id);
+    return moved !== undefined && isSameDelta(deltaOf(timesIn(clip, base), timesIn(moved, side)), delta);
+  };
+  return isSameDelta(now.end - end, delta) || sceneMembers(base, id).some(isAlong) ? delta : 0;
 }
 
 /**

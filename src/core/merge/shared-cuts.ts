@@ -3,12 +3,15 @@
  * side's work lies in both parts.
  */
 import { derivedId } from '../base/ids.ts';
+import { listsBy } from '../base/lists-by.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { clipContent } from '../clips/content.ts';
-import { projectSeconds } from '../clips/time-span.ts';
+import { projectSeconds, SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { conflictAt } from '../document/project-merge.ts';
 import type { Conflict, Project } from '../records/project.ts';
 import { type Cut, cutsSince, familyOf, isHeld, noteOther } from './cuts-since.ts';
+import { exactly } from './given-times.ts';
+import { isSameDelta, type Times, timesIn } from './joined-times.ts';
 import { makeCut, renameClip } from './make-cut.ts';
 import { fitNewGroups, type NewGroup, newGroups, shareGroup } from './new-groups.ts';
 import { byId, type Sides } from './sides.ts';
@@ -34,6 +37,8 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   endLoops(base, local, theirs, conflicts);
   nameAlike(local, remote, mine, theirs);
   const own = idsNow();
+  drawOut(mine, [base, remote]);
+  drawOut(theirs, [base, local]);
   const groups = [newGroups(local, base), newGroups(remote, base, local)];
   if (![mine, theirs, ...groups].some((list) => list.length)) return { own, trimmed, shared: new Set() };
   // Both halves of a cut group hold what was cut in it before. The last part of a clip was cut off first.
@@ -59,6 +64,11 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
       waiting[index] = left;
     }
   }
+  for (const [side, cuts] of [
+    [local, theirs],
+    [remote, mine],
+  ] as const)
+    for (const cut of cuts) keepStill([base, side], cut, trimmed);
   for (const side of sides) fitNewGroups(side, shared);
   for (const ids of own) for (const id of shared.keys()) ids.set(id, id);
   return { own, trimmed, shared: new Set(shared.keys()) };
@@ -119,6 +129,39 @@ function nameApart(local: Project, remote: Project, cut: Cut): void {
     renameClip(remote, id, next);
     Reflect.set(record, key, next);
   }
+}
+
+/** Where one side has cut off the rest of a film, the other one's still there is a new clip behind what is left. */
+function keepStill([base, side]: readonly [Project, Project], cut: Cut, trimmed: Set<string>): void {
+  const { still, whole, from } = cut;
+  const last = still && trimmed.has(still.id) && lastPart(whole, side);
+  if (!last || !isSameDelta(last.to, from)) return;
+  trimmed.delete(still.id);
+  base.layers = base.layers.filter(({ id }) => id !== still.id);
+}
+
+/** One side may have drawn a clip out, and cut it only there. Then it is as long in the other copies, unless the other side has trimmed it. */
+function drawOut(cuts: readonly Cut[], [base, other]: readonly [Project, Project]): void {
+  for (const [whole, parts] of listsBy(
+    cuts.filter((cut) => !cut.isGroup),
+    (cut) => cut.whole,
+  )) {
+    const ends = [base, other].flatMap((copy) => lastPart(whole, copy) ?? []);
+    const [last, same] = ends;
+    if (!last || !same || last.clip.video?.loop || !isSameDelta(last.to, same.to)) continue;
+    if (parts.every(({ from }) => from < last.to + SAME_TIME)) continue;
+    const to = Math.max(...parts.map(({ shown }) => shown.end));
+    for (const { clip, span, rate, to: end } of ends) {
+      clip.timing = timeRange(span.start, exactly(span.end + (to - end) / rate));
+      if (clip.video) clip.video = { ...clip.video, end: to };
+    }
+  }
+}
+
+/** What plays the end of a clip. */
+function lastPart(whole: string, project: Project): Times | undefined {
+  const parts = project.layers.filter((clip) => familyOf(clip) === whole && !isHeld(clip));
+  return parts.map((clip) => timesIn(clip, project)).sort((a, b) => b.to - a.to)[0];
 }
 
 /** What loops can't be cut: where one side has cut what the other one lets loop, the cut stays. */

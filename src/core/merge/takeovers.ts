@@ -119,7 +119,9 @@ export function takeoversSince(
       return homes.some((home) => before.has(home!)) ? 'old' : 'new';
     });
     const isApart = own === 'new' || (own === 'old' && hasMoved);
-    if (!own && others === 'old' && hasMoved) parted.add(id);
+    // Who draws a new group to the beginning wants it there.
+    const isLeft = () => others === 'old' || (others && clipStart(theirs.get(id)!) < SAME_TIME);
+    if (!own && hasMoved && isLeft()) parted.add(id);
     const parts = new Set<string>();
     return [
       { id, sound, from: from.id, whole, isEarlier, overlap, delta, drawn: delta, isInFront, isApart, parts },
@@ -206,7 +208,10 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
       if (overlap > SAME_TIME && isInFront) raiseTrack(project, clip, from);
     }
     const isBeside = isApart || from.groupId === clip.groupId;
-    const isPossible = !isRing && isBeside && next > clipStart(from) + SAME_TIME;
+    // Nothing takes over from a rest that is too short for that, unless another speed has made it so, or it plays behind a still.
+    const { start: first, end } = clipContent(last, projectSeconds(project));
+    const isLongEnough = isBegun(last) || end - first > overlap || partsOf(project, isEarlier).some(isHeld);
+    const isPossible = !isRing && isBeside && isLongEnough && next > clipStart(from) + SAME_TIME;
     // Otherwise it stays where it was put.
     const back = Math.max(delta, -start);
     move(project, parts, isPossible ? next - start : back);

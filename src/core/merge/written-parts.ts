@@ -41,10 +41,14 @@ export function noteParts([base, ...others]: Sides): NotedParts {
         return (isTurned ? [clip, asPlayedBy(part, clip)] : [clip]).some((film) => {
           from = contentStart(asPlayedBy(film, part));
           const { start, end } = clipContent(film, projectSeconds(base));
-          const isShown = start < from - SAME_TIME && end > from + SAME_TIME;
+          const isNext = isInPlace(part, from, [film, base], [left, side]);
+          // The film may have been drawn out first.
+          const isShown =
+            start < from - SAME_TIME &&
+            (end > from + SAME_TIME || (isNext && isLong(left!) && isBehind(part, left!, side)));
           return (
             isShown &&
-            (isInPlace(part, from, [film, base], [left, side]) || !isCutAway(part, film, other)) &&
+            (isNext || !isCutAway(part, film, other)) &&
             (!left || clipContent(asPlayedBy(film, left), projectSeconds(side)).end < from + SAME_TIME) &&
             !isCopy(part, film, side)
           );

@@ -1054,4 +1054,68 @@ testMerges([
     ],
     form: 'opened',
   },
+  {
+    name: 'a clip before a new group lies before the film in that which the other side has drawn to the beginning',
+    layers: [talk],
+    local: [person('closeGap', { clip: 'talk' })],
+    remote: [
+      otherPerson('group', { clips: ['talk-audio', 'talk'], id: 'group' }),
+      otherPerson('insert', { before: 'group', id: 'insert', length: 2 }),
+      otherPerson('intro', { id: 'intro', length: 2 }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'a group that the agent has drawn to the beginning begins there with what the person puts into it',
+    layers: [held[0]!, { ...held[1]!, video: { start: 2, end: 6 } }],
+    local: [person('newMember', { id: 'member', group: 'box', from: 0.4, length: 3.5 })],
+    remote: [
+      agent('group', { clips: ['inner'], id: 'group' }),
+      agent('trim', { clip: 'inner', edge: 'start', to: 2.666667 }),
+      agent('closeGap', { clip: 'box' }),
+    ],
+    form: 'live',
+  },
+  {
+    name: 'a new group that was drawn to the beginning stays there though a clip in it was to take over from another one',
+    layers: [film, next, title],
+    local: [
+      person('cut', { clip: 'film', at: 5.2, part: 'part' }),
+      person('transition', { from: 'part', to: 'title', type: 'dissolve', duration: 0.5 }),
+    ],
+    remote: [
+      otherPerson('group', { clips: ['title', 'next'], id: 'group' }),
+      otherPerson('closeGap', { clip: 'group' }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'a slower film that was cut moves nothing that lies beside it in a group by now',
+    layers: [film, next, title],
+    local: [
+      person('speed', { clip: 'film', speed: 0.5 }),
+      person('cut', { clip: 'film', at: 5.2, part: 'part' }),
+    ],
+    remote: [
+      otherPerson('group', { clips: ['title', 'next'], id: 'group' }),
+      otherPerson('closeGap', { clip: 'group' }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'music that the agent takes out of a group was pushed on with that by what the person puts before it',
+    layers: held,
+    local: [person('insert', { before: 'box', id: 'insert', length: 2 })],
+    remote: [agent('leave', { clip: 'music' }), agent('move', { clip: 'inner', by: 5.2 })],
+    form: 'opened',
+  },
+  {
+    name: 'music from a dissolved group moves for the agent and for a clip that the person puts before it',
+    layers: [talk, ...held],
+    local: [
+      person('ungroup', { clip: 'box' }),
+      person('insert', { before: 'talk-audio', id: 'insert', length: 2 }),
+    ],
+    remote: [agent('move', { clip: 'music', by: 5.2 })],
+  },
 ]);

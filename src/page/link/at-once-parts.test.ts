@@ -795,4 +795,50 @@ testMerges([
     ],
     form: 'live',
   },
+  {
+    name: 'a still in a part that one agent has just drawn out has the place that the other one gives the film',
+    layers: [film],
+    local: [
+      otherAgent('extend', { clip: 'film', edge: 'end', to: 10.2 }),
+      otherAgent('freeze', { clip: 'film', at: 10.133333, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('place', { clip: 'film', field: 'x', value: 48 })],
+    form: 'opened',
+  },
+  {
+    name: 'a title that somebody has made longer, and cut there, is turned in both parts',
+    layers: [title],
+    local: [person('place', { clip: 'title', field: 'rotation', value: 62 })],
+    remote: [
+      otherPerson('lengthen', { clip: 'title', by: 2.4 }),
+      otherPerson('cut', { clip: 'title', at: 5.6, part: 'part' }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'the rest of a film that one agent has drawn out first moves with that',
+    layers: [held[0]!, { ...held[1]!, video: { start: 2, end: 6 } }],
+    local: [
+      otherAgent('extend', { clip: 'inner', edge: 'end', to: 7.6 }),
+      otherAgent('addRest', { clip: 'inner', from: 6.8, to: 7.2, pack: true, id: 'rest' }),
+    ],
+    remote: [agent('move', { clip: 'inner', by: 0.4 })],
+    isUnsaved: true,
+  },
+  {
+    name: 'a clip that takes over stays where it is though only a moment of the film is left behind what the agent takes out',
+    layers: [film, next],
+    local: [person('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 })],
+    remote: [agent('addRest', { clip: 'film', from: 7.6, to: 8.8, pack: true, id: 'rest' })],
+  },
+  {
+    name: 'a clip that was to take over from a deleted film lies where that would have ended without its still',
+    layers: [film, next, title],
+    local: [
+      person('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 }),
+      person('freeze', { clip: 'film', at: 8.933333, duration: 1, id: 'hold' }),
+    ],
+    remote: [otherPerson('remove', { clip: 'film' })],
+    form: 'saved',
+  },
 ]);

@@ -483,4 +483,26 @@ testMerges([
     remote: [agent('moveScene', { scene: 'part', by: 2.4 })],
     form: 'saved',
   },
+  {
+    name: 'music is deleted in both parts of a group that one side has cut, and the other one doesn’t miss it though a scene has moved',
+    layers: [{ ...talk, sceneId: 'part' }, ...held],
+    scenes: [{ ...part, end: 7 }],
+    local: [
+      person('moveScene', { scene: 'part', by: 2.4 }),
+      person('cut', { clip: 'box', at: 4, part: 'half' }),
+    ],
+    remote: [otherPerson('remove', { clip: 'music' })],
+    form: 'live',
+  },
+  {
+    name: 'a film that the person takes out of a group moves with the scene, which gets longer, too',
+    layers: [{ ...held[0]!, sceneId: 'part' }, held[1]!],
+    scenes: [{ ...part, end: 7 }],
+    local: [person('leave', { clip: 'inner' })],
+    remote: [
+      otherPerson('resizeScene', { scene: 'part', end: 7.6 }),
+      otherPerson('moveScene', { scene: 'part', by: 0.8 }),
+    ],
+    form: 'saved',
+  },
 ]);

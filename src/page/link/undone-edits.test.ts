@@ -301,6 +301,12 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[
     undone: person('speed', { clip: 'talk', speed: 4 }),
     built: agent('trim', { clip: 'talk', edge: 'start', to: 1.866667 }),
   },
+  {
+    name: 'a copy right behind a film stays there though a clip is gone that was put before a group beside both',
+    layers: [film, ...group],
+    undone: person('insert', { before: 'box', id: 'insert', length: 2 }),
+    built: agent('duplicate', { copied: 'film', written: film, track: 'main', id: 'copy', start: 4, end: 8 }),
+  },
 ];
 
 test.each(CASES)('$name', ({ layers, undone, form = 'saved', ...others }) => {

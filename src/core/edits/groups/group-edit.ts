@@ -22,7 +22,7 @@ import {
   groupParent,
   isGroup,
 } from '../../document/group-model.ts';
-import { reachesOut, sceneOverflow, sceneOwner } from '../../document/scene-model.ts';
+import { assertScenes, reachesOut, sceneOverflow, sceneOwner } from '../../document/scene-model.ts';
 import { editableEffect } from '../../effects/effect-defaults.ts';
 import { separateOverlappingEffects } from '../../effects/effect-tracks.ts';
 import type { EffectSegment } from '../../records/effects.ts';
@@ -44,65 +44,74 @@ export interface GroupOptions {
   duration?: number;
   /** Whether one clip is enough: agents also put a group around that. */
   mayHoldOne?: boolean;
+  /** Whether clips may lie outside of their scenes: while the work of two is merged, those needn't have moved yet. */
+  mayLeaveScenes?: boolean;
 }
+
+const checkOf = ({ mayLeaveScenes }: Pick<GroupOptions, 'mayLeaveScenes'>) =>
+  mayLeaveScenes ? () => {} : assertScenes;
 
 /** Puts clips into a new group, which leaves them where they are on screen. Without clips it is empty. */
 export function createGroup(project: Project, ids: readonly string[], options: GroupOptions = {}): Layer {
-  return transact(project, (copy) => {
-    const {
-      id = `group-${crypto.randomUUID()}`,
-      name = 'Group',
-      source = GROUP_SOURCE,
-      trackFields = { name: 'Track' },
-      mayHoldOne = false,
-    } = options;
-    const members = copy.layers.filter((clip) => ids.includes(clip.id));
-    if (ids.length && members.length < 2 && !mayHoldOne) throw new Error('Select at least two clips');
-    const parent = members[0] && groupParent(copy, members[0]);
-    if (members.some((clip) => groupParent(copy, clip) !== parent)) {
-      throw new Error('Select clips from the same group level');
-    }
-    if (!isId(id) || [...copy.layers, ...(copy.tracks ?? [])].some((record) => record.id === id)) {
-      throw new Error('Invalid group ID');
-    }
+  return transact(
+    project,
+    (copy) => {
+      const {
+        id = `group-${crypto.randomUUID()}`,
+        name = 'Group',
+        source = GROUP_SOURCE,
+        trackFields = { name: 'Track' },
+        mayHoldOne = false,
+      } = options;
+      const members = copy.layers.filter((clip) => ids.includes(clip.id));
+      if (ids.length && members.length < 2 && !mayHoldOne) throw new Error('Select at least two clips');
+      const parent = members[0] && groupParent(copy, members[0]);
+      if (members.some((clip) => groupParent(copy, clip) !== parent)) {
+        throw new Error('Select clips from the same group level');
+      }
+      if (!isId(id) || [...copy.layers, ...(copy.tracks ?? [])].some((record) => record.id === id)) {
+        throw new Error('Invalid group ID');
+      }
 
-    const tracks = completeTracks(copy);
-    const places = new Map(tracks.map((track, place) => [track, place]));
-    const memberTracks = new Set(members.map(clipTrackId));
-    const top = tracks.findLastIndex((track) => memberTracks.has(track.id));
-    setMembersApart(copy, members, id);
+      const tracks = completeTracks(copy);
+      const places = new Map(tracks.map((track, place) => [track, place]));
+      const memberTracks = new Set(members.map(clipTrackId));
+      const top = tracks.findLastIndex((track) => memberTracks.has(track.id));
+      setMembersApart(copy, members, id);
 
-    const range = groupRange(copy, members, options);
-    const { width, height } = canvasConfig(copy);
-    const group: Layer = {
-      ...joinedScene(copy, members, parent, range),
-      id,
-      trackId: id,
-      name,
-      nameCustom: true,
-      group: true,
-      groupSpeed: 1,
-      groupOrigin: range.start,
-      ...(parent && { groupId: parent.id }),
-      src: source,
-      dimensions: { width, height },
-      placement: { x: 0, y: 0, scale: 1 },
-      effect: editableEffect(),
-      effects: [],
-      timing: timeRange(range.start, range.end),
-      visible: true,
-    };
-    const owned = new Set(members.map(clipTrackId));
-    for (const clip of members) clip.groupId = id;
-    for (const track of tracks) if (owned.has(track.id)) track.groupId = id;
+      const range = groupRange(copy, members, options);
+      const { width, height } = canvasConfig(copy);
+      const group: Layer = {
+        ...joinedScene(copy, members, parent, range),
+        id,
+        trackId: id,
+        name,
+        nameCustom: true,
+        group: true,
+        groupSpeed: 1,
+        groupOrigin: range.start,
+        ...(parent && { groupId: parent.id }),
+        src: source,
+        dimensions: { width, height },
+        placement: { x: 0, y: 0, scale: 1 },
+        effect: editableEffect(),
+        effects: [],
+        timing: timeRange(range.start, range.end),
+        visible: true,
+      };
+      const owned = new Set(members.map(clipTrackId));
+      for (const clip of members) clip.groupId = id;
+      for (const track of tracks) if (owned.has(track.id)) track.groupId = id;
 
-    const own: Track = { id, ...trackFields, ...(parent && { groupId: parent.id }), effectTracks: [] };
-    const next = tracks.findIndex((track) => (places.get(track) ?? -1) > top);
-    tracks.splice(next < 0 ? tracks.length : next, 0, own);
-    copy.layers.push(group);
-    growProject(copy, range.end);
-    return group;
-  });
+      const own: Track = { id, ...trackFields, ...(parent && { groupId: parent.id }), effectTracks: [] };
+      const next = tracks.findIndex((track) => (places.get(track) ?? -1) > top);
+      tracks.splice(next < 0 ? tracks.length : next, 0, own);
+      copy.layers.push(group);
+      growProject(copy, range.end);
+      return group;
+    },
+    checkOf(options),
+  );
 }
 
 /** Moves the members of tracks that also hold other clips onto copies of these tracks. */
@@ -198,49 +207,57 @@ export function splitGroup(
   project: Project,
   id: string,
   time: number,
-  { partId = `group-part-${crypto.randomUUID()}` }: { partId?: string } = {},
+  {
+    partId = `group-part-${crypto.randomUUID()}`,
+    ...options
+  }: { partId?: string } & Pick<GroupOptions, 'mayLeaveScenes'> = {},
 ): string {
-  return transact(project, (copy) => {
-    const cut = roundTo(time, copy.fps);
-    const group = copy.layers.find((layer) => isGroup(layer) && layer.id === id);
-    const { start, end } = clipSpan(group ?? {}, projectSeconds(copy));
-    if (!group || !isCutBy(cut, { start, end })) throw new Error('Place the playhead inside the group');
-    const tracks = completeTracks(copy);
-    // From here on the group has a rate of its own: cutting it is no change of speed.
-    group.groupSpeed ??= 1;
-    group.groupOrigin ??= start;
+  return transact(
+    project,
+    (copy) => {
+      const cut = roundTo(time, copy.fps);
+      const group = copy.layers.find((layer) => isGroup(layer) && layer.id === id);
+      const { start, end } = clipSpan(group ?? {}, projectSeconds(copy));
+      if (!group || !isCutBy(cut, { start, end })) throw new Error('Place the playhead inside the group');
+      const tracks = completeTracks(copy);
+      // From here on the group has a rate of its own: cutting it is no change of speed.
+      group.groupSpeed ??= 1;
+      group.groupOrigin ??= start;
 
-    const members = groupDescendants(copy, id);
-    const clips = [group, ...members];
-    const clipIds = partNames(partId, idsOf(members)).set(id, partId);
-    const inner = tracks.filter(({ groupId }) => groupId && clipIds.has(groupId));
-    const trackIds = partNames(partId, idsOf(inner));
-    const laneIds = partNames(partId, idsOf(inner.flatMap(({ effectTracks = [] }) => effectTracks)));
-    for (const track of inner) {
-      tracks.push(copiedTrack(track, trackIds.get(track.id)!, clipIds, laneIds));
-    }
-    const copies = clips.map((clip) => {
-      const twin: Layer = { ...clone(clip), id: clipIds.get(clip.id)! };
-      if (clip.trackId) twin.trackId = trackIds.get(clip.trackId) ?? clip.trackId;
-      if (clip.groupId) twin.groupId = clipIds.get(clip.groupId) ?? clip.groupId;
-      // Agents' documents have effects in the lists of their clips.
-      for (const range of clip === group ? [] : (twin.effects ?? [])) range.id = partName(twin.id, range.id);
-      followCopies(twin, clipIds);
-      return twin;
-    });
-    const second = copies[0]!;
-    delete second.transitionIn;
-    second.timing = timeRange(cut, end);
-    second.partOf = partAt(group, (cut - group.groupOrigin) * group.groupSpeed);
-    group.timing = timeRange(start, cut);
-    for (const half of [group, second]) half.groupTrimmed = true;
-    copy.layers.push(...copies);
-    followSplit(copy, group, second);
+      const members = groupDescendants(copy, id);
+      const clips = [group, ...members];
+      const clipIds = partNames(partId, idsOf(members)).set(id, partId);
+      const inner = tracks.filter(({ groupId }) => groupId && clipIds.has(groupId));
+      const trackIds = partNames(partId, idsOf(inner));
+      const laneIds = partNames(partId, idsOf(inner.flatMap(({ effectTracks = [] }) => effectTracks)));
+      for (const track of inner) {
+        tracks.push(copiedTrack(track, trackIds.get(track.id)!, clipIds, laneIds));
+      }
+      const copies = clips.map((clip) => {
+        const twin: Layer = { ...clone(clip), id: clipIds.get(clip.id)! };
+        if (clip.trackId) twin.trackId = trackIds.get(clip.trackId) ?? clip.trackId;
+        if (clip.groupId) twin.groupId = clipIds.get(clip.groupId) ?? clip.groupId;
+        // Agents' documents have effects in the lists of their clips.
+        for (const range of clip === group ? [] : (twin.effects ?? []))
+          range.id = partName(twin.id, range.id);
+        followCopies(twin, clipIds);
+        return twin;
+      });
+      const second = copies[0]!;
+      delete second.transitionIn;
+      second.timing = timeRange(cut, end);
+      second.partOf = partAt(group, (cut - group.groupOrigin) * group.groupSpeed);
+      group.timing = timeRange(start, cut);
+      for (const half of [group, second]) half.groupTrimmed = true;
+      copy.layers.push(...copies);
+      followSplit(copy, group, second);
 
-    dealEffects(copy, group, partsInPlace(copy, group, second));
-    separateOverlappingEffects(tracks, projectSeconds(copy));
-    return second.id;
-  });
+      dealEffects(copy, group, partsInPlace(copy, group, second));
+      separateOverlappingEffects(tracks, projectSeconds(copy));
+      return second.id;
+    },
+    checkOf(options),
+  );
 }
 
 const idsOf = (records: readonly { id: string }[]): string[] => records.map(({ id }) => id);

@@ -18,7 +18,30 @@ export function likeWorks(works: readonly Work[], before: Project, own: Project)
     },
     [[]],
   );
-  return all.flatMap((list) => (list.length > 4 ? [list] : permutations(list)));
+  return [...all, ...asIntro(works, before, own)].flatMap((list) =>
+    list.length > 4 ? [list] : permutations(list),
+  );
+}
+
+/** Where the whole film lies later, and something new in it, that may have been put before all else, and got another length and place since. */
+function asIntro(works: readonly Work[], before: Project, own: Project): Work[][] {
+  const old = before.layers.filter(({ id, groupId }) => !groupId && clipIn(own, id)).map(({ id }) => id);
+  const length = Math.min(...old.map((id) => deltaOf(id, before, own)!));
+  const added = works.find(({ kind, args }) => /^(newClip|insert|intro)$/.test(kind) && clipIn(own, args.id));
+  if (!added || !(length > 0.01) || length === Infinity) return [];
+  const { id } = added.args;
+  const { start, end } = clipIn(own, id)!.timing!;
+  const byHand = (kind: string, args: object) => ({ ...added, kind, byAgent: false, args });
+  const later = old.flatMap((clip) => {
+    const by = deltaOf(clip, before, own)! - length;
+    return isSame(by, 0) ? [] : [byHand('move', { clip, by })];
+  });
+  const others = works.filter((work) => work !== added && !/^move(Some)?$/.test(work.kind));
+  const shaped = isSame(end! - start, length)
+    ? []
+    : [byHand('lengthen', { clip: id, by: end! - start - length })];
+  const moved = isSame(start, 0) ? [] : [byHand('move', { clip: id, by: start })];
+  return [[byHand('intro', { id, length }), ...shaped, ...moved, ...later, ...others]];
 }
 
 const clipIn = (film: Project, id: string) => film.layers.find((clip) => clip.id === id);

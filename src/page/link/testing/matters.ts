@@ -59,8 +59,12 @@ export const isMovedForNothing = (works: readonly Work[]) =>
   });
 
 /** Whether one side has deleted a clip on which the other one has worked. */
-export function isDeletedWork(id: string | undefined, base: Copy, sides: readonly Copy[]): boolean {
-  const stateIn = ({ film }: Copy) => {
+export function isDeletedWork(
+  id: string | undefined,
+  base: Pick<Copy, 'film'>,
+  sides: readonly Pick<Copy, 'film'>[],
+): boolean {
+  const stateIn = ({ film }: Pick<Copy, 'film'>) => {
     const clip = film.layers.find((other) => other.id === id);
     return clip && JSON.stringify([clip, clipEffects(film, clip.id).map(({ segment }) => segment)]);
   };

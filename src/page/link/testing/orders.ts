@@ -156,7 +156,8 @@ export function withoutRepeats(mine: readonly Work[], theirs: readonly Work[]): 
   // Whoever moves a film moves its sound, and who has cut a clip before meant all of it.
   const nameOf = ({ kind, byAgent, args }: Work) => {
     const named = args.clip && kind !== 'cut' ? { ...args, clip: wholeOf(args.clip) } : args;
-    const text = JSON.stringify([kind, named]);
+    // An effect may look otherwise by then.
+    const text = JSON.stringify([kind, named], (key, value) => (key === 'effect' && value.preset) || value);
     return byAgent || /^move/.test(kind) ? text.replace('-audio"', '"') : text;
   };
   const movedBy = ({ kind, args: { clip, clips = [clip], by } }: Work): [string[], number] =>

@@ -256,13 +256,18 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
       kind === 'addRest' ? [{ id: rest, partOf: { clip } } as Layer] : [],
     );
     const parts = [...rests, ...[mine, theirs].flatMap((side) => side.copy.film.layers)];
+    // Who goes on once their work is saved may delete a part on which the other side has worked as a whole.
+    const [before, saw] = saved
+      ? [play(base, saved).copy, { film: opened(merged.sides.proposal) }]
+      : [start, theirs.copy];
+    const met = [before, [mine.copy, saw]] as const;
     const areApart = (works: readonly Work[], others: readonly Work[]) =>
       !works.some((work) => others.some((other) => isSameMatter(start, parts, work, other)));
     const [first, ...rest] = orders;
     const isFree =
       orders.every(({ refused }) => !refused.length) &&
       rest.every(({ copy }) => !difference(first!.copy, copy.film)) &&
-      !conflicts.some(({ path: [, id] }) => isDeletedWork(id, start, [mine.copy, theirs.copy])) &&
+      !conflicts.some(({ path: [, id] }) => isDeletedWork(id, ...met)) &&
       [local, ...waysOfBoth()[0]].every((some) =>
         [remote, ...waysOfBoth()[1]].every((others) => areApart(some, others)),
       );

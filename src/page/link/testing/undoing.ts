@@ -84,6 +84,8 @@ function waysTo(film: Project, base: StoredProject, { copies, undone, built }: U
     ),
     works.filter((work) => !undone.some((other) => takesBack(work, other))),
     works.map((work) => movedWithAll(work, copies)),
+    works.map((work) => movedWithFilm(work, copies)),
+    built.map((work) => copiedBehind(work, copies[0].film)),
     isEmptied(copies) ? withLastCanvas(works) : works,
     // What has changed nothing in the end is in no document.
     ...(filmDifference(copies[1].film, copies[2].film, 0) ? [] : [[]]),
@@ -166,6 +168,14 @@ function movedAlong(work: Work, film: Project): Work {
   return { ...work, args: args.captions ? { ...args, captions: args.captions.map(moved) } : moved(args) };
 }
 
+/** A copy lies right behind the clip that was copied, wherever that was moved. */
+function copiedBehind(work: Work, { layers }: Project): Work {
+  const { written, start, end } = work.args;
+  const clip = work.kind === 'duplicate' && layers.find(({ id }) => id === written.id);
+  if (!clip) return work;
+  return { ...work, args: { ...work.args, start: clipEnd(clip), end: clipEnd(clip) + end - start } };
+}
+
 /** Who has put an intro into the film has put it before the first clip that was there. */
 function putBefore(work: Work, { layers }: Project): Work {
   const [first] = layers.filter(({ groupId }) => !groupId).sort((a, b) => clipStart(a) - clipStart(b));
@@ -233,6 +243,17 @@ function movedWithAll(work: Work, [before, , theirs]: Undoing['copies']): Work {
   return isAll
     ? { ...work, args: { ...work.args, clips: [...new Set([...work.args.clips, ...idsIn(before)])] } }
     : work;
+}
+
+/** Whoever has moved the sound of a film that was deleted has moved that, too: it comes back to its sound. */
+function movedWithFilm(work: Work, [before, saved]: Undoing['copies']): Work {
+  if (!/^move(Some)?$/.test(work.kind)) return work;
+  const { clip, clips = [clip], by }: { clip: string; clips?: string[]; by: number } = work.args;
+  const isIn = ({ film }: Copy, id: string) => film.layers.some((one) => one.id === id);
+  const films = before.film.layers.flatMap(({ id }) =>
+    clips.includes(soundId(id)) && !clips.includes(id) && !isIn(saved, id) ? id : [],
+  );
+  return films.length ? { ...work, kind: 'moveSome', args: { clips: [...clips, ...films], by } } : work;
 }
 
 /** Whoever has moved the only clip in a group has moved that. */

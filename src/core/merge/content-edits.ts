@@ -289,6 +289,14 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
         const isInTheWay = ({ id, track, start }: Place) =>
           track === last.track && start > last.end - SLACK && start < time - SLACK && isNew(id);
         if (film.some(isInTheWay)) throw new Error('Its place is taken');
+        // Longer again before the other side has made it slower, it has moved what follows further.
+        const late = (to - before[1]) * (1 / last.rate - 1 / rate);
+        const isLater = (place: Place) =>
+          place !== last && place.track === last.track && place.start > last.end - SLACK;
+        const isOver = film.some(
+          (place) => isLater(place) && !pieces.includes(place) && place.start < time - SLACK,
+        );
+        if (isFirst && late > SLACK && isOver) shift(film, late, isLater);
         last.end = time;
       }
       if (!start) continue;

@@ -33,8 +33,8 @@ export interface Place {
   delta: number;
   /** Whether it lies elsewhere than in the film that both have begun with. */
   hasMoved: boolean;
-  /** Whether only others have pushed it there. */
-  isPushed?: boolean;
+  /** Whether only others have pushed it there, if that is known. */
+  isPushed?: boolean | undefined;
   /** Whether it was put into the film since. */
   isNew?: boolean;
   /** The clip from which it takes over. */
@@ -102,7 +102,7 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       delta: 0,
       hasMoved: hasMoved(clip),
       // Objects that get further fields later are slow.
-      isPushed: false,
+      isPushed: undefined,
       isNew: false,
       isDisputed: false,
       after: clip.transitionIn?.from,

@@ -158,7 +158,9 @@ export function closeGap(id: string, isFirst: boolean): Edit {
     if (isApart) throw new Error('It lies on another track');
     const before = gapBefore(films[0], piecesOf(films[0], id)[0]!);
     const isClosed = haveMoved(films, id) && gapBefore(films[1], piecesOf(films[1], id)[0]!) < SLACK;
-    if (haveMoved(films, id) && !isClosed && havePushedNothing(films)) throw new Error('Both have moved it');
+    // Who has moved it for its own sake wants it there.
+    const isWanted = piecesOf(films[1], id)[0]!.isPushed === false || havePushedNothing(films, id);
+    if (haveMoved(films, id) && !isClosed && isWanted) throw new Error('Both have moved it');
     const isLast = (place: Place) => place.track === track && isSameDelta(place.end, start - before);
     // What the other side has deleted since was still there.
     const isLastGone = films[0].some(
@@ -194,14 +196,14 @@ function haveMoved([_, now]: Films, id: string): boolean {
   return hasMoved && !isPushed;
 }
 
-/** Whether all clips play as fast in both films, or are as long, and none is only in one of them. A trim moves nothing else. */
-function havePushedNothing([before, now]: Films): boolean {
+/** Whether all other clips play as fast in both films, or are as long, and none is only in one of them. A trim moves nothing else. */
+function havePushedNothing([before, now]: Films, id: string): boolean {
   const old = byId(before);
   const isLeft = ({ id, start, end, rate }: Place) => {
     const place = old.get(id);
     return place !== undefined && (place.rate === rate || isSameDelta(place.end - place.start, end - start));
   };
-  return before.length === now.length && now.every(isLeft);
+  return before.length === now.length && now.every((place) => place.part === id || isLeft(place));
 }
 
 /** Whether the other side has put stills into the film. */

@@ -64,15 +64,19 @@ function showTracks(base: Project, { tracks }: Project, other: Project): void {
   const isShownAgain = ({ id, visible }: Track) => visible === false && now!.get(id)?.visible !== false;
   const hidden = base.tracks?.filter(({ visible }) => visible === false) ?? [];
   const areAllShown = hidden.length > 0 && hidden.every(isShownAgain);
-  // Subtitles never lie on a film's track: who hides theirs wants that.
-  const subtitles = new Set(
-    other.layers.flatMap((clip) => (clip.text?.role === 'subtitle' ? clipTrackId(clip) : [])),
-  );
+  const clips = byId(base.layers);
+  const wasSeen = (clip: Layer) => {
+    const old = clips.get(clip.id);
+    return old !== undefined && hidden.every(({ id }) => id !== clipTrackId(old));
+  };
+  // Subtitles never lie on a film's track: who hides theirs wants that, and who hides what was seen.
+  const isWanted = (clip: Layer) => clip.text?.role === 'subtitle' || wasSeen(clip);
+  const wanted = new Set(other.layers.filter(isWanted).map(clipTrackId));
   let isShown = false;
   for (const track of other.tracks ?? []) {
     const old = before!.get(track.id);
     if (old) isShown = isShownAgain(old);
-    else if ((isShown || areAllShown) && !subtitles.has(track.id)) delete track.visible;
+    else if ((isShown || areAllShown) && !wanted.has(track.id)) delete track.visible;
   }
 }
 

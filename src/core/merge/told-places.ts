@@ -26,7 +26,7 @@ export interface ToldPlaces {
   gone: Film;
   /** The groups that were there already, for the clips that were put into them. */
   homes: ReadonlyMap<string, string>;
-  /** How many groups are left out since they have got longer or shorter. */
+  /** How many groups have got longer or shorter. */
   reshaped: number;
   /** Whether there are new groups. */
   hasNewGroups: boolean;
@@ -45,11 +45,17 @@ export interface Change extends Trim {
 export function toldPlaces(base: Project, side: Project, begun: Film): ToldPlaces | undefined {
   if (isAsBefore(base, side)) return undefined;
   const filled = filledGroups(base, side);
-  const reshaped = new Set([...reshapedGroups(base, side)].filter((id) => !filled.has(id)));
-  if (!areTold(base, side, { filled, reshaped })) return undefined;
+  const all = new Set([...reshapedGroups(base, side)].filter((id) => !filled.has(id)));
+  if (!areTold(base, side, { filled, reshaped: all })) return undefined;
+  const lengths = endingElsewhere(base, side, all);
+  const reshaped = new Set([...all].filter((id) => !lengths.has(id)));
   const released = releasedClips(base, side);
   const first = released.size ? filmOf(base, base, released) : begun;
-  const old = first.filter(({ id }) => !reshaped.has(id));
+  const old = first.flatMap((place): Place | [] => {
+    if (reshaped.has(place.id)) return [];
+    const length = lengths.get(place.id);
+    return length === undefined ? place : { ...place, end: place.start + length };
+  });
   const cuts = cutsOf(base, side, old);
   if (!cuts) return undefined;
   const whole = cuts.length ? copyOf(old) : old;
@@ -80,7 +86,7 @@ export function toldPlaces(base: Project, side: Project, begun: Film): ToldPlace
     homes: new Map(
       [...filled].flatMap(([group, ids]) => ids.map((id) => [id, known.has(group) ? group : ids[0]!])),
     ),
-    reshaped: reshaped.size,
+    reshaped: all.size,
     hasNewGroups: ![...filled.keys()].every((group) => known.has(group)),
   };
 }
@@ -138,6 +144,19 @@ function reshapedGroups(base: Project, side: Project): Set<string> {
   const tracks = reshaped.length ? [base, side].map(({ layers }) => clipsByTrack(layers)) : [];
   const isAlone = (clip: Layer) => tracks.every((clips) => clips.get(clipTrackId(clip))?.length === 1);
   return new Set(reshaped.filter(isAlone).map(({ id }) => id));
+}
+
+/** How long those of the groups are that only end elsewhere: they may as well have done so before. */
+function endingElsewhere(base: Project, side: Project, ids: ReadonlySet<string>): Map<string, number> {
+  if (!ids.size) return new Map();
+  const [before, now] = clipsById([base, side]);
+  return new Map(
+    [...ids].flatMap((id): [string, number][] => {
+      const [was, is] = [timesIn(before.get(id)!, base), timesIn(now.get(id)!, side)];
+      const isSame = isSameDelta(was.from, is.from) && isSameDelta(was.rate, is.rate);
+      return isSame ? [[id, is.span.end - is.span.start]] : [];
+    }),
+  );
 }
 
 /**

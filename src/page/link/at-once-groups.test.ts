@@ -1118,4 +1118,34 @@ testMerges([
     ],
     remote: [agent('move', { clip: 'music', by: 5.2 })],
   },
+  {
+    name: 'a group stays as short as the agent has made it though the person makes a new one in it, out of which they take music',
+    layers: held,
+    local: [person('group', { clips: ['inner', 'music'], id: 'both' }), person('leave', { clip: 'music' })],
+    remote: [agent('trimGroup', { clip: 'box', edge: 'start', to: 2.4 })],
+    form: 'saved',
+  },
+  {
+    name: 'the second half of a trimmed group ends where it did though the other side has cut music in the whole',
+    layers: held,
+    local: [person('cut', { clip: 'music', at: 0.8, part: 'rest' })],
+    remote: [
+      otherPerson('trimGroup', { clip: 'box', edge: 'end', to: 3.6 }),
+      otherPerson('cut', { clip: 'box', at: 2.8, part: 'half' }),
+    ],
+    form: 'live',
+  },
+  {
+    name: 'a group makes room for both sides’ clips though each has made something else in it slower',
+    layers: [held[0]!, { ...held[1]!, video: { start: 2, end: 6 } }, held[2]!],
+    local: [
+      person('insert', { before: 'box', id: 'insert', length: 1.2 }),
+      person('speed', { clip: 'inner', speed: 0.5 }),
+    ],
+    remote: [
+      otherPerson('insert', { before: 'box', id: 'other', length: 1.2 }),
+      otherPerson('speed', { clip: 'music', speed: 0.5 }),
+    ],
+    form: 'saved',
+  },
 ]);

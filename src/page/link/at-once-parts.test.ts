@@ -841,4 +841,46 @@ testMerges([
     remote: [otherPerson('remove', { clip: 'film' })],
     form: 'saved',
   },
+  {
+    name: 'a copy behind a film lies where that ends which somebody has made faster, and then taken something out of',
+    layers: [film],
+    local: [
+      person('speed', { clip: 'film', speed: 4 }),
+      person('cutOut', { clip: 'film', from: 5.2, to: 6.4, pack: true, part: 'part' }),
+    ],
+    remote: [
+      agent('duplicate', { copied: 'film', written: film, track: 'main', id: 'copy', start: 4, end: 8 }),
+    ],
+    form: 'live',
+  },
+  {
+    name: 'a copy behind a film lies where that ended which somebody has made faster, and then begun later',
+    layers: [film],
+    local: [
+      person('speed', { clip: 'film', speed: 2 }),
+      person('trim', { clip: 'film', edge: 'start', to: 6.266667 }),
+    ],
+    remote: [
+      agent('duplicate', { copied: 'film', written: film, track: 'main', id: 'copy', start: 4, end: 8 }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'a still stays behind a film though the other side has cut that there, and deleted the rest',
+    layers: [film, title],
+    local: [person('cut', { clip: 'film', at: 6.133333, part: 'part' }), person('remove', { clip: 'part' })],
+    remote: [otherPerson('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' })],
+    form: 'live',
+  },
+  {
+    name: 'a film that the person has saved with its still stays in one piece where the agent swaps it with the next clip',
+    layers: [film, next],
+    local: [
+      person('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'hold' }),
+      person('lengthen', { clip: 'next', by: 2.4 }),
+    ],
+    remote: [agent('swap', { clips: ['film', 'next'] })],
+    form: 'saved',
+    saved: 1,
+  },
 ]);

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { Copy } from './testing/copy.ts';
 import { savedFilm } from './testing/films.ts';
 import type { Form } from './testing/forms.ts';
-import { lines, zoom } from './testing/met-edits.ts';
+import { lines, title, zoom } from './testing/met-edits.ts';
 import { play } from './testing/orders.ts';
 import { undoFault } from './testing/undoing.ts';
 import type { Work } from './testing/work-parts.ts';
@@ -306,6 +306,32 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[
     layers: [film, ...group],
     undone: person('insert', { before: 'box', id: 'insert', length: 2 }),
     built: agent('duplicate', { copied: 'film', written: film, track: 'main', id: 'copy', start: 4, end: 8 }),
+  },
+  {
+    name: 'a film that lies at the beginning again is where the agent has moved it, which has made it faster, too, or is named',
+    layers: [film],
+    undone: person('move', { clip: 'film', by: 0.4 }),
+    built: [agent('move', { clip: 'film', by: 5.2 }), agent('speed', { clip: 'film', speed: 2 })],
+    form: 'live',
+  },
+  {
+    name: 'a film that is whole again lies before the next clip though the agent has made it slower',
+    layers: [film, next],
+    undone: person('cutOut', { clip: 'film', from: 6.4, to: 6.8, pack: true, part: 'part' }),
+    built: [
+      agent('speed', { clip: 'film', speed: 0.5 }),
+      agent('newClip', { id: 'new', track: 'main', start: 8.4, end: 9.4 }),
+    ],
+  },
+  {
+    name: 'a clip that the agent hides stays hidden though another track is shown again',
+    layers: [next, title],
+    undone: person('hideTrack', { track: 'title', clips: ['title'] }),
+    built: [
+      agent('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 }),
+      agent('hideTrack', { track: 'next-front', clips: ['next'] }),
+    ],
+    form: 'live',
   },
 ];
 

@@ -148,7 +148,10 @@ function atOnce(works: readonly Work[]): Work[] {
 
 /** What both have done alike is done once it is done by one of them. Returns the ways of both that go together, if anything is. */
 export function withoutRepeats(mine: readonly Work[], theirs: readonly Work[]): [Ways, Ways][] {
-  const [local, remote] = [mine, theirs].map(atOnce) as [Work[], Work[]];
+  return [...onlyOnce(mine, theirs), ...onlyOnce(atOnce(mine), atOnce(theirs))];
+}
+
+function onlyOnce(local: readonly Work[], remote: readonly Work[]): [Ways, Ways][] {
   const wholes = new Map(
     [...local, ...remote].flatMap(({ kind, args }) => (kind === 'cut' ? [[args.part, args.clip]] : [])),
   );

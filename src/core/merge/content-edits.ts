@@ -87,6 +87,8 @@ export function hold(one: Cut): Edit {
       // Who has cut out its place has closed the gap.
       if (!seam) continue;
       const { track, time, isShown, hasMoved } = seam;
+      // So has who has deleted the part that it was in.
+      if (!isShown && !film.some(({ id }) => id === one.piece)) continue;
       const isBefore = (place: Place) =>
         place.family === whole && !place.isHeld && isSameDelta(place.end, time - duration);
       if (same || film.some((place) => isBefore(place) && isSameDelta(contentEnd(place), from))) continue;

@@ -24,6 +24,8 @@ export interface Place {
   /** The second of its content with which it begins, and how many of them play in one. */
   from: number;
   rate: number;
+  /** The second with which it ends exactly, where it has another speed, which ends on whole frames. */
+  until?: number | undefined;
   isHeld: boolean;
   loops: boolean;
   isSubtitle: boolean;
@@ -35,6 +37,8 @@ export interface Place {
   hasMoved: boolean;
   /** Whether only others have pushed it there, if that is known. */
   isPushed?: boolean | undefined;
+  /** Whether it was put onto another track. */
+  isCarried?: boolean;
   /** Whether it was put into the film since. */
   isNew?: boolean;
   /** The clip from which it takes over. */
@@ -47,6 +51,8 @@ export interface Place {
   isLeader?: boolean;
   /** Whether the other side has taken it out of that. */
   hasLeft?: boolean;
+  /** The group that the other side has put it into, though it doesn't move with that. */
+  within?: string | undefined;
   /** What plays forwards, by its source. */
   seen?: string | undefined;
   /** The film whose sound it is, by its source. */
@@ -95,6 +101,7 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       end: clipEnd(clip, seconds),
       from: contentStart(clip),
       rate: contentRate(clip),
+      until: exactEnd(clip, project),
       isHeld: isHeld(clip),
       loops: clip.video?.loop === true,
       isSubtitle: clip.text?.role === 'subtitle',
@@ -103,15 +110,24 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       hasMoved: hasMoved(clip),
       // Objects that get further fields later are slow.
       isPushed: undefined,
+      isCarried: false,
       isNew: false,
       isDisputed: false,
       after: clip.transitionIn?.from,
       home: undefined,
       isLeader: false,
       hasLeft: false,
+      within: undefined,
       seen: playsBack(clip) ? undefined : clip.src,
       heard: clip.video && heardIn(clip.src),
     }));
+}
+
+function exactEnd(clip: Layer, project: Project): number | undefined {
+  const { video } = clip;
+  if (!video || video.speed === 1 || video.loop || isHeld(clip)) return undefined;
+  const { to, rate } = timesIn(clip, project);
+  return Math.abs(video.end - to) < rate / project.fps ? video.end : undefined;
 }
 
 /** The file of the film whose sound a source is. */

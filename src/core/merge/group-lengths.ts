@@ -166,12 +166,14 @@ function keepOrigin(
 }
 
 /** One side has moved a group to the beginning, and the other one a clip in it to an earlier place: nothing can be put before the film. */
-function keepInFilm(project: Project, early: GroupEdges['early']): void {
+function keepInFilm(project: Project, { early, cutAway }: Pick<GroupEdges, 'early' | 'cutAway'>): void {
   const ahead = project.layers.filter((clip) => clipStart(clip) < -SAME_TIME);
   const moved = project.layers.flatMap((group): [string, Layer][] => {
     // Of one that ends there, too, nothing would be left.
     const isOut = ({ id, groupId }: Layer) =>
-      groupId === group.id ? !early.has(groupId) : id === group.id && clipEnd(group) < SAME_TIME;
+      groupId === group.id
+        ? !early.has(groupId) && !(group.groupTrimmed && cutAway.has(id))
+        : id === group.id && clipEnd(group) < SAME_TIME;
     // A group in it begins with its clips, which may have been trimmed.
     const startOf = (clip: Layer) =>
       Math.max(
@@ -263,7 +265,9 @@ function reaching([first, last]: Reaches, now: Span, held: Span): Span {
 export function keepReach(group: Layer, members: readonly Layer[] = []): () => void {
   const reaches = reachesOver(group, spanOf(members));
   return () => {
-    const [{ start, end }, held] = [group.timing ?? {}, spanOf(members)];
+    const { start, end } = group.timing ?? {};
+    // It may lie before the film for a while.
+    const held = spanOf(members, Math.min(0, start ?? 0));
     if (!held || start === undefined || end == null) return;
     const span = reaching(reaches, { start, end }, held);
     // It may have been trimmed to what its clips no longer show.
@@ -356,11 +360,9 @@ function giveSpan(group: Layer, { start, end }: Span): void {
   group.timing = timeRange(start, end);
 }
 
-export function growGroups(
-  project: Project,
-  { before, made, edges: { reaches, seams, early, cutAway, outgrown } }: Fitting,
-): void {
-  keepInFilm(project, early);
+export function growGroups(project: Project, { before, made, edges }: Fitting): void {
+  const { reaches, seams, cutAway, outgrown } = edges;
+  keepInFilm(project, edges);
   const spanNow = (group: Layer) => clipSpan(group, projectTime(project));
   const groups = withProjectIndex(() =>
     project.layers

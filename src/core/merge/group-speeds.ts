@@ -7,8 +7,9 @@ import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
-import { clipsByGroup, groupAncestors, isGroup } from '../document/group-model.ts';
+import { clipsByGroup, groupAncestors, groupWindow, isGroup } from '../document/group-model.ts';
 import { conflictAt } from '../document/project-merge.ts';
+import { cutToSpan } from '../edits/groups/cut-away.ts';
 import { retimeGroups } from '../edits/groups/group-timing.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
@@ -153,6 +154,13 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   };
   play(other, others, theirAfter, { more: along, added: clips.added });
   play(base, [old], after);
+  const now = byId(side.layers);
+  for (const clip of released) {
+    // What the group had cut away of it stays behind.
+    const own = along.includes(clip) ? undefined : now.get(clip.id);
+    if (own?.groupId && isSameDelta(clipStart(own), clipStart(clip)))
+      cutToSpan(other, clip, groupWindow(side, own));
+  }
   if (!shift) return;
   const own = came.filter((clip) => !joined.has(clip.id));
   regrouped(side, parts, { ins: [], outs: own }, () =>

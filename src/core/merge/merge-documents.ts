@@ -71,7 +71,7 @@ import {
   withTakeover,
 } from './takeovers.ts';
 import { giveTextSizes, holdTextSizes } from './text-sizes.ts';
-import { showUncovered } from './uncovered-clips.ts';
+import { dropCovered, showUncovered } from './uncovered-clips.ts';
 import { redoCuts } from './undone-cuts.ts';
 import { holdWordNames, isCalled, nameByWords } from './word-names.ts';
 import { forgetParts, leaveOutEffects, noteParts } from './written-parts.ts';
@@ -111,10 +111,10 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   holdStills(sides);
   holdFilms(sides, [base, local, remote]);
   redoCuts(sides);
-  changeWhatIsLeft(sides);
   returnSounds(sides);
   const overlaps = overlapsIn(sides);
   const dissolved = shareDissolved(sides);
+  changeWhatIsLeft(sides);
   keepOrigins(sides);
   const joined = sides.map(overlapsOf);
   const disputed = shareSpeeds(sides);
@@ -127,6 +127,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const replayParts = replayFilms(sides, dissolved);
   const shared = shareCuts(sides, conflicts);
   shareFiles(sides);
+  dropCovered(sides);
   holdRanges(sides);
   showUncovered(sides);
   leaveOutEffects(sides, noted);

@@ -1,5 +1,6 @@
 /** Edits of the places of clips, done at once in the film that both sides have begun with, and in the one that one of them has made of it. */
 import {
+  contentEnd,
   copyOf,
   type Film,
   gapBefore,
@@ -71,9 +72,28 @@ export const eachOf = (films: Films): Film[] => [...new Set(films)];
 export const put =
   (place: Place): Edit =>
   (films) => {
-    for (const film of eachOf(films))
-      if (!film.some(({ id }) => id === place.id)) film.push({ ...place, isNew: true });
+    for (const film of eachOf(films)) {
+      if (film.some(({ id }) => id === place.id)) continue;
+      const late = film === films[0] ? 0 : laterBehind(place, films);
+      film.push({ ...place, start: place.start + late, end: place.end + late, isNew: true });
+    }
   };
+
+/** How much later the clip ends behind which a new one was put, if that would lie over it now. */
+function laterBehind({ track, start, end }: Place, [before, now]: Films): number {
+  const last = before.find((place) => !place.home && place.track === track && isSameDelta(place.end, start));
+  const pieces = last ? now.filter((place) => place.part === last.part && place.track === track) : [];
+  const late = Math.max(...pieces.map((place) => place.end)) - start;
+  const isFree = (by: number) =>
+    now.every(
+      (place) =>
+        place.home ||
+        place.track !== track ||
+        place.start > end + by - SLACK ||
+        place.end < start + by + SLACK,
+    );
+  return late > SLACK && !isFree(0) && isFree(late) ? late : 0;
+}
 
 /** A new clip with where it has moved the film, and how far, in seconds: it may have been trimmed since. */
 export interface Room {
@@ -110,7 +130,10 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         // A group may have grown over an earlier clip that was put into it.
         return held.length ? Math.max(place.start, timeAt(place, next.get(place.id)!.from)) : place.start;
       };
-      if (left.length) return Math.min(...left.map(startOf));
+      const places = left.map(startOf);
+      // Of a film and its sound the other side may have made one faster, with what was cut off it.
+      const isThere = places.some((place) => isSameDelta(place, old));
+      if (places.length) return isThere ? old : Math.min(...places);
       // Where the other side has moved all of them, it comes before the first that it hasn't drawn back.
       const later = found.filter(({ start }) => start > old);
       // What that has taken out of one of them was pushed on with it.
@@ -125,7 +148,10 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       const before = byId(isFirst && isSameDelta(starts[index]!, old) ? films[0] : []);
       const moved = new Set(film.flatMap(({ id, hasMoved }) => (hasMoved ? id : [])));
       const last = Math.max(...film.flatMap(({ id, start }) => (next.has(id) ? start : [])));
-      const isLater = (place: Place) => {
+      const isLater = (place: Place): boolean => {
+        // A sound that hasn't paused with its film is still one there.
+        const begun = film === films[0] ? undefined : goingOnIn(place, films);
+        if (begun) return isLater(begun);
         // What the other side has cut off a clip goes where that does.
         const hasMoved = moved.has(place.id) || moved.has(place.part);
         const whole = hasMoved ? undefined : (before.get(place.id) ?? before.get(place.part));
@@ -137,7 +163,13 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       // A group begins with the first of its clips, but for those that the other side has taken out of it.
       const first = film.filter((place) => place.home && !isLater(place) && !place.hasLeft);
       const early = new Set(first.map(({ home }) => home!));
-      return new Set(film.filter((place) => isLater(place) && !early.has(place.id)));
+      const later = film.filter((place) => isLater(place) && !early.has(place.id));
+      // A sound that has paused goes on with its film.
+      const isPaused = ({ part, from, start }: Place) => {
+        const whole = before.get(part);
+        return whole && !isSameDelta(timeAt(whole, from), start);
+      };
+      return new Set([...later, ...[...soundsWith(later, film)].filter(isPaused)]);
     });
     for (const [index, film] of eachOf(films).entries()) {
       const start = starts[index]!;
@@ -145,6 +177,16 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       film.push({ ...room, start: start + room.start - old, end: start + room.end - old });
     }
   };
+}
+
+/** The part with which a clip goes on here, if they lie apart in the film from before. */
+function goingOnIn({ id, family, start, from }: Place, [before, now]: Films): Place | undefined {
+  const last = now.find(
+    (place) =>
+      place.family === family && isSameDelta(place.end, start) && isSameDelta(contentEnd(place), from),
+  );
+  const [was, is] = [last?.id, id].map((one) => before.find((place) => place.id === one));
+  return was && is && is.start > was.end + SLACK ? last : undefined;
 }
 
 /** Draws a clip to the one before it, with all that follows on its track. The other side may have left a gap of its own after that. */
@@ -172,14 +214,17 @@ export function closeGap(id: string, isFirst: boolean): Edit {
     const old = byId(films[0]);
     const added = films[1].filter(({ id, part, isHeld }) => !known.has(part) || (isHeld && !old.has(id)));
     const isAhead = added.length > 0 && added.every((place) => place.start > start - before + SLACK);
-    const most = isEarlier && !isAhead ? before : Infinity;
+    // What that has put into a group stays where it shows it.
+    const isFilled = films[1].some(({ within }) => within === id);
+    const most = isEarlier && (isFilled || !isAhead) ? before : Infinity;
     for (const film of eachOf(films)) {
       const first = piecesOf(film, id)[0]!;
       const { track, start } = first;
       // Then the other side has put nothing there yet.
       const there = isEarlier ? film.filter(({ part }) => known.has(part)) : film;
       const gap = Math.min(most, gapBefore(there, first));
-      if (gap > SLACK) {
+      // What comes to another track may lie over a clip there that has got longer.
+      if (gap > SLACK || (first.isCarried && gap < -SLACK)) {
         shift(film, -gap, (place) => place.track === track && place.start > start - SLACK);
         continue;
       }
@@ -216,7 +261,9 @@ export function haveStopped([before, now]: Films): boolean {
 export function move(id: string, delta: number, isAlone: boolean): Edit {
   return (films) => {
     if (!films[1].some(({ part }) => part === id)) {
-      // The other side has deleted it.
+      // The other side has deleted it, but not what lies in a group with it.
+      const along = new Set(films[0].flatMap(({ home, part }) => (home === id ? part : [])));
+      shift(films[1], delta, ({ part }) => along.has(part));
       if (!isAlone) shift(films[0], delta, (place) => place.part === id);
       return;
     }
@@ -247,7 +294,8 @@ export function move(id: string, delta: number, isAlone: boolean): Edit {
 /** Gives a clip another track. */
 export function carry(id: string, track: string): Edit {
   return (films) => {
-    for (const film of eachOf(films)) for (const place of film) if (place.part === id) place.track = track;
+    for (const place of eachOf(films).flat())
+      if (place.part === id) Object.assign(place, { track, isCarried: true });
   };
 }
 
@@ -348,8 +396,11 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
           ? isLater(other) && !staying.has(other)
           : start > before!.place.end - SLACK;
       };
+      // What hasn't moved though the other side has made it longer is drawn as far as before.
+      const isLeft = onAll && isFirst && film.every((other) => !isFollowing(other) || !other.hasMoved);
+      const { start, end } = isLeft ? before!.place : place;
       // The other side may have left less of it than stays open.
-      const delta = Math.min(0, place.start - place.end + open);
+      const delta = Math.min(0, start - end + open);
       // What that side has put right behind a clip that stays has no room before it.
       const isBehindOther = (other: Place) =>
         !known.has(other.part) &&

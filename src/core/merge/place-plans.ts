@@ -202,7 +202,7 @@ function holdWithSounds(one: Cut, cuts: readonly Cut[], isFirst: boolean): Edit[
 /** One history of the film, if it leads to what the side has. */
 function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'isMet'> | undefined {
   const { old, now, cuts, changes, added, released, remade, homes, reshaped, hasNewGroups } = told;
-  const { trims, joins, moved, isFirst, kept } = work;
+  const { trims, joins, isFirst, kept } = work;
   const { rooms, trimsFirst, areMovesFirst, areRoomsFirst } = history;
   const plain = added.filter((one) => rooms.every(({ place }) => place !== one));
   const untrimmed = untrimmedFilm(told, trimsFirst);
@@ -224,9 +224,9 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
         isSameDelta(changes.get(other)?.delta ?? 0, changes.get(id)?.delta ?? 0),
     );
   // Where many have moved without a reason, something has become of what moved them, and where all have, nothing made room.
-  const most = rooms.length && Math.max(1, Math.min(changes.size / 2, moved.size - 1));
+  const most = rooms.length && Math.max(1, Math.min(changes.size / 2, work.moved.size - 1));
   const settled = settle(film, untrimmed, {
-    ...{ moved, parts, isFirst },
+    ...{ moved: work.moved, parts, isFirst },
     mayMove: areMovesFirst || (!added.length && !hasNewGroups),
     isAlone,
     mostStrays: Math.min(most, MOST_EDITS),
@@ -234,7 +234,8 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
   if (!settled) return undefined;
   // What lies earlier than before was not pushed there.
   const isLater = (id: string) => changes.get(id)!.delta > 0;
-  if (rooms.length && settled.strays.length === moved.size && !settled.strays.some(isLater)) return undefined;
+  if (rooms.length && settled.strays.length === work.moved.size && !settled.strays.some(isLater))
+    return undefined;
   const last = areRoomsFirst ? [] : [...early.map(put), ...makes];
   if (!redo([film, film], last)) return undefined;
   const pushed = byId(film);
@@ -247,18 +248,24 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
   if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
   const edits = [...earlier, ...settled.edits, ...last, ...later];
   const faster = now.filter(({ id }) => changes.get(id)?.isFaster);
+  const moved = new Set([...settled.moved, ...settled.strays]);
+  const isPushed = ([id, { delta }]: [string, Change], by: number) =>
+    !moved.has(id) && isSameDelta(delta, by);
+  // A group that has got longer or shorter has moved for its own sake unless something else was pushed as far.
+  for (const [id, by] of reshaped)
+    if (by && ![...changes].some((change) => isPushed(change, by))) moved.add(id);
   const odd = rooms.filter(
     ({ place, start, length }) =>
       !isSameDelta(length, place.end - place.start) || !isSameDelta(start, place.start),
   );
-  const doubts = odd.length + kept.size + reshaped + settled.drawn;
+  const doubts = odd.length + kept.size + reshaped.size + settled.drawn;
   return {
     ...{ edits, plain, rooms: rooms.length, released, doubts },
     families: new Set([...cuts.map(({ whole }) => whole), ...faster.map(({ family }) => family)]),
     isIdle: edits.length === plain.length + homes.size,
     trimsFirst: trims.length || joins.length ? trimsFirst : undefined,
     areSpeedsFirst: history.areSpeedsFirst === true || !trimsFirst,
-    moved: new Set([...settled.moved, ...settled.strays]),
+    moved,
     cost: edits.length + settled.unexplained + strays.length + doubts,
   };
 }

@@ -11,6 +11,7 @@ import { partWithin } from '../clips/playback.ts';
 import { projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { clipRanges } from '../edits/clip-shift.ts';
+import { playedPart } from '../edits/groups/cut-away.ts';
 import { nameBefore } from '../edits/part-names.ts';
 import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
@@ -234,11 +235,12 @@ function hold(clip: Film, note: Played, isLater: boolean): void {
 
 /**
  * The person's work comes first: what they have left of a film is turned, or another file plays there, as a whole. To be called once all
- * copies have the cuts that one side has undone in vain.
+ * copies have the cuts that one side has undone in vain, and no group that somebody has dissolved.
  */
 export function changeWhatIsLeft([base, local, remote]: Sides): void {
   const [before, mine, theirs] = clipsById([base, local, remote]) as unknown as ReadonlyMap<string, Film>[];
-  for (const { id, src, plays } of base.layers as Film[]) {
+  for (const film of base.layers as Film[]) {
+    const { id, src, plays } = film;
     const [own, other] = [mine!.get(id), theirs!.get(id)];
     if (!plays || !own?.plays || !other?.plays || own.src !== src) continue;
     const isReplaced = other.src !== src;
@@ -249,9 +251,13 @@ export function changeWhatIsLeft([base, local, remote]: Sides): void {
         (clip) => !before!.has(clip.id) && familyOf(clip) === familyOf(film),
       ),
     );
+    // What a trimmed group had cut away goes once that is dissolved, or grows.
+    const isLeft = [film, playedPart(base, film)].some(
+      ({ video }) => isSameDelta(own.video.start, video!.start) && isSameDelta(own.video.end, video!.end),
+    );
     // What loops lasts as long as anybody wants.
     const isEndless = isReplaced && other.video.loop;
-    if (!isChanged || !isWhole || isCut || isEndless || own.plays.isBack !== plays.isBack) continue;
+    if (!isChanged || !isWhole || isLeft || isCut || isEndless || own.plays.isBack !== plays.isBack) continue;
     const { start: from, end: to } = own.video;
     Object.assign(other.plays, { from, to, ...(!isReplaced && stretchIn(plays, own.video)) });
   }

@@ -22,6 +22,8 @@ interface Regrouped {
 interface GroupChange {
   was: Layer;
   is: Layer;
+  /** Whether it still shows all that it did. */
+  isWhole: boolean;
 }
 
 /**
@@ -33,6 +35,10 @@ export function changedGroups(
   shared: ReadonlySet<string>,
 ): Map<string | undefined, GroupChange> {
   const theirs = byId(remote.layers);
+  const deltaIn = (clip: Layer) => {
+    const next = theirs.get(clip.id);
+    return next && !isUnmoved(clip, next) ? deltaOf(timesIn(clip, base), timesIn(next, remote)) : 0;
+  };
   const changes = base.layers.filter(isGroup).flatMap((group): [string, GroupChange][] => {
     const next = theirs.get(group.id);
     if (!next || shared.has(group.id) || isUnmoved(group, next)) return [];
@@ -40,19 +46,34 @@ export function changedGroups(
     const isWhole = [was.from - is.from, was.to - is.to].every(
       (trim) => Math.abs(trim) < was.rate / base.fps,
     );
-    return isWhole ? [[group.id, { was: timedCopy(group), is: timedCopy(next) }]] : [];
+    // Something else may have pushed it on with others.
+    const delta = deltaOf(was, is);
+    const isPushed = () =>
+      delta !== 0 &&
+      base.layers.some((clip) => clip !== group && !clip.groupId && isSameDelta(deltaIn(clip), delta));
+    return isWhole || !isPushed()
+      ? [[group.id, { was: timedCopy(group), is: timedCopy(next), isWhole }]]
+      : [];
   });
   return new Map(changes);
 }
 
-/** Takes them out of their groups, and returns what puts them back. */
-export function partFromGroups(sides: Sides, changes: ReturnType<typeof changedGroups>): () => void {
+/**
+ * Takes them out of their groups, and returns what puts them back. `changes` are the other side's groups that have changed, and `own` the
+ * person's.
+ */
+export function partFromGroups(
+  sides: Sides,
+  changes: ReturnType<typeof changedGroups>,
+  own: ReturnType<typeof changedGroups>,
+): () => void {
   const clips = clipsById(sides);
   const regrouped = regroupedIn(clips);
   for (const { copies } of regrouped) for (const clip of copies) delete clip?.groupId;
   for (const one of regrouped) {
     followDisputed(one, sides);
     followGroups(one, sides, changes);
+    leaveTrimmed(one, sides, own);
   }
   return () => {
     for (const { copies, groups } of regrouped) {
@@ -96,24 +117,35 @@ function followDisputed({ copies, homes }: Regrouped, sides: Sides): void {
   retimeWith(sides[2], clip, theirs.clip, mine!.clip);
 }
 
-/** Tells whether a clip has gone along with a group that the person has put it into, or has not with one that they have taken it out of. */
+/** A clip goes along with a group that the person has put it into, and has not with one that they have taken it out of. */
 function followGroups(
   { copies, homes }: Regrouped,
   [base, , remote]: Sides,
   changes: ReadonlyMap<string | undefined, GroupChange>,
-): boolean {
+): void {
   const [old, own, clip] = copies;
-  if (!own || !clip || homes[1] === homes[0] || homes[2] !== homes[0]) return false;
+  if (!own || !clip || homes[1] === homes[0] || homes[2] !== homes[0]) return;
   const [left, joined] = homes.map((id) => changes.get(id));
   // What the other side has worked on itself is as that wants it.
   if (left && hasOnlyFollowed(clip, old!, left, remote)) {
     retimeWith(remote, clip, left.is, left.was);
-    return true;
+    return;
   }
-  if (!joined || !isSameTimes(timesIn(old!, base), timesIn(clip, remote))) return false;
+  if (!joined?.isWhole || !isSameTimes(timesIn(old!, base), timesIn(clip, remote))) return;
   retimeWith(remote, clip, joined.was, joined.is);
   for (const copy of copies) copy!.groupId = joined.was.id;
-  return true;
+}
+
+/** What the other side has taken out of a group that the person has trimmed is whole. So it came out before that. */
+function leaveTrimmed(
+  { copies, homes }: Regrouped,
+  [, local]: Sides,
+  changes: ReadonlyMap<string | undefined, GroupChange>,
+): void {
+  const [old, own, clip] = copies;
+  const left = own && clip && homes[1] === homes[0] && homes[2] !== homes[0] && changes.get(homes[0]);
+  if (left && !left.isWhole && hasOnlyFollowed(own, old!, left, local))
+    retimeWith(local, own, left.is, left.was);
 }
 
 const isSameTimes = (a: Times, b: Times) => isSameDelta(a.span.start, b.span.start) && isOnlyMoved(a, b);

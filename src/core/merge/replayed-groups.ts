@@ -83,8 +83,11 @@ function replayIn<T>(
   act: (films: Sides) => T,
   indexOf: (found: T) => 1 | 2 | undefined,
 ): T {
-  const [base] = sides;
-  const around = groupsAround(base, id).map((group) => ({ group, ...clipSpan(group, projectSeconds(base)) }));
+  const edgesIn = (project: Project) => {
+    const seconds = projectSeconds(project);
+    return groupsAround(project, id).map((group) => ({ group, ...clipSpan(group, seconds) }));
+  };
+  const edges = sides.map(edgesIn);
   // Groups around it reach over it, too.
   const reaches = sides.flatMap((side, index) =>
     groupsAround(side, id).map((one) => keepReach(one, held[index]!.get(one.id))),
@@ -92,15 +95,25 @@ function replayIn<T>(
   const found = asFilms(sides, id, held, act);
   for (const reachAgain of reaches) reachAgain();
   const index = indexOf(found);
-  const now = index && byId(sides[index].layers);
-  // Where that side has left the edge of a group, it still is there in the base.
-  for (const { group, start, end } of now ? around : []) {
-    const own = now!.get(group.id);
-    if (!own?.timing || !group.timing) continue;
-    if (isSameDelta(own.timing.start, start)) group.timing = timeRange(start, group.timing.end);
-    if (isSameDelta(own.timing.end ?? 0, end)) group.timing = timeRange(group.timing.start, end);
+  if (!index) return found;
+  const now = byId(sides[index].layers);
+  // Where that side has left the edge of a group, it still is there in the other copies.
+  for (const { group, start, end } of edges[0]!) {
+    const { timing } = now.get(group.id) ?? {};
+    if (!timing) continue;
+    const [isBegun, isEnded] = [isSameDelta(timing.start, start), isSameDelta(timing.end ?? 0, end)];
+    for (const copy of [...edges[0]!, ...edges[3 - index]!]) {
+      if (copy.group.id !== group.id) continue;
+      growTo(copy.group, isBegun ? copy.start : Infinity, isEnded ? copy.end : -Infinity);
+    }
   }
   return found;
+}
+
+/** Lets a group begin and end at least there. */
+function growTo(group: Layer, start: number, end: number): void {
+  const { timing } = group;
+  if (timing?.end != null) group.timing = timeRange(Math.min(start, timing.start), Math.max(end, timing.end));
 }
 
 function groupsAround(project: Project, id: string): Layer[] {

@@ -156,7 +156,8 @@ function tryPlan(
   // Each half of a new group holds its clips.
   if (other.layers.some((clip) => isGroup(clip) && clip.partOf && !old.has(familyOf(clip)))) return undefined;
   // The person's work comes first: what they have put into a group goes along with that, and what the other side has taken out of one did.
-  const held = index === 1 ? old : byId(other.layers);
+  const now = byId(other.layers);
+  const held = index === 1 ? old : now;
   // What was drawn to the clip before it, or to the beginning, is there wherever its group has moved.
   const isDrawn = (place: Place) =>
     index === 1 && place.hasMoved && !place.isGrouped && gapBefore(films[1], place) < SLACK;
@@ -164,6 +165,7 @@ function tryPlan(
     const isAlone = released.has(place.part) || own.has(place.part) || isDrawn(place);
     const home = isAlone ? undefined : held.get(place.id)?.groupId;
     if (home && there.has(home)) Object.assign(place, { home, hasLeft: !place.isGrouped });
+    else place.within = now.get(place.id)?.groupId;
   }
   for (const place of moved ? films[1] : []) place.isPushed = !moved!.has(place.part);
   const { left, isDisputed } = redoMost(isMet ? [films[0], films[0]] : films, edits);

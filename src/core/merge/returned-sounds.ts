@@ -5,6 +5,7 @@
 import { clone } from '../base/clone.ts';
 import { derivedId } from '../base/ids.ts';
 import { clipStart, clipTrackId, pictureFor, playsInStep } from '../clips/clips.ts';
+import { contentStart } from '../clips/content.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
@@ -12,7 +13,7 @@ import { shiftClip } from '../edits/ripple.ts';
 import { fileSource } from '../media/media-store.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { cutsSince, familyOf, isHeld } from './cuts-since.ts';
-import { deltaOf, isOnlyMoved, isSameDelta, isUnmoved, timesIn } from './joined-times.ts';
+import { deltaOf, isOnlyMoved, isSameDelta, isUnmoved, timeIn, timesIn } from './joined-times.ts';
 import { makeCut } from './make-cut.ts';
 import { playsBack } from './played-files.ts';
 import { unplaced } from './shared-deletions.ts';
@@ -35,11 +36,16 @@ export function returnSounds([base, ...sides]: Sides): void {
       if (!sound || (isLeft(film.id, now!) && isLeft(sound.id, now!))) continue;
       const [old, heard] = [before!, theirs!].map((copy) => copy.get(sound.id));
       if (soundOf(film, known) || seen.groupId !== film.groupId) continue;
+      // In a group by itself it wouldn't be heard where its film is.
+      if (old && old.groupId !== sound.groupId) continue;
       const parts = partsOf(film, [base, other]);
-      if (!parts || !(projectEqual(old, heard) || hasFollowed([old, heard], film, parts))) continue;
-      const whole = playedWith(film, sound);
-      for (const copy of [base, other]) putIn(copy, whole, side);
-      followFilm([base, other], whole, film, parts);
+      const isKept = old !== undefined && heard !== undefined && isLeft(sound.id, theirs!);
+      if (!parts || !(isKept || projectEqual(old, heard) || hasFollowed([old, heard], film, parts))) continue;
+      // Either may sound otherwise, too.
+      const [was, is] = [old, heard].map((clip) => playedWith(film, isKept ? clip! : sound));
+      putIn(base, was!, side);
+      putIn(other, is!, side);
+      followFilm([base, other], is!, film, parts);
     }
   }
 }
@@ -47,15 +53,19 @@ export function returnSounds([base, ...sides]: Sides): void {
 /** A film that one side has brought back to its sound lies where the other one has moved that. */
 function returnFilms([base, side, other]: Sides): void {
   const [before, theirs] = clipsById([base, other]);
+  // Where the sound had its film, another one is a copy of that.
+  const seen = new Set(base.layers.map(({ src }) => src));
   const isBack = ({ id, src, video }: Layer) =>
-    video && !isAudioSource(src) && !before.has(id) && !theirs.has(id);
+    video && !isAudioSource(src) && !seen.has(src) && !before.has(id) && !theirs.has(id);
   const films = side.layers.filter(isBack);
   if (!films.length) return;
   const sounds = soundsByFile(side);
   for (const film of films) {
     const sound = soundOf(film, sounds);
     const [old, heard] = [before, theirs].map((copy) => sound && copy.get(sound.id));
-    if (!sound || !old || !heard || !isUnmoved(old, sound) || heard.groupId !== film.groupId) continue;
+    // A new group around the sound holds the film no more than before.
+    const home = heard?.groupId && before.has(heard.groupId) ? heard.groupId : undefined;
+    if (!sound || !old || !heard || !isUnmoved(old, sound) || home !== film.groupId) continue;
     const [was, is] = [timesIn(old, base), timesIn(heard, other)];
     const delta = deltaOf(was, is);
     if (!delta || !isOnlyMoved(was, is)) continue;
@@ -107,7 +117,7 @@ function hasFollowed(
   );
 }
 
-/** What one side has made of a film, if it has only moved, frozen or cut that: another speed or a trim is one of the film alone. */
+/** What one side has made of a film, if that plays as fast as before: another speed is one of the film alone, and so is a trim. */
 function partsOf(film: Layer, [base, side]: readonly [Project, Project]): Layer[] | undefined {
   const known = byId(base.layers);
   const parts = side.layers
@@ -118,11 +128,11 @@ function partsOf(film: Layer, [base, side]: readonly [Project, Project]): Layer[
   const was = timesIn(film, base);
   let { from } = was;
   for (const part of parts) {
-    const goesOn = part.rate === was.rate && Math.abs(part.from - from) < SAME_TIME;
+    const goesOn = part.rate === was.rate && part.from > from - SAME_TIME;
     if (!goesOn || playsBack(part.clip) || part.clip.groupId !== film.groupId) return undefined;
     from = part.to;
   }
-  return isSameDelta(from, was.to) ? parts.map(({ clip }) => clip) : undefined;
+  return parts.length ? parts.map(({ clip }) => clip) : undefined;
 }
 
 /** A copy of a sound that plays when a film does, and as fast. */
@@ -163,6 +173,7 @@ function followFilm(
   const heard = byId(side.layers);
   for (const part of parts) {
     const clip = heard.get(nameOf(part.id));
-    if (clip) shiftClip(side, clip, clipStart(part) - clipStart(clip));
+    // The film may have been trimmed, which leaves the sound as it is.
+    if (clip) shiftClip(side, clip, timeIn(timesIn(part, side), contentStart(clip)) - clipStart(clip));
   }
 }

@@ -72,6 +72,9 @@ function settleRange(
   const isRounded = isMine !== isTheirs || clip.partOf !== undefined;
   if (left && isRounded && isSameTime(range!, left, 2 * frame)) takeTime(range!, left);
   if (isMine === isTheirs || !own) return;
+  // What a cut has left of it is rounded to other frames at another speed.
+  const isCut = range!.motion !== undefined && own.motion !== undefined;
+  if (isCut && isSameSpan(range!, own, frame)) takeTime(own, range!);
   const isKept = other !== undefined && isSameTime(range!, other);
   const rate = speeds[isMine ? 1 : 2] / speeds[0];
   const isLeft = Math.abs((range!.start - start) * rate - (own.start - start)) < 1e-4;
@@ -79,13 +82,16 @@ function settleRange(
   if (isKept || isLeft) takeTime(range!, own);
 }
 
+const near = (one: number | null | undefined, other: number | null | undefined, by = 0) =>
+  one === other || Math.abs((one ?? Infinity) - (other ?? Infinity)) < 1e-4 + by;
+
+const isSameSpan = (a: EffectSegment, b: EffectSegment, slack: number) =>
+  near(a.start, b.start, slack) && near(a.end, b.end, slack);
+
 function isSameTime(a: EffectSegment, b: EffectSegment, slack = 0): boolean {
-  const near = (one: number | null | undefined, other: number | null | undefined, by = 0) =>
-    one === other || Math.abs((one ?? Infinity) - (other ?? Infinity)) < 1e-4 + by;
   const [m, n] = [a.motion, b.motion];
   return (
-    near(a.start, b.start, slack) &&
-    near(a.end, b.end, slack) &&
+    isSameSpan(a, b, slack) &&
     near(m?.before ?? 0, n?.before ?? 0, slack) &&
     near(m?.after ?? 0, n?.after ?? 0, slack) &&
     near(m?.until, n?.until, slack)

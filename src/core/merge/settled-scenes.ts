@@ -18,9 +18,11 @@ export function moveWithScenes([base, ...others]: Sides): void {
     if (ways.every(Boolean) || !ways.some(Boolean)) continue;
     const [delta, other] = ways[0] ? [ways[0], others[1]] : [ways[1]!, others[0]];
     const before = new Map(sceneMembers(base, scene.id).map((clip) => [familyOf(clip), clip]));
-    // What the person has taken out of a group of the scene would have stayed in that. What the other side has goes along with the group.
+    const there = byId(other.layers);
+    // What the person has taken out of a group of the scene would have stayed in that. What the other side has goes along with the group, and
+    // so does what one held that is dissolved.
     const isReleased = (clip: Layer) =>
-      other === others[0] && !clip.groupId && before.get(familyOf(clip))?.groupId !== undefined;
+      other === others[0] && !clip.groupId && there.has(before.get(familyOf(clip))?.groupId ?? '');
     const isOld = (clip: Layer) =>
       (before.has(familyOf(clip)) && !isReleased(clip)) ||
       groupDescendants(other, clip.id).some((one) => before.has(familyOf(one)));

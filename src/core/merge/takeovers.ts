@@ -62,9 +62,11 @@ export function takeoversSince(
    */
   const roomFor = (clip: Layer, next: string, deltaIn: (project: Project, id: string) => number) => {
     const length = clipEnd(clip, projectSeconds(side)) - clipStart(clip);
-    const others = base.layers.filter(
-      (other) => other.id !== next && !other.groupId && clipStart(other) >= clipStart(clip),
-    );
+    const film = base.layers.filter((other) => other.id !== next && !other.groupId);
+    // An intro may have come before both.
+    const [most = 0, ...rest] = film.map(({ id }) => deltaIn(side, id));
+    if (most > SAME_TIME && rest.every((delta) => isSameDelta(delta, most))) return most;
+    const others = film.filter((other) => clipStart(other) >= clipStart(clip));
     const isTaken = before.has(next) && clipStart(before.get(next)!) < length - SAME_TIME;
     if (!others.length) return clipStart(clip) < SAME_TIME && isTaken ? length : 0;
     const deltas = others.map(({ id }) => deltaIn(side, id)).filter((delta) => delta > length - SAME_TIME);

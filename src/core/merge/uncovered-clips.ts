@@ -4,10 +4,33 @@
  */
 import { clone } from '../base/clone.ts';
 import { SAME_TIME, spansOverlap } from '../clips/time-span.ts';
+import { groupWindow } from '../document/group-model.ts';
+import { cutToSpan, playedPart } from '../edits/groups/cut-away.ts';
 import type { Layer } from '../records/project.ts';
 import { giveTimes } from './given-times.ts';
-import { deltaOf, isSameDelta, isUnmoved, timeIn, timesIn, withTimes } from './joined-times.ts';
+import { deltaOf, isOnlyMoved, isSameDelta, isUnmoved, timeIn, timesIn, withTimes } from './joined-times.ts';
 import { bothWays, clipsById, type Sides } from './sides.ts';
+
+/**
+ * A group that grows, or lets a clip go, takes from its clips what it had cut away. Then it has done so in all copies, and what the other side
+ * has done to a clip lies in what is left.
+ */
+export function dropCovered([base, ...sides]: Sides): void {
+  for (const [side, other] of bothWays(sides)) {
+    const [own, theirs] = clipsById([side, other]);
+    for (const clip of base.layers) {
+      const [cut, same] = [own, theirs].map((clips) => (clip.groupId ? clips.get(clip.id) : undefined));
+      if (!cut || !same || isUnmoved(clip, cut) || !isUnmoved(clip, same)) continue;
+      const [shown, now] = [groupWindow(base, clip), groupWindow(other, same)];
+      const [left, is] = [timesIn(playedPart(base, clip), base), timesIn(cut, side)];
+      const isDropped =
+        left.clip !== clip && isOnlyMoved(left, is) && isSameDelta(left.span.start, is.span.start);
+      if (!isDropped || !isSameDelta(shown.start, now.start) || !isSameDelta(shown.end, now.end)) continue;
+      cutToSpan(base, clip, shown, true);
+      cutToSpan(other, same, shown, true);
+    }
+  }
+}
 
 /** To be called while clips hold their effects. */
 export function showUncovered([base, ...sides]: Sides): void {
@@ -35,6 +58,9 @@ export function showUncovered([base, ...sides]: Sides): void {
         continue;
       }
       const left = timesIn(cut, side);
+      // Where both have put something there, the group has grown over that on both sides.
+      const same = theirs.get(clip.id);
+      if (same && isUnmoved(cut, same)) continue;
       /** Whether the group had cut away what lies behind an edge of the clip, and shows all of it again. */
       const isBack = (edge: 'start' | 'end', second: number) => {
         const outward = edge === 'start' ? -1 : 1;

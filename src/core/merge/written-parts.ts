@@ -19,6 +19,10 @@ type NotedParts = ReadonlyMap<string, { side: Project; whole: string | undefined
 export function noteParts([base, ...others]: Sides): NotedParts {
   const before = byId(base.layers);
   const noted = new Map<string, { side: Project; whole: string | undefined }>();
+  for (const clip of others.flatMap(({ layers }) => layers)) {
+    const whole = before.has(clip.id) ? undefined : before.get(clip.partOf?.clip ?? '');
+    if (whole) writeLike(whole, clip);
+  }
   for (const [side, other] of bothWays(others)) {
     const now = byId(side.layers);
     const isNew = (clip: Layer) => !before.has(clip.id) && !clip.partOf && isLong(clip);
@@ -27,33 +31,36 @@ export function noteParts([base, ...others]: Sides): NotedParts {
       groupId === undefined || before.has(groupId) ? groupId : homeOf(now.get(groupId)!);
     for (const part of side.layers.filter(isNew)) {
       let from = 0;
-      const whole = base.layers.find((clip) => {
-        const left = now.get(clip.id);
-        const isBeside = [clip, left ?? clip].some((one) => homeOf(one) === homeOf(part));
-        if (!isBeside || !isLong(clip) || clip.video!.loop) return false;
-        if (clip.src !== part.src) {
-          // It shows another file by now, of which this is the rest.
-          from = contentStart(part);
-          return left?.src === part.src && isLong(left) && isBehind(part, left, side);
-        }
-        const isTurned = !left || !left.video?.reverse !== !clip.video!.reverse;
-        // The film may have been turned before it was ended earlier.
-        return (isTurned ? [clip, asPlayedBy(part, clip)] : [clip]).some((film) => {
-          from = contentStart(asPlayedBy(film, part));
-          const { start, end } = clipContent(film, projectSeconds(base));
-          const isNext = isInPlace(part, from, [film, base], [left, side]);
-          // The film may have been drawn out first.
-          const isShown =
-            start < from - SAME_TIME &&
-            (end > from + SAME_TIME || (isNext && isLong(left!) && isBehind(part, left!, side)));
-          return (
-            isShown &&
-            (isNext || !isCutAway(part, film, other)) &&
-            (!left || clipContent(asPlayedBy(film, left), projectSeconds(side)).end < from + SAME_TIME) &&
-            !isCopy(part, film, side)
-          );
+      /** The clip that the new one is a part of. Where `isThere`, it lies where that would have gone on. */
+      const findWhole = (isThere: boolean) =>
+        base.layers.find((clip) => {
+          const left = now.get(clip.id);
+          const isBeside = [clip, left ?? clip].some((one) => homeOf(one) === homeOf(part));
+          if (!isBeside || !isLong(clip) || clip.video!.loop) return false;
+          if (clip.src !== part.src) {
+            // It shows another file by now, of which this is the rest.
+            from = contentStart(part);
+            return left?.src === part.src && isLong(left) && isBehind(part, left, side);
+          }
+          const isTurned = !left || !left.video?.reverse !== !clip.video!.reverse;
+          // The film may have been turned before it was ended earlier.
+          return (isTurned ? [clip, asPlayedBy(part, clip)] : [clip]).some((film) => {
+            from = contentStart(asPlayedBy(film, part));
+            const { start, end } = clipContent(film, projectSeconds(base));
+            const isNext = isInPlace(part, from, [film, base], [left, side]);
+            // The film may have been drawn out first.
+            const isShown =
+              start < from - SAME_TIME &&
+              (end > from + SAME_TIME || (isNext && isLong(left!) && isBehind(part, left!, side)));
+            return (
+              isShown &&
+              (isNext || !(isThere || isCutAway(part, film, other))) &&
+              (!left || clipContent(asPlayedBy(film, left), projectSeconds(side)).end < from + SAME_TIME) &&
+              !isCopy(part, film, side)
+            );
+          });
         });
-      });
+      const whole = findWhole(true) ?? findWhole(false);
       if (!whole) continue;
       writeLike(whole, part);
       for (const clip of side.layers) {
@@ -98,8 +105,7 @@ function isCutAway(part: Layer, film: Layer, other: Project): boolean {
 function isBehind(part: Layer, clip: Layer, side: Project): boolean {
   const { end } = clipContent(clip, projectSeconds(side));
   return (
-    !part.video!.reverse &&
-    !clip.video!.reverse &&
+    !part.video!.reverse === !clip.video!.reverse &&
     contentStart(part) > end - SAME_TIME &&
     clipStart(part) > clipEnd(clip) - SAME_TIME
   );

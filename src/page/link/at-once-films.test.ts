@@ -2,6 +2,7 @@
 import {
   agent,
   film,
+  held,
   lines,
   next,
   otherAgent,
@@ -406,5 +407,35 @@ testMerges([
       agent('canvas', { width: 1080, height: 1080 }),
     ],
     form: 'live',
+  },
+  {
+    name: 'the rest of a film that the agent has replaced, turned and cut moves with it',
+    layers: [film],
+    local: [person('move', { clip: 'film', by: 2.4 })],
+    remote: [
+      agent('replace', { clip: 'film', src: 'b.mp4' }),
+      agent('reverse', { clip: 'film' }),
+      agent('addRest', { clip: 'film', from: 5.6, to: 6.4, pack: true, id: 'rest' }),
+    ],
+    form: 'saved',
+  },
+  {
+    name: 'a film that the agent turns, and takes out of a trimmed group, is whole though the person dissolves that',
+    layers: [held[0]!, held[1]!],
+    local: [person('trimGroup', { clip: 'box', edge: 'start', to: 3.6 }), person('ungroup', { clip: 'box' })],
+    remote: [agent('reverse', { clip: 'inner' }), agent('leave', { clip: 'inner' })],
+    form: 'saved',
+    saved: 1,
+  },
+  {
+    name: 'a film that the agent turns goes on behind the cut of its group, where the person has put another one',
+    layers: [film, ...held],
+    local: [
+      person('cut', { clip: 'box', at: 3.2, part: 'part' }),
+      person('join', { clip: 'film', group: 'part' }),
+    ],
+    remote: [agent('leave', { clip: 'music' }), agent('reverse', { clip: 'inner' })],
+    form: 'saved',
+    saved: 1,
   },
 ]);

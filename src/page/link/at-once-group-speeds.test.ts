@@ -515,4 +515,31 @@ testMerges([
     remote: [agent('trimGroup', { clip: 'box', edge: 'start', to: 3.6 })],
     form: 'replaced',
   },
+  {
+    name: 'a film that one agent takes out of a group lies where the other one’s trim and speed of that have left it',
+    layers: [film, title, held[0]!, held[1]!],
+    local: [
+      otherAgent('trimGroup', { clip: 'box', edge: 'start', to: 2.4 }),
+      otherAgent('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+    remote: [agent('leave', { clip: 'inner' })],
+    form: 'opened',
+  },
+  {
+    name: 'a group that the person makes slower stays as the agent has trimmed it though they trim its film, too',
+    layers: [title, held[0]!, held[1]!],
+    local: [
+      person('groupSpeed', { clip: 'box', speed: 0.5 }),
+      person('trim', { clip: 'inner', edge: 'start', to: 6.866667 }),
+    ],
+    remote: [agent('trimGroup', { clip: 'box', edge: 'start', to: 3.2 })],
+  },
+  {
+    name: 'the next clip is drawn back as far as the person has seen their faster group though the agent makes a film in that slower',
+    layers: [next, held[0]!, held[1]!],
+    local: [person('groupSpeed', { clip: 'box', speed: 2 }), person('rippleRemoveAll', { clip: 'box' })],
+    remote: [agent('speed', { clip: 'inner', speed: 0.5 })],
+    form: 'saved',
+    saved: 1,
+  },
 ]);

@@ -1148,4 +1148,63 @@ testMerges([
     ],
     form: 'saved',
   },
+  {
+    name: 'a clip that one person has moved with a film, and put into a group with it, has moved though the other one deletes the film',
+    layers: [film, next],
+    local: [
+      person('moveSome', { clips: ['film', 'next'], by: 0.4 }),
+      person('group', { clips: ['next', 'film'], id: 'group' }),
+    ],
+    remote: [otherPerson('remove', { clip: 'film' })],
+    form: 'saved',
+  },
+  {
+    name: 'music that the person takes out of a group stays where it was though the agent trims that, and draws it to the beginning',
+    layers: [film, held[0]!, held[2]!],
+    local: [person('leave', { clip: 'music' })],
+    remote: [agent('trimGroup', { clip: 'box', edge: 'start', to: 2 }), agent('closeGap', { clip: 'box' })],
+    form: 'saved',
+  },
+  {
+    name: 'a trimmed group that is drawn to the beginning goes on hiding what it has cut away',
+    layers: held,
+    local: [
+      person('trimGroup', { clip: 'box', edge: 'start', to: 3.2 }),
+      person('move', { clip: 'inner', by: 5.2 }),
+    ],
+    remote: [agent('closeGap', { clip: 'box' })],
+    form: 'live',
+  },
+  {
+    name: 'music that the agent fades out goes on through the cut of its group, into whose first half the person puts a title',
+    layers: [title, ...held],
+    local: [
+      person('cut', { clip: 'box', at: 2, part: 'part' }),
+      person('join', { clip: 'title', group: 'box' }),
+    ],
+    remote: [agent('fade', { clip: 'music', value: { fadeOut: 0.8 } })],
+    isUnsaved: true,
+  },
+  {
+    name: 'a trimmed group shows no more of its film where both put a talk into it',
+    layers: [talk, held[0]!, held[1]!],
+    local: [
+      person('trimGroup', { clip: 'box', edge: 'end', to: 3.2 }),
+      person('join', { clip: 'talk', group: 'box' }),
+    ],
+    remote: [{ ...agent('join', { clip: 'talk', group: 'box' }), isByHand: true }],
+    form: 'saved',
+    saved: 1,
+  },
+  {
+    name: 'nobody has to choose how long a group is that the person trims once the agent has deleted the first clip in it',
+    layers: held,
+    local: [
+      person('move', { clip: 'inner', by: 1.2 }),
+      person('trimGroup', { clip: 'box', edge: 'start', to: 3.6 }),
+    ],
+    remote: [agent('remove', { clip: 'music' })],
+    form: 'saved',
+    saved: 1,
+  },
 ]);

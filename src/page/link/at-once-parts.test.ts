@@ -883,4 +883,65 @@ testMerges([
     form: 'saved',
     saved: 1,
   },
+  {
+    name: 'a sound that doesn’t pause with its film stays in one piece where the agent puts a clip before it',
+    layers: [talk],
+    local: [person('closeGap', { clip: 'talk-audio' })],
+    remote: [
+      agent('freeze', { clip: 'talk', at: 3.333333, duration: 1, id: 'hold' }),
+      agent('insert', { before: 'talk-audio', id: 'insert', length: 2 }),
+    ],
+  },
+  {
+    name: 'a still goes with the beginning of its film, which an agent deletes once it has frozen that further on',
+    layers: [film, talk],
+    local: [person('freeze', { clip: 'talk', at: 1.333333, duration: 1, id: 'hold' })],
+    remote: [
+      agent('freeze', { clip: 'talk', at: 2.533333, duration: 1, id: 'other' }),
+      agent('rippleRemove', { clip: 'talk' }),
+    ],
+    form: 'live',
+  },
+  {
+    name: 'the rest of a film is hidden with that though another agent’s document leaves out whether it is seen',
+    layers: [film],
+    local: [
+      otherAgent('freeze', { clip: 'film', at: 6.133333, duration: 1, id: 'hold' }),
+      otherAgent('replace', { clip: 'film-after', src: 'b.mp4' }),
+    ],
+    remote: [{ ...agent('look', { clip: 'film', value: { visible: false } }), isByHand: true }],
+    form: 'replaced',
+    isUnsaved: true,
+  },
+  {
+    name: 'a clip that one person puts between two parts of a sound lies there though the other one has made its film faster',
+    layers: [talk],
+    local: [
+      person('cutOut', { clip: 'talk-audio', from: 2, to: 3.2, pack: true, part: 'part' }),
+      person('insert', { before: 'part', id: 'insert', length: 2 }),
+    ],
+    remote: [otherPerson('speed', { clip: 'talk', speed: 4 })],
+    form: 'saved',
+  },
+  {
+    name: 'a sound that has paused goes on with its film, between whose parts the other person puts a clip',
+    layers: [talk],
+    local: [
+      person('cut', { clip: 'talk', at: 2.8, part: 'part' }),
+      person('insert', { before: 'part', id: 'insert', length: 1.2 }),
+    ],
+    remote: [otherPerson('freeze', { clip: 'talk', at: 3.333333, duration: 1, id: 'hold' })],
+    form: 'live',
+    isUnsaved: true,
+  },
+  {
+    name: 'what follows a film is drawn back as far as that gets shorter where the person has trimmed it before another speed',
+    layers: [film],
+    local: [
+      person('trim', { clip: 'film', edge: 'end', to: 5.866667 }),
+      person('speed', { clip: 'film', speed: 4 }),
+    ],
+    remote: [agent('newClip', { id: 'new', track: 'main', start: 9, end: 11 })],
+    form: 'saved',
+  },
 ]);

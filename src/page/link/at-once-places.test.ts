@@ -505,4 +505,30 @@ testMerges([
     ],
     form: 'saved',
   },
+  {
+    name: 'a talk moves once with the scene in which the person has grouped it though the agent deletes its sound',
+    layers: [
+      { ...title, sceneId: 'part' },
+      { ...talk, sceneId: 'part' },
+    ],
+    scenes: [part],
+    local: [
+      person('group', { clips: ['talk', 'talk-audio'], id: 'group' }),
+      person('moveScene', { scene: 'part', by: 2.4 }),
+    ],
+    remote: [agent('remove', { clip: 'talk-audio' })],
+    form: 'opened',
+  },
+  {
+    name: 'a talk moves as far as the person wants behind an agent’s intro though the next clip takes over from its subtitles',
+    layers: [next, talk],
+    local: [person('move', { clip: 'talk', by: 1.2 })],
+    remote: [
+      agent('captions', { captions: lines('line', [0.8, 2, 3.2, 4.4, 5.6]), track: 'lines' }),
+      agent('intro', { id: 'intro', length: 2 }),
+      agent('transition', { from: 'line-2', to: 'next', type: 'dissolve', duration: 0.5 }),
+    ],
+    form: 'saved',
+    isUnsaved: true,
+  },
 ]);

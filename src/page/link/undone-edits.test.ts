@@ -333,6 +333,44 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[
     ],
     form: 'live',
   },
+  {
+    name: 'what an agent has left of a film is in the group with that once it is back',
+    layers: [film, next, ...group],
+    undone: person('ungroup', { clip: 'box' }),
+    built: [
+      agent('rippleRemove', { clip: 'film' }),
+      agent('addRest', { clip: 'inner', from: 4.8, to: 5.6, pack: false, id: 'rest' }),
+    ],
+    form: 'live',
+  },
+  {
+    name: 'a deleted film is back where its sound lies, for which the agent’s intro has made room in a group of both',
+    layers: [talk],
+    undone: person('remove', { clip: 'talk' }),
+    built: [
+      { ...agent('intro', { id: 'intro', length: 2 }), isByHand: true },
+      { ...agent('group', { clips: ['intro', 'talk-audio'], id: 'group' }), isByHand: true },
+    ],
+    form: 'live',
+  },
+  {
+    name: 'a deleted sound that is back pauses with its film though the agent has trimmed that behind the still',
+    layers: [talk],
+    undone: person('remove', { clip: 'talk-audio' }),
+    built: [
+      agent('freeze', { clip: 'talk', at: 1.733333, duration: 1 }),
+      agent('trim', { clip: 'talk-after', edge: 'start', to: 2.266667 }),
+    ],
+  },
+  {
+    name: 'a clip whose transition is undone lies behind the film that the agent has made longer on its track',
+    layers: [film, next, title],
+    undone: person('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 }),
+    built: [
+      agent('freeze', { clip: 'film', at: 5.733333, duration: 1 }),
+      agent('newClip', { id: 'new', track: 'new', start: 0.4, end: 2.4 }),
+    ],
+  },
 ];
 
 test.each(CASES)('$name', ({ layers, undone, form = 'saved', ...others }) => {

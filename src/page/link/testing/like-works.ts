@@ -27,7 +27,9 @@ export function likeWorks(works: readonly Work[], before: Project, own: Project)
 function asIntro(works: readonly Work[], before: Project, own: Project): Work[][] {
   const old = before.layers.filter(({ id, groupId }) => !groupId && clipIn(own, id)).map(({ id }) => id);
   const length = Math.min(...old.map((id) => deltaOf(id, before, own)!));
-  const added = works.find(({ kind, args }) => /^(newClip|insert|intro)$/.test(kind) && clipIn(own, args.id));
+  const added = works.find(
+    ({ kind, args }) => /^(newClip|duplicate|insert|intro)$/.test(kind) && clipIn(own, args.id),
+  );
   if (!added || !(length > 0.01) || length === Infinity) return [];
   const { id } = added.args;
   const { start, end } = clipIn(own, id)!.timing!;
@@ -36,7 +38,11 @@ function asIntro(works: readonly Work[], before: Project, own: Project): Work[][
     const by = deltaOf(clip, before, own)! - length;
     return isSame(by, 0) ? [] : [byHand('move', { clip, by })];
   });
-  const others = works.filter((work) => work !== added && !/^move(Some)?$/.test(work.kind));
+  const others = works.filter((work) => work !== added && !/^(move(Some)?|swap)$/.test(work.kind));
+  if (added.kind === 'duplicate') {
+    const room = [byHand('intro', { id: 'room', length }), byHand('remove', { clip: 'room' })];
+    return [[...room, { ...added, args: { ...added.args, start, end } }, ...later, ...others]];
+  }
   const shaped = isSame(end! - start, length)
     ? []
     : [byHand('lengthen', { clip: id, by: end! - start - length })];
@@ -82,8 +88,14 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     );
     return [[work], move ? [move, ...effects] : []];
   }
+  // The earlier clip may have got longer since, or before.
+  if (work.kind === 'transition' && clipIn(own, work.args.from)) {
+    const [last, next] = [work.args.from, work.args.to].map((one) => clipIn(own, one)?.timing);
+    const duration = last && next ? last.end! - next.start : 0;
+    return [[work], ...(duration > 0 ? [[{ ...work, args: { ...work.args, duration } }]] : [])];
+  }
   // Without the clip from which another one took over, that has only moved.
-  if (work.kind === 'transition' && !clipIn(own, work.args.from)) {
+  if (work.kind === 'transition') {
     const { from, to, duration } = work.args;
     const [last, next] = [from, to].map((one) => clipIn(before, one)?.timing);
     const by = last && next && last.end! - duration - next.start;
@@ -94,7 +106,7 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     const there = { ...work, args: { ...work.args, start: now, end: end + now - start } };
     return [
       [work],
-      ...likeBehind(work, before),
+      ...likeBehind(work, before, own),
       ...(isElsewhere ? [[there]] : []),
       // What takes over from an intro lies where it would without that.
       ...(!start && own.layers.some(({ transitionIn }) => transitionIn?.from === id)
@@ -104,7 +116,7 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     ];
   }
   if (work.kind === 'duplicate')
-    return [[work], ...likeBehind(work, before), ...likeFilled(work, before, own)];
+    return [[work], ...likeBehind(work, before, own), ...likeFilled(work, before, own)];
   if (work.kind === 'group') {
     const members = own.layers.filter(({ groupId }) => groupId === id).map((member) => member.id);
     return [[work], [{ ...work, args: { ...work.args, clips: members } }]];
@@ -193,11 +205,11 @@ function likeFaster(work: Work, { groupSpeed: was = 1 }: Layer, { groupSpeed: is
 }
 
 /** A new clip where another one on its track ends may have been put behind that. */
-function likeBehind(work: Work, before: Project): Work[][] {
+function likeBehind(work: Work, ...films: readonly [before: Project, own: Project]): Work[][] {
   const { track, start } = work.args;
-  const last = before.layers.find(
-    (clip) => clipTrackId(clip) === track && isSame(clip.timing?.end ?? 0, start),
-  );
+  const last = films
+    .flatMap(({ layers }) => layers)
+    .find((clip) => clipTrackId(clip) === track && isSame(clip.timing?.end ?? 0, start));
   return last ? [[{ ...work, args: { ...work.args, behind: last.id } }]] : [];
 }
 

@@ -37,6 +37,7 @@ const MATTERS: Readonly<Record<string, string>> = {
   trimEffect: 'moveEffect',
   resizeScene: 'moveScene',
   removeScene: 'moveScene',
+  removeTrack: 'remove',
   join: 'group',
   leave: 'group',
 };

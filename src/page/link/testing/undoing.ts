@@ -1,6 +1,6 @@
 /** For tests: what comes out when one side undoes its work after the other one has built on that. */
 import { soundId } from '#core/agent/clip-media.ts';
-import { clipEnd, clipStart } from '#core/clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isCutBy, type Span } from '#core/clips/time-span.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import type { Project, VideoSettings } from '#core/records/project.ts';
@@ -38,7 +38,8 @@ export function undoFault(base: StoredProject, undoing: Undoing): Fault | undefi
   // A film is frozen and drawn out at one of its frames, of which a fast one passes more.
   const isOfFrames = built.some(({ kind }) => /^(freeze|extend)$/.test(kind));
   const speeds = undone.map(({ args }) => (isOfFrames && args.speed) || 1);
-  const frames = framesBeside([...undone, ...built]) * Math.max(1, ...speeds);
+  const back = undone.flatMap((work) => inverseOf(work, [before.film, saved.film], built) ?? []);
+  const frames = framesBeside([...undone, ...built, ...back]) * Math.max(1, ...speeds);
   const old = new Set([before, saved].flatMap((copy) => copy.film.layers.map(({ id }) => id)));
   const added = film.layers.filter(({ id }) => !old.has(id));
   const ids = new Set(added.map(({ id }) => id));
@@ -66,7 +67,7 @@ export function undoFault(base: StoredProject, undoing: Undoing): Fault | undefi
 /** What the other side may be said to have done to the film from before. */
 function waysTo(film: Project, base: StoredProject, { copies, undone, built }: Undoing): Work[][] {
   const films = [copies[0].film, copies[1].film] as const;
-  const works = built.map((work) => movedAlong(work, film));
+  const works = built.map((work) => movedAlong(work, film, copies[2].film));
   const ways = [
     works,
     [...built],
@@ -93,11 +94,19 @@ function waysTo(film: Project, base: StoredProject, { copies, undone, built }: U
     ...(isSameReversed(base, copies[2].film, [undone, built]) ? [works.toReversed()] : []),
     works.map((work) => movedThere(work, copies)),
     [...undone.flatMap(cutsOf), ...works],
+    works.flatMap((work) => movedAlone(work, copies)),
   ];
   // Its work may as well have come before the other one was undone.
-  const undoing = undone.flatMap((work) => inverseOf(work, films[0], built) ?? []);
+  const undoing = undone.flatMap((work) => inverseOf(work, films, built) ?? []);
   if (undoing.length < undone.length) return ways;
-  return [...ways, ...[works, built].map((some) => [...undone, ...some, ...undoing])];
+  // What lay behind another clip may lie there again.
+  const back = undone.flatMap((work) => (isBehind(work, films[0]) ? { ...work, kind: 'closeGap' } : []));
+  return [
+    ...ways,
+    ...[undoing, ...(back.length === undone.length ? [back] : [])].flatMap((last) =>
+      [works, built].map((some) => [...undone, ...some, ...last]),
+    ),
+  ];
 }
 
 function isSameReversed(
@@ -117,17 +126,39 @@ function movedThere(work: Work, [before, , theirs]: Undoing['copies']): Work {
   return { ...work, args: { ...work.args, by: clipStart(is) - clipStart(was) } };
 }
 
+/** Who has moved a film whose sound began elsewhere may have left that where it was. */
+function movedAlone(work: Work, [_, saved, theirs]: Undoing['copies']): Work[] {
+  const { clip, by } = work.args;
+  const sound = work.kind === 'move' ? soundId(clip) : '';
+  const [was, is] = [saved, theirs].map(({ film }) => film.layers.find(({ id }) => id === sound));
+  const isLeft = was && is && clipStart(was) === clipStart(is);
+  return isLeft ? [work, { ...work, args: { clip: sound, by: -by } }] : [work];
+}
+
 /** The edit that undoes another one, whatever was done since. */
-function inverseOf(work: Work, { layers, width, height }: Project, built: readonly Work[]): Work | undefined {
+function inverseOf(
+  work: Work,
+  [{ layers, width, height, fps }, saved]: readonly [Project, Project],
+  built: readonly Work[],
+): Work | undefined {
   const { clip, id, by, edge } = work.args;
   if (by) return { ...work, args: { ...work.args, by: -by } };
   const inverses: Record<string, () => Partial<Work>> = {
     canvas: () => ({ args: { width, height } }),
+    frameRate: () => ({ args: { fps } }),
     speed: () => ({ args: { clip, speed: layers.find((old) => old.id === clip)!.video!.speed } }),
     groupSpeed: () => ({ args: { clip, speed: layers.find((old) => old.id === clip)!.groupSpeed ?? 1 } }),
     extend: () => ({
       args: { clip, edge, to: Reflect.get(layers.find((old) => old.id === clip)!.video!, edge) },
     }),
+    closeGap: () => {
+      const moved = layers.filter(
+        (old) => !old.groupId && clipStart(old) !== clipStart(clipOf(saved, old.id)),
+      );
+      const [first] = moved;
+      const back = first ? clipStart(first) - clipStart(clipOf(saved, first.id)) : 0;
+      return { kind: 'moveSome', args: { clips: moved.map((one) => one.id), by: back } };
+    },
     join: () => ({ kind: 'leave', args: { clip } }),
     leave: () => ({ kind: 'join', args: { clip, group: layers.find((old) => old.id === clip)!.groupId } }),
     group: () => ({ kind: 'ungroup', args: { clip: id } }),
@@ -151,18 +182,17 @@ function asSeen(work: Work): Work[] {
 }
 
 /** New clips go along with the film, or stay, and a copy may lie right behind the clip that was copied. */
-function movedAlong(work: Work, film: Project): Work {
+function movedAlong(work: Work, film: Project, theirs: Project): Work {
   const { kind, args } = work;
   if (kind === 'duplicate' && !film.layers.some(({ id }) => id === args.written.id)) return work;
-  const places: Record<string, () => [Span & { id: string }, number]> = {
-    newClip: () => [args, clipStart(clipOf(film, args.id))],
-    captions: () => [args.captions[0], clipStart(clipOf(film, args.captions[0].id))],
-    duplicate: () => [args, clipEnd(clipOf(film, args.written.id))],
-  };
-  // It may have been deleted again.
-  const isThere = film.layers.some(({ id }) => id === (args.captions?.[0] ?? args).id);
-  const [first, place] = (isThere && places[kind]?.()) || [];
-  const by = first ? place! - first.start : 0;
+  // It may have been moved since, or deleted again.
+  const { id } = args.captions?.[0] ?? args;
+  const isThere = [film, theirs].every(({ layers }) => layers.some((clip) => clip.id === id));
+  if (!isThere || !/^(newClip|captions|duplicate)$/.test(kind)) return work;
+  const by =
+    kind === 'duplicate'
+      ? clipEnd(clipOf(film, args.written.id)) - args.start
+      : clipStart(clipOf(film, id)) - clipStart(clipOf(theirs, id));
   if (!by) return work;
   const moved = <T extends Span>(one: T): T => ({ ...one, start: one.start + by, end: one.end + by });
   return { ...work, args: args.captions ? { ...args, captions: args.captions.map(moved) } : moved(args) };
@@ -174,6 +204,16 @@ function copiedBehind(work: Work, { layers }: Project): Work {
   const clip = work.kind === 'duplicate' && layers.find(({ id }) => id === written.id);
   if (!clip) return work;
   return { ...work, args: { ...work.args, start: clipEnd(clip), end: clipEnd(clip) + end - start } };
+}
+
+/** Whether a clip was moved that lay right behind another one on its track. */
+function isBehind({ kind, args }: Work, { layers }: Project): boolean {
+  const clip = kind === 'move' && layers.find(({ id }) => id === args.clip);
+  return (
+    clip !== undefined &&
+    clip !== false &&
+    layers.some((one) => clipTrackId(one) === clipTrackId(clip) && clipEnd(one) === clipStart(clip))
+  );
 }
 
 /** Who has put an intro into the film has put it before the first clip that was there. */

@@ -155,11 +155,12 @@ function shareSpeed(copies: Copies, id: string, isFirst: boolean): void {
   play(other, others, theirAfter, { more: along, added: clips.added });
   play(base, [old], after);
   const now = byId(side.layers);
-  for (const clip of released) {
+  for (const clip of parts.length === 1 ? released : []) {
     // What the group had cut away of it stays behind.
     const own = along.includes(clip) ? undefined : now.get(clip.id);
-    if (own?.groupId && isSameDelta(clipStart(own), clipStart(clip)))
-      cutToSpan(other, clip, groupWindow(side, own));
+    const isThere =
+      own && isSameDelta(clipStart(own), clipStart(clip)) && isSameDelta(clipEnd(own), clipEnd(clip));
+    if (isThere && own.groupId) cutToSpan(other, clip, groupWindow(side, own));
   }
   if (!shift) return;
   const own = came.filter((clip) => !joined.has(clip.id));

@@ -126,7 +126,9 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       const startOf = (place: Place) => {
         const held = film.filter(({ home }) => home === place.id);
         // What the agent has put before a new group lies before the first clip in that, wherever the person has it.
-        if (place.isLeader && !isFirst) return Math.min(place.start, ...held.map(({ start }) => start));
+        const isBehind = films[0].every(({ home, start }) => home !== place.id || start > old - SLACK);
+        if (place.isLeader && !isFirst && isBehind)
+          return Math.min(place.start, ...held.map(({ start }) => start));
         // A group may have grown over an earlier clip that was put into it.
         return held.length ? Math.max(place.start, timeAt(place, next.get(place.id)!.from)) : place.start;
       };
@@ -144,13 +146,16 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         : Math.max(...found.map(({ start }) => start));
     });
     const earlier = new Set(films[0].flatMap(({ part, start }) => (start < old - SLACK ? part : [])));
+    const unpaused = films[0] === films[1] ? new Map<Place, Place>() : unpausedIn(films);
     const following = eachOf(films).map((film, index) => {
       const before = byId(isFirst && isSameDelta(starts[index]!, old) ? films[0] : []);
       const moved = new Set(film.flatMap(({ id, hasMoved }) => (hasMoved ? id : [])));
       const last = Math.max(...film.flatMap(({ id, start }) => (next.has(id) ? start : [])));
       const isLater = (place: Place): boolean => {
+        // Before the film there is only what has got slower for a while.
+        if (old < SLACK && place.start < 0) return true;
         // A sound that hasn't paused with its film is still one there.
-        const begun = film === films[0] ? undefined : goingOnIn(place, films);
+        const begun = film === films[0] ? undefined : unpaused.get(place);
         if (begun) return isLater(begun);
         // What the other side has cut off a clip goes where that does.
         const hasMoved = moved.has(place.id) || moved.has(place.part);
@@ -179,14 +184,20 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
   };
 }
 
-/** The part with which a clip goes on here, if they lie apart in the film from before. */
-function goingOnIn({ id, family, start, from }: Place, [before, now]: Films): Place | undefined {
-  const last = now.find(
-    (place) =>
-      place.family === family && isSameDelta(place.end, start) && isSameDelta(contentEnd(place), from),
+/** The parts that a clip goes on with here, though they lie apart in the film from before, each with the part before it. */
+function unpausedIn([before, now]: Films): ReadonlyMap<Place, Place> {
+  const old = byId(before);
+  const secondOf = (family: string, content: number) => `${family} ${Math.round(content / SLACK)}`;
+  const ends = new Map(now.map((place) => [secondOf(place.family, contentEnd(place)), place]));
+  return new Map(
+    now.flatMap((place): [Place, Place][] => {
+      const { id, family, start, from } = place;
+      const near = [-SLACK, 0, SLACK].flatMap((by) => ends.get(secondOf(family, from + by)) ?? []);
+      const last = near.find((one) => one !== place && isSameDelta(one.end, start));
+      const [was, is] = [old.get(last?.id ?? ''), old.get(id)];
+      return last && was && is && is.start > was.end + SLACK ? [[place, last]] : [];
+    }),
   );
-  const [was, is] = [last?.id, id].map((one) => before.find((place) => place.id === one));
-  return was && is && is.start > was.end + SLACK ? last : undefined;
 }
 
 /** Draws a clip to the one before it, with all that follows on its track. The other side may have left a gap of its own after that. */

@@ -257,7 +257,10 @@ export function changeWhatIsLeft([base, local, remote]: Sides): void {
     );
     // What loops lasts as long as anybody wants.
     const isEndless = isReplaced && other.video.loop;
-    if (!isChanged || !isWhole || isLeft || isCut || isEndless || own.plays.isBack !== plays.isBack) continue;
+    // The rest of a film that was cut before goes on in the other file.
+    const goesOn = isReplaced && other.partOf !== undefined && other.plays.start > 0;
+    if (goesOn || !isChanged || !isWhole || isLeft || isCut || isEndless || own.plays.isBack !== plays.isBack)
+      continue;
     const { start: from, end: to } = own.video;
     Object.assign(other.plays, { from, to, ...(!isReplaced && stretchIn(plays, own.video)) });
   }

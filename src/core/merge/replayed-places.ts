@@ -167,7 +167,16 @@ function tryPlan(
     if (home && there.has(home)) Object.assign(place, { home, hasLeft: !place.isGrouped });
     else place.within = now.get(place.id)?.groupId;
   }
-  for (const place of moved ? films[1] : []) place.isPushed = !moved!.has(place.part);
+  /** Whether the other side has moved a clip in its group, from which it comes, and not with that. */
+  const hasMovedInside = ({ id, part }: Place) => {
+    const [was, is] = [old, now].map((clips) => clips.get(id));
+    const groups = released.has(part) ? [old, now].map((clips) => clips.get(was?.groupId ?? '')) : [];
+    if (!was || !is || !groups[0] || !groups[1]) return false;
+    const delta = deltaOf(timesIn(groups[0], base), timesIn(groups[1], other));
+    return !isSameDelta(deltaOf(timesIn(was, base), timesIn(is, other)), delta);
+  };
+  for (const place of moved ? films[1] : [])
+    place.isPushed = !moved!.has(place.part) && !hasMovedInside(place);
   const { left, isDisputed } = redoMost(isMet ? [films[0], films[0]] : films, edits);
   if (families.size && !isDisputed) return undefined;
   const disputed = new Set(films[1].flatMap(({ family, isDisputed }) => (isDisputed ? family : [])));

@@ -12,6 +12,7 @@ import { familyOf, isHeld } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { fitToContent, type Reaches, reachesIn } from './group-lengths.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
+import { cutFrom } from './new-groups.ts';
 import { byId, wholeCopy } from './sides.ts';
 
 interface Takeover {
@@ -107,7 +108,11 @@ export function takeoversSince(
     const overlap = earlier.end - clipStart(clip) - longer;
     // Where it has been moved away since, it has left that. A save that comes again has met the other side's.
     const isTwin = other.layers.some((twin) => twin.id === id && twin.transitionIn?.from === from.id);
-    const hasLeft = overlap < -SAME_TIME || clipStart(clip) < earlier.start + SAME_TIME;
+    // The side may have trimmed the earlier clip since.
+    const begun = before.get(from.id);
+    const end = begun && !deltaIn(side, from.id) ? clipEnd(begun, projectSeconds(base)) : earlier.end;
+    const isPast = overlap < -SAME_TIME && clipStart(clip) > end + SAME_TIME;
+    const hasLeft = isPast || clipStart(clip) < earlier.start + SAME_TIME;
     if (hasLeft && !isTwin) return [];
     const isInFront = placeOf(side, clip) > placeOf(side, from);
     if (isOrphan) orphans.add(id);
@@ -179,9 +184,12 @@ export function withParts(
   takeovers: readonly Takeover[],
   own: ReadonlyMap<string, string>,
 ): Takeover[] {
+  if (!takeovers.length) return [];
+  const wholes = side.layers.map((clip) =>
+    own.has(clip.id) || !clip.partOf ? clip.id : cutFrom(clip, side.layers, own),
+  );
   return takeovers.map((takeover) => {
-    const isPart = ({ id, partOf }: Layer) =>
-      [takeover.id, takeover.sound].includes(own.has(id) ? id : (partOf?.clip ?? id));
+    const isPart = (_: Layer, place: number) => [takeover.id, takeover.sound].includes(wholes[place]);
     const parts = new Set(side.layers.filter(isPart).map(({ id }) => id));
     return { ...takeover, parts };
   });

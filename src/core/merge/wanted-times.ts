@@ -1,6 +1,7 @@
 /** When a clip plays that either side has moved, trimmed or made faster: one side's times, or what comes of both. */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
+import { contentRate } from '../clips/content.ts';
 import { isGroup } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer } from '../records/project.ts';
@@ -40,6 +41,10 @@ export function createWantedTimes(
     clips[2].has(id) && clips[2].get(id)!.groupId !== groupId;
   const regrouped = new Map([...clips[0]].filter(isRegrouped));
   const parts = base.layers.filter(({ id }) => !own[0]!.has(id));
+  const grouped = new Set(parts.flatMap(({ id, groupId }) => (groupId ? id : [])));
+  /** What the person has taken out of groups, which may have got another speed. */
+  const isOut = ({ id, groupId }: Layer) => groupId && clips[1].has(id) && !clips[1].get(id)!.groupId;
+  const released = new Set(base.layers.flatMap((clip) => (isOut(clip) ? clip.id : [])));
   /** How far both sides have moved the clips that were cut since, before those get their times. */
   const wholes = new Map(parts.map(familyOf).map((id) => [id, deltasOf(id)]));
   return wantedTimes;
@@ -90,11 +95,21 @@ export function createWantedTimes(
   /** How far each side wants a clip to move. What was cut off one goes along with that. */
   function wishesFor(clip: Layer): [number, number] {
     const deltas = deltasOf(clip.id);
+    const paceOn = (side: ReadonlyMap<string, Layer>) =>
+      contentRate(side.get(clip.id) ?? clip) / contentRate(clip);
+    // The other side has moved it in the group, which may have another speed.
+    if (released.has(clip.id)) return [deltas[0], withoutRounding(deltas[1] / paceOn(clips[1]))];
     if (own[0]!.has(clip.id)) return deltas;
     const whole = wholes.get(familyOf(clip))!;
     const mine = deltas[0];
     // Where both have moved the whole, it is where the person wants it.
     const theirs = deltas[1] - (whole[0] && whole[1]);
+    if (grouped.has(clip.id) && mine && theirs) {
+      // Who hasn't cut it, but has given it another speed, has moved it with that. The other side's move gets as much shorter.
+      const paces = ([1, 2] as const).map((index) => (own[index]!.has(clip.id) ? 1 : paceOn(clips[index])));
+      if (paces.some((pace) => !isSameDelta(pace, 1)))
+        return [withoutRounding(mine / paces[1]! + theirs / paces[0]!), 0];
+    }
     // Who hasn't cut it, and has moved all of it as far, has no other wish for the part. A speed moves that alone.
     const isAlong = deltas.some(
       (delta, index) => !own[index + 1]!.has(clip.id) && isSameDelta(delta, whole[index]!),

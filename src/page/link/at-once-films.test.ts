@@ -438,4 +438,15 @@ testMerges([
     form: 'saved',
     saved: 1,
   },
+  {
+    name: 'the rest of a film plays the same moments of another file where the person trims it',
+    layers: [held[0]!, held[1]!],
+    local: [
+      person('cut', { clip: 'inner', at: 5.8, part: 'part' }),
+      person('trim', { clip: 'part', edge: 'start', to: 6.066667 }),
+    ],
+    remote: [agent('replace', { clip: 'inner', src: 'b.mp4' })],
+    form: 'saved',
+    saved: 1,
+  },
 ]);

@@ -542,4 +542,20 @@ testMerges([
     form: 'saved',
     saved: 1,
   },
+  {
+    name: 'what an agent has left of a film in a group lies right behind it, however fast the person plays that',
+    layers: [next, held[0]!, held[1]!],
+    local: [person('speed', { clip: 'inner', speed: 4 }), person('join', { clip: 'next', group: 'box' })],
+    remote: [agent('addRest', { clip: 'inner', from: 6.2, to: 7, pack: true, id: 'rest' })],
+    form: 'saved',
+  },
+  {
+    name: 'what an agent has left of a film lies right behind it, also out of the group that the agent makes slower',
+    layers: [held[0]!, held[1]!],
+    local: [person('leave', { clip: 'inner' })],
+    remote: [
+      agent('addRest', { clip: 'inner', from: 5.4, to: 5.8, pack: true, id: 'rest' }),
+      agent('groupSpeed', { clip: 'box', speed: 0.5 }),
+    ],
+  },
 ]);

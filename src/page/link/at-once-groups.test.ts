@@ -1207,4 +1207,15 @@ testMerges([
     form: 'saved',
     saved: 1,
   },
+  {
+    name: 'music that one person takes out of a group has moved only as far as the other one has moved it before another speed of that',
+    layers: held,
+    local: [person('leave', { clip: 'music' }), person('closeGap', { clip: 'box' })],
+    remote: [
+      otherPerson('move', { clip: 'music', by: 0.4 }),
+      otherPerson('groupSpeed', { clip: 'box', speed: 0.5 }),
+    ],
+    form: 'live',
+    isUnsaved: true,
+  },
 ]);

@@ -944,4 +944,26 @@ testMerges([
     remote: [agent('newClip', { id: 'new', track: 'main', start: 9, end: 11 })],
     form: 'saved',
   },
+  {
+    name: 'a clip stays where it takes over from another one, which the person has trimmed since, though the agent freezes what was before it',
+    layers: [film, next, title],
+    local: [
+      person('transition', { from: 'title', to: 'next', type: 'dissolve', duration: 0.5 }),
+      person('trim', { clip: 'title', edge: 'end', to: 3.066667 }),
+    ],
+    remote: [agent('freeze', { clip: 'film', at: 5.733333, duration: 1, id: 'hold' })],
+    form: 'live',
+    isUnsaved: true,
+  },
+  {
+    name: 'what the agent has frozen goes along with the beginning of it, which takes over from the person’s still',
+    layers: [talk],
+    local: [
+      person('freeze', { clip: 'talk', at: 3.333333, duration: 1, id: 'hold' }),
+      person('transition', { from: 'hold', to: 'hold-after', type: 'dissolve', duration: 0.5 }),
+    ],
+    remote: [agent('freeze', { clip: 'talk', at: 3.733333, duration: 1, id: 'other' })],
+    form: 'saved',
+    saved: 1,
+  },
 ]);

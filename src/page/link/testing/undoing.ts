@@ -95,6 +95,7 @@ function waysTo(film: Project, base: StoredProject, { copies, undone, built }: U
     works.map((work) => movedThere(work, copies)),
     [...undone.flatMap(cutsOf), ...works],
     works.flatMap((work) => movedAlone(work, copies)),
+    works.flatMap((work) => movedWithScene(work, undone)),
   ];
   // Its work may as well have come before the other one was undone.
   const undoing = undone.flatMap((work) => inverseOf(work, films, built) ?? []);
@@ -133,6 +134,16 @@ function movedAlone(work: Work, [_, saved, theirs]: Undoing['copies']): Work[] {
   const [was, is] = [saved, theirs].map(({ film }) => film.layers.find(({ id }) => id === sound));
   const isLeft = was && is && clipStart(was) === clipStart(is);
   return isLeft ? [work, { ...work, args: { clip: sound, by: -by } }] : [work];
+}
+
+/** Who has moved a scene has moved what was in it then. */
+function movedWithScene(work: Work, undone: readonly Work[]): Work[] {
+  const joined = undone.filter(({ kind, args }) => kind === 'toScene' && args.scene === work.args.scene);
+  if (work.kind !== 'moveScene' || !joined.length) return [work];
+  return [
+    work,
+    ...joined.map(({ args: { clip } }) => ({ ...work, kind: 'move', args: { clip, by: work.args.by } })),
+  ];
 }
 
 /** The edit that undoes another one, whatever was done since. */

@@ -21,6 +21,8 @@ export function dropCovered([base, ...sides]: Sides): void {
     for (const clip of base.layers) {
       const [cut, same] = [own, theirs].map((clips) => (clip.groupId ? clips.get(clip.id) : undefined));
       if (!cut || !same || isUnmoved(clip, cut) || !isUnmoved(clip, same)) continue;
+      // Most of a long film has only moved.
+      if (isOnlyMoved(timesIn(clip, base), timesIn(cut, side))) continue;
       const [shown, now] = [groupWindow(base, clip), groupWindow(other, same)];
       const [left, is] = [timesIn(playedPart(base, clip), base), timesIn(cut, side)];
       const isDropped =

@@ -4,7 +4,6 @@
  * have taken out of one doesn't.
  */
 import { clone } from '../base/clone.ts';
-import { contentRate } from '../clips/content.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes } from './given-times.ts';
@@ -126,8 +125,8 @@ function followGroups(
   const [old, own, clip] = copies;
   if (!own || !clip || homes[1] === homes[0] || homes[2] !== homes[0]) return;
   const [left, joined] = homes.map((id) => changes.get(id));
-  // What the other side has worked on itself is as that wants it, apart from the speed of the group.
-  if (left && (hasGotAsFast(clip, old!, left) || hasOnlyFollowed(clip, old!, left, remote))) {
+  // What the other side has worked on itself is as that wants it.
+  if (left && hasOnlyFollowed(clip, old!, left, remote)) {
     retimeWith(remote, clip, left.is, left.was);
     return;
   }
@@ -149,11 +148,6 @@ function leaveTrimmed(
 }
 
 const isSameTimes = (a: Times, b: Times) => isSameDelta(a.span.start, b.span.start) && isOnlyMoved(a, b);
-
-function hasGotAsFast(clip: Layer, old: Layer, { was, is }: GroupChange): boolean {
-  const [factor, own] = [contentRate(is) / contentRate(was), contentRate(clip) / contentRate(old)];
-  return !isSameDelta(factor, 1) && isSameDelta(factor, own);
-}
 
 function hasOnlyFollowed(clip: Layer, old: Layer, { was, is }: GroupChange, project: Project): boolean {
   const copy = clone(old);

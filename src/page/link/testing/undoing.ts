@@ -219,11 +219,9 @@ function copiedBehind(work: Work, { layers }: Project): Work {
 
 /** Whether a clip was moved that lay right behind another one on its track. */
 function isBehind({ kind, args }: Work, { layers }: Project): boolean {
-  const clip = kind === 'move' && layers.find(({ id }) => id === args.clip);
-  return (
-    clip !== undefined &&
-    clip !== false &&
-    layers.some((one) => clipTrackId(one) === clipTrackId(clip) && clipEnd(one) === clipStart(clip))
+  const moved = kind === 'move' ? layers.filter(({ id }) => id === args.clip) : [];
+  return moved.some((clip) =>
+    layers.some((one) => clipTrackId(one) === clipTrackId(clip) && clipEnd(one) === clipStart(clip)),
   );
 }
 

@@ -7,7 +7,7 @@ import { vi } from 'vitest';
 import { PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { fileSource } from '#core/media/media-store.ts';
-import type { Asset, Layer } from '#core/records/project.ts';
+import type { Asset } from '#core/records/project.ts';
 import type { ToolAnswer } from '../support/built-tool.ts';
 
 export type Tool = (...args: string[]) => Promise<ToolAnswer>;
@@ -138,18 +138,16 @@ function differences(one: unknown, other: unknown, path: string[] = []): string[
   return [`${path.join('.')}: ${before} → ${after}`];
 }
 
-/** What was taken out of the library, and is still used, is listed again once the project is opened again. */
-function withoutReturned(before: unknown, after: unknown): unknown {
-  if (!isRecord(before) || !isRecord(after)) return after;
-  const [old = [], assets] = [before, after].map((document) => document.assets as Asset[] | undefined);
-  if (!assets) return after;
-  const listed = new Set(old.map(({ src }) => src));
-  const used = new Set((after.layers as Layer[]).map(({ src }) => fileSource(src)));
-  return { ...after, assets: assets.filter(({ src }) => listed.has(src) || !used.has(fileSource(src))) };
+/** What was taken out of the library, and is still used, is listed again in a project that was opened again. */
+export function withoutReturned(before: StoredProject | undefined, after: StoredProject): StoredProject {
+  const listed = new Set(before?.assets?.map(({ src }) => src));
+  const used = new Set(after.layers?.map(({ src }) => fileSource(src)));
+  const assets = after.assets?.filter(({ src }) => listed.has(src) || !used.has(fileSource(src)));
+  return { ...after, ...(assets && { assets }) };
 }
 
 export function demandSame(what: string, one: unknown, other: unknown): void {
-  const found = differences(one, withoutReturned(one, other));
+  const found = differences(one, other);
   if (!found.length) return;
   throw new Error(`${what}, in ${found.length} places: ${found.slice(0, 3).join(', ')}`);
 }

@@ -16,6 +16,7 @@ import {
   isSoonExported,
   savedDocument,
   shownContent,
+  withoutReturned,
 } from './content.ts';
 import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
@@ -256,7 +257,12 @@ async function reopen(
       if (!hasHistory) return;
       await goToEnd(page, 'redo');
       const { document, pictures } = await contentOf(tool, file, page);
-      demandSame('opened again, everything redone, the document differs', before.last.document, document);
+      const last = before.last.document;
+      demandSame(
+        'opened again, everything redone, the document differs',
+        last,
+        withoutReturned(last, document),
+      );
       demandSamePictures(before.last.pictures, pictures);
       return;
     }
@@ -270,7 +276,12 @@ async function reopen(
       steps: ending === 'thorough' ? 'all' : 'one',
     });
     if (ending !== 'thorough') return;
-    if (hasHistory) demandSame('opened again, everything undone, the document differs', before.first, first);
+    if (hasHistory)
+      demandSame(
+        'opened again, everything undone, the document differs',
+        before.first,
+        withoutReturned(before.first, first),
+      );
     const { error } = await tool('open', copy);
     if (error) throw new Error(`its copy does not open: ${error}`);
   });
@@ -287,6 +298,8 @@ async function thereAndBack(
     return saved();
   }
   const first = await go('undo');
-  demandSame(`${when}, undone and redone, the document differs`, before, await go('redo'));
+  const redone = await go('redo');
+  const now = when === 'opened again' ? withoutReturned(before, redone) : redone;
+  demandSame(`${when}, undone and redone, the document differs`, before, now);
   return first;
 }

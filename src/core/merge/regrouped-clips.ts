@@ -57,22 +57,14 @@ export function changedGroups(
   return new Map(changes);
 }
 
-/**
- * Takes them out of their groups, and returns what puts them back. `changes` are the other side's groups that have changed, and `own` the
- * person's.
- */
-export function partFromGroups(
-  sides: Sides,
-  changes: ReturnType<typeof changedGroups>,
-  own: ReturnType<typeof changedGroups>,
-): () => void {
+/** Takes them out of their groups, and returns what puts them back. */
+export function partFromGroups(sides: Sides, changes: ReturnType<typeof changedGroups>): () => void {
   const clips = clipsById(sides);
   const regrouped = regroupedIn(clips);
   for (const { copies } of regrouped) for (const clip of copies) delete clip?.groupId;
   for (const one of regrouped) {
     followDisputed(one, sides);
     followGroups(one, sides, changes);
-    leaveTrimmed(one, sides, own);
   }
   return () => {
     for (const { copies, groups } of regrouped) {
@@ -133,18 +125,6 @@ function followGroups(
   if (!joined?.isWhole || !isSameTimes(timesIn(old!, base), timesIn(clip, remote))) return;
   retimeWith(remote, clip, joined.was, joined.is);
   for (const copy of copies) copy!.groupId = joined.was.id;
-}
-
-/** What the other side has taken out of a group that the person has trimmed is whole. So it came out before that. */
-function leaveTrimmed(
-  { copies, homes }: Regrouped,
-  [, local]: Sides,
-  changes: ReadonlyMap<string | undefined, GroupChange>,
-): void {
-  const [old, own, clip] = copies;
-  const left = own && clip && homes[1] === homes[0] && homes[2] !== homes[0] && changes.get(homes[0]);
-  if (left && !left.isWhole && hasOnlyFollowed(own, old!, left, local))
-    retimeWith(local, own, left.is, left.was);
 }
 
 const isSameTimes = (a: Times, b: Times) => isSameDelta(a.span.start, b.span.start) && isOnlyMoved(a, b);

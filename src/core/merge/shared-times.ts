@@ -43,9 +43,8 @@ export function shareTimes(
 
   keepOrigins(sides, shared);
   const changes = changedGroups(sides, shared);
-  const mine = changedGroups([base, remote, local], shared);
   for (const index of [1, 2] as const) dropGrowth(sides, index, shared, edges);
-  const putBack = partFromGroups(sides, changes, mine);
+  const putBack = partFromGroups(sides, changes);
   const isFitted = (clip: Layer) => isGroup(clip) || edges.cutAway.has(clip.id);
   const before = new Map<string, Layer>();
   for (const level of levelsOf(base, base.layers)) shareLevel(level);

@@ -1,5 +1,5 @@
 /** The person and an agent change the same clips at the same moment, by hand and with the tool, and get what both wanted. */
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -8,22 +8,29 @@ import { openedDocument } from '#core/agent/stored-documents.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
+import { createToolbench } from '#desktop/cli/testing/tool.ts';
 import { packFolder } from '#desktop/service/packages/packing.ts';
-import { createWorkshop } from '#desktop/service/testing/served-project.ts';
-import { says } from './support/editor.ts';
+import type { Served } from '#desktop/service/testing/served-project.ts';
+import { builtTool, type ToolAnswer } from './support/built-tool.ts';
+import { says, serveEditor } from './support/editor.ts';
 import { filmFolder } from './support/films.ts';
 import { builtApplication } from './support/main-process.ts';
+import { showAnotherTab } from './support/real-tabs.ts';
+import { openServed } from './support/served-editor.ts';
 
 vi.setConfig({ testTimeout: 300_000 });
-const { start, tool } = builtApplication({ language: 'ko' });
-const workshop = createWorkshop();
+const application = builtApplication({ language: 'ko' });
+const site = serveEditor({ hasRealTabs: true });
+const vimbrel = builtTool();
+const bench = createToolbench();
 const films = filmFolder();
 beforeAll(() => {
   const streams = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=8', '-f', 'lavfi', '-i', 'sine=d=8'];
   films.ffmpeg(...streams, '-c:v', 'libx264', '-pix_fmt', 'yuv420p', '-c:a', 'aac', 'film.mp4');
+  return bench.listen();
 });
 afterAll(async () => {
-  await workshop.close();
+  await bench.close();
   films.dispose();
 });
 
@@ -76,19 +83,68 @@ async function cut(page: Page, id: string, seconds: number): Promise<void> {
   await says(page, '재생 위치에서 클립을 나눴습니다.');
 }
 
-const save = () => vi.waitUntil(async () => (await tool('save')).saved, { timeout: 60_000, interval: 100 });
+/** Seconds whose pictures are compared. */
+const SHOWN = [0.5, 2.5, 3.5, 5.5, 8.5];
 
-test('what the person and an agent do to the same clips at once is all there', async () => {
-  const bytes = films.read('film.mp4');
-  const folder = workshop.write({ 'project.vimbrel': film, 'media/film.mp4': bytes });
-  const file = join(workshop.folder, 'Film.vbrv');
-  await packFolder(folder, file, { contentAddressed: true });
-  const application = await start(file);
-  const { page } = application;
-  await page.setViewportSize({ width: 1440, height: 900 });
+interface OpenFilm {
+  readonly page: Page;
+  /** The address of its service. */
+  readonly service: string;
+  close(): Promise<unknown>;
+}
 
+interface Workplace {
+  /** Puts the film there, and gives its path. */
+  create(files: Record<string, Uint8Array | object>): Promise<string>;
+  open(path: string): Promise<OpenFilm>;
+  tool(...args: string[]): Promise<ToolAnswer>;
+  /** What the person does while the agent's change comes in. */
+  leave(page: Page): Promise<unknown>;
+}
+
+const served = new Map<string, Served>();
+const workplaces: Record<string, Workplace> = {
+  application: {
+    async create(files) {
+      const file = join(bench.folder, 'Film.vbrv');
+      await packFolder(bench.write(files, 'packed'), file, { contentAddressed: true });
+      return file;
+    },
+    async open(path) {
+      const { page, quit } = await application.start(path);
+      await page.setViewportSize({ width: 1440, height: 900 });
+      const service = await page.evaluate(() => location.hash.slice('#bridge='.length));
+      return { page, service: decodeURIComponent(service), close: quit };
+    },
+    tool: application.tool,
+    leave: async () => {},
+  },
+  'tab behind another one': {
+    async create(files) {
+      const service = await bench.open(files, 'served', { origins: [site.address] });
+      served.set(service.root, service);
+      return service.root;
+    },
+    async open(path) {
+      const service = served.get(path)!;
+      const page = await openServed(site, service);
+      return { page, service: service.base, close: () => page.close() };
+    },
+    tool: vimbrel,
+    leave: showAnotherTab,
+  },
+};
+
+async function workAtOnce({ create, open, tool, leave }: Workplace): Promise<void> {
+  const path = await create({ 'project.vimbrel': film, 'media/film.mp4': films.read('film.mp4') });
+  const opened = await open(path);
+  const { page, service } = opened;
   const { projectId } = await tool('state');
-  const service = decodeURIComponent(await page.evaluate(() => location.hash.slice('#bridge='.length)));
+  const save = () => vi.waitUntil(async () => (await tool('save')).saved, { timeout: 60_000, interval: 100 });
+  const picture = async (seconds: number) => {
+    const { workdir, path: file } = await tool('frame', String(seconds));
+    return readFileSync(join(workdir, file));
+  };
   const savedProject = async (): Promise<StoredProject> => {
     await save();
     return (await fetch(`${service}project`)).json();
@@ -98,13 +154,15 @@ test('what the person and an agent do to the same clips at once is all there', a
   async function atOnce(person: () => Promise<unknown>, ...operations: object[]): Promise<object[]> {
     const before = await fetch(`${service}project`);
     const revision = before.headers.get('etag')!.replaceAll('"', '');
-    const proposal = join(workshop.folder, 'proposal.json');
+    const proposal = join(bench.folder, 'proposal.json');
     writeFileSync(proposal, JSON.stringify(applyPatch(await before.json(), operations).project));
     await person();
     await save();
-    const target = ['--folder', file, '--project-id', projectId, '--revision', revision];
+    await leave(page);
+    const target = ['--folder', path, '--project-id', projectId, '--revision', revision];
     const answer = await tool('apply', proposal, ...target, '--no-compare');
     expect(answer).toMatchObject({ merged: true });
+    await page.bringToFront();
     return answer.conflicts;
   }
   /** The document, in which nobody has to choose anything. */
@@ -238,10 +296,17 @@ test('what the person and an agent do to the same clips at once is all there', a
   const project = await savedProject();
   expect(seenEach(project, 'sign')).toBe('000000011100');
 
-  // All of it is there again when the project is opened the next time.
+  // All of it is there again when the project is opened the next time, and looks the same.
   const { clips, tracks } = await tool('state');
-  await application.quit();
-  await start(file);
+  const pictures = await Promise.all(SHOWN.map(picture));
+  await opened.close();
+  await open(path);
   expect(await tool('state')).toMatchObject({ clips, tracks });
   expect((await tool('project', 'inspect')).project).toEqual(project);
-});
+  expect(await Promise.all(SHOWN.map(picture))).toEqual(pictures);
+}
+
+test.each(Object.entries(workplaces))(
+  '%s: what the person and an agent do to the same clips at once is all there',
+  (_name, workplace) => workAtOnce(workplace),
+);

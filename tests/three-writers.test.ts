@@ -3,6 +3,7 @@ import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
+import { MAX_MARKERS } from '#core/document/markers.ts';
 import { randomSource } from '#core/document/testing.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
 import { boxOf, clipOnDisk, grab, place, placeOnDisk, serveTwoClips } from './support/two-clips.ts';
@@ -75,12 +76,19 @@ test('every change of all three ends in the page and on the disk', async () => {
     await wait(random.integer(400));
   }
 
+  /** The next marker of a writer, as long as there may be more. */
+  function nextMarker(writer: string, round: number, time: number): { id: string; time: number }[] {
+    if (expected.markers.length >= MAX_MARKERS) return [];
+    const id = `${writer}-${round}`;
+    expected.markers.push(id);
+    return [{ id, time }];
+  }
+
   async function agent(round: number): Promise<void> {
-    const id = `agent-${round}`;
-    const operations = [place('a', { y: -round }), { op: 'add', marker: { id, time: round / 10 } }];
+    const markers = nextMarker('agent', round, round / 10);
+    const operations = [place('a', { y: -round }), ...markers.map((marker) => ({ op: 'add', marker }))];
     expect(await patch(service, operations, '--no-wait')).toMatchObject({ applied: true });
     expected.y = -round;
-    expected.markers.push(id);
     await wait(random.integer(1000));
   }
 
@@ -88,13 +96,12 @@ test('every change of all three ends in the page and on the disk', async () => {
     // A file has no lock: a program that writes in the very instant of a save may lose, or win over it.
     await service.withProjectLock(async () => {
       const project = JSON.parse(readFileSync(service.projectPath, 'utf8'));
-      const id = `program-${round}`;
-      project.markers = [...(project.markers ?? []), { id, time: round / 10 + 0.05 }];
-      project.layers.find((clip: { id: string }) => clip.id === 'b').name = id;
+      project.markers = [...(project.markers ?? []), ...nextMarker('program', round, round / 10 + 0.05)];
+      const name = `program-${round}`;
+      project.layers.find((clip: { id: string }) => clip.id === 'b').name = name;
       writeFileSync(`${service.projectPath}.new`, JSON.stringify(project));
       renameSync(`${service.projectPath}.new`, service.projectPath);
-      expected.name = id;
-      expected.markers.push(id);
+      expected.name = name;
     });
     await wait(random.integer(2000));
   }

@@ -51,6 +51,7 @@ import { dropRepeatedRests } from './repeated-rests.ts';
 import { holdStills, playStills } from './replaced-stills.ts';
 import { replayFilms } from './replayed-groups.ts';
 import { returnSounds } from './returned-sounds.ts';
+import { alignRanges } from './settled-ranges.ts';
 import { moveWithScenes, settleScenes } from './settled-scenes.ts';
 import { growToContent, leaveGoneGroups, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { keepInCanvas, shareCanvas } from './shared-canvas.ts';
@@ -129,6 +130,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   shareFiles(sides);
   dropCovered(sides);
   holdRanges(sides);
+  alignRanges(sides);
   showUncovered(sides);
   leaveOutEffects(sides, noted);
   // Nothing of anybody's work is lost with either.

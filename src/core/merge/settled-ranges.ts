@@ -8,6 +8,7 @@ import { projectEqual } from '../document/project-merge.ts';
 import type { EffectSegment, MotionWindow } from '../records/effects.ts';
 import type { Layer } from '../records/project.ts';
 import { speedOf } from './joined-times.ts';
+import { byId, type Sides } from './sides.ts';
 
 export type Speeds = readonly [base: number, local: number, remote: number];
 
@@ -36,6 +37,18 @@ export function showHidden([base, ...others]: readonly (Layer | undefined)[], hi
       const left = { before: was.before - earlier, after: was.after - later };
       if (left.before < SAME_TIME && left.after < SAME_TIME) delete range.motion;
       else range.motion = left;
+    }
+  }
+}
+
+/** Where both have moved an effect alike, they have rounded its time in their own ways. */
+export function alignRanges([, local, remote]: Sides): void {
+  const theirs = byId(remote.layers);
+  for (const { id, effects = [] } of local.layers) {
+    if (!effects.length) continue;
+    for (const other of theirs.get(id)?.effects ?? []) {
+      const own = effects.find((range) => range.id === other.id);
+      if (own && isSameTime(own, other)) takeTime(other, own);
     }
   }
 }

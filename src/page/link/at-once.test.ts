@@ -4,7 +4,7 @@ import { type RandomSource, randomSource } from '#core/document/testing.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { Copy, type Side } from './testing/copy.ts';
 import { furnished, savedFilm, shortFilm } from './testing/films.ts';
-import type { Form } from './testing/forms.ts';
+import { type Form, mergedIn } from './testing/forms.ts';
 import { marker } from './testing/met-edits.ts';
 import { play } from './testing/orders.ts';
 import { type Fault, mergeFault, type Sides } from './testing/outcome.ts';
@@ -157,6 +157,26 @@ test.each([
 ] as const)(
   'what %s do at once is what they would have got one after the other, or is named',
   (_, areBothPeople) => expectRight((seed) => failureOf(seed, sidesOf(seed, areBothPeople))),
+  PATIENCE,
+);
+
+/** What either side adds has an id of its own. */
+const isNew = ({ args }: Work) => args.id !== undefined || args.captions || args.copied;
+
+test(
+  'nobody has to choose where the agent has done the same as the person',
+  () =>
+    expectRight((seed) => {
+      const random = randomSource(seed);
+      const base = savedFilm(shortFilm(random));
+      const works = anyWork(new Copy(base), 'local', random, false, 1);
+      if (!works.every((work) => kinds[work.kind]!.agent && !isNew(work))) return undefined;
+      const theirs = works.map((work): Work => ({ ...work, byAgent: true, side: 'remote' }));
+      const [mine, other] = [play(base, works), play(base, theirs)];
+      if (other.refused.length) return undefined;
+      const { conflicts } = mergedIn('saved', [new Copy(base), mine.copy, other.copy]);
+      return conflicts.length ? `seed ${seed}: ${works.map(told)}: ${conflicts[0]!.key}` : undefined;
+    }),
   PATIENCE,
 );
 

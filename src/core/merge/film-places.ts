@@ -173,13 +173,14 @@ export function shiftPlace(place: Place, delta: number): void {
 
 /** The sounds in a film that play in step with one of some `films`. */
 export function soundsWith(films: readonly Place[], all: Film): ReadonlySet<Place> {
+  const sounds = all.filter(({ heard }) => heard !== undefined);
+  if (!sounds.length) return new Set();
   // Thousands may be of one file: they are told apart by when that would have begun.
   const clockOf = (place: Place) => Math.round(timeAt(place, 0) / SLACK);
-  const known = new Map<number, Place[]>();
-  for (const film of films) known.set(clockOf(film), [...(known.get(clockOf(film)) ?? []), film]);
+  const known = listsBy(films, clockOf);
   const isHeard = (sound: Place) =>
     [-1, 0, 1].some((by) => known.get(clockOf(sound) + by)?.some((film) => playsWith(sound, film)));
-  return new Set(known.size ? all.filter((place) => place.heard !== undefined && isHeard(place)) : []);
+  return new Set(sounds.filter(isHeard));
 }
 
 /** Whether a sound plays in step with its film. */

@@ -1808,6 +1808,35 @@ test('nobody has to choose for an effect that one moves while the other one chan
   expect(conflicts).toEqual([]);
 });
 
+test('a new film plays with its sound though the person has drawn what follows to the left, and put some of that into a group', () => {
+  const clips = (id: string, from: number, to: number, file = 'a.mp4') =>
+    ['', '#audio'].map((sound) => ({
+      ...{
+        id: `${id}${sound}`,
+        src: `${file}${sound}`,
+        trackId: `main${sound}`,
+        timing: timeRange(from, to),
+      },
+      video: { start: from, end: to, speed: 1, duration: 60 },
+    }));
+  const names = ['talk', 'sea', 'walk', 'end'];
+  const base = { layers: names.flatMap((id, index) => clips(id, index * 4, index * 4 + 4)) };
+  const moved = (by: number, ids: readonly string[]) =>
+    base.layers.map((clip) => {
+      const { start, end } = clip.timing;
+      return ids.includes(clip.id) ? { ...clip, timing: timeRange(start + by, end! + by) } : clip;
+    });
+  const later = ['sea', 'sea#audio', 'walk#audio', 'end', 'end#audio'];
+  const box = { id: 'box', group: true, src: '', trackId: 'box', timing: timeRange(8, 12) };
+  const mine = moved(-4, later)
+    .filter(({ id }) => !id.startsWith('talk'))
+    .map((clip) => (clip.id === 'walk' ? { ...clip, groupId: 'box', trackId: 'inner' } : clip));
+  const theirs = [...moved(2, [...later, 'walk']), ...clips('new', 4, 6, 'b.mp4')];
+  const { project } = mergeFilms<unknown>(base, { layers: [...mine, box] }, { layers: theirs });
+  const startOf = (id: string) => clipStart(clipOf(project as Project, id));
+  expect(startOf('new')).toBe(startOf('new#audio'));
+});
+
 /** What one side has done to the film, and the other one. `earlier` was done before. */
 const contradictions: { name: string; earlier?: Edit; mine: Edit; theirs: Edit }[] = [
   {

@@ -12,6 +12,7 @@ import {
   rangeSelect,
   seedTimePick,
   select,
+  selectAlone,
   timePickSize,
   toggleEffect,
   toggleMulti,
@@ -185,10 +186,24 @@ test('what was picked plainly moves along once more is picked', () => {
   seedTimePick();
   expect([...session.timePick.clips]).toEqual(['a']);
   session.timePick.clips.add('b');
-  select('b');
+  toggleMulti('b');
   seedTimePick();
   expect([...session.timePick.clips]).toEqual(['a', 'b']);
   // It ends with another selection, as after undo.
-  select('c');
+  session.selectedId = 'c';
+  expect(timePickSize()).toBe(0);
+});
+
+test('who selects one of several picked clips alone no longer moves the others', () => {
+  const pickBoth = () => {
+    session.timePick.clips = new Set(['a', 'b']);
+    session.selectedId = 'b';
+    expect(timePickSize()).toBe(2);
+  };
+  pickBoth();
+  select('b');
+  expect(timePickSize()).toBe(0);
+  pickBoth();
+  selectAlone(layer('b'));
   expect(timePickSize()).toBe(0);
 });

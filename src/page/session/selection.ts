@@ -54,6 +54,7 @@ export function selectClip(clip: Layer): void {
 
 /** A clip, and nothing together with it. Its row is the tall one. */
 export function selectAlone(clip: Layer): void {
+  resetTimePick();
   selectClip(clip);
   showTall(clipTrackId(clip), clip.id);
   session.selectionAnchor = clip.id;
@@ -133,6 +134,7 @@ export function showTall(trackId: string | null, clipId: string | null = null): 
 /** Picks a clip, or the closed group around it. */
 export function select(id: string): void {
   panels.timeline?.deselectScene();
+  resetTimePick();
   const picked = openClip(id);
   const whole = withGroup(picked);
   const clip = clipById(picked);

@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
+import { WAV } from '#core/document/testing.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { wavHeader } from '#core/formats/wav.ts';
 import { setLocale } from '#core/language/i18n.ts';
@@ -338,6 +339,35 @@ test.each([170, 245, 436])('in a timeline of %i pixels what is selected is seen 
     expect(seen, id).toEqual([true, true]);
   }
   main.style.height = '436px';
+});
+
+test('an effect is named at the beginning of what is seen of its bar, unless the bar is too short', async () => {
+  open(clip('picture', 0, 60), clip('music', 0, 60, { src: WAV, video: { duration: 60 } as never }));
+  const addTo = (id: string, start: number, end: number) => ({
+    ...{ id: `${id}${start}`, clipId: id, start, end, effect: layer(id).effect, enabled: true },
+  });
+  for (const id of ['picture', 'music']) {
+    track(id).effectTracks = [{ id: `of-${id}`, name: id, effects: [addTo(id, 0, 50), addTo(id, 50, 51)] }];
+    setTrackOpen(id, true);
+  }
+  await zoomTo(1.5);
+  const shownName = (id: string) => {
+    const label = qs(`[data-range-id="${id}"] > .bar-text`)!;
+    return label.checkVisibility() ? label.getBoundingClientRect().left : null;
+  };
+  const { viewLeft } = measureTimeline()!;
+  for (const scrolled of [0, 200]) {
+    root().scrollLeft = scrolled;
+    await frames();
+    for (const id of ['picture', 'music']) {
+      expect(shownName(`${id}0`)! - viewLeft, `${id} at ${scrolled}`).toBeLessThan(40);
+      expect(shownName(`${id}0`)! - viewLeft, `${id} at ${scrolled}`).toBeGreaterThanOrEqual(0);
+      expect(shownName(`${id}50`)).toBeNull();
+    }
+  }
+  for (const id of ['picture', 'music']) setTrackOpen(id, false);
+  root().scrollLeft = 0;
+  fitTimeline();
 });
 
 test('while it plays, the view turns its page with the playhead, but not right after a scroll', async () => {

@@ -66,7 +66,6 @@ function renderClipBar(clip: Layer, state: TimelineState, hasMedia: boolean): Vi
   const width = (shown.end - shown.start) * state.pixelsPerSecond;
   const hasChip = (group || lanes > 0) && width >= MIN_CLIP_TOGGLE;
   const style = {
-    '--at': String(shown.start / seconds),
     ...(looks !== kind && { '--kind': `var(--clip-${looks})` }),
     ...(transition && { '--overlap': percent(overlapOf(clip, project, shown)) }),
     ...(scene !== null && { '--scene-color': scene }),

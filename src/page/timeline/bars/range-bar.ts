@@ -84,7 +84,11 @@ export function rangeBar(bar: RangeBar, seconds: number): View {
     'aria-pressed': String(selected),
     ...bar.props,
     title: [title, ...notes].join('\n'),
-    style: { ...barPlace(range, seconds), ...bar.style },
+    style: {
+      ...barPlace(range, seconds),
+      '--at': String(shownSpan(range, seconds).start / seconds),
+      ...bar.style,
+    },
   };
   const label = view('span', { class: 'bar-text' }, ...(text ?? [`${name} · ${time}`]));
   return keyed(

@@ -9,12 +9,15 @@ import type { EffectSegment, EffectTrack } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { keyed, type View, view } from '../../kit/view.ts';
 import type { RowHalves } from '../../session/panels.ts';
-import { percent, rangeBar } from '../bars/range-bar.ts';
+import { percent, rangeBar, shownSpan } from '../bars/range-bar.ts';
 import { shownKind } from '../bars/shown-kind.ts';
 import type { TimelineState } from '../timeline-state.ts';
 import { classes, timelineRow, timelineTrack } from './row.ts';
 import { renameButton, visibilityButton } from './row-buttons.ts';
 import type { TrackNode } from './track-tree.ts';
+
+/** Below this width, in pixels, a bar has room for its icon only. */
+const NARROW = 48;
 
 /** One row for each lane, and one to add another. Like the track's own row, lanes have bars only near the view. */
 export function laneRows(track: TrackNode, state: TimelineState): RowHalves[] {
@@ -93,6 +96,7 @@ function effectBar(track: TrackNode, lane: EffectTrack, range: EffectSegment, st
     state.project,
   );
   const isKeyed = keyframeModeOn(effect);
+  const { start, end } = shownSpan(range, state.seconds);
   const isCurrent = id === state.selectedRange && lane.id === state.selectedLane;
   return rangeBar(
     {
@@ -105,6 +109,7 @@ function effectBar(track: TrackNode, lane: EffectTrack, range: EffectSegment, st
         off: !enabled,
         current: isCurrent,
         keyed: isKeyed,
+        'narrow-bar': (end - start) * state.pixelsPerSecond < NARROW,
       }),
       preset: effect.preset,
       // It has the colour of the clip that it belongs to.

@@ -97,6 +97,25 @@ test('a key that is dragged goes back with Escape or a lost pointer, and stays w
   expect(await page.locator('.effect-range.current').count()).toBe(1);
 });
 
+test('the quick actions leave the labels of a movement in sight', async () => {
+  const page = await openWithEffect('move');
+  const label = page.locator('.canvas-label', { hasText: '끝 위치' });
+  const bar = page.locator('#stageToolbar');
+  await page.click('[data-group="basic"]');
+  const up = Number(await page.inputValue('#y'));
+  for (const by of [0, 30, 50, 70, 90]) {
+    await page.fill('#y', String(up - by));
+    await page.keyboard.press('Enter');
+    const gap = async () => {
+      const [above, below] = (await Promise.all([label, bar].map((box) => box.boundingBox()))).toSorted(
+        (a, b) => a!.y - b!.y,
+      );
+      return below!.y - above!.y - above!.height;
+    };
+    await expect.poll(gap, { message: `${by} higher` }).toBeGreaterThanOrEqual(0);
+  }
+});
+
 test('the look of a picture fades by its settings and by its keys', async () => {
   const page = await openWithEffect('shapeStyle');
   expect(await page.locator('#fillColorRow').isVisible()).toBe(false);

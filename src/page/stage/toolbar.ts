@@ -69,11 +69,14 @@ const placing = createFrameBatch<string>((clipId) => {
     const { x, y, width, height } = handle.getBoundingClientRect();
     return new DOMRect(x + width / 2 - HANDLE, y + height / 2 - HANDLE, 2 * HANDLE, 2 * HANDLE);
   });
+  const labels = Array.from(control('canvas').querySelectorAll('.canvas-label'), (label) =>
+    label.getBoundingClientRect(),
+  );
   // A covered handle can't be reached, while a clip shows on all sides of the bar.
-  const spots = spotsOf(bar.getBoundingClientRect(), stage, isTight ? 2 : 8).map(({ name, place }) => ({
-    name,
-    cost: 2 * handles.filter((handle) => meet(handle, place)).length + Number(meet(clip, place)),
-  }));
+  const spots = spotsOf(bar.getBoundingClientRect(), stage, isTight ? 2 : 8).map(({ name, place }) => {
+    const covered = (boxes: readonly DOMRect[]) => boxes.filter((box) => meet(box, place)).length;
+    return { name, cost: 2 * covered(handles) + covered([clip, ...labels]) };
+  });
   bar.dataset.spot = spots.sort((a, b) => a.cost - b.cost)[0]!.name;
 });
 

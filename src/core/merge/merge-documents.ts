@@ -63,6 +63,7 @@ import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareTimes } from './shared-times.ts';
 import { byId, clipsById, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
 import { keepSoundTracks } from './sound-tracks.ts';
+import { keepInStep, pairsInStep } from './sounds-in-step.ts';
 import {
   dropTakeovers,
   keepTakeovers,
@@ -114,6 +115,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   redoCuts(sides);
   returnSounds(sides);
   const overlaps = overlapsIn(sides);
+  const pairs = pairsInStep(sides);
   const dissolved = shareDissolved(sides);
   changeWhatIsLeft(sides);
   keepOrigins(sides);
@@ -164,6 +166,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   disputeSpeeds(project, disputed, conflicts);
   leaveGoneGroups(project, sides);
   beginWithFilm(project);
+  keepInStep(project, pairs);
   settleTracks(project, sides, overlaps);
   keepAllElse(project, contents);
   trimRanges(project, rates);

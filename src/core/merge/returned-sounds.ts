@@ -79,7 +79,7 @@ type Sounds = ReadonlyMap<string, ReadonlyMap<number, readonly Layer[]>>;
 
 const millisecond = (clip: Layer) => Math.round(clipStart(clip) * 1000);
 
-function soundsByFile({ layers }: Project): Sounds {
+export function soundsByFile({ layers }: Project): Sounds {
   const sounds = new Map<string, Map<number, Layer[]>>();
   for (const clip of layers) {
     const file = `${fileSource(clip.src)}`;
@@ -93,7 +93,7 @@ function soundsByFile({ layers }: Project): Sounds {
 }
 
 /** The clip with a film's sound, as long as it plays with that. */
-function soundOf(film: Layer, sounds: Sounds): Layer | undefined {
+export function soundOf(film: Layer, sounds: Sounds): Layer | undefined {
   const isPlayed = (sound: Layer) =>
     isSameDelta(clipStart(sound), clipStart(film)) && pictureFor([film], sound, () => true).length > 0;
   const known = sounds.get(film.src);

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { type RandomSource, randomSource } from '#core/document/testing.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { Copy, type Side } from './testing/copy.ts';
-import { furnished, savedFilm, shortFilm } from './testing/films.ts';
+import { furnished, roughCut, savedFilm, shortFilm } from './testing/films.ts';
 import { type Form, mergedIn } from './testing/forms.ts';
 import { marker } from './testing/met-edits.ts';
 import { play } from './testing/orders.ts';
@@ -60,7 +60,7 @@ function worked(film: StoredProject, random: RandomSource): StoredProject {
 
 function sidesOf(seed: number, areBothPeople: boolean): Sides {
   const random = randomSource(seed);
-  const short = shortFilm(random);
+  const short = random.chance(0.3) ? roughCut(random) : shortFilm(random);
   const base = worked(random.chance(0.5) ? short : savedFilm(short), random);
   const byPerson = random.chance(0.7) || areBothPeople;
   const local = anyWork(new Copy(base), 'local', random, !byPerson);

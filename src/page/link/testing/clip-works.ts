@@ -30,17 +30,21 @@ function hasRoom(copy: Copy, pieces: readonly Layer[], track: string): boolean {
 const laterThan = ({ layers }: Project, at: number) =>
   layers.filter((clip) => !clip.groupId && clipStart(clip) > at - SAME_TIME);
 
-/** Deletes a clip, and closes its gap on its track and on others. */
-function removing(tracks: [] | 'all'): Kind {
+/** Deletes a clip, and closes its gap on its track and on others. `withSound` says that a film's sound goes with it. */
+function removing(tracks: [] | 'all', withSound = false): Kind {
+  const soundsOf = (copy: Copy, clip: string) =>
+    copy.film.layers.some(({ id }) => id === soundId(clip)) ? [soundId(clip)] : [];
   return {
     plan(copy, random) {
       const { id } = anyClip(copy, random, ({ groupId }) => !groupId);
+      if (withSound && !soundsOf(copy, id).length) throw new Error('It has no sound');
       // Where nothing follows, no document tells it from a plain deletion.
       if (!rippleShifts(copy.film, [id], tracks).length) throw new Error('Nothing follows');
       return { clip: id };
     },
     person(copy, { clip }, side) {
-      const ids = copy.pieces(clip, side).map(({ id }) => id);
+      const gone = withSound ? [clip, ...soundsOf(copy, clip)] : [clip];
+      const ids = gone.flatMap((one) => copy.pieces(one, side)).map(({ id }) => id);
       copy.edit((project) => {
         applyShifts(project, rippleShifts(project, ids, tracks));
         removeClips(project, ids);
@@ -132,6 +136,8 @@ export const clips: Record<string, Kind> = {
   rippleRemove: removing([]),
   /** What follows on any track is drawn along. */
   rippleRemoveAll: removing('all'),
+  /** As a person who has chosen a film and its sound. */
+  rippleRemoveBoth: { ...removing([], true), agent: undefined },
   paste: {
     plan(copy, random) {
       const copied = copyClips(copy.film, [anyClip(copy, random).id]);
@@ -189,6 +195,24 @@ export const clips: Record<string, Kind> = {
       copy.patch(...moved.map((clip) => ({ op: 'move', clip: clip.id, by: length })), {
         op: 'add',
         clip: { id, src: 'a.png', timing: { start: at, end: at + length } },
+      });
+    },
+  },
+  /** The same with a film that has a sound, on the track of what follows. */
+  insertFilm: {
+    plan(copy, random) {
+      const next = anyClip(copy, random, (clip) => !clip.groupId && clipStart(clip) > 0);
+      return { before: next.id, id: random.id('film'), length: random.pick([1.2, 2]) };
+    },
+    agent(copy, { before, id, length }, side) {
+      const next = copy.pieces(before, side)[0]!;
+      const at = clipStart(next);
+      const written = new Set(copy.seen.layers!.map((clip) => clip.id));
+      const moved = laterThan(copy.film, at).filter((clip) => written.has(clip.id));
+      const film = { id, src: 'talk.mp4', timing: { start: at, end: at + length }, video: { end: length } };
+      copy.patch(...moved.map((clip) => ({ op: 'move', clip: clip.id, by: length })), {
+        op: 'add',
+        clip: isAudioSource(next.src) ? film : { ...film, trackId: clipTrackId(next) },
       });
     },
   },

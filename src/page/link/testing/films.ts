@@ -25,6 +25,23 @@ export function shortFilm(random: RandomSource): StoredProject {
   return { layers: chosen, ...(random.chance(0.15) && sceneOf(chosen as Layer[], random)) } as StoredProject;
 }
 
+/** A talk in several parts with their sounds, one after the other, as most films begin. */
+export function roughCut(random: RandomSource): StoredProject {
+  let end = 0;
+  const parts = Array.from({ length: 3 + random.integer(3) }, (_, index) => {
+    const start = end;
+    end += 2 + random.integer(3);
+    // No part goes on where another one ends.
+    const video = { start: index * 10, end: index * 10 + end - start };
+    return { id: `part${index}`, src: 'talk.mp4', trackId: 'main', timing: { start, end }, video };
+  });
+  const others: object[] = [
+    { id: 'title', text: { content: 'Hello' }, timing: { start: 1, end: 4 } },
+    { id: 'music', src: 'a.wav', timing: { start: 0, end }, video: { end } },
+  ];
+  return { layers: [...parts, ...others.filter(() => random.chance(0.5))] } as StoredProject;
+}
+
 /** A scene for all that it can hold. */
 function sceneOf(clips: Layer[], random: RandomSource): Partial<StoredProject> {
   const end = random.pick([5, 7]);

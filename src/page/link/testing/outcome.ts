@@ -1,5 +1,6 @@
 /** For tests: what comes out when two have worked on one project at once, and whether one after the other would lead there. */
 import { isRecord } from '#core/base/checks.ts';
+import { clone } from '#core/base/clone.ts';
 import { clipTrackId } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds, type Span } from '#core/clips/time-span.ts';
 import { groupAncestors } from '#core/document/group-model.ts';
@@ -9,6 +10,7 @@ import { clipEffects } from '#core/edits/effect-placement.ts';
 import { isForeignSource, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { withChoice } from '#core/merge/choices.ts';
 import { wholeOf } from '#core/merge/cuts-since.ts';
+import { keepInStep, pairsInStep } from '#core/merge/sounds-in-step.ts';
 import type { Conflict, Layer, Project } from '#core/records/project.ts';
 import { Copy } from './copy.ts';
 import { opened } from './documents.ts';
@@ -175,12 +177,19 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   const brought = [mine, theirs].map(
     ({ copy }) => new Set(copy.film.layers.filter(isBrought).map(({ id }) => id)),
   );
+  const pairs = pairsInStep([start.film, mine.copy.film, theirs.copy.film]);
+  /** A film that was put in plays with its sound, wherever others have left theirs. */
+  const changeInStep = (wanted: Project, found: Project) => {
+    const film = clone(wanted);
+    keepInStep(film, pairs);
+    return filmDifference(film, found, frames);
+  };
   const compared = ({ film: wanted, madeRoom }: Copy, found: Project) => {
     const [a, b] = [wanted, found].map(({ output }) => JSON.stringify(output));
     if (hasOutput && a !== b) return `output ${a} → ${b}`;
     const change = (part: (project: Project) => Project) => filmDifference(part(wanted), part(found), frames);
     if (madeRoom || hasMadeRoom) return change(unstacked);
-    const seen = change((project) => project);
+    const seen = change((project) => project) && changeInStep(wanted, found);
     // Whose new track lies in front of the other side's is nobody's wish.
     const isRestacked =
       seen &&

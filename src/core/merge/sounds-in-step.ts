@@ -7,6 +7,7 @@ import { familyOf, isHeld } from './cuts-since.ts';
 import { isSameDelta } from './joined-times.ts';
 import { soundOf, soundsByFile } from './returned-sounds.ts';
 import { byId, type Sides } from './sides.ts';
+import { isAsBefore } from './told-places.ts';
 
 /** Films by the ids of their sounds. */
 type Pairs = ReadonlyMap<string, string>;
@@ -22,7 +23,9 @@ function pairsIn(project: Project): Pairs {
 }
 
 /** Those of the films that play in step with their sounds on both sides, with all their parts. */
-export function pairsInStep([, ...sides]: Sides): Pairs {
+export function pairsInStep([base, ...sides]: Sides): Pairs {
+  // Then all lies where the other side has it.
+  if (sides.some((side) => isAsBefore(base, side))) return new Map();
   const found = sides.map((side) => ({
     layers: side.layers,
     clips: byId(side.layers),

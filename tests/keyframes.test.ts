@@ -41,11 +41,6 @@ test('the keys of a zoom are set in the panel, and moved, deleted and added on i
   await page.fill('#keyValueNumber', '11');
   await page.keyboard.press('Enter');
   expect(await value()).toBe('2');
-  // The effect has ended here.
-  await seek(page, 90);
-  expect(await page.isDisabled('#keyValueNumber')).toBe(true);
-  expect(await page.textContent('#keyValueHint')).toContain('효과 구간 밖에 있습니다.');
-  await seek(page, 75);
 
   const bar = (await page.locator('.effect-range.current').boundingBox())!;
   const from = await middle(dots.nth(1));

@@ -122,12 +122,12 @@ test('where both changed the same, the person keeps theirs and decides later', a
     await route.continue();
   });
   const tooLate = page.waitForResponse((response) => response.status() === 404);
-  await card.filter({ hasText: 'B › 크기·배치 › 세로 위치' }).getByText('내 편집 유지').click();
+  await card.filter({ hasText: 'B › placement › y' }).getByText('내 편집 유지').click();
   await tooLate;
   await page.unroute(`${service.base}conflicts`);
   await badge.getByText('충돌 1개').waitFor();
   expect(await page.textContent('#status')).not.toContain('충돌을 처리하지 못했습니다');
-  expect(await card.locator('h3').textContent()).toBe('B › 크기·배치 › 가로 위치');
+  expect(await card.locator('h3').textContent()).toBe('B › placement › x');
   expect(await card.locator('.conflict-values').textContent()).toBe(
     `${Math.round(mine * 1000) / 1000}  →  0`,
   );
@@ -138,7 +138,7 @@ test('where both changed the same, the person keeps theirs and decides later', a
         (image) => image.naturalWidth === 1280,
       ),
   );
-  await card.getByText('AI 변경 적용').click();
+  await card.getByText('외부 변경 적용').click();
   await badge.waitFor({ state: 'hidden' });
   await eventually(() => expect(placeOnDisk(service, 'b')).toMatchObject({ x: 0, y }));
   await page.click('[data-group="basic"]');

@@ -216,7 +216,7 @@ test('an edit made while an outside change comes in wins, and the other value ca
   expect(placeOnDisk(service, 'b')!.x).toBe(301);
 
   await page.click('.conflict-badge');
-  await page.getByRole('button', { name: 'AI 변경 적용' }).click();
+  await page.getByRole('button', { name: '외부 변경 적용' }).click();
   await eventually(() => expect(placeOnDisk(service, 'b')!.x).toBe(-50));
   await page.locator('.conflict-badge').waitFor({ state: 'hidden' });
 });

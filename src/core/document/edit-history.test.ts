@@ -35,14 +35,6 @@ it.each<[label: string, edit: (project: Project) => void]>([
   ['효과 트랙 이름 변경', (project) => (project.tracks![0]!.effectTracks![0]!.name = 'X')],
   ['효과 추가', (project) => project.tracks![0]!.effectTracks![0]!.effects.push(range(4) as never)],
   ['효과 설정·구간 편집', (project) => (project.tracks![0]!.effectTracks![0]!.effects[0]!.end = 3)],
-  [
-    '클립 시간 변경',
-    (project) => {
-      project.layers[0]!.timing = { start: 1, end: 12 };
-      project.tracks![0]!.effectTracks![0]!.effects = [range(2)] as never;
-      project.durationInFrames = 400;
-    },
-  ],
   ['장면 길이 변경', (project) => (project.durationInFrames = 400)],
   ['클립 배치·속성 편집', (project) => (project.layers[0]!.placement.x = 5)],
   ['트랙 순서·이름 편집', (project) => (project.markers = [{ id: 'm1', time: 1 }])],
@@ -70,16 +62,6 @@ it('tells of a clip, not of tracks, where a film with its sound is split or dele
   expect(historyLabel({ ...start, layers }, { ...withFilms('a') }), 'a new track in a group').toBe(
     '미디어 트랙 추가',
   );
-});
-
-it('tells of a group, not of the track that it brings, where clips are grouped or are no more', () => {
-  const box = testClip('box', { group: true, trackId: 'box' });
-  const grouped = {
-    ...start,
-    layers: [...start.layers.map((clip) => ({ ...clip, groupId: 'box' })), box],
-    tracks: [...start.tracks!, { id: 'box', name: 'Box' }],
-  };
-  expect([historyLabel(start, grouped), historyLabel(grouped, start)]).toEqual(['그룹 만들기', '그룹 해제']);
 });
 
 it('names the first state, and takes another order of keys for a change', () => {

@@ -49,7 +49,6 @@ export function historyLabel(before: Project | null | undefined, after: Project)
     assets.map(({ id, folder = null }) => [id, folder]),
     assetFolders,
   ];
-  const times = ({ layers }: Project) => layers.map(({ timing }) => timing ?? null);
   const countedClips = () => counted((project) => project.layers, t('클립 추가·분할'), t('클립 삭제'));
   /** A group's own tracks come and go with its clip, as when a film with its sound is split or deleted. */
   const countedTracks = () => {
@@ -58,10 +57,6 @@ export function historyLabel(before: Project | null | undefined, after: Project)
     const outside = counted((project) => tracks(project).filter((track) => !track.groupId), ...labels);
     return step === outside ? step : step && (countedClips() || step);
   };
-  /** All other clips are there before and after. */
-  const countedGroups = () =>
-    !differs(({ layers }) => layers.flatMap(({ id, group }) => (group ? [] : id)).sort()) &&
-    counted(({ layers }) => layers.filter(({ group }) => group), t('그룹 만들기'), t('그룹 해제'));
   const { width, height, fps } = after;
 
   if (differs((project) => project.scenes ?? [])) return t('씬 편집');
@@ -73,7 +68,6 @@ export function historyLabel(before: Project | null | undefined, after: Project)
     (differs(folders) && t('에셋 폴더 정리')) ||
     counted((project) => project.luts, t('LUT 추가'), t('LUT 삭제')) ||
     counted((project) => project.fonts, t('글꼴 추가'), t('글꼴 삭제')) ||
-    countedGroups() ||
     countedTracks() ||
     (differs((project) => visibility(tracks(project))) && t('트랙 표시 변경')) ||
     (differs((project) => names(tracks(project))) &&
@@ -84,8 +78,6 @@ export function historyLabel(before: Project | null | undefined, after: Project)
     (differs((project) => visibility(lanes(project))) && t('효과 트랙 표시 변경')) ||
     (differs((project) => names(lanes(project))) && t('효과 트랙 이름 변경')) ||
     counted(ranges, t('효과 추가'), t('효과 삭제')) ||
-    // Effects go along with their clips, and the film gets longer with them.
-    (differs(times) && t('클립 시간 변경')) ||
     (differs(lanes) && t('효과 설정·구간 편집')) ||
     (differs((project) => project.layers.map((layer) => layer.shape ?? null)) && t('도형 편집')) ||
     (differs((project) => project.layers.map((layer) => layer.text ?? null)) && t('텍스트 박스 편집')) ||

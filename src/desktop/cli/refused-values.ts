@@ -23,9 +23,9 @@ export async function refusedSince(
   { before, after, since }: WrittenChange,
 ): Promise<RefusedValue[]> {
   const { conflicts } = await readJson<ConflictList>(await callService(project, 'conflicts'));
-  return conflicts.filter(({ path, mineByAgent, at }) => {
+  return conflicts.filter(({ path, source, at }) => {
     // Its other value may be more than the agent's own: a clip that the person has trimmed where the agent has moved it.
-    const isPersons = !mineByAgent && at >= since;
+    const isPersons = source === 'external' && at >= since;
     return isPersons && !projectEqual(valueAt(before, path), valueAt(after, path));
   });
 }

@@ -14,14 +14,12 @@ test('of two effects that have lain at one place each keeps its own choice, or h
       })),
     }) as unknown as StoredProject;
   const path = ['tracks', 'main', 'effectTracks', 'lane', 'effects', 'effect-1', 'effect', 'strength'];
-  const strengths = (remote: number) => [
-    { ...conflictAt(path, { base: 0, local: 1, remote }), source: 'agent' as const },
-  ];
+  const strengths = (remote: number) => [conflictAt(path, { base: 0, local: 1, remote })];
   const conflicts = createConflicts(() => {});
-  conflicts.keep(strengths(2), film({ main: 'one' }));
+  conflicts.keep(strengths(2), film({ main: 'one' }), 'agent');
   const moved = film({ other: 'one', main: 'two' });
   conflicts.follow(moved);
-  conflicts.keep(strengths(3), moved);
+  conflicts.keep(strengths(3), moved, 'agent');
   const { conflicts: left } = conflicts.list();
   expect(new Set(left.map(({ key }) => key)).size).toBe(left.length);
   expect(conflicts.find(JSON.stringify(path), moved)).toMatchObject({ clipId: 'two', theirs: 3 });

@@ -80,13 +80,14 @@ export function createConflicts(announce: Announce) {
 
     /** Adds a merge's conflicts to those that are left in the merged document. */
     keep(
-      found: readonly (Conflict & Pick<StoredConflict, 'source' | 'mineByAgent'>)[],
+      found: readonly (Conflict & Pick<StoredConflict, 'mineByAgent'>)[],
       document: StoredProject,
+      source: StoredConflict['source'],
     ): void {
       if (!found.length) return;
       const at = new Date().toISOString();
       const entries = new Map(stored.map((conflict) => [JSON.stringify(conflict.path), conflict]));
-      for (const { key, path, base, local, remote, source, mineByAgent } of found) {
+      for (const { key, path, base, local, remote, mineByAgent } of found) {
         const entity = valueAt(document, path.slice(0, 2));
         const entityName = nameOf(local) ?? nameOf(remote) ?? nameOf(base) ?? nameOf(entity);
         const clipId = effectOwner(document, path, [local, remote, base]);

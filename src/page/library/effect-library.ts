@@ -1,4 +1,4 @@
-/** The effects tab of the library: a card for each effect. A press puts the effect on the selected clips. */
+/** The effects tab of the library: a card for each effect. A press puts the effect on the selected clip. */
 
 import type { EffectId } from '#core/effects/effect-defaults.ts';
 import { t } from '#core/language/i18n.ts';
@@ -13,7 +13,7 @@ export interface EffectLibraryHost {
   active(): Layer | undefined;
   status(text: string): void;
   /** Adds the effect at the playhead. */
-  add(preset: EffectId, initial?: Partial<Effect>): void;
+  add(clip: Layer, preset: EffectId, initial?: Partial<Effect>): void;
 }
 
 interface Card {
@@ -104,7 +104,8 @@ export function installEffectLibrary(host: EffectLibraryHost): { render(): void 
     name.textContent = label;
     card.append(picture, name);
     card.addEventListener('click', () => {
-      if (host.active()) host.add(preset, initial);
+      const clip = host.active();
+      if (clip) host.add(clip, preset, initial);
       else host.status(t('먼저 타임라인에서 클립을 선택하세요.'));
     });
     return card;

@@ -4,9 +4,9 @@ import { LIGHT_LOOKS } from '#core/effects/looks/light.ts';
 import { onLocaleChange } from '#core/language/i18n.ts';
 import { presetNotes } from '../inspector/effect/effect-details.ts';
 import { activeElement, control, qs, qsa } from '../kit/elements.ts';
-import { addEffectToPicked } from '../session/commands/add-effect.ts';
+import { addEffectToClip } from '../session/commands/add-effect.ts';
 import { panels } from '../session/panels.ts';
-import { active, session } from '../session/session.ts';
+import { active, playheadTime, session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { installAssetDrag } from '../timeline/drags/asset-drag.ts';
 import { cancelItemDrag } from '../timeline/drags/item-drag.ts';
@@ -75,7 +75,7 @@ export function installLibrary(): void {
     lights: LIGHT_LOOKS,
     active,
     status,
-    add: addEffectToPicked,
+    add: (clip, preset, initial) => addEffectToClip(clip, preset, playheadTime(), initial),
   });
   onLocaleChange(() => {
     effects.render();

@@ -46,7 +46,7 @@ test('clips that are the value itself are told by their names', () => {
 
 test.each([
   ['moved', { start: 1, end: 5 }, 15],
-  ['made longer', { start: 0, end: 8 }, 180],
+  ['made longer', { start: 0, end: 8 }, 135],
   ['trimmed', { start: 1, end: 4 }, 15],
 ])('a clip that the other side has %s is compared where only one shows it', (_, timing, frame) => {
   openProject([clip('title', 0, 4)], { durationInFrames: 300 });

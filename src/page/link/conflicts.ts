@@ -58,7 +58,7 @@ export function showConflicts(conflicts: readonly StoredConflict[]): void {
   tray.update(conflicts);
 }
 
-/** Where the value stands, as names: "Cat › Size & placement › Scale". */
+/** Where the value stands, as names: "Cat › placement › x". */
 export function conflictLabel(conflict: StoredConflict): string {
   const { clipId, entityName } = conflict;
   const path = disputedPath(session.state, conflict);
@@ -132,8 +132,7 @@ export function previewFrame(conflict: StoredConflict): number {
   if (timed) {
     const first = Math.ceil(clipStart(timed) * fps);
     const last = Math.floor(clipEnd(timed, sceneSeconds()) * fps) - 1;
-    // In its middle most effects show what they do.
-    if (frame <= first || frame > last) shown = Math.max(0, Math.round((first + last) / 2));
+    if (frame <= first || frame > last) shown = Math.max(0, Math.min(first + Math.round(fps / 2), last));
   }
   return Math.min(shown, durationInFrames - 1);
 }

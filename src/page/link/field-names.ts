@@ -27,12 +27,6 @@ const NAMES: Readonly<Record<string, string>> = localized(() => ({
   transitionIn: t('트랜지션 인'),
   src: t('파일'),
 
-  placement: t('크기·배치'),
-  x: t('가로 위치'),
-  y: t('세로 위치'),
-  scale: t('크기 배율'),
-  rotation: t('각도'),
-
   video: t('미디어'),
   start: t('시작'),
   end: t('끝'),
@@ -61,14 +55,6 @@ const NAMES: Readonly<Record<string, string>> = localized(() => ({
 
   effect: t('효과'),
   strength: t('강도'),
-  direction: t('변형 방향'),
-  transitionMotion: t('움직임'),
-  zoomFrom: t('시작 크기'),
-  zoomTo: t('끝 크기'),
-  rotateFrom: t('시작 각도(°)'),
-  rotateTo: t('끝 각도(°)'),
-  moveAngle: t('각도(°)'),
-  moveDistance: t('거리(px)'),
 }));
 
 /** A field that has no name in the interface is called as in the document. */

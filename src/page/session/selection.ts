@@ -80,11 +80,6 @@ export function selectRange(
   session.selectionKind = 'effect';
 }
 
-/** Several effect ranges together, the selected one among them. */
-export function pickRanges(ids: readonly string[]): void {
-  session.multiEffects = new Set(ids.length > 1 ? ids : []);
-}
-
 /** The first range of the selected lane, if it has any. */
 export function selectFirstRange(lane: EffectTrack): void {
   session.selectedEffectId = lane.effects[0]?.id ?? null;

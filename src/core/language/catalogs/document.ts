@@ -166,7 +166,6 @@ export const document: Texts = {
   '효과 설정·구간 편집': ['Edit effect settings or range', 'エフェクトの設定・範囲を編集'],
   '도형 편집': ['Edit shape', '図形を編集'],
   '텍스트 박스 편집': ['Edit text box', 'テキストボックスを編集'],
-  '클립 시간 변경': ['Move or trim clip', 'クリップの時間を変更'],
   '장면 길이 변경': ['Change total length', '全体の長さを変更'],
   '클립 배치·속성 편집': ['Edit clip placement or properties', 'クリップの配置・プロパティを編集'],
   '트랙 순서·이름 편집': ['Edit track order or names', 'トラックの順序・名前を編集'],

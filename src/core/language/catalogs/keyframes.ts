@@ -35,10 +35,6 @@ export const keyframes: Texts = {
   ],
   '애니메이션 속성': ['Animated property', 'アニメーションの項目'],
   '이 시점의 값': ['Value here', 'この時点の値'],
-  '재생 위치(빨간 선)가 효과 구간 밖에 있습니다. 구간 안으로 옮기면 값을 바꿀 수 있습니다.': [
-    'The playhead (red line) is outside the effect. Move it inside to change the value.',
-    '再生位置（赤い線）がエフェクトの範囲の外にあります。範囲の中に移すと値を変えられます。',
-  ],
   '재생 위치(빨간 선)를 옮긴 뒤 슬라이더를 움직이면 그 시점의 값이 저장됩니다.': [
     'Move the playhead (red line), then move the slider: the value is saved for that moment.',
     '再生位置（赤い線）を動かしてからスライダーを動かすと、その時点の値が保存されます。',

@@ -101,23 +101,13 @@ describe('two writers from the same revision', () => {
     const merged = (await service.read()).project;
     expect(merged.layers.map((layer: { placement: { x: number } }) => layer.placement.x)).toEqual([30, 20]);
     const [stored] = (await service.call('GET', 'conflicts')).json.conflicts;
-    expect(stored).toMatchObject({ mine: 30, theirs: 10, base: 0 });
+    expect(stored).toMatchObject({ mine: 30, theirs: 10, base: 0, source: 'external' });
 
     const chosen = await service.call('POST', 'conflicts', { body: { key: conflict.key, choice: 'theirs' } });
     expect(chosen.json).toMatchObject({ conflicts: [], resolved: [{ choice: 'theirs', theirs: 10 }] });
     expect((await service.read()).project.layers[0].placement.x).toBe(10);
     const again = await service.call('POST', 'conflicts', { body: { key: conflict.key, choice: 'mine' } });
     expect(again.status).toBe(404);
-  });
-
-  test.each<[string, (project: object, revision: string) => unknown]>([
-    ['agent', (project, revision) => service.apply(project, revision)],
-    ['external', (project) => writeFileSync(service.projectPath, JSON.stringify(project))],
-  ])('the person is told who has the other value: %s', async (source, write) => {
-    const { project, revision } = await service.read();
-    await write(moved(project, 'one', 10), revision);
-    await service.save(moved(project, 'one', 30), revision);
-    expect((await service.call('GET', 'conflicts')).json.conflicts).toMatchObject([{ theirs: 10, source }]);
   });
 
   test('an agent loses to what is on disk, and its conflict ends with the clip, or when its value arrives after all', async () => {

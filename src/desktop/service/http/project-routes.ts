@@ -178,8 +178,6 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   const isByAgent = store.agentsValues();
   const found = (conflicts ?? []).map((conflict) => ({
     ...conflict,
-    // When the editor saves, the other value is the one on the disk.
-    source: isApply || isByAgent(conflict.path) ? ('agent' as const) : ('external' as const),
     ...(isApply && isByAgent(conflict.path) && { mineByAgent: true as const }),
   }));
   const { history } = proposal;
@@ -189,7 +187,7 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   const id = context.query.get('save');
   if (isApply) store.credit(revision);
   else if (id) service.lastSave = { id, revision, isMerged: conflicts !== null };
-  service.conflicts.keep(found, project);
+  service.conflicts.keep(found, project, isApply ? 'agent' : 'external');
   if (announce) service.events.announce('change', { diskRevision: revision });
 
   response.setHeader('ETag', `"${revision}"`);

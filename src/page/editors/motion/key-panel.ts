@@ -66,7 +66,6 @@ export function installKeyPanel(): (range: KeyedRange | null) => void {
     });
     if (hasKeys) {
       const look = isLook(effect);
-      const { isInside } = playheadIn(range);
       const keyed = isKeyed(range, channel);
       const hasChoice = channels.length > 1 && !look;
       const label = (other: AnimationChannel) => channelLabel(other, effect, clip);
@@ -79,13 +78,8 @@ export function installKeyPanel(): (range: KeyedRange | null) => void {
         keyChannelSelect: { hidden: !hasChoice },
         keyValueRow: { hidden: look || !keyed },
         keyLookRows: { hidden: !look },
-        keyValueHint: {
-          text: isInside
-            ? t('재생 위치(빨간 선)를 옮긴 뒤 슬라이더를 움직이면 그 시점의 값이 저장됩니다.')
-            : t('재생 위치(빨간 선)가 효과 구간 밖에 있습니다. 구간 안으로 옮기면 값을 바꿀 수 있습니다.'),
-          hidden: !look && !keyed,
-        },
-        keyAdd: { disabled: !isInside },
+        keyValueHint: { hidden: !look && !keyed },
+        keyAdd: { disabled: !playheadIn(range).isInside },
         keyClear: { disabled: !keyed },
         keyTable: { hidden: look || !keyed },
       });

@@ -1,5 +1,5 @@
 /** The one way by which an effect gets onto a clip, whoever asks for it: cards, menus, editors. */
-import { clipStart, clipTrackId } from '#core/clips/clips.ts';
+import { clipTrackId } from '#core/clips/clips.ts';
 import { automaticName } from '#core/clips/names.ts';
 import { clipSpan } from '#core/clips/time-span.ts';
 import { placeEffect } from '#core/edits/effect-placement.ts';
@@ -8,14 +8,13 @@ import { isAudioPreset, presets } from '#core/effects/effects.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Effect } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
-import { effectFits, effectSuits } from '../live-clips.ts';
+import { effectFits } from '../live-clips.ts';
 import { panels } from '../panels.ts';
-import { pickRanges, selectRange } from '../selection.ts';
-import { clipById } from '../selection-sets.ts';
-import { active, playheadTime, sceneSeconds, session } from '../session.ts';
+import { selectRange } from '../selection.ts';
+import { playheadTime, sceneSeconds, session } from '../session.ts';
 import { showError } from '../status.ts';
 import { clipAt } from './clip-commands.ts';
-import { finishEdit, selectedClipIds } from './commands.ts';
+import { finishEdit } from './commands.ts';
 
 /**
  * How long a new range is, in seconds. A light lasts to the clip's end. What is done to a sound is done to all of it: music
@@ -54,38 +53,6 @@ export function placeOnClip(
   return placed;
 }
 
-function placePreset(clip: Layer, preset: EffectId, time: number, initial: Partial<Effect>) {
-  const at = clipAt(clip, time);
-  return placeOnClip(clip, { ...presetEffect(preset), ...initial }, at, wantedSpan(preset, clip, at));
-}
-
-/**
- * Puts an effect on every picked clip that it suits, in one step, or on the selected one. The new ranges are picked together,
- * so that one setting changes all of them.
- */
-export function addEffectToPicked(preset: EffectId, initial: Partial<Effect> = {}): void {
-  const selected = active();
-  const others = selectedClipIds().filter((id) => id !== selected?.id);
-  // The selected clip comes last, and stays the selected one.
-  const clips = [...others.map(clipById), selected]
-    .filter((clip) => clip !== undefined)
-    .filter((clip) => effectSuits(clip, basePreset(preset)));
-  const time = playheadTime();
-  if (clips.length < 2) {
-    addEffectToClip(clips[0] ?? selected, preset, time, initial);
-    return;
-  }
-  const ranges = clips.flatMap((clip) => {
-    const at = clipAt(clip, time) === time ? time : clipStart(clip);
-    return placePreset(clip, preset, at, initial)?.segment.id ?? [];
-  });
-  if (!ranges.length) return;
-  pickRanges(ranges);
-  finishEdit(t('{0} 효과를 클립 {1}개에 추가했습니다.', effectLabel(preset), ranges.length), {
-    tab: 'effect',
-  });
-}
-
 /** Puts an effect on a clip, selects its range and opens the effect tab. `initial` adds to the preset's settings. */
 export function addEffectToClip(
   clip: Layer | undefined,
@@ -94,7 +61,9 @@ export function addEffectToClip(
   initial: Partial<Effect> = {},
 ): void {
   if (!clip || !effectFits(clip, preset)) return;
-  const placed = placePreset(clip, preset, time, initial);
+  const at = clipAt(clip, time);
+  const effect = { ...presetEffect(preset), ...initial };
+  const placed = placeOnClip(clip, effect, at, wantedSpan(preset, clip, at));
   if (!placed) return;
   const { lane, segment } = placed;
   const times = [segment.start, segment.end ?? sceneSeconds()].map((seconds) => seconds.toFixed(2));

@@ -184,7 +184,7 @@ export function soundsWith(films: readonly Place[], all: Film): ReadonlySet<Plac
 }
 
 /** Whether a sound plays in step with its film. */
-export const playsWith = (sound: Place, film: Place): boolean =>
+const playsWith = (sound: Place, film: Place): boolean =>
   sound.heard !== undefined &&
   sound.heard === film.seen &&
   !film.isHeld &&

@@ -68,18 +68,13 @@ export function areAlike(film: Film, other: Film): boolean {
 /** Once for each film: both may be the same one. */
 export const eachOf = (films: Films): Film[] => [...new Set(films)];
 
-/**
- * Puts a clip into the film, unless both sides have taken it out of its group. The sound of a film that has made room lies where that does, and
- * so does the film of a sound: `partner` names it.
- */
+/** Puts a clip into the film, unless both sides have taken it out of its group. */
 export const put =
-  (place: Place, partner?: string): Edit =>
+  (place: Place): Edit =>
   (films) => {
-    const starts = films.map((film) => film.find(({ id }) => id === partner)?.start);
-    const along = starts[0] === undefined || starts[1] === undefined ? undefined : starts[1] - starts[0];
     for (const film of eachOf(films)) {
       if (film.some(({ id }) => id === place.id)) continue;
-      const late = film === films[0] ? 0 : (along ?? laterBehind(place, films));
+      const late = film === films[0] ? 0 : laterBehind(place, films);
       film.push({ ...place, start: place.start + late, end: place.end + late, isNew: true });
     }
   };

@@ -4,7 +4,7 @@ import { projectEqual } from '../document/project-merge.ts';
 import type { Project } from '../records/project.ts';
 import { cut, hold, pause, play, trim } from './content-edits.ts';
 import { type Cut, wholeOf } from './cuts-since.ts';
-import { copyOf, type Film, type Place, playsWith, SLACK } from './film-places.ts';
+import { copyOf, type Film, type Place, SLACK } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
 import {
   areAlike,
@@ -236,21 +236,15 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
   const isLater = (id: string) => changes.get(id)!.delta > 0;
   if (rooms.length && settled.strays.length === work.moved.size && !settled.strays.some(isLater))
     return undefined;
-  const last = areRoomsFirst ? [] : [...early.map((place) => put(place)), ...makes];
+  const last = areRoomsFirst ? [] : [...early.map(put), ...makes];
   if (!redo([film, film], last)) return undefined;
   const pushed = byId(film);
   const strays = settled.strays.map((id) => {
     const trimmed = trimsFirst ? 0 : changes.get(id)!.start;
     return move(id, places.get(id)!.start - trimmed - pushed.get(id)!.start, isAlone(id));
   });
-  const partnerOf = (one: Place) =>
-    rooms.find(({ place }) => playsWith(one, place) || playsWith(place, one))?.place.id;
   const late = plain.filter(({ id }) => early.every((place) => place.id !== id));
-  const later = [
-    ...strays,
-    ...(trimsFirst ? [] : [...trims, ...joins]),
-    ...[...late, ...remade].map((place) => put(place, partnerOf(place))),
-  ];
+  const later = [...strays, ...(trimsFirst ? [] : [...trims, ...joins]), ...[...late, ...remade].map(put)];
   if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
   const edits = [...earlier, ...settled.edits, ...last, ...later];
   const faster = now.filter(({ id }) => changes.get(id)?.isFaster);

@@ -12,47 +12,34 @@ import { isAsBefore } from './told-places.ts';
 /** Films by the ids of their sounds. */
 type Pairs = ReadonlyMap<string, string>;
 
-function pairsIn(project: Project): Pairs {
+function pairsIn(project: Project): Record<'film' | 'sound', Layer>[] {
   const sounds = soundsByFile(project);
-  const pairs = new Map<string, string>();
-  for (const film of sounds.size ? project.layers : []) {
+  return (sounds.size ? project.layers : []).flatMap((film) => {
     const sound = film.video && soundOf(film, sounds);
-    if (sound) pairs.set(sound.id, film.id);
-  }
-  return pairs;
+    return sound ? { film, sound } : [];
+  });
 }
 
 /** Those of the films that play in step with their sounds on both sides, with all their parts. */
 export function pairsInStep([base, ...sides]: Sides): Pairs {
   // Then all lies where the other side has it.
   if (sides.some((side) => isAsBefore(base, side))) return new Map();
-  const found = sides.map((side) => ({
-    layers: side.layers,
-    clips: byId(side.layers),
-    pairs: pairsIn(side),
-  }));
+  const found = sides.map((side) => ({ layers: side.layers, pairs: pairsIn(side) }));
+  const all = found.flatMap(({ pairs }) => pairs);
+  if (!all.length) return new Map();
   /** The sounds that go with films, by what both were at first. */
-  const heard = new Map(
-    found.flatMap(({ clips, pairs }) =>
-      [...pairs].map(
-        ([sound, film]) => [clips.get(film)!, clips.get(sound)!].map(familyOf) as [string, string],
-      ),
-    ),
-  );
+  const heard = new Map(all.map(({ film, sound }) => [familyOf(film), familyOf(sound)]));
   /** The films of which some part plays without its sound, though that is there. */
   const apart = new Set(
     found.flatMap(({ layers, pairs }) => {
-      const [there, inStep] = [new Set(layers.map(familyOf)), new Set(pairs.values())];
+      const [there, inStep] = [new Set(layers.map(familyOf)), new Set(pairs.map(({ film }) => film))];
       const isApart = (clip: Layer) =>
-        !inStep.has(clip.id) && !isHeld(clip) && there.has(heard.get(familyOf(clip))!);
-      return heard.size ? layers.filter(isApart).map(familyOf) : [];
+        !inStep.has(clip) && !isHeld(clip) && there.has(heard.get(familyOf(clip))!);
+      return layers.filter(isApart).map(familyOf);
     }),
   );
-  return new Map(
-    found.flatMap(({ clips, pairs }) =>
-      [...pairs].filter(([, film]) => !apart.has(familyOf(clips.get(film)!))),
-    ),
-  );
+  const kept = all.filter(({ film }) => !apart.has(familyOf(film)));
+  return new Map(kept.map(({ film, sound }) => [sound.id, film.id]));
 }
 
 /** Moves sounds to where their films play. */

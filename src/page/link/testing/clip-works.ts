@@ -9,7 +9,17 @@ import { removeClips } from '#core/edits/remove-clips.ts';
 import { applyShifts, rippleShifts } from '#core/edits/ripple.ts';
 import type { Layer, Project, Track } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';
-import { anyClip, hiddenLike, isNamed, type Kind, need, onGrid, ownTrack, picture } from './work-parts.ts';
+import {
+  anyClip,
+  hiddenLike,
+  isNamed,
+  type Kind,
+  need,
+  onGrid,
+  ownTrack,
+  picture,
+  type Run,
+} from './work-parts.ts';
 
 /** Pictures and sounds have tracks of their own. */
 const isPictureOutside = (clip: Layer) => !clip.groupId && !isAudioSource(clip.src);
@@ -64,6 +74,26 @@ function removing(tracks: [] | 'all', withSound = false): Kind {
     },
   };
 }
+
+/** Chooses the clip before which something is put, and how long that is. */
+const roomFor =
+  (name: string): Kind['plan'] =>
+  (copy, random) => {
+    const next = anyClip(copy, random, (clip) => !clip.groupId && clipStart(clip) > 0);
+    return { before: next.id, id: random.id(name), length: random.pick([1.2, 2]) };
+  };
+
+/** Moves all that follows, as agents do, and puts a clip there. */
+const putBefore =
+  (clipFor: (next: Layer, length: number) => object): Run =>
+  (copy, { before, id, length }, side) => {
+    const next = copy.pieces(before, side)[0]!;
+    const at = clipStart(next);
+    const written = new Set(copy.seen.layers!.map((clip) => clip.id));
+    const moved = laterThan(copy.film, at).filter((clip) => written.has(clip.id));
+    const clip = { id, ...clipFor(next, length), timing: { start: at, end: at + length } };
+    copy.patch(...moved.map((later) => ({ op: 'move', clip: later.id, by: length })), { op: 'add', clip });
+  };
 
 export const clips: Record<string, Kind> = {
   newClip: {
@@ -175,10 +205,7 @@ export const clips: Record<string, Kind> = {
   },
   /** Everything from a clip on makes room for another one. */
   insert: {
-    plan(copy, random) {
-      const next = anyClip(copy, random, (clip) => !clip.groupId && clipStart(clip) > 0);
-      return { before: next.id, id: random.id('insert'), length: random.pick([1.2, 2]) };
-    },
+    plan: roomFor('insert'),
     person(copy, { before, id, length }, side) {
       const at = clipStart(copy.pieces(before, side)[0]!);
       copy.edit((project) => {
@@ -188,33 +215,15 @@ export const clips: Record<string, Kind> = {
         ownTrack(project, picture(id, at, at + length, { trackId: id }));
       });
     },
-    agent(copy, { before, id, length }, side) {
-      const at = clipStart(copy.pieces(before, side)[0]!);
-      const written = new Set(copy.seen.layers!.map((clip) => clip.id));
-      const moved = laterThan(copy.film, at).filter((clip) => written.has(clip.id));
-      copy.patch(...moved.map((clip) => ({ op: 'move', clip: clip.id, by: length })), {
-        op: 'add',
-        clip: { id, src: 'a.png', timing: { start: at, end: at + length } },
-      });
-    },
+    agent: putBefore(() => ({ src: 'a.png' })),
   },
   /** The same with a film that has a sound, on the track of what follows. */
   insertFilm: {
-    plan(copy, random) {
-      const next = anyClip(copy, random, (clip) => !clip.groupId && clipStart(clip) > 0);
-      return { before: next.id, id: random.id('film'), length: random.pick([1.2, 2]) };
-    },
-    agent(copy, { before, id, length }, side) {
-      const next = copy.pieces(before, side)[0]!;
-      const at = clipStart(next);
-      const written = new Set(copy.seen.layers!.map((clip) => clip.id));
-      const moved = laterThan(copy.film, at).filter((clip) => written.has(clip.id));
-      const film = { id, src: 'talk.mp4', timing: { start: at, end: at + length }, video: { end: length } };
-      copy.patch(...moved.map((clip) => ({ op: 'move', clip: clip.id, by: length })), {
-        op: 'add',
-        clip: isAudioSource(next.src) ? film : { ...film, trackId: clipTrackId(next) },
-      });
-    },
+    plan: roomFor('film'),
+    agent: putBefore((next, length) => ({
+      ...{ src: 'talk.mp4', video: { end: length } },
+      ...(!isAudioSource(next.src) && { trackId: clipTrackId(next) }),
+    })),
   },
   toTrack: {
     plan(copy, random) {

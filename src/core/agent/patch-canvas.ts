@@ -101,10 +101,7 @@ export const contour: Edit = (project, operation) => {
   };
   const chosen = Object.entries(looks).map(([key, usual]) => [key, operation[key] ?? usual]);
   const track = { id: freshId(project, `${id}-track`), ...(groupId && { groupId }) } as Track;
-  const tracks = project.tracks ?? [];
-  const below = tracks.findIndex((other) => other.id === clipTrackId(source));
-  tracks.splice(below < 0 ? tracks.length : below + 1, 0, track);
-  project.tracks = tracks;
+  insertTrack(project, track, { after: clipTrackId(source) });
   const clip = {
     id,
     trackId: track.id,

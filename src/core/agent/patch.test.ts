@@ -493,6 +493,12 @@ describe('documents in the short form in which they are stored', () => {
     expect(grown.durationInFrames).toBe(120);
   });
 
+  test('a contour lies in front of its source, behind what lies in front of that', () => {
+    const layers = ['back', 'logo', 'title'].map((id) => ({ id, src: 'a.png' }));
+    const { project: result } = applyPatch(short(layers), { op: 'contour', clip: 'logo', id: 'line' });
+    expect(trackIds(result)).toEqual(['back', 'logo', 'line-track', 'title']);
+  });
+
   test('a sound has no outline', () => {
     const document = { layers: [{ id: 'heard', src: 'media/film.mp4#audio' }] } as unknown as Project;
     expect(() => applyPatch(document, { op: 'contour', clip: 'heard' })).toThrow('needs a PNG or video clip');

@@ -132,8 +132,23 @@ function extensionFor(type: string): string {
   return extension;
 }
 
+/** Files that were found to hold the same bytes as others, so that not every save reads them again. */
+const twins = new WeakMap<Blob, Blob>();
+
+function firstTwin(file: Blob): Blob {
+  const twin = twins.get(file);
+  return twin ? firstTwin(twin) : file;
+}
+
 async function sameBytes(one: Blob, other: Blob): Promise<boolean> {
-  if (one === other) return true;
+  const [first, second] = [firstTwin(one), firstTwin(other)];
+  if (first === second) return true;
+  const isSame = await haveSameBytes(one, other);
+  if (isSame) twins.set(second, first);
+  return isSame;
+}
+
+async function haveSameBytes(one: Blob, other: Blob): Promise<boolean> {
   if (one.size !== other.size) return false;
   const rest = blobChunks(other);
   for await (const piece of blobChunks(one)) {

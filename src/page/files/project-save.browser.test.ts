@@ -124,6 +124,25 @@ describe('saving', () => {
     });
   });
 
+  test('writes a file that was imported twice once, and compares the two only the first time', async () => {
+    const twins = [1, 2].map(() => registerMedia(new Blob([new Uint8Array(50_000)], { type: 'image/png' })));
+    const twice = testProject(twins.map((src, index) => testClip(`clip${index}`, { src })));
+    const read = vi.spyOn(Blob.prototype, 'arrayBuffer');
+    const bytesRead = () => read.mock.contexts.reduce((sum, blob) => sum + (blob as Blob).size, 0);
+    const save = async () => {
+      read.mockClear();
+      let written = 0;
+      await writeVbrv(twice, (part) => {
+        if (part instanceof Blob) written += part.size;
+      });
+      return written;
+    };
+    expect(await save()).toBe(50_000);
+    expect(bytesRead()).toBeGreaterThan(100_000);
+    expect(await save()).toBe(50_000);
+    expect(bytesRead()).toBeLessThan(10);
+  });
+
   test('that breaks off leaves the file as it was', async () => {
     const handle = await file('Film.vbrv');
     await saveProjectDocument({ handle, name: 'a', getContent: content, pickFile: vi.fn() });

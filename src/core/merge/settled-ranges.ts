@@ -131,8 +131,10 @@ export function takeTimes(clip: Layer, like: Layer): void {
   for (const range of clip.effects ?? []) takeTime(range, like.effects!.find(({ id }) => id === range.id)!);
 }
 
-function takeTime(range: EffectSegment, { start, end, preRoll, motion }: EffectSegment): void {
+function takeTime(range: EffectSegment, { start, end, open, preRoll, motion }: EffectSegment): void {
   Object.assign(range, { start, end });
+  if (open) range.open = open;
+  else delete range.open;
   if (preRoll) range.preRoll = preRoll;
   else delete range.preRoll;
   if (motion) range.motion = motion;

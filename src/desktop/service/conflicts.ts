@@ -1,6 +1,7 @@
 /** Properties that the person and somebody else changed at once, kept until the person decides. */
 import type { ConflictList, ResolvedConflict, StoredConflict } from '#core/desktop/project-service.ts';
 import { projectEqual, valueAt } from '#core/document/project-merge.ts';
+import { withOpenEnds } from '#core/files/open-ranges.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { withChoice } from '#core/merge/choices.ts';
 import { disputedPath, effectOwner, effectPathNow, isWholeEffect } from '#core/merge/effect-paths.ts';
@@ -75,7 +76,7 @@ export function createConflicts(announce: Announce) {
         if (!conflicts.length) return project;
       }
       // The person has changed that value once more.
-      return withChoice(document, path, theirs);
+      return withOpenEnds(withChoice(document, path, theirs));
     },
 
     /** Adds a merge's conflicts to those that are left in the merged document. */

@@ -56,3 +56,16 @@ test('a sound is still heard when one side hides the group that the other one di
   expect(project).toMatchObject({ tracks: [{ id: 'music' }], layers: [sound] });
   expect(project.tracks![0]).not.toHaveProperty('visible');
 });
+
+test('an effect without an end of its own still follows its clip, which one side has moved and the other one slowed down', async () => {
+  const film = (start: number, speed: number) => {
+    const blur = { id: 'blur', clipId: 'a', start, end: null, effect: { preset: 'blur' } };
+    const timing = { start, end: start + 4 / speed };
+    return {
+      tracks: [{ id: 'a', effectTracks: [{ id: 'lane', effects: [blur] }] }],
+      layers: [{ id: 'a', src: 'media/a.mp4', video: { start: 0, end: 4, speed }, timing }],
+    } as unknown as StoredProject;
+  };
+  const { project } = await mergeSave(film(0, 1), film(2, 1), film(0, 0.5), async () => true);
+  expect(project).toEqual(film(2, 0.5));
+});

@@ -3,6 +3,7 @@
 import { inOneForm, type MergedSides } from '#core/agent/saved-form.ts';
 import { differences } from '#core/document/project-differences.ts';
 import { conflictAt, valueAt, withValueAt } from '#core/document/project-merge.ts';
+import { withOpenEnds } from '#core/files/open-ranges.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { withChoice } from '#core/merge/choices.ts';
 import { mergeDocuments } from '#core/merge/merge-documents.ts';
@@ -25,7 +26,8 @@ export async function mergeSave(
 ): Promise<Merged> {
   const merged = await joinSave(alike({ base, disk: mine, proposal: theirs }), opens);
   const broken = await brokenChoices(merged, theirs, opens);
-  return { ...merged, conflicts: merged.conflicts.filter((conflict) => !broken.includes(conflict)) };
+  const conflicts = merged.conflicts.filter((conflict) => !broken.includes(conflict));
+  return { project: withOpenEnds(merged.project), conflicts };
 }
 
 /** The conflicts whose other value breaks the project. Only a document that is broken itself has such values. */
@@ -98,7 +100,8 @@ function changedRecords(base: StoredProject, theirs: StoredProject): string[][] 
 /** Puts what an agent proposes into what the person has saved. */
 export function mergeProposal(sides: MergedSides): Merged {
   const { base, disk, proposal } = alike(sides);
-  return mergeDocuments(base, disk, proposal);
+  const { project, conflicts } = mergeDocuments(base, disk, proposal);
+  return { project: withOpenEnds(project), conflicts };
 }
 
 /** Agents may still work on the short document that the editor has written out since. */

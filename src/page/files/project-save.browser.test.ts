@@ -128,7 +128,7 @@ describe('saving', () => {
     const twins = [1, 2].map(() => registerMedia(new Blob([new Uint8Array(50_000)], { type: 'image/png' })));
     const twice = testProject(twins.map((src, index) => testClip(`clip${index}`, { src })));
     const read = vi.spyOn(Blob.prototype, 'arrayBuffer');
-    const bytesRead = () => read.mock.contexts.reduce((sum, blob) => sum + (blob as Blob).size, 0);
+    const bytesRead = () => (read.mock.contexts as Blob[]).reduce((sum, { size }) => sum + size, 0);
     const save = async () => {
       read.mockClear();
       let written = 0;

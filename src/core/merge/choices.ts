@@ -2,7 +2,8 @@
 
 import { clone } from '../base/clone.ts';
 import { type ClipTimes, setTimes, TIMES } from '../clips/clip-times.ts';
-import { spansOverlap } from '../clips/time-span.ts';
+import { clipStart, clipTrackId } from '../clips/clips.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, spansOverlap } from '../clips/time-span.ts';
 import { groupAncestors } from '../document/group-model.ts';
 import { ORDER, withValueAt } from '../document/project-merge.ts';
 import { removeClips } from '../edits/remove-clips.ts';
@@ -15,7 +16,7 @@ import { forgetLengths, holdLengths } from './film-lengths.ts';
 import { setFrameRate } from './frame-rates.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { beginWithFilm, growOverContent } from './group-lengths.ts';
-import { deltaOf, isSameDelta, timeIn, timesIn } from './joined-times.ts';
+import { deltaOf, isSameDelta, speedOf, timeIn, timesIn } from './joined-times.ts';
 import { type KeptClip, restoreClip } from './kept-clips.ts';
 import { settleScenes } from './settled-scenes.ts';
 import { growToContent, leaveGoneGroups, overlapsIn, settleTracks } from './settled-tracks.ts';
@@ -64,7 +65,7 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
       return (project) => {
         const like = clone(project.layers.find((layer) => layer.id === id)!);
         setTimes(like as never, clone(value) as ClipTimes);
-        giveTimes(project, new Map([[id, like], ...partsAlong(project, like)]));
+        giveTimes(project, new Map([[id, like], ...partsAlong(project, like), ...laterAlong(project, like)]));
       };
     }
     if (field === 'effects' && path.length === 4) {
@@ -141,6 +142,17 @@ function partsAlong(project: Project, like: Layer): [string, Layer][] {
     last = part;
   }
   return along;
+}
+
+/** What follows a film on its track, which makes room at another speed as it does when somebody gives the film that. */
+function laterAlong(project: Project, like: Layer): [string, Layer][] {
+  const clip = project.layers.find(({ id }) => id === like.id)!;
+  if (!clip.video || speedOf(clip) === speedOf(like)) return [];
+  const [was, is] = [clip, like].map((one) => clipSpan(one, projectSeconds(project))) as [Span, Span];
+  const delta = is.end - is.start - (was.end - was.start);
+  return project.layers
+    .filter((other) => clipTrackId(other) === clipTrackId(clip) && clipStart(other) > was.end - SAME_TIME)
+    .map((later) => [later.id, movedTo(later, clipStart(later) + delta)]);
 }
 
 /** There is one scene at a time: those in its place go. */

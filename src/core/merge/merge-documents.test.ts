@@ -581,6 +581,12 @@ describe('what both want otherwise', () => {
   test.each<[string, Edit, Edit, string[]]>([
     ['times', move('title', 1), move('title', 3), ['layers', 'title', '$times']],
     ['the end', trimEnd('film', 3), trimEnd('film', 2), ['layers', 'film', '$times']],
+    [
+      'a speed, and where the next clip lies by it',
+      speed('film', 2),
+      speed('film', 0.5),
+      ['layers', 'film', '$times'],
+    ],
     ['a place', place('film', 10), place('film', 20), ['layers', 'film', 'placement', 'x']],
     ['a deleted clip', place('film', 10), remove('film'), ['layers', 'film']],
     ['a clip that the person deleted', remove('group'), place('one', 10), ['layers', 'group']],

@@ -18,6 +18,7 @@ import { setGroupSpeed } from '../edits/groups/group-timing.ts';
 import { keepParts } from '../edits/kept-parts.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { applyShifts, insertHold, shiftClip } from '../edits/ripple.ts';
+import { registerSceneArea } from '../edits/scenes/scene-area.ts';
 import { addScene } from '../edits/scenes/scene-edit.ts';
 import { extractScene, importSceneAsset } from '../edits/scenes/scene-library.ts';
 import { setTransition } from '../edits/transition-edit.ts';
@@ -713,6 +714,14 @@ test('a clip that one has moved and cut doesn’t go without a word when the oth
 
 test.each<[string, Edit, string[][]]>([
   ['moved with all others but the music needs no choice', place('film', 10), []],
+  [
+    'moved with those and taken into a scene needs no choice',
+    (project) => {
+      addScene(project, { id: 'scene', name: 'scene', start: 0, end: 9 });
+      registerSceneArea(project, 'scene');
+    },
+    [],
+  ],
   ['moved with those and changed has to be chosen', place('line-1', 10), [['layers', 'line-1']]],
 ])('a deleted clip that the other side has %s', (_, also, disputed) => {
   const lines = Array.from({ length: 20 }, (_, index) => `line-${index}`);

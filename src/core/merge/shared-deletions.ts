@@ -143,7 +143,7 @@ export function shareDeletions(
       // What is left of a dissolved group goes on as the other side has it.
       else remote.layers = remote.layers.map((other) => (other.id === clip.id ? clone(clip) : other));
       for (const { id } of gone) disputed.add(id);
-    } else if (along.has(clip.id) && isUpmost(clip, mine.has(clip.id) ? theirs : mine)) drop(clip);
+    } else if (isUpmost(clip, mine.has(clip.id) ? theirs : mine)) drop(clip);
   }
   if (disputed.size) {
     takeOut(remote, base, (held) => mine.has(held.id) && disputed.has(held.groupId!));
@@ -207,7 +207,10 @@ interface Copy {
   clips: ReadonlyMap<string, Layer>;
 }
 
-/** What a dissolved group has held is `left`, and no part of it any more. Who only takes something out of a group loses nothing with it. */
+/**
+ * What a dissolved group has held is `left`, and no part of it any more. Who only takes something out of a group loses nothing with it, and
+ * who makes a scene of all that lies in its time hasn't worked on each clip there.
+ */
 function hasWork(
   { id }: Layer,
   copies: readonly [base: Copy, side: Copy],
@@ -215,7 +218,11 @@ function hasWork(
 ): boolean {
   const isDissolved = heldBy(id, copies[0]).some((clip) => left.has(clip.id));
   const [was, is] = copies.map((copy) => [copy.clips.get(id), ...(isDissolved ? [] : heldBy(id, copy))]);
-  const worked = (clip?: Layer) => (clip && along.has(clip.id) ? unplaced(clip) : clip);
+  const worked = (clip?: Layer) => {
+    if (!clip) return clip;
+    const { sceneId: _, sceneOverflow: __, ...look } = clip;
+    return along.has(clip.id) ? unplaced(look) : look;
+  };
   return !projectEqual(
     was!.filter((clip) => clip && copies[1].clips.has(clip.id)).map(worked),
     is!.map(worked),

@@ -36,11 +36,15 @@ export function placedClips(operations: readonly unknown[]): ReadonlySet<unknown
   return new Set(placing.map(({ clip }) => clip));
 }
 
-/** To be called before an operation; what it returns, after it, and says what moved. `placed` stay where they are. */
+/**
+ * To be called before an operation; what it returns, after it, and says what moved. `placed` stay where they are. `followed` gets
+ * the moved ones: whether they have room shows only after the patch, which may move what lies in their way, too.
+ */
 export function soundsInStep(
   project: Project,
   operation: unknown,
   placed: ReadonlySet<unknown>,
+  followed: Set<string>,
 ): () => string[] {
   if (!isRecord(operation) || !MOVING.includes(`${operation.op}`)) return () => [];
   const pairs = project.layers.flatMap((sound) => {
@@ -56,7 +60,7 @@ export function soundsInStep(
       // What a group holds has moved with it already.
       if (!heard || clipStart(heard) !== heardAt || Math.abs(delta) < SAME_TIME) return [];
       shiftClip(project, heard, delta);
-      giveRoom(project, heard);
+      followed.add(id);
       return [`moved clip ${id} by ${shown(delta)}s with its video`];
     });
 }

@@ -660,6 +660,15 @@ describe('the sound of a video', () => {
     ]);
   });
 
+  test('stays on its track when the patch moves the next video, too', () => {
+    const { after, times } = edited(...['a', 'b'].map((id) => ({ op: 'move', clip: id, by: 2 })));
+    expect([times['a-audio'], times['b-audio']]).toEqual([
+      [2, 6],
+      [6, 10],
+    ]);
+    expect(trackIds(after)).toEqual(['films', 'sounds']);
+  });
+
   test('overlaps the earlier one in a transition, on a track of its own', () => {
     const { after, times } = edited({ op: 'transition', from: 'a', to: 'b', duration: 1 });
     expect([times.b, times['b-audio']]).toEqual([

@@ -19,7 +19,7 @@ import { add, move, remove, replaceEffects, set } from './patch-clips.ts';
 import { filesTaken } from './patch-files.ts';
 import { type Edit, fail, type Operation, withEffectIds } from './patch-records.ts';
 import { editMarkers, editScenes, placeScene } from './patch-scenes.ts';
-import { placedClips, soundsInStep } from './patch-sounds.ts';
+import { giveRoom, placedClips, soundsInStep } from './patch-sounds.ts';
 import { closeGap, freeze, transition } from './patch-timing.ts';
 import { registerStoredMedia } from './stored-documents.ts';
 
@@ -58,10 +58,11 @@ export function applyPatch(
   registerStoredMedia(project);
   const list: unknown[] = Array.isArray(operations) ? operations : [operations];
   const placed = placedClips(list);
+  const followed = new Set<string>();
   const changed = list.flatMap((operation, index) => {
     try {
       if (!isOperation(operation)) fail('each operation is an object with "op"');
-      const followWithSounds = soundsInStep(project, operation, placed);
+      const followWithSounds = soundsInStep(project, operation, placed, followed);
       const takeFiles = filesTaken(project, operation, files);
       const followWithGroups = groupsInStep(project);
       const lines = [applyOperation(project, operation)].flat();
@@ -75,6 +76,7 @@ export function applyPatch(
       throw new AgentFailure(`op ${index}: ${reason}`, 'PATCH_INVALID', { op: index, ...details });
     }
   });
+  for (const sound of project.layers.filter(({ id }) => followed.has(id))) giveRoom(project, sound);
   makeRoomForOutput(project);
   assertScenes(project);
   return { project: withOpenEnds(project), changed };

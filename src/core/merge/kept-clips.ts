@@ -81,12 +81,16 @@ export function withDrawn(conflict: Conflict, base: Project, side: Project): Con
   return { ...conflict, remote: { ...(remote as KeptClip), drawn: drawn.map((next) => next.id) } };
 }
 
-/** Whether a document has the value that somebody could choose. */
-export function isChosen(document: unknown, path: readonly string[], value: unknown): boolean {
-  const own =
-    path.length === 2 && isRecord(value) ? { ...value, behind: undefined, drawn: undefined } : value;
-  return projectEqual(own, valueAt(document, path));
+/** A value that somebody can choose, as the document has it then. */
+export function chosenValue(path: readonly string[], value: unknown): unknown {
+  if (path.length !== 2 || !isRecord(value)) return value;
+  const { behind: _, drawn: __, ...own } = value;
+  return own;
 }
+
+/** Whether a document has the value that somebody could choose. */
+export const isChosen = (document: unknown, path: readonly string[], value: unknown): boolean =>
+  projectEqual(chosenValue(path, value), valueAt(document, path));
 
 function tracksBehind({ tracks, layers }: Project, id: string): string[] {
   const ids = [...new Set(tracks?.map((track) => track.id) ?? layers.map(clipTrackId))];

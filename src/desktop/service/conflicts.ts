@@ -27,43 +27,49 @@ function isOver({ path, clipId, theirs }: StoredConflict, document: StoredProjec
   return isGone || (clipId !== undefined && !isWholeEffect(path) && !effectPathNow(document, path, clipId));
 }
 
-/** What stands in the document. Whole records are told as the merge has named them. */
-const valueNow = (document: StoredProject, path: readonly string[], named: unknown) =>
-  path.length === 2 ? named : valueAt(document, path);
-
 /** With the path that leads to the value now, and what the person has made of that since. */
 function followed(conflict: StoredConflict, document: StoredProject): StoredConflict {
   const path = [...disputedPath(document, conflict)];
-  const mine = valueNow(document, path, conflict.mine);
+  const mine = valueAt(document, path);
   const { mineByAgent, ...rest } = conflict;
   const isSame = projectEqual(mine, conflict.mine);
   return { ...rest, path, mine, ...(isSame && mineByAgent && { mineByAgent }) };
 }
 
-/** The conflicts in which there still is something to choose, with the paths that lead there now. */
-function left(conflicts: readonly StoredConflict[], document: StoredProject): StoredConflict[] {
-  return conflicts
-    .map((conflict) => followed(conflict, document))
-    .filter((entry) => !isChosen(document, entry.path, entry.theirs) && !isOver(entry, document));
+/** The conflicts that nobody has decided, with the paths that lead there now. */
+function undecided(conflicts: readonly StoredConflict[], document: StoredProject): StoredConflict[] {
+  return conflicts.flatMap((conflict) => {
+    const now = followed(conflict, document);
+    if (isOver(now, document)) return conflict;
+    return isChosen(document, now.path, now.theirs) ? [] : now;
+  });
 }
 
 export function createConflicts(announce: Announce) {
+  /** Also those in which there is nothing to choose for now: a clip that was deleted comes back when that is undone. */
   let stored: StoredConflict[] = [];
+  let open: StoredConflict[] = [];
   /** The documents in which the values came into dispute, by the conflicts' keys. */
   const documents = new Map<string, StoredProject>();
   const resolved: ResolvedConflict[] = [];
-  const tell = () => announce('conflicts', { count: stored.length });
+  const tell = () => announce('conflicts', { count: open.length });
 
   function forgetDocuments(): void {
     for (const key of documents.keys()) if (!stored.some((entry) => entry.key === key)) documents.delete(key);
   }
 
+  function update(conflicts: readonly StoredConflict[], document: StoredProject): void {
+    stored = undecided(conflicts, document);
+    open = stored.filter((conflict) => !isOver(conflict, document));
+    forgetDocuments();
+  }
+
   return {
-    list: (): ConflictList => ({ conflicts: stored, resolved }),
+    list: (): ConflictList => ({ conflicts: open, resolved }),
 
     /** With the path that leads there in this document. */
     find(key: unknown, document: StoredProject): StoredConflict | undefined {
-      const conflict = stored.find((entry) => entry.key === key);
+      const conflict = open.find((entry) => entry.key === key);
       return conflict && followed(conflict, document);
     },
 
@@ -98,28 +104,27 @@ export function createConflicts(announce: Announce) {
           if (old.key === key && place !== JSON.stringify(path)) entries.delete(place);
         }
         entries.set(JSON.stringify(path), {
-          ...{ key, path, base, mine: valueNow(document, path, local), theirs: remote, source, at },
+          ...{ key, path, base, mine: valueAt(document, path), theirs: remote, source, at },
           ...(clipId && { clipId }),
           ...(entityName && { entityName }),
           ...(mineByAgent && { mineByAgent }),
         });
       }
-      stored = left([...entries.values()], document);
-      forgetDocuments();
+      update([...entries.values()], document);
       tell();
     },
 
-    /** Drops those whose other value has arrived after all or has nowhere to go in the document of now. */
+    /** Drops those whose other value has arrived after all, and lists none that has nowhere to go in the document of now. */
     follow(document: StoredProject): void {
-      const kept = left(stored, document);
-      const isSame = projectEqual(kept, stored);
-      stored = kept;
-      forgetDocuments();
-      if (!isSame) tell();
+      const before = open;
+      update(stored, document);
+      if (!projectEqual(open, before)) tell();
     },
 
     resolve({ key, path, theirs, source }: StoredConflict, choice: ResolvedConflict['choice']): void {
-      stored = stored.filter((conflict) => conflict.key !== key);
+      const isLeft = (conflict: StoredConflict) => conflict.key !== key;
+      stored = stored.filter(isLeft);
+      open = open.filter(isLeft);
       forgetDocuments();
       resolved.push({ key, path, choice, theirs, source, at: new Date().toISOString() });
       if (resolved.length > RESOLUTIONS_KEPT) resolved.shift();

@@ -12,6 +12,7 @@ import type { StoredProject } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
 import { withChoice } from '#core/merge/choices.ts';
 import { disputedPath, stepsToEffect } from '#core/merge/effect-paths.ts';
+import { chosenValue } from '#core/merge/kept-clips.ts';
 import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { renderFrames } from '../export/frame-renderer.ts';
@@ -89,7 +90,7 @@ export function conflictTexts({ path, mine, theirs }: StoredConflict): string[] 
   const { layers, tracks = [], assets = [] } = session.state;
   const nameOf = (id: unknown) =>
     [...layers, ...tracks, ...assets].find((item) => item.id === id)?.name ?? id ?? null;
-  const [own, other] = [mine, theirs].map((value) => {
+  const [own, other] = [mine, chosenValue(path, theirs)].map((value) => {
     if (field === ORDER && Array.isArray(value)) return value.map(nameOf).join(', ');
     if (field.endsWith('Id')) return nameOf(value);
     const file = field === 'src' && assets.find(({ src }) => bridge?.paths.get(src) === value);

@@ -110,7 +110,7 @@ describe('two writers from the same revision', () => {
     expect(again.status).toBe(404);
   });
 
-  test('an agent loses to what is on disk, and its conflict ends with the clip, or when its value arrives after all', async () => {
+  test('an agent loses to what is on disk; its conflict ends when its value arrives after all, and goes and comes with the clip', async () => {
     const { project, revision } = await service.read();
     await service.save(moved(project, 'one', 1), revision);
     await service.apply(moved(project, 'one', 2), revision);
@@ -126,8 +126,20 @@ describe('two writers from the same revision', () => {
     await service.apply(moved(project, 'one', 3), revision);
     expect(await conflicts()).toHaveLength(1);
     const { project: last, revision: latest } = await service.read();
-    await service.save({ ...last, layers: last.layers.slice(1) }, latest);
+    const { headers } = await service.save({ ...last, layers: last.layers.slice(1) }, latest);
     expect(await conflicts()).toEqual([]);
+    await service.save(last, headers.get('x-vimbrel-wait-revision')!);
+    expect(await conflicts()).toMatchObject([{ mine: 2, theirs: 3 }]);
+  });
+
+  test('a clip that the person has deleted is told as it is once that is undone', async () => {
+    const { project, revision } = await service.read();
+    const { headers } = await service.save({ ...project, layers: project.layers.slice(1) }, revision);
+    await service.apply(moved(project, 'one', 3), revision);
+    const mine = async () => (await service.call('GET', 'conflicts')).json.conflicts[0].mine;
+    expect(await mine()).toBeUndefined();
+    await service.save(project, headers.get('x-vimbrel-wait-revision')!);
+    expect(await mine()).toEqual(project.layers[0]);
   });
 
   test('a clip can’t be chosen into a group that is gone since', async () => {

@@ -812,6 +812,14 @@ test('what follows a clip stays behind it when that is kept from being deleted w
   expect(changedFrame(local, savable(project))).toBeUndefined();
 });
 
+test('what the other side draws to a clip that it has trimmed is drawn no further where the person has deleted that', () => {
+  const base = film();
+  const remote = edited(base, trimEnd('film', 3), move('next', -1));
+  const { project, conflicts } = mergeDocuments(base, edited(base, remove('film')), remote);
+  expect(conflicts.map(({ path }) => path)).toEqual([['layers', 'film']]);
+  expect(clipStart(clipOf(project, 'next'))).toBe(3);
+});
+
 test('a project gets no longer with each merge of a film whose length nobody knows', () => {
   const still = { id: 'title', src: 'a.png', timing: { start: 1, end: 3 } };
   const filmFrom = (start: number, title = still) => ({

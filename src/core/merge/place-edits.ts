@@ -210,6 +210,8 @@ export function closeGap(id: string, isFirst: boolean): Edit {
     const isApart = films[1].some((place) => ids.has(place.id) && place.track !== track);
     if (isApart) throw new Error('It lies on another track');
     const before = gapBefore(films[0], piecesOf(films[0], id)[0]!);
+    // The other side has deleted what was trimmed for it.
+    if (isSameDelta(before, 0)) throw new Error('There is no gap');
     const isClosed = haveMoved(films, id) && gapBefore(films[1], piecesOf(films[1], id)[0]!) < SLACK;
     // Who has moved it for its own sake wants it there.
     const isWanted = piecesOf(films[1], id)[0]!.isPushed === false || havePushedNothing(films, id);

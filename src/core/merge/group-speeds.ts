@@ -7,7 +7,7 @@ import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
-import { clipsByGroup, groupAncestors, groupWindow, isGroup } from '../document/group-model.ts';
+import { clipsByGroup, groupAncestors, groupDescendants, groupWindow, isGroup } from '../document/group-model.ts';
 import { conflictAt } from '../document/project-merge.ts';
 import { cutToSpan } from '../edits/groups/cut-away.ts';
 import { retimeGroups } from '../edits/groups/group-timing.ts';
@@ -176,8 +176,10 @@ function regroupedClips(faster: Faster, isFirst: boolean): Regrouped {
   const { copies, before, old, parts, others, was, rate } = faster;
   const [base, side, other] = copies;
   const wasIn = (clip: Layer) => before.get(clip.id)?.groupId === old.id;
+  // What lay in a group inside of it got faster with that.
+  const held = new Set(groupDescendants(base, old.id).map(({ id }) => id));
   const cameInto = (project: Project, groups: readonly Layer[]) =>
-    project.layers.filter((clip) => isIn(clip, groups) && before.has(clip.id) && !wasIn(clip));
+    project.layers.filter((clip) => isIn(clip, groups) && before.has(clip.id) && !held.has(clip.id));
   const hasFollowed = (clip: Layer) => isFaster(clip, before, rate / was, base.fps);
   // What came into the group before that got faster, too.
   const came = cameInto(side, parts);

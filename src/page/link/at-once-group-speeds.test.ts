@@ -558,4 +558,18 @@ testMerges([
       agent('groupSpeed', { clip: 'box', speed: 0.5 }),
     ],
   },
+  {
+    name: 'what lay in a group with an effect, which the person has dissolved, gets as fast as the one around that',
+    layers: [
+      box,
+      {
+        ...{ ...box, id: 'pair', groupId: 'box', timing: { start: 2, end: 4 } },
+        effects: [{ id: 'turn', at: 0, duration: 2, effect: { preset: 'rotate' } }],
+      },
+      { ...inside, id: 'one', groupId: 'pair', timing: { start: 2, end: 4 } },
+      { ...inside, id: 'two' },
+    ],
+    local: [person('ungroup', { clip: 'pair' })],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 2 })],
+  },
 ]);

@@ -19,6 +19,7 @@ export function conflictValues(mine: unknown, theirs: unknown): string[] {
   if (times[0] !== times[1]) return times;
   const numbered = values.map(withNumbers);
   const places = differences(numbered[0], numbered[1]).slice(0, MOST_DIFFERENCES);
+  if (!places.length) return texts;
   return numbered.map((value) =>
     places
       .map(({ path }) => [...path.map(fieldName), conflictValue(valueAt(value, path))].join(' '))

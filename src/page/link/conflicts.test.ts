@@ -37,7 +37,7 @@ test('clips that are the value itself are told by their names', () => {
   expect(conflictTexts({ ...conflict, mine: '1', theirs: '2' })).toEqual(['Box 1', 'Box 2']);
   expect(conflictTexts({ ...conflict, mine: '1' })).toEqual(['Box 1', '없음']);
   const box = { ...clip('1', 0, 4), text: { content: 'Sea' } };
-  const kept = { ...box, text: { content: 'Sky' }, behind: ['title'] };
+  const kept = { ...box, text: { content: 'Sky' }, effects: [{ id: 'shake' }], behind: ['title'] };
   const texts = conflictTexts({ ...conflict, path: ['layers', '1'], mine: box, theirs: kept });
   expect(texts).toEqual(['텍스트 문구 Sea', '텍스트 문구 Sky']);
   const order = { ...conflict, path: ['layers', '$order'], mine: ['1', '2'], theirs: ['2', '1'] };

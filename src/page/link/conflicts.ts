@@ -90,7 +90,11 @@ export function conflictTexts({ path, mine, theirs }: StoredConflict): string[] 
   const { layers, tracks = [], assets = [] } = session.state;
   const nameOf = (id: unknown) =>
     [...layers, ...tracks, ...assets].find((item) => item.id === id)?.name ?? id ?? null;
-  const [own, other] = [mine, chosenValue(path, theirs)].map((value) => {
+  const values = [mine, chosenValue(path, theirs)];
+  const areClips = path[0] === 'layers' && path.length === 2 && values.every(isRecord);
+  const [own, other] = values.map((value) => {
+    // Those of a clip in the document lie on lanes.
+    if (areClips) return { ...(value as object), effects: undefined };
     if (field === ORDER && Array.isArray(value)) return value.map(nameOf).join(', ');
     if (field.endsWith('Id')) return nameOf(value);
     const file = field === 'src' && assets.find(({ src }) => bridge?.paths.get(src) === value);

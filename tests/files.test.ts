@@ -98,6 +98,31 @@ async function holdSaves(page: Page): Promise<() => Promise<void>> {
   return () => page.evaluate(() => (window as unknown as { go(): void }).go());
 }
 
+test('of two tabs that save one file at once the later is asked', async () => {
+  const context = await editor.newContext();
+  const page = await editor.open({ before }, context);
+  await splitCat(page);
+  await page.keyboard.press('Control+s');
+  await says(page, '에 저장했습니다.');
+  const other = await editor.open({ before }, context);
+  await other.evaluate(() => Object.assign(window, { chosen: '새 프로젝트.vbrv' }));
+  await other.keyboard.press('Control+o');
+  await says(other, '새 프로젝트.vbrv을(를) 열었습니다.');
+
+  const goOn = await holdSaves(page);
+  await endOutputAt(page, 30);
+  await page.keyboard.press('Control+s');
+  await says(page, '저장 중…');
+  await endOutputAt(other, 45);
+  await other.keyboard.press('Control+s');
+  await says(other, '에 저장했습니다.');
+  const newest = await savedDocument(other, '새 프로젝트.vbrv');
+  await goOn();
+  await answer(page, '취소');
+  expect(await savedDocument(page, '새 프로젝트.vbrv')).toBe(newest);
+  expect(await page.title()).toContain('•');
+});
+
 test('who opens another project is not asked about work that is being saved', async () => {
   const page = await editor.open({ before });
   const goOn = await holdSaves(page);

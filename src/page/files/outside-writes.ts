@@ -31,6 +31,9 @@ export async function isPlaceGone(place: Place): Promise<boolean> {
 /** How each place's file was when it was last read or written here. */
 const known = new WeakMap<Place, string>();
 
+/** How each place's file was when a save last asked for others' writes. */
+const seen = new WeakMap<Place, string>();
+
 /** The same as long as nobody writes the file. */
 export const stampOf = ({ size, lastModified }: File) => `${size} ${lastModified}`;
 
@@ -59,7 +62,20 @@ export async function rememberFile(place: Place, file?: File): Promise<void> {
 
 /** The name of the place's file, if a save would undo what somebody else has written there. */
 export async function fileOfOthers(place: Place): Promise<string | null> {
-  const before = known.get(place);
+  seen.delete(place);
+  const file = await fileAt(place);
+  if (!file) return null;
+  const stamp = stampOf(file);
+  seen.set(place, stamp);
+  return known.has(place) && known.get(place) !== stamp ? file.name : null;
+}
+
+/** What a save fails with whose file somebody else has written meanwhile. */
+export class OvertakenSave extends Error {}
+
+/** Fails when somebody has written the place's file since `fileOfOthers` looked: a long save takes its time. */
+export async function assertNotOvertaken(place: Place): Promise<void> {
+  const before = seen.get(place);
   const file = before ? await fileAt(place) : null;
-  return file && stampOf(file) !== before ? file.name : null;
+  if (file && stampOf(file) !== before) throw new OvertakenSave();
 }

@@ -199,6 +199,15 @@ describe('a linked folder', () => {
     expect((await selectedProjectDocument(disk, document, handle)).project.name).toBe('Sea');
   });
 
+  test('keeps the document that somebody has written while the media were', async () => {
+    await saveLinkedProject(disk, { project: project() });
+    const before = await (await read('project.vimbrel')).text();
+    const beforeReplacing = () => Promise.reject(new Error('written'));
+    const saving = saveLinkedProject(disk, { project: { ...project(), name: 'Sea' }, beforeReplacing });
+    await expect(saving).rejects.toThrow('written');
+    expect(await (await read('project.vimbrel')).text()).toBe(before);
+  });
+
   test('gets back what somebody has taken out of it', async () => {
     const { mapping: linkedPaths } = await saveLinkedProject(disk, { project: project() });
     await disk.removeEntry('media', { recursive: true });

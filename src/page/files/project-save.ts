@@ -69,6 +69,8 @@ export interface SaveOptions<Entry> {
   askName?: (suggested: string) => Promise<string | null> | string | null;
   download?: typeof downloadSink;
   write?: typeof writeVbrv;
+  /** Awaited right before the file takes the place of the older one. What it throws leaves that as it was. */
+  beforeReplacing?: (handle: FileSystemFileHandle) => Promise<void>;
   /** Runs what takes long, until the file is in its place. */
   work?: <T>(run: (onProgress?: OnProgress) => Promise<T>) => Promise<T>;
 }
@@ -121,6 +123,7 @@ export async function saveProjectDocument<Entry>(options: SaveOptions<Entry>): P
   try {
     const result = await work(async (onProgress) => {
       await write(project, (bytes) => sink.write(bytes), { history, ...(onProgress && { onProgress }) });
+      if (handle) await options.beforeReplacing?.(handle);
       return sink.close();
     });
     return {
@@ -143,6 +146,8 @@ export interface LinkedSaveOptions {
   overwrite?: boolean;
   /** Awaited after each part of the media, with what is written of them, from 0 to 1. */
   onProgress?: OnProgress;
+  /** Awaited right before the document takes the place of the older one. What it throws leaves that as it was. */
+  beforeReplacing?: (dir: FileSystemDirectoryHandle) => Promise<void>;
   /** Awaited once the document is written. What belongs beside it may yet fail. */
   onDocument?: () => Promise<void>;
 }
@@ -167,6 +172,7 @@ export async function saveLinkedProject(
     fileName = PROJECT_FILE,
     overwrite = true,
     onProgress,
+    beforeReplacing,
     onDocument,
   }: LinkedSaveOptions,
 ): Promise<LinkedSave> {
@@ -193,6 +199,7 @@ export async function saveLinkedProject(
     written.set(name, { size, type: (bytes as Blob).type || mediaTypeOf(name) });
   }
   const { json, mapping } = packed;
+  await beforeReplacing?.(dir);
   await writeInto(dir, fileName, JSON.stringify(json));
   await onDocument?.();
   const index = await buildMediaIndexAsync(json, {

@@ -20,7 +20,14 @@ import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { lostNote, replaceLostFiles, savedWithoutLostFiles, unreadableFiles } from './lost-media.ts';
-import { askToWrite, fileOfOthers, isPlaceGone, rememberFile } from './outside-writes.ts';
+import {
+  askToWrite,
+  assertNotOvertaken,
+  fileOfOthers,
+  isPlaceGone,
+  OvertakenSave,
+  rememberFile,
+} from './outside-writes.ts';
 import { chooseFolder } from './project-open.ts';
 import { followFolder, linkPath } from './project-place.ts';
 import {
@@ -121,7 +128,13 @@ async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
     const left = await (place ? findLostFiles({ intoFolder }) : unreadableFiles({ intoFolder }));
     if (!(await mayLeaveOut(left))) return;
   }
-  await (intoFolder ? saveFolder(place) : savePackage(mode, usedOnly));
+  try {
+    await (intoFolder ? saveFolder(place) : savePackage(mode, usedOnly));
+  } catch (error) {
+    if (!(error instanceof OvertakenSave)) throw error;
+    // Now the person is asked.
+    await saveToPlace(mode, usedOnly);
+  }
 }
 
 /** Whether to save over what another tab or program has written, or beside it. Null when the person calls it off. */
@@ -195,7 +208,10 @@ export async function saveLinkedFolder(
   // The next save must not take the document for somebody else's, also when this one fails behind it.
   const onDocument = () => rememberFile(dir);
   const saved = await working((onProgress) =>
-    saveLinkedProject(dir, { ...content, project, linkedPaths, fileName, onProgress, onDocument }),
+    saveLinkedProject(dir, {
+      ...{ ...content, project, linkedPaths, fileName },
+      ...{ onProgress, beforeReplacing: assertNotOvertaken, onDocument },
+    }),
   );
   const paths = new Map(linkedPaths);
   for (const [source, path] of saved.mapping) linkPath(paths, source, path);
@@ -222,6 +238,7 @@ async function savePackage(mode: SaveMode, usedOnly: boolean): Promise<void> {
       note = taken.note;
       return taken.content;
     },
+    beforeReplacing: assertNotOvertaken,
     work: working,
   });
   if (saved.url) download(saved.url, saved.fileName);

@@ -7,7 +7,13 @@ import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
-import { clipsByGroup, groupAncestors, groupDescendants, groupWindow, isGroup } from '../document/group-model.ts';
+import {
+  clipsByGroup,
+  groupAncestors,
+  groupDescendants,
+  groupWindow,
+  isGroup,
+} from '../document/group-model.ts';
 import { conflictAt } from '../document/project-merge.ts';
 import { cutToSpan } from '../edits/groups/cut-away.ts';
 import { retimeGroups } from '../edits/groups/group-timing.ts';

@@ -1218,4 +1218,13 @@ testMerges([
     form: 'live',
     isUnsaved: true,
   },
+  {
+    name: 'what the agent has moved with its group lies there though the group had an effect, and the person has dissolved it',
+    layers: [
+      { ...box, effects: [{ id: 'turn', at: 0, duration: 2, effect: { preset: 'rotate' } }] },
+      { ...inside, id: 'one' },
+    ],
+    local: [person('ungroup', { clip: 'box' })],
+    remote: [agent('move', { clip: 'box', by: 0.4 })],
+  },
 ]);

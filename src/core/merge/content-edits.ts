@@ -140,6 +140,8 @@ export function pause(
     for (const film of eachOf(films)) {
       const first = soundIn(film);
       const held = film.find((place) => place.part === still);
+      // The other side has deleted the film with its sound.
+      if (!first && !held) continue;
       if (!first || !held) throw new Error('One of them is gone');
       const early = secondsEarly(first, film, held);
       // Both have held the film there.

@@ -1,4 +1,9 @@
 /** Films that one side turns, replaces or loops while the other one works on them. */
+import { expect, test } from 'vitest';
+import { applyPatch } from '#core/agent/patch.ts';
+import { mergeDocuments } from '#core/merge/merge-documents.ts';
+import type { Project } from '#core/records/project.ts';
+import { savedFilm } from './testing/films.ts';
 import {
   agent,
   film,
@@ -450,3 +455,17 @@ testMerges([
     saved: 1,
   },
 ]);
+
+test('nobody has to choose where a film begins once one side has deleted the one before, with its sound and the gap, and the other one has stopped that', () => {
+  const first = { ...talk, id: 'first', timing: { start: 0 } };
+  const layers = [first, { ...talk, timing: { start: 3 } }].map((clip) => ({ ...clip, trackId: 'main' }));
+  const base = savedFilm({ layers } as never);
+  const [stopped, shorter] = [
+    [{ op: 'freeze', clip: 'first', at: 2, duration: 1 }],
+    ['first', 'first-audio'].map((clip) => ({ op: 'remove', clip, ripple: true })),
+  ].map((operations) => applyPatch(base, operations).project);
+  const { project, conflicts } = mergeDocuments<unknown>(base, stopped, shorter);
+  expect(conflicts).toEqual([]);
+  const spans = (project as Project).layers.map(({ id, timing }) => [id, timing]);
+  expect(spans).toEqual(shorter!.layers.map(({ id, timing }) => [id, timing]));
+});

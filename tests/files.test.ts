@@ -119,6 +119,7 @@ test('of two tabs that save one file at once the later is asked', async () => {
   const newest = await savedDocument(other, '새 프로젝트.vbrv');
   await goOn();
   await answer(page, '취소');
+  await says(page, '저장을 취소했습니다.');
   expect(await savedDocument(page, '새 프로젝트.vbrv')).toBe(newest);
   expect(await page.title()).toContain('•');
 });

@@ -120,7 +120,8 @@ async function saveToPlace(mode: SaveMode, usedOnly: boolean): Promise<void> {
     if (permission === 'prompt') return status(t('저장을 취소했습니다.'));
     const changed = await fileOfOthers(place);
     const answer = changed === null ? 'save' : await askToReplace(changed);
-    if (answer !== 'save') return answer ? saveToPlace(answer, usedOnly) : undefined;
+    if (!answer) return status(t('저장을 취소했습니다.'));
+    if (answer !== 'save') return saveToPlace(answer, usedOnly);
   }
   // A picker opens only soon after a press, and empties the file that is chosen: there is no time to look for more first.
   const intoFolder = place?.kind === 'directory';

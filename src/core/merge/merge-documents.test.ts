@@ -177,10 +177,17 @@ function edited(project: Project, ...edits: readonly Edit[]): Project {
   return savable(copy);
 }
 
+/** A scene that takes in all that lies in its time. */
+const scene: Edit = (project) => {
+  addScene(project, { id: 'scene', name: 'scene', start: 0, end: 9 });
+  registerSceneArea(project, 'scene');
+};
+
 test.each<[string, Edit, Edit]>([
   ['a cut and an effect behind it', cut('film', 1.5, 'rest'), effect('film', 2)],
   ['an exit and another speed', effect('film', 3.5, 'exit'), speed('film', 2)],
   ['a cut and a look', cut('title', 2.5, 'rest'), place('title', 50)],
+  ['a scene of what was there and a closed gap', scene, both(remove('film'), move('next', -4))],
   [
     'an effect that was moved over a cut and its look',
     both(
@@ -714,14 +721,7 @@ test('a clip that one has moved and cut doesn’t go without a word when the oth
 
 test.each<[string, Edit, string[][]]>([
   ['moved with all others but the music needs no choice', place('film', 10), []],
-  [
-    'moved with those and taken into a scene needs no choice',
-    (project) => {
-      addScene(project, { id: 'scene', name: 'scene', start: 0, end: 9 });
-      registerSceneArea(project, 'scene');
-    },
-    [],
-  ],
+  ['moved with those and taken into a scene needs no choice', scene, []],
   ['moved with those and changed has to be chosen', place('line-1', 10), [['layers', 'line-1']]],
 ])('a deleted clip that the other side has %s', (_, also, disputed) => {
   const lines = Array.from({ length: 20 }, (_, index) => `line-${index}`);

@@ -197,8 +197,14 @@ export function isInOthers(
 }
 
 /** All of a clip but when it plays: who has only made room for others has not worked on it. */
-export function unplaced({ timing: _, groupOrigin: __, motion: ___, effects = [], ...clip }: Layer): object {
-  return { ...clip, effects: effects.map(({ start: ____, end: _____, ...range }) => range) };
+export function unplaced(clip: Layer): object {
+  const { timing: _, groupOrigin: __, motion: ___, effects = [], ...look } = outsideScenes(clip);
+  return { ...look, effects: effects.map(({ start: ____, end: _____, ...range }) => range) };
+}
+
+/** Who makes a scene of all that lies in its time has not worked on each clip there. */
+function outsideScenes({ sceneId: _, sceneOverflow: __, ...clip }: Layer): Layer {
+  return clip;
 }
 
 /** A copy with its clips by their ids. */
@@ -207,10 +213,7 @@ interface Copy {
   clips: ReadonlyMap<string, Layer>;
 }
 
-/**
- * What a dissolved group has held is `left`, and no part of it any more. Who only takes something out of a group loses nothing with it, and
- * who makes a scene of all that lies in its time hasn't worked on each clip there.
- */
+/** What a dissolved group has held is `left`, and no part of it any more. Who only takes something out of a group loses nothing with it. */
 function hasWork(
   { id }: Layer,
   copies: readonly [base: Copy, side: Copy],
@@ -218,11 +221,7 @@ function hasWork(
 ): boolean {
   const isDissolved = heldBy(id, copies[0]).some((clip) => left.has(clip.id));
   const [was, is] = copies.map((copy) => [copy.clips.get(id), ...(isDissolved ? [] : heldBy(id, copy))]);
-  const worked = (clip?: Layer) => {
-    if (!clip) return clip;
-    const { sceneId: _, sceneOverflow: __, ...look } = clip;
-    return along.has(clip.id) ? unplaced(look) : look;
-  };
+  const worked = (clip?: Layer) => clip && (along.has(clip.id) ? unplaced(clip) : outsideScenes(clip));
   return !projectEqual(
     was!.filter((clip) => clip && copies[1].clips.has(clip.id)).map(worked),
     is!.map(worked),

@@ -33,8 +33,9 @@ export function formatBytes(bytes: number | null): string {
   return `${value >= 10 || units[0] === 'B' ? Math.round(value) : value.toFixed(1)}${units[0]}`;
 }
 
+/** Null also for a saved scene: its own file is only a stand-in. */
 export function assetSize(asset: Asset): number | null {
-  return mediaSize(assetFile(asset));
+  return isSceneAsset(asset) ? null : mediaSize(assetFile(asset));
 }
 
 /** A film and its sound are one file and count once. */

@@ -10,7 +10,14 @@ import {
   remapAssetFolder,
   visibleAssetFolders,
 } from './asset-browsing.ts';
-import { assetInfoText, assetKind, assetUses, formatBytes, uniqueAssetBytes } from './asset-facts.ts';
+import {
+  assetInfoText,
+  assetKind,
+  assetMeta,
+  assetUses,
+  formatBytes,
+  uniqueAssetBytes,
+} from './asset-facts.ts';
 import { assetFolderForPath, exportFileName, relativeAssetFolder, uniqueAssetPath } from './asset-names.ts';
 import {
   clipAssets,
@@ -162,7 +169,9 @@ test('sizes are read at a glance', () => {
   const sizes = [0, 1023, 1024, 10 * 1024, 1.5 * 2 ** 20, 5e15, -1, null];
   expect(sizes.map(formatBytes)).toEqual(['0B', '1023B', '1.0KB', '10KB', '1.5MB', '4547TB', '', '']);
   expect(assetInfoText(film())).toBe('영상 · 1920×1080 · 12.35초');
-  expect(assetInfoText(asset('a.png', file('image/png')))).toBe('이미지 · 640×480');
+  const picture = asset('a.png', file('image/png'));
+  expect(assetInfoText(picture)).toBe('이미지 · 640×480');
+  expect(assetMeta({ ...picture, scene: testProject([]) })).toBe('씬');
 });
 
 test('clips find back into the library', () => {

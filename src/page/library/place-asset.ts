@@ -92,7 +92,9 @@ function placeScene(asset: Asset, at: number): Layer[] {
   finishEdit();
   // Its fonts and fills are new to the page.
   prepareGraphics(session.state);
-  return session.state.layers.filter((clip) => !known.has(clip.id));
+  const clips = session.state.layers.filter((clip) => !known.has(clip.id));
+  panels.timeline?.turnToNew(clips);
+  return clips;
 }
 
 /** Adds the clips, of a film with its sound the group last. No undo step is made yet. */

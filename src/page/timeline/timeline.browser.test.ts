@@ -1,12 +1,14 @@
 import { beforeAll, expect, test } from 'vitest';
-import { WAV } from '#core/document/testing.ts';
+import { testProject, WAV } from '#core/document/testing.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
+import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
 import { wavHeader } from '#core/formats/wav.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { registerRemote } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control, popups, qs, qsa } from '../kit/elements.ts';
 import { detach, dock } from '../kit/windows/panel-windows.ts';
+import { placeAsset } from '../library/place-asset.ts';
 import { seekTo } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';
 import { type Panels, panels } from '../session/panels.ts';
@@ -144,6 +146,15 @@ test('whoever sees the whole film goes on seeing it when clips are added, and a 
   await zoomTo(2);
   add(4, 60);
   expect(space.zoom).toBeCloseTo(2);
+  fitTimeline();
+});
+
+test('a saved scene that is longer than what is seen is seen as a whole once it is placed', () => {
+  open(clip('a', 0, 4));
+  fitTimeline();
+  const { id } = importSceneAsset(session.state, testProject([clip('long', 0, 60)]), 'Film.vbrv');
+  const [placed] = placeAsset(id, { at: 4 });
+  expect(bar(placed!.id).getBoundingClientRect().right).toBeLessThan(measureTimeline()!.viewRight);
   fitTimeline();
 });
 

@@ -409,8 +409,8 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
           ? isLater(other) && !staying.has(other)
           : start > before!.place.end - SLACK;
       };
-      // What hasn't moved though the other side has made it longer is drawn as far as before.
-      const isLeft = onAll && isFirst && film.every((other) => !isFollowing(other) || !other.hasMoved);
+      // Where the other side has trimmed it, or made it longer, and moved nothing behind it, that is drawn as far as before.
+      const isLeft = isFirst && film.every((other) => !isFollowing(other) || !other.hasMoved);
       const { start, end } = isLeft ? before!.place : place;
       // The other side may have left less of it than stays open.
       const delta = Math.min(0, start - end + open);

@@ -44,6 +44,15 @@ testMerges([
     remote: [agent('transition', { from: 'film', to: 'next', type: 'dissolve', duration: 0.5 })],
   },
   {
+    name: 'a film that the person deletes with its sound leaves no gap though the agent trims its start',
+    layers: [
+      { ...talk, trackId: 'main' },
+      { id: 'walk', src: 'talk.mp4', trackId: 'main', timing: { start: 5 }, video: { start: 10, end: 13 } },
+    ],
+    local: [person('rippleRemoveBoth', { clip: 'talk' })],
+    remote: [agent('trim', { clip: 'talk', edge: 'start', to: 2.2 })],
+  },
+  {
     name: 'the rest of a film lies where the agent has drawn it over the deleted beginning, of which the person has changed the sound',
     layers: [film, next],
     local: [person('look', { clip: 'film', value: { video: { volume: 0.4 } } })],

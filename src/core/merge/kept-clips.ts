@@ -21,6 +21,8 @@ export interface KeptClip extends Layer {
   behind?: string[];
   /** What has followed it, and was drawn into its place: the first clip of its track, and then of others. */
   drawn?: string[];
+  /** How many seconds after it the first of those began. */
+  gap?: number;
 }
 
 /** Goes through the clips of a merged project, and those that somebody can choose. Of some only other times can be chosen, with a `video`. */
@@ -78,13 +80,14 @@ export function withDrawn(conflict: Conflict, base: Project, side: Project): Con
   );
   const drawn = first.sort((a, b) => Number(b.isBehind) - Number(a.isBehind));
   if (!drawn[0]?.isBehind) return conflict;
-  return { ...conflict, remote: { ...(remote as KeptClip), drawn: drawn.map((next) => next.id) } };
+  const gap = clipStart(later.find((other) => other.id === drawn[0]!.id)!) - end;
+  return { ...conflict, remote: { ...(remote as KeptClip), drawn: drawn.map((next) => next.id), gap } };
 }
 
 /** A value that somebody can choose, as the document has it then. */
 export function chosenValue(path: readonly string[], value: unknown): unknown {
   if (path.length !== 2 || !isRecord(value)) return value;
-  const { behind: _, drawn: __, ...own } = value;
+  const { behind: _, drawn: __, gap: ___, ...own } = value;
   return own;
 }
 
@@ -99,8 +102,8 @@ function tracksBehind({ tracks, layers }: Project, id: string): string[] {
 
 /** Puts a clip back with all that was deleted with it. Changes the project. */
 export function restoreClip(project: Project, kept: KeptClip): void {
-  const { layers = [], behind = [], drawn = [], ...clip } = kept;
-  makeRoom(project, clip as Layer, drawn);
+  const { layers = [], behind = [], drawn: _, gap: __, ...clip } = kept;
+  makeRoom(project, kept);
   const isBehind = (id: string) => behind.includes(id);
   if (project.tracks?.every(({ id }) => id !== clipTrackId(clip))) {
     const place = project.tracks.findLastIndex(({ id }) => isBehind(id)) + 1;
@@ -120,12 +123,13 @@ export function restoreClip(project: Project, kept: KeptClip): void {
   for (const group of groupAncestors(project, left.get(clip.id)!)) growOverContent(project, group);
 }
 
-function makeRoom(project: Project, clip: Layer, drawn: readonly string[]): void {
+function makeRoom(project: Project, kept: KeptClip): void {
+  const { drawn = [], gap = 0 } = kept;
   const clips = byId(project.layers);
   const first = drawn.flatMap((id) => clips.get(id) ?? []);
   const [next] = first;
   if (!next || next.id !== drawn[0]) return;
-  const by = clipEnd(clip, projectSeconds(project)) - clipStart(next);
+  const by = clipEnd(kept, projectSeconds(project)) + gap - clipStart(next);
   const isLater = (other: Layer) =>
     first.some((one) => clipTrackId(one) === clipTrackId(other) && clipStart(other) >= clipStart(one));
   const moved = by > 0 ? project.layers.filter(isLater) : [];

@@ -1034,14 +1034,17 @@ test('a film that is kept from being deleted is kept with its sound, and either 
   expect(conflicts.map(({ path }) => path.join(' '))).toEqual(['layers film', 'layers sound']);
 });
 
-test('a deleted clip that is chosen has room again though its gap was closed', () => {
-  const base = film();
-  const theirs = edited(base, place('film', 10));
-  const mine = edited(base, remove('film'), move('next', -4));
-  const { project, conflicts } = mergeDocuments(base, mine, theirs);
-  const [{ path, remote }] = conflicts as [Conflict];
-  expect(changedFrame(theirs, savable(withChoice(project, path, remote)))).toBeUndefined();
-});
+test.each([0, 2])(
+  'a deleted clip that is chosen has room again, and %i s behind it, though its gap was closed',
+  (gap) => {
+    const base = edited(film(), move('next', gap));
+    const theirs = edited(base, place('film', 10));
+    const mine = edited(base, remove('film'), move('next', -4));
+    const { project, conflicts } = mergeDocuments(base, mine, theirs);
+    const [{ path, remote }] = conflicts as [Conflict];
+    expect(changedFrame(theirs, savable(withChoice(project, path, remote)))).toBeUndefined();
+  },
+);
 
 test('a group grows over the clip that is chosen to come into it', () => {
   const base = film();

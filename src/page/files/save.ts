@@ -208,11 +208,9 @@ export async function saveLinkedFolder(
   const project = isNamed ? { name, ...content.project } : content.project;
   // The next save must not take the document for somebody else's, also when this one fails behind it.
   const onDocument = () => rememberFile(dir);
+  const guards = { beforeReplacing: assertNotOvertaken, onDocument };
   const saved = await working((onProgress) =>
-    saveLinkedProject(dir, {
-      ...{ ...content, project, linkedPaths, fileName },
-      ...{ onProgress, beforeReplacing: assertNotOvertaken, onDocument },
-    }),
+    saveLinkedProject(dir, { ...content, project, linkedPaths, fileName, onProgress, ...guards }),
   );
   const paths = new Map(linkedPaths);
   for (const [source, path] of saved.mapping) linkPath(paths, source, path);

@@ -163,9 +163,9 @@ const before =
   };
 const intro = before('intro');
 const transition =
-  (from: string, to: string): Edit =>
+  (from: string, to: string, duration = 0.5, type = 'dissolve'): Edit =>
   (project) =>
-    setTransition(project, { from, to, type: 'dissolve', duration: 0.5 });
+    setTransition(project, { from, to, type, duration });
 const remove =
   (id: string): Edit =>
   (project) =>
@@ -595,6 +595,12 @@ describe('what both want otherwise', () => {
       speed('film', 0.5),
       ['layers', 'film', '$times'],
     ],
+    [
+      'how long a transition lasts',
+      transition('film', 'next'),
+      transition('film', 'next', 1.5),
+      ['layers', 'next', '$times'],
+    ],
     ['a place', place('film', 10), place('film', 20), ['layers', 'film', 'placement', 'x']],
     ['a deleted clip', place('film', 10), remove('film'), ['layers', 'film']],
     ['a clip that the person deleted', remove('group'), place('one', 10), ['layers', 'group']],
@@ -774,6 +780,17 @@ test('who chooses from which clip another one takes over has them overlap', () =
   expect({ timing, transitionIn }).toEqual({
     timing: timeRange(3.5, 6.5),
     transitionIn: { from: 'film', type: 'dissolve' },
+  });
+});
+
+test('a transition of which one changes the type lasts as long as the other one wants', () => {
+  const base = edited(film(), transition('film', 'next'));
+  const local = edited(base, transition('film', 'next', 0.5, 'slide-left'));
+  const { project, conflicts } = mergeDocuments(base, local, edited(base, transition('film', 'next', 1.5)));
+  expect(conflicts).toEqual([]);
+  expect(clipOf(project, 'next')).toMatchObject({
+    timing: timeRange(2.5, 5.5),
+    transitionIn: { type: 'slide-left' },
   });
 });
 

@@ -65,6 +65,7 @@ import { byId, clipsById, isFilm, leaveOut, type Sides, wholeCopy } from './side
 import { keepSoundTracks } from './sound-tracks.ts';
 import { keepInStep, pairsInStep } from './sounds-in-step.ts';
 import {
+  disputeOverlaps,
   dropTakeovers,
   keepTakeovers,
   overlapsOf,
@@ -168,6 +169,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   beginWithFilm(project);
   keepInStep(project, pairs);
   settleTracks(project, sides, overlaps);
+  disputeOverlaps(project, dropped, conflicts);
   keepAllElse(project, contents);
   trimRanges(project, rates);
   layRanges(project, sides);

@@ -1,8 +1,10 @@
 /** A clip that takes over from another one begins where that is about to end, also when the other side has made it end elsewhere. */
 import { clone } from '../base/clone.ts';
+import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipEnd, clipStart, clipTrackId, isAloneOnTrack } from '../clips/clips.ts';
 import { clipContent, contentStart } from '../clips/content.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import { conflictAt } from '../document/project-merge.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import { joinedSpan } from '../effects/transition.ts';
 import { fileSource } from '../media/media-store.ts';
@@ -85,7 +87,7 @@ export function takeoversSince(
     const whole = familyOf(from);
     const last = before.get(old?.transitionIn?.from ?? '');
     // Whatever was cut off the earlier clip since, it is the same transition.
-    if (last && familyOf(last) === whole && old!.transitionIn!.type === transitionIn!.type) return [];
+    if (last && familyOf(last) === whole) return [];
     const shown = clipContent(from, projectSeconds(side));
     const isEarlier = (part: Layer) => {
       const start = contentStart(part);
@@ -225,6 +227,24 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
     // Otherwise it stays where it was put.
     const back = Math.max(delta, -start);
     move(project, parts, isPossible ? next - start : back);
+  }
+}
+
+/** Both may have let one clip take over from another, but not for as long. Then the other side's times can be chosen. */
+export function disputeOverlaps(
+  project: Project,
+  [, local, remote]: readonly Takeover[][],
+  conflicts: Conflict[],
+): void {
+  const [clips, mine] = [byId(project.layers), byId(local)];
+  const disputed = new Set(conflicts.map(({ key }) => key));
+  // Where the earlier clip has got too short, the later one only lies where it was put.
+  for (const { id, whole, overlap } of remote!.filter((one) => one.overlap > SAME_TIME)) {
+    const [clip, own] = [clips.get(id), mine.get(id)];
+    if (!clip || own?.whole !== whole || isSameDelta(own.overlap, overlap)) continue;
+    const [now, other] = [clip, movedTo(clip, clipStart(clip) + own.overlap - overlap)].map(timesOf);
+    const conflict = conflictAt(['layers', id, TIMES], { base: undefined, local: now, remote: other });
+    if (!disputed.has(conflict.key)) conflicts.push(conflict);
   }
 }
 

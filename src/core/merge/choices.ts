@@ -6,7 +6,6 @@ import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span, spansOverlap } from '../clips/time-span.ts';
 import { groupAncestors } from '../document/group-model.ts';
 import { ORDER, withValueAt } from '../document/project-merge.ts';
-import { removeClips } from '../edits/remove-clips.ts';
 import { removeScene } from '../edits/scenes/scene-edit.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Scene } from '../records/project.ts';
@@ -17,7 +16,7 @@ import { setFrameRate } from './frame-rates.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { beginWithFilm, growOverContent } from './group-lengths.ts';
 import { deltaOf, isSameDelta, speedOf, timeIn, timesIn } from './joined-times.ts';
-import { type KeptClip, restoreClip } from './kept-clips.ts';
+import { chosenValue, dropClip, type KeptClip, restoreClip } from './kept-clips.ts';
 import { settleScenes } from './settled-scenes.ts';
 import { growToContent, leaveGoneGroups, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { onCanvas } from './shared-canvas.ts';
@@ -58,7 +57,9 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
   if (list === 'layers') {
     if (path.length === 2) {
       return (project) =>
-        value === undefined ? removeClips(project, [id]) : restoreClip(project, value as KeptClip);
+        chosenValue(path, value)
+          ? restoreClip(project, value as KeptClip)
+          : dropClip(project, id, value as KeptClip | undefined);
     }
     const clip = document.layers.find((layer) => layer.id === id);
     if (field === TIMES && clip) {

@@ -1,28 +1,33 @@
-/** What one side has deleted while the other one worked on it, as somebody can still choose it, and how it comes back. */
+/** What one side has deleted while the other one worked on it, as somebody can still choose it, and how it comes back or goes. */
 import { isRecord } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { TIMES } from '../clips/clip-times.ts';
 import { clipEnd, clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { isAudioSource } from '../clips/playback.ts';
-import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { groupAncestors, groupDepth, groupDescendants, isGroup } from '../document/group-model.ts';
 import { projectEqual, valueAt } from '../document/project-merge.ts';
+import { removeClips } from '../edits/remove-clips.ts';
 import type { Conflict, Layer, Project, Track, VideoSettings } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { beginInFilm, growOverContent } from './group-lengths.ts';
 import { isSameDelta } from './joined-times.ts';
-import { byId, wholeCopy } from './sides.ts';
+import { byId, type Sides, wholeCopy } from './sides.ts';
+
+/** How the gap of a deleted clip was closed. Without a clip it tells of one that can be deleted with its gap. */
+interface ClosedGap {
+  /** What has followed the clip, and was drawn into its place: the first clip of its track, and then of others. */
+  drawn?: string[];
+  /** How many seconds after it the first of those began. */
+  gap?: number;
+}
 
 /** A clip with all that went with it. */
-export interface KeptClip extends Layer {
+export interface KeptClip extends Layer, ClosedGap {
   /** What a group holds. */
   layers?: Layer[];
   /** The tracks behind its own, which may have gone with it. */
   behind?: string[];
-  /** What has followed it, and was drawn into its place: the first clip of its track, and then of others. */
-  drawn?: string[];
-  /** How many seconds after it the first of those began. */
-  gap?: number;
 }
 
 /** Goes through the clips of a merged project, and those that somebody can choose. Of some only other times can be chosen, with a `video`. */
@@ -61,11 +66,12 @@ export function keptClip(project: Project, id: string): KeptClip {
   };
 }
 
-/** Notes what was drawn into the place of a deleted clip, and makes room again if that is chosen. `side` has deleted it. */
-export function withDrawn(conflict: Conflict, base: Project, side: Project): Conflict {
+/** Notes what one side has drawn into the place of a clip that it has deleted: whichever is chosen, that moves along. */
+export function withDrawn(conflict: Conflict, [base, mine, theirs]: Sides): Conflict {
   const { path, local, remote } = conflict;
   const [list, id] = path;
-  if (list !== 'layers' || path.length > 2 || local || !remote) return conflict;
+  if (list !== 'layers' || path.length > 2 || (local && remote)) return conflict;
+  const side = local ? theirs : mine;
   const [before, after] = [base, side].map(wholeCopy) as [Project, Project];
   const [clip, now] = [before.layers.find((one) => one.id === id), byId(after.layers)];
   if (!clip || clip.groupId) return conflict;
@@ -84,11 +90,11 @@ export function withDrawn(conflict: Conflict, base: Project, side: Project): Con
   return { ...conflict, remote: { ...(remote as KeptClip), drawn: drawn.map((next) => next.id), gap } };
 }
 
-/** A value that somebody can choose, as the document has it then. */
+/** A value that somebody can choose, as the document has it then: nothing where a clip is deleted. */
 export function chosenValue(path: readonly string[], value: unknown): unknown {
   if (path.length !== 2 || !isRecord(value)) return value;
-  const { behind: _, drawn: __, gap: ___, ...own } = value;
-  return own;
+  const { behind: _, drawn, gap: __, ...own } = value;
+  return drawn && !own.id ? undefined : own;
 }
 
 /** Whether a document has the value that somebody could choose. */
@@ -124,14 +130,33 @@ export function restoreClip(project: Project, kept: KeptClip): void {
 }
 
 function makeRoom(project: Project, kept: KeptClip): void {
-  const { drawn = [], gap = 0 } = kept;
+  const end = clipEnd(kept, projectSeconds(project));
+  moveDrawn(project, kept, (start, gap) => Math.max(0, end + gap - start));
+}
+
+/** Deletes a clip, and closes its gap where the other side has done so. Changes the project. */
+export function dropClip(project: Project, id: string, closed: ClosedGap = {}): void {
+  const clip = project.layers.find((one) => one.id === id);
+  if (clip) {
+    const { start, end } = clipSpan(clip, projectSeconds(project));
+    // Somebody may have moved it since.
+    moveDrawn(project, closed, (next, gap) => (isSameDelta(next, end + gap) ? start - end : 0));
+  }
+  removeClips(project, [id]);
+}
+
+/** Moves what was drawn into a clip's place, with all behind that, by the seconds that are told for the start of the first one. */
+function moveDrawn(
+  project: Project,
+  { drawn = [], gap = 0 }: ClosedGap,
+  deltaFor: (start: number, gap: number) => number,
+): void {
   const clips = byId(project.layers);
   const first = drawn.flatMap((id) => clips.get(id) ?? []);
   const [next] = first;
-  if (!next || next.id !== drawn[0]) return;
-  const by = clipEnd(kept, projectSeconds(project)) + gap - clipStart(next);
+  const by = next && next.id === drawn[0] ? deltaFor(clipStart(next), gap) : 0;
   const isLater = (other: Layer) =>
     first.some((one) => clipTrackId(one) === clipTrackId(other) && clipStart(other) >= clipStart(one));
-  const moved = by > 0 ? project.layers.filter(isLater) : [];
+  const moved = by ? project.layers.filter(isLater) : [];
   giveTimes(project, new Map(moved.map((other) => [other.id, movedTo(other, clipStart(other) + by)])));
 }

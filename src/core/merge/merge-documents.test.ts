@@ -1063,6 +1063,16 @@ test.each([0, 2])(
   },
 );
 
+test.each([0, 2])('a deletion that is chosen closes the gap, but for the %i s behind the clip', (gap) => {
+  const base = edited(film(), move('next', gap));
+  const theirs = edited(base, remove('film'), move('next', -4));
+  const { project, conflicts } = mergeDocuments(base, edited(base, place('film', 10)), theirs);
+  const [{ path, remote }] = conflicts as [Conflict];
+  expect(changedFrame(theirs, savable(withChoice(project, path, remote)))).toBeUndefined();
+  const moved = edited(project, move('next', 1));
+  expect(clipStart(clipOf(withChoice(moved, path, remote), 'next'))).toBe(5 + gap);
+});
+
 test('a group grows over the clip that is chosen to come into it', () => {
   const base = film();
   const join: Edit = (project) => void moveGroupMembers(project, ['next'], 'group');

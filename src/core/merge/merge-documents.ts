@@ -193,7 +193,9 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
     field &&
     (!left.has(id!) || (field === 'groupId' && remote && !left.has(`${remote}`)));
   const open = conflicts.filter((conflict) => !isOfGone(conflict));
-  const told = open.map((conflict) => withDrawn(withTakeover(conflict, remote, dropped[2]!), base, local));
+  const told = open.map((conflict) =>
+    withDrawn(withTakeover(conflict, remote, dropped[2]!), [base, local, remote]),
+  );
   return { project, conflicts: told };
 }
 

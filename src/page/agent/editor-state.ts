@@ -12,6 +12,7 @@ import { isAudioSource } from '#core/clips/playback.ts';
 import { withProjectIndex } from '#core/clips/project-index.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { sceneOwner } from '#core/document/scene-model.ts';
+import { chosenValue } from '#core/merge/kept-clips.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { bridge } from '../link/bridge.ts';
 import { bridgeRevisions } from '../link/disk-changes.ts';
@@ -42,10 +43,13 @@ export function agentState(): AgentState {
     playhead: { time: frame / fps, frame },
     playing,
     unsaved: dirty(),
-    conflicts: conflicts.map(({ path, mine, theirs, source }) => ({ path, mine, proposed: theirs, source })),
+    conflicts: conflicts.map(({ path, mine, theirs, source }) => ({
+      ...{ path, mine, source },
+      proposed: chosenValue(path, theirs),
+    })),
     resolvedConflicts: resolved
       .slice(-RESOLVED)
-      .map(({ path, choice, theirs }) => ({ path, choice, proposed: theirs })),
+      .map(({ path, choice, theirs }) => ({ path, choice, proposed: chosenValue(path, theirs) })),
     clips: withProjectIndex(() => clipStates(state, duration)),
     tracks: (state.tracks ?? []).map(
       (track): TrackState => ({

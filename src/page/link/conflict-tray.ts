@@ -6,6 +6,7 @@ import { isRecord } from '#core/base/checks.ts';
 import type { ConflictChoice, StoredConflict } from '#core/desktop/project-service.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
 import { onLocaleChange, t } from '#core/language/i18n.ts';
+import { chosenValue } from '#core/merge/kept-clips.ts';
 import { enable } from '../kit/keep-focus.ts';
 
 /** One frame with either value. */
@@ -68,7 +69,7 @@ export function createConflictTray({ label, values, preview, resolve }: Conflict
   }
 
   function card(conflict: StoredConflict): HTMLElement {
-    const { mine, theirs, source, mineByAgent } = conflict;
+    const { path, mine, theirs, source, mineByAgent } = conflict;
     const other = source === 'agent' ? t('AI 변경') : t('외부 변경');
     const box = element('article', 'conflict-card');
     const frames = element('div', 'conflict-frames');
@@ -86,7 +87,7 @@ export function createConflictTray({ label, values, preview, resolve }: Conflict
     );
     const texts = values(conflict).map((text) => text.slice(0, LONGEST_VALUE));
     // Without a value of its own a field is only as usual.
-    const isDeletion = theirs === undefined && isRecord(mine) && mine.id !== undefined;
+    const isDeletion = chosenValue(path, theirs) === undefined && isRecord(mine) && mine.id !== undefined;
     const actions = element('div', 'row');
     const choices: [ConflictChoice, string, string][] = [
       [

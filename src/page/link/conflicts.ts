@@ -147,7 +147,8 @@ function disputedItem(conflict: StoredConflict): Pick<Layer, 'timing'> | undefin
   const path = disputedPath(session.state, conflict);
   const steps = stepsToEffect(path);
   const place = path.slice(0, steps || 2);
-  const item = valueAt(session.state, place) ?? (path.length === place.length ? conflict.theirs : undefined);
+  const theirs = path.length === place.length ? chosenValue(path, conflict.theirs) : undefined;
+  const item = valueAt(session.state, place) ?? theirs;
   if (!isRecord(item)) return undefined;
   if (steps) return { timing: item as unknown as EffectSegment };
   if (path[0] !== 'layers') return undefined;

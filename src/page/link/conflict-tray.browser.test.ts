@@ -10,7 +10,9 @@ beforeAll(installKeepFocus);
 test.each(['mine', 'theirs'])(
   'who decides by keys has the same choice of the next conflict at hand: %s',
   async (choice) => {
-    let left = ['red', 'green', 'blue'].map((key) => ({ key, mine: 1, theirs: 2 }) as StoredConflict);
+    let left = ['red', 'green', 'blue'].map(
+      (key) => ({ key, path: [key], mine: 1, theirs: 2 }) as StoredConflict,
+    );
     const decided: string[] = [];
     const tray = createConflictTray({
       label: ({ key }) => key,
@@ -44,13 +46,16 @@ test('only an item is deleted: a clip that the other side has taken out of its g
     preview: () => Promise.reject(new Error('No pictures')),
     resolve: async () => {},
   });
+  const path = ['layers', 'clip'];
   tray.update([
-    { key: 'clip', mine: { id: 'clip' }, source: 'agent' } as StoredConflict,
-    { key: 'group', mine: 'box', source: 'agent' } as StoredConflict,
+    { key: 'clip', path, mine: { id: 'clip' }, source: 'agent' } as StoredConflict,
+    { key: 'gap', path, mine: { id: 'clip' }, theirs: { drawn: ['next'], gap: 0 } } as StoredConflict,
+    { key: 'group', path: [...path, 'groupId'], mine: 'box', source: 'agent' } as StoredConflict,
   ]);
   document.querySelector<HTMLElement>('.conflict-badge')!.click();
   const choices = [...document.querySelectorAll('.conflict-card button:last-child')];
   expect(choices.map((button) => button.textContent)).toEqual([
+    t('이 항목 삭제 적용'),
     t('이 항목 삭제 적용'),
     t('{0} 적용', t('AI 변경')),
   ]);

@@ -156,10 +156,16 @@ function laterAlong(project: Project, like: Layer): [string, Layer][] {
     .map((later) => [later.id, movedTo(later, clipStart(later) + delta)]);
 }
 
-/** There is one scene at a time: those in its place go. */
+/** There is one scene at a time: others end where it begins, or begin where it ends, and go where neither leaves a frame of them. */
 function putScene(project: Project, scene: Scene): void {
   const others = (project.scenes ?? []).filter(({ id }) => id !== scene.id);
-  for (const other of others) if (spansOverlap(other, scene)) removeScene(project, other.id);
+  const frame = 1 / project.fps;
+  for (const other of others.filter((one) => spansOverlap(one, scene))) {
+    const [early, late] = [scene.start - other.start, other.end - scene.end];
+    if (Math.max(early, late) < frame - SAME_TIME) removeScene(project, other.id);
+    else if (early < late) other.start = scene.end;
+    else other.end = scene.start;
+  }
   const left = project.scenes?.filter(({ id }) => id !== scene.id) ?? [];
   project.scenes = [...left, clone(scene)];
 }

@@ -19,7 +19,7 @@ import { keepParts } from '../edits/kept-parts.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { applyShifts, insertHold, shiftClip } from '../edits/ripple.ts';
 import { registerSceneArea } from '../edits/scenes/scene-area.ts';
-import { addScene } from '../edits/scenes/scene-edit.ts';
+import { addScene, editScene } from '../edits/scenes/scene-edit.ts';
 import { extractScene, importSceneAsset } from '../edits/scenes/scene-library.ts';
 import { setTransition } from '../edits/transition-edit.ts';
 import { changedFrame } from '../frame/testing-film.ts';
@@ -743,6 +743,33 @@ test.each<[string, Edit, string[][]]>([
     if (!disputed.length)
       expect(changedFrame(edited(later, remove('line-1')), savable(project))).toBeUndefined();
   }
+});
+
+test.each([
+  ['its beginning', 10, { start: 8, end: 10 }],
+  ['its end', 6, { start: 9, end: 12 }],
+  ['nothing', 8.5, undefined],
+])('a scene keeps what the other side’s one leaves of its time when that is chosen: %s', (_, start, left) => {
+  const base = edited(
+    film(),
+    (project) => void addScene(project, { id: 'mine', name: 'mine', start: 0, end: 4 }),
+  );
+  const local = edited(base, (project) => {
+    growProject(project, 20);
+    editScene(project, 'mine', left ? { start: 8, end: 12 } : { start: 9, end: 11 });
+  });
+  const remote = edited(base, (project) => {
+    growProject(project, 20);
+    addScene(project, { id: 'theirs', name: 'theirs', start, end: start + 3 });
+  });
+  const { project, conflicts } = mergeDocuments(base, local, remote);
+  const [{ path, remote: theirs }] = conflicts as [Conflict];
+  const { scenes } = savable(withChoice(project, path, theirs));
+  const spans = scenes.map(({ id, start: from, end }) => [id, { start: from, end }]);
+  expect(Object.fromEntries(spans)).toEqual({
+    theirs: { start, end: start + 3 },
+    ...(left && { mine: left }),
+  });
 });
 
 test('who chooses the words of a text has chosen its name', () => {

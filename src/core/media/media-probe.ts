@@ -72,6 +72,9 @@ function sideData(lines: readonly string[], streamAt: number): string {
   return rest.slice(0, next < 0 ? rest.length : next).join('\n');
 }
 
+/** Codecs that may name the matrix of their colours without the rest, after which browsers guess all of it. */
+const LEAVES_OPEN = /^(?:h264|hevc)$/;
+
 function videoFacts(line: string, side: string, isMatroska: boolean): LocalVideoFacts | null {
   const codec = /Video: (\w+)/.exec(line)?.[1];
   if (!codec) return null;
@@ -83,9 +86,14 @@ function videoFacts(line: string, side: string, isMatroska: boolean): LocalVideo
   const base = rateBefore('tbr', line);
   const [, pixelFormat = null, colours = ''] = /Video: .*?, (\w+)(?:\(([^)]*)\))?/.exec(line) ?? [];
   // "bt709" for all three, or matrix, primaries and transfer apart.
-  const [matrix, , transfer] = /\b(?:\w+\/\w+\/[\w-]+)/.exec(colours)?.[0].split('/') ?? [
+  const [matrix, primaries, transfer] = /\b(?:\w+\/\w+\/[\w-]+)/.exec(colours)?.[0].split('/') ?? [
     /\b(?:bt\w+|smpte\w+|fcc|gbr)\b/.exec(colours)?.[0],
   ];
+  const isNamed = matrix !== undefined && matrix !== 'unknown';
+  // Browsers take the full range for that of photos.
+  const unnamedMatrix = pixelFormat?.startsWith('yuvj')
+    ? 'smpte170m'
+    : guessedMatrix(codec, Number(size?.[2] ?? 0), ALPHA_MODE.test(side));
   return {
     codec,
     width: Number(size?.[1] ?? 0),
@@ -96,10 +104,10 @@ function videoFacts(line: string, side: string, isMatroska: boolean): LocalVideo
     rotation: Number(/rotation of (-?\d+(?:\.\d+)?) degrees/.exec(side)?.[1] ?? 0),
     squarePixels: pixelShape === 1,
     pixelShape: pixelShape > 0 && Number.isFinite(pixelShape) ? pixelShape : 1,
-    matrix:
-      matrix && matrix !== 'unknown'
-        ? matrix
-        : guessedMatrix(codec, Number(size?.[2] ?? 0), ALPHA_MODE.test(side)),
+    matrix: isNamed ? matrix : unnamedMatrix,
+    ...(isNamed &&
+      LEAVES_OPEN.test(codec) &&
+      [primaries, transfer].includes('unknown') && { namesInPart: true }),
     isHdr: /arib-std-b67|smpte2084/.test(transfer ?? colours),
   };
 }

@@ -21,6 +21,12 @@ const SCREEN_TAGS = [
   ...['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv'],
 ];
 
+/** Keeps the pictures as they are, and names what a file leaves open of their colours. */
+export function keptPictures({ codec, namesInPart }: LocalVideoFacts): string[] {
+  const names = `${codec}_metadata=colour_primaries=1:transfer_characteristics=1`;
+  return ['-c:v', 'copy', ...(namesInPart ? ['-bsf:v', names] : [])];
+}
+
 /** Films of high dynamic range show white at this many nits (ITU-R BT.2408), and lights on up to the peak. */
 const WHITE = 203;
 const PEAK = 1000;

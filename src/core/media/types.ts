@@ -72,6 +72,8 @@ export interface LocalVideoFacts extends Size {
   early?: number;
   /** Seconds by which FFmpeg has to seek to before a picture, since else it may begin with a later one. */
   lead?: number;
+  /** It names the matrix of its colours, but not all the rest. Browsers would guess the matrix, too. */
+  namesInPart?: boolean;
   /** Every step of the rate surely has a picture. */
   steady: boolean;
   pixelFormat: string | null;

@@ -23,6 +23,7 @@ import {
   alphaDecoder,
   copyFilters,
   framesFrom,
+  keptPictures,
   scrubArgs,
   scrubSize,
   showsSomething,
@@ -46,7 +47,7 @@ export type LocalMediaOptions = Pick<MediaJobsOptions, 'root' | 'inside' | 'ffmp
 type MediaFacts = LocalProbe & MediaIdentity;
 
 /** Sets results apart from those of older rules, which took some colours, rates and pixels for others. */
-const DISPLAY = 8;
+const DISPLAY = 9;
 const MAX_SIDE = 8192;
 const SMALL_SIDE = 640;
 const KILL_MS = 500;
@@ -118,7 +119,8 @@ export function createLocalMedia(options: LocalMediaOptions) {
       !(alpha && (await readIn(file, hasLooseAlpha)));
     const isHeard = facts.audio?.plays !== false;
     const keepsPictures = isPlayable && video && isMp4(relative);
-    const isRewrap = keepsPictures && (!isHeard || (await readIn(file, hasReorderedFragments)));
+    const isRewrap =
+      keepsPictures && (!isHeard || video.namesInPart || (await readIn(file, hasReorderedFragments)));
     if (isPlayable && isHeard && !isRewrap) return { ...answer, proxy: false };
 
     const name = video ? (alpha ? 'proxy.webm' : 'proxy.mp4') : 'proxy.m4a';
@@ -378,7 +380,7 @@ const isMp4 = (path: string) => /\.(?:mp4|m4v|mov|qt)$/i.test(path);
 
 /** Puts pictures into a new file as they are. Of the sounds that QuickTime files hold, MP4 takes some only. */
 const rewrapArgs = (facts: LocalProbe) => [
-  ...['-map', '0:V:0', ...(facts.audio ? soundOf(facts) : []), '-c:v', 'copy'],
+  ...['-map', '0:V:0', ...(facts.audio ? soundOf(facts) : []), ...keptPictures(facts.video!)],
   ...(facts.audio?.codec === 'aac' && facts.audio.plays
     ? ['-c:a', 'copy']
     : ['-af', TWO_SIDES, '-c:a', 'aac']),

@@ -72,6 +72,6 @@ test.concurrent.each(RECORDED)('%s comes out as it went in', async (_, film) => 
     const { stderr } = await promisify(execFile)('ffmpeg', ['-i', join(root, prepared.path)]).catch(
       (error) => error,
     );
-    expect(stderr, 'the copy says which colours it has').toMatch(/yuv420p\(tv, bt709/);
+    expect(stderr, 'the copy says which colours it has').toMatch(/yuvj?420p\(\w+, bt(?!.*unknown)/);
   }
 });

@@ -12,6 +12,7 @@ import { registerMedia } from '#core/media/media-store.ts';
 import {
   alphaDecoder,
   copyFilters,
+  keptPictures,
   showsSomething,
   TRANSPARENT_VP8,
   VISIBILITY_PASSES,
@@ -124,7 +125,7 @@ export async function browserVideo(
   }
   const isExact = playable !== null && !probe.video.isHdr && (await seeksWell(file));
   const showsPictures = isExact && (await playsFile(file, playable));
-  if (showsPictures && isHeard(probe)) {
+  if (showsPictures && isHeard(probe) && !probe.video.namesInPart) {
     return imported(register(file, playable), probe, probe.fps > 0 ? probe.fps : USUAL_FPS, probe.hasAlpha);
   }
   const source: Source = { file, extension, name, probe, showsPictures, status: say };
@@ -229,7 +230,7 @@ async function makeMp4(
   isRewrap: boolean,
 ): Promise<Blob | null> {
   const video = isRewrap
-    ? ['-c:v', 'copy']
+    ? keptPictures(probe.video!)
     : [...copyFilters(probe.video!), ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20']];
   status(`${file.name} · ${isRewrap ? t('영상 정리 중…') : t('편집용으로 변환 중… 0%')}`);
   const { code, outputs, discard } = await runWithFiles({

@@ -76,6 +76,10 @@ const FRAGMENTS = ['-movflags', 'frag_keyframe+empty_moov+default_base_moof'];
 const x265 = ['-c:v', 'libx265', '-x265-params', 'log-level=none:crf=8', '-pix_fmt', 'yuv420p'];
 const vp9 = ['-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-crf', '10', '-pix_fmt', 'yuv420p'];
 const prores = ['-c:v', 'prores_ks', '-profile:v'];
+const ofPhotos = (matrix: string) => [
+  ...['-vf', `scale=out_color_matrix=bt601:out_range=pc,format=yuvj420p,setparams=colorspace=${matrix}`],
+  ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '8'],
+];
 const gaps = ['-vf', "select='lt(n,10)+not(mod(n,4))+gt(n,28)'", '-fps_mode', 'vfr'];
 /** The frame that stands at each step where the recorder left some out. */
 const held = (frame: number) => (frame < 10 || frame > 28 ? frame : Math.max(9, frame - (frame % 4)));
@@ -170,6 +174,14 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
       ...{ name: 'clear-large.mov', width: 96, height: 720 },
       args: ['-vf', `${named('bt709')},format=yuva444p10le`, ...prores, '4444'],
     },
+  ],
+  [
+    'a film made of photos, which names its colours in part',
+    { name: 'photos.mp4', width: 96, height: 720, args: ofPhotos('bt470bg') },
+  ],
+  [
+    'a film made of photos, which does not name its colours',
+    { name: 'unnamed.mp4', width: 96, height: 720, args: ofPhotos('unknown') },
   ],
   [
     'fragments',

@@ -82,6 +82,7 @@ export function dropGrowth(
 ): void {
   const [base, side] = [sides[0], sides[index]];
   const before = byId(base.layers);
+  const alone = { ...side, tracks: [] };
   for (const group of side.layers) {
     const old = before.get(group.id);
     if (!isGroup(group) || !old || !group.timing) continue;
@@ -92,7 +93,14 @@ export function dropGrowth(
     const [first, last] = own.map((reach, edge) => Math.max(reach, made[edge]!));
     const [from, to] = [first ? now.from : was.from, last ? now.to : was.to];
     if ((first && last) || to <= from) continue;
-    group.timing = timeRange(timeIn(now, from), timeIn(now, to));
+    const [start, end] = [timeIn(now, from), timeIn(now, to)];
+    const longest = timeRange(Math.min(start, now.span.start), Math.max(end, now.span.end));
+    if (group.effects?.length && longest.end! - longest.start > now.span.end - now.span.start + SAME_TIME) {
+      // Its effects show again what they have lost with it, and lose nothing yet where it gets shorter.
+      group.timing = longest;
+      dealEffects(alone, group, partsInPlace(side, group), { was: now.span });
+    }
+    group.timing = timeRange(start, end);
   }
 }
 

@@ -1227,4 +1227,13 @@ testMerges([
     local: [person('ungroup', { clip: 'box' })],
     remote: [agent('move', { clip: 'box', by: 0.4 })],
   },
+  {
+    name: 'nobody has to choose for an effect of a group that the person deletes while the agent makes what that holds shorter',
+    layers: [
+      { ...box, effects: [{ id: 'zoom', start: 2, end: 4, effect: zoom }] },
+      { ...film, groupId: 'box', timing: { start: 1 } },
+    ],
+    local: [person('removeEffect', { clip: 'box', effect: zoom })],
+    remote: [agent('speed', { clip: 'film', speed: 2 })],
+  },
 ]);

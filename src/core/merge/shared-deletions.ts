@@ -143,7 +143,12 @@ export function shareDeletions(
       // What is left of a dissolved group goes on as the other side has it.
       else remote.layers = remote.layers.map((other) => (other.id === clip.id ? clone(clip) : other));
       for (const { id } of gone) disputed.add(id);
-    } else if (isUpmost(clip, mine.has(clip.id) ? theirs : mine)) drop(clip);
+    } else {
+      const left = mine.has(clip.id) ? theirs : mine;
+      // What a dissolved group has held would go with it.
+      const isDissolved = isGroup(clip) && groupDescendants(base, clip.id).some(({ id }) => left.has(id));
+      if (isUpmost(clip, left) && (along.has(clip.id) || !isDissolved)) drop(clip);
+    }
   }
   if (disputed.size) {
     takeOut(remote, base, (held) => mine.has(held.id) && disputed.has(held.groupId!));

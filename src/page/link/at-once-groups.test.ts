@@ -19,6 +19,13 @@ import {
 
 testMerges([
   {
+    name: 'what lay in a group that one person dissolves stays where another one has cut something out of it',
+    layers: held,
+    local: [person('ungroup', { clip: 'box' })],
+    remote: [otherPerson('cutOut', { clip: 'music', from: 1, to: 2, pack: true, part: 'rest' })],
+    form: 'saved',
+  },
+  {
     name: 'the next clip is drawn to where a deleted film began though the agent has put that into a group, and made it faster there',
     layers: [film, next, title],
     local: [person('rippleRemove', { clip: 'film' })],

@@ -47,6 +47,7 @@ import { disputeSpeeds, shareSpeeds } from './group-speeds.ts';
 import { shareHalves } from './joined-halves.ts';
 import { type KeptClip, withDrawn } from './kept-clips.ts';
 import { changeWhatIsLeft, holdFilms, playFiles, shareFiles } from './played-files.ts';
+import { restageClips } from './regrouped-places.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
 import { holdStills, playStills } from './replaced-stills.ts';
 import { replayFilms } from './replayed-groups.ts';
@@ -118,6 +119,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const overlaps = overlapsIn(sides);
   const pairs = pairsInStep(sides);
   const dissolved = shareDissolved(sides);
+  restageClips(sides);
   changeWhatIsLeft(sides);
   keepOrigins(sides);
   const joined = sides.map(overlapsOf);

@@ -19,6 +19,12 @@ import {
 
 testMerges([
   {
+    name: 'a title turns as the agent has it while the person puts it into a group in a corner of the picture',
+    layers: [{ ...box, placement: { x: 200, y: -100, scale: 0.5 } }, { ...inside, id: 'one' }, title],
+    local: [person('join', { clip: 'title', group: 'box' })],
+    remote: [agent('place', { clip: 'title', field: 'rotation', value: 30 })],
+  },
+  {
     name: 'what lay in a group that one person dissolves stays where another one has cut something out of it',
     layers: held,
     local: [person('ungroup', { clip: 'box' })],

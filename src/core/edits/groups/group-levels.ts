@@ -53,13 +53,13 @@ function stageMatrix(group: Layer, canvas: Size): Matrix {
 }
 
 /** From the stage inside a group, or the canvas itself without one, to the canvas. */
-function canvasMatrix(project: Project, group: Layer | undefined): Matrix {
+export function canvasMatrix(project: Project, group: Layer | undefined): Matrix {
   if (!group) return [1, 0, 0, 1, 0, 0];
   return multiply(canvasMatrix(project, groupParent(project, group)), stageMatrix(group, project));
 }
 
 /** What keeps a clip where it is on the canvas when the stage under it changes from one to another. */
-function reparentPlacement(
+export function reparentPlacement(
   clip: Layer,
   from: Matrix,
   to: Matrix,

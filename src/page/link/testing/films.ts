@@ -22,7 +22,10 @@ export function shortFilm(random: RandomSource): StoredProject {
   const chosen = clips.filter(() => random.chance(0.5));
   if (chosen.includes(clips[4]!)) chosen.push(...members);
   if (!chosen.length) chosen.push(clips[0]!);
-  return { layers: chosen, ...(random.chance(0.15) && sceneOf(chosen as Layer[], random)) } as StoredProject;
+  const scenes = random.chance(0.15) && sceneOf(chosen as Layer[], random);
+  // A group in a corner of the picture has a stage of its own there.
+  if (random.chance(0.3)) Object.assign(clips[4]!, { placement: { x: 200, y: -100, scale: 0.5 } });
+  return { layers: chosen, ...scenes } as StoredProject;
 }
 
 /** A talk in several parts with their sounds, one after the other, as most films begin. */

@@ -7,6 +7,7 @@ import { isAudioSource } from '../clips/playback.ts';
 import { clipSpan, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { groupAncestors, groupDepth, groupDescendants, isGroup } from '../document/group-model.ts';
 import { projectEqual, valueAt } from '../document/project-merge.ts';
+import { moveGroupMembers } from '../edits/groups/group-levels.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import type { Conflict, Layer, Project, Track, VideoSettings } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
@@ -14,12 +15,18 @@ import { beginInFilm, growOverContent } from './group-lengths.ts';
 import { isSameDelta } from './joined-times.ts';
 import { byId, type Sides, wholeCopy } from './sides.ts';
 
-/** How the gap of a deleted clip was closed. Without a clip it tells of one that can be deleted with its gap. */
+/** How the gap of a deleted clip was closed. */
 interface ClosedGap {
   /** What has followed the clip, and was drawn into its place: the first clip of its track, and then of others. */
   drawn?: string[];
   /** How many seconds after it the first of those began. */
   gap?: number;
+}
+
+/** What somebody can choose in the place of a clip that the other side has deleted. */
+interface Deletion extends ClosedGap {
+  /** What the person has put into the group, and the other side has not deleted with that. */
+  left?: string[];
 }
 
 /** A clip with all that went with it. */
@@ -66,15 +73,22 @@ export function keptClip(project: Project, id: string): KeptClip {
   };
 }
 
-/** Notes what one side has drawn into the place of a clip that it has deleted: whichever is chosen, that moves along. */
-export function withDrawn(conflict: Conflict, [base, mine, theirs]: Sides): Conflict {
+/** Notes what else changes once somebody chooses a clip that one side has deleted, or its deletion. */
+export function withNotes(conflict: Conflict, [base, mine, theirs]: Sides): Conflict {
   const { path, local, remote } = conflict;
   const [list, id] = path;
   if (list !== 'layers' || path.length > 2 || (local && remote)) return conflict;
-  const side = local ? theirs : mine;
+  const left = local ? leftMembers(mine, theirs, id!) : [];
+  const notes = { ...closedGap(base, local ? theirs : mine, id!), ...(left.length && { left }) };
+  const isNoted = Object.keys(notes).length > 0;
+  return isNoted ? { ...conflict, remote: { ...(remote as KeptClip), ...notes } } : conflict;
+}
+
+/** `side` has deleted the clip. */
+function closedGap(base: Project, side: Project, id: string): ClosedGap {
   const [before, after] = [base, side].map(wholeCopy) as [Project, Project];
   const [clip, now] = [before.layers.find((one) => one.id === id), byId(after.layers)];
-  if (!clip || clip.groupId) return conflict;
+  if (!clip || clip.groupId) return {};
   const end = clipEnd(clip, projectSeconds(before));
   const later = before.layers
     .filter((other) => !other.groupId && now.has(other.id) && clipStart(other) > end - SAME_TIME)
@@ -85,16 +99,23 @@ export function withDrawn(conflict: Conflict, [base, mine, theirs]: Sides): Conf
     isDrawn(next!) ? [{ id: next!.id, isBehind: track === clipTrackId(clip) }] : [],
   );
   const drawn = first.sort((a, b) => Number(b.isBehind) - Number(a.isBehind));
-  if (!drawn[0]?.isBehind) return conflict;
+  if (!drawn[0]?.isBehind) return {};
   const gap = clipStart(later.find((other) => other.id === drawn[0]!.id)!) - end;
-  return { ...conflict, remote: { ...(remote as KeptClip), drawn: drawn.map((next) => next.id), gap } };
+  return { drawn: drawn.map((next) => next.id), gap };
+}
+
+/** What one side has in a group and the other one elsewhere, without what other clips among that hold. */
+function leftMembers(mine: Project, theirs: Project, id: string): string[] {
+  const there = byId(theirs.layers);
+  const left = byId(groupDescendants(mine, id).filter((clip) => there.has(clip.id)));
+  return [...left.values()].flatMap((clip) => (left.has(clip.groupId!) ? [] : clip.id));
 }
 
 /** A value that somebody can choose, as the document has it then: nothing where a clip is deleted. */
 export function chosenValue(path: readonly string[], value: unknown): unknown {
-  if (path.length !== 2 || !isRecord(value)) return value;
-  const { behind: _, drawn, gap: __, ...own } = value;
-  return drawn && !own.id ? undefined : own;
+  if (path.length !== 2 || path[0] !== 'layers' || !isRecord(value)) return value;
+  const { behind: _, drawn: __, gap: ___, left: ____, ...own } = value;
+  return Object.keys(own).length ? own : undefined;
 }
 
 /** Whether a document has the value that somebody could choose. */
@@ -135,12 +156,15 @@ function makeRoom(project: Project, kept: KeptClip): void {
 }
 
 /** Deletes a clip, and closes its gap where the other side has done so. Changes the project. */
-export function dropClip(project: Project, id: string, closed: ClosedGap = {}): void {
+export function dropClip(project: Project, id: string, { left = [], ...closed }: Deletion = {}): void {
   const clip = project.layers.find((one) => one.id === id);
   if (clip) {
     const { start, end } = clipSpan(clip, projectSeconds(project));
     // Somebody may have moved it since.
     moveDrawn(project, closed, (next, gap) => (isSameDelta(next, end + gap) ? start - end : 0));
+    const held = new Set(groupDescendants(project, id).map((member) => member.id));
+    const leaving = left.filter((member) => held.has(member));
+    if (leaving.length) moveGroupMembers(project, leaving, clip.groupId ?? null);
   }
   removeClips(project, [id]);
 }

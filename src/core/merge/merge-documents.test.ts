@@ -1100,6 +1100,15 @@ test.each([0, 2])('a deletion that is chosen closes the gap, but for the %i s be
   expect(clipStart(clipOf(withChoice(moved, path, remote), 'next'))).toBe(5 + gap);
 });
 
+test('what the person has put into a group stays where it is seen when the deletion of that is chosen', () => {
+  const base = edited(film(), place('group', 70), move('title', 1));
+  const mine = edited(base, (project) => void moveGroupMembers(project, ['title'], 'group'));
+  const theirs = edited(base, remove('group'));
+  const { project, conflicts } = mergeDocuments(base, mine, theirs);
+  const [{ path, remote }] = conflicts as [Conflict];
+  expect(changedFrame(theirs, savable(withChoice(project, path, remote)))).toBeUndefined();
+});
+
 test('a group grows over the clip that is chosen to come into it', () => {
   const base = film();
   const join: Edit = (project) => void moveGroupMembers(project, ['next'], 'group');

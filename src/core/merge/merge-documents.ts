@@ -45,7 +45,7 @@ import {
 } from './group-lengths.ts';
 import { disputeSpeeds, shareSpeeds } from './group-speeds.ts';
 import { shareHalves } from './joined-halves.ts';
-import { type KeptClip, withDrawn } from './kept-clips.ts';
+import { type KeptClip, withNotes } from './kept-clips.ts';
 import { changeWhatIsLeft, holdFilms, playFiles, shareFiles } from './played-files.ts';
 import { restageClips } from './regrouped-places.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
@@ -196,7 +196,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
     (!left.has(id!) || (field === 'groupId' && remote && !left.has(`${remote}`)));
   const open = conflicts.filter((conflict) => !isOfGone(conflict));
   const told = open.map((conflict) =>
-    withDrawn(withTakeover(conflict, remote, dropped[2]!), [base, local, remote]),
+    withNotes(withTakeover(conflict, remote, dropped[2]!), [base, local, remote]),
   );
   return { project, conflicts: told };
 }

@@ -20,7 +20,7 @@ import {
   take,
 } from './place-edits.ts';
 import { MOST_EDITS, settle } from './settled-moves.ts';
-import { unplaced } from './shared-deletions.ts';
+import { isSoundOf, unplaced } from './shared-deletions.ts';
 import { byId, clipsById } from './sides.ts';
 import { type Change, type ToldPlaces, toldPlaces } from './told-places.ts';
 
@@ -378,7 +378,13 @@ function workedOn(
     const [length, next] = [was, is].map((clip) => clipEnd(clip) - clipStart(clip));
     return !isSameDelta(length!, next!) || (!left.has(id) && !projectEqual(unplaced(was), unplaced(is)));
   };
-  return new Set(gone.filter(isWorkedOn).map(({ id }) => id));
+  const worked = gone.filter(isWorkedOn).map(({ id }) => before.get(id)!);
+  // A film is kept with its sound.
+  const isKept = ({ id }: Place) => {
+    const clip = before.get(id);
+    return clip && worked.some((one) => one === clip || isSoundOf(clip, one) || isSoundOf(one, clip));
+  };
+  return new Set(gone.filter(isKept).map(({ id }) => id));
 }
 
 /** More new clips aren't asked whether each of them has made room. */

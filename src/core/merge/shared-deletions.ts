@@ -172,7 +172,7 @@ function relativesIn(clips: readonly Layer[]): (clip: Layer) => Layer[] {
 }
 
 /** Whether a clip plays the sound of another one. Either may have been moved or trimmed alone. */
-const isSoundOf = (clip: Layer, film: Layer) =>
+export const isSoundOf = (clip: Layer, film: Layer) =>
   clip.src === film.src + SOUND &&
   (isSameDelta(clipStart(clip), clipStart(film)) || isSameDelta(contentStart(clip), contentStart(film)));
 

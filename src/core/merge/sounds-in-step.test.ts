@@ -41,3 +41,16 @@ test('a film that is put in plays with its sound, though a picture before it was
   const starts = new Map((project as Project).layers.map((clip) => [clip.id, clipStart(clip)]));
   expect(starts.get('new#audio')).toBe(starts.get('new'));
 });
+
+test('what follows a film stays in step with its sound where the person has worked on that, and the other side deletes it with its gap', () => {
+  const mine = base.layers.map((clip) =>
+    clip.id === 'sea' ? { ...clip, placement: { x: 60, y: 0, scale: 1 } } : clip,
+  );
+  const later = ['walk', 'end'].flatMap((name) => [name, `${name}#audio`]);
+  const theirs = moved(-4, later).filter(({ src }) => !src.startsWith('sea'));
+  const { project } = mergeFilms<unknown>(base, { layers: mine }, { layers: theirs });
+  const starts = (project as Project).layers.map((clip) => [clip.id, clipStart(clip)]);
+  expect(Object.fromEntries(starts)).toEqual(
+    Object.fromEntries(base.layers.map((clip) => [clip.id, clipStart(clip)])),
+  );
+});

@@ -159,7 +159,7 @@ test('a person exports the project from the dialog and gets a file', async () =>
   expect(picture.suggestedFilename()).toBe('vimbrel_frame_0000.png');
 });
 
-test('the dialog says when clips go on after the output range', async () => {
+test('at the end of the output range the dialog says when clips go on, and exports the frame on the stage', async () => {
   const page = await editor.open();
   const rest = async () => {
     await page.click('#render');
@@ -173,6 +173,11 @@ test('the dialog says when clips go on after the output range', async () => {
   await page.click('#outputMenu');
   await page.getByRole('menuitem', { name: '재생 위치를 끝으로' }).click();
   expect(await rest()).toContain('이 구간 뒤에도 클립이 있습니다.');
+  // The playhead stands behind the last frame, which stays on the stage.
+  await page.click('#render');
+  await page.check('input[value=frame-png]');
+  const [picture] = await Promise.all([page.waitForEvent('download'), page.click('#exportStart')]);
+  expect(picture.suggestedFilename()).toBe('vimbrel_frame_0059.png');
   await page.click('#outputMenu');
   await page.getByRole('menuitem', { name: '처음부터 끝까지' }).click();
   expect(await rest()).toBe('');

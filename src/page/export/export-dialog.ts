@@ -7,7 +7,7 @@ import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagn
 import { control, qs, qsa } from '../kit/elements.ts';
 import { isEngineCached } from '../media/engine-files.ts';
 import { mediaUrl } from '../media/media-url.ts';
-import { setPlaying } from '../session/clock.ts';
+import { setPlaying, shownFrame } from '../session/clock.ts';
 import { outputRange } from '../session/output-range.ts';
 import { panels } from '../session/panels.ts';
 import { project } from '../session/ready.ts';
@@ -75,7 +75,7 @@ function openDialog(): void {
     ? t('이 구간 뒤에도 클립이 있습니다. 모두 내보내려면 타임라인의 “출력”에서 “처음부터 끝까지”를 고르세요.')
     : '';
   control('framePngInfo').textContent =
-    t`지금 보고 있는 ${session.frame}번 프레임 · ${width}×${height} · 투명 배경`;
+    t`지금 보고 있는 ${shownFrame()}번 프레임 · ${width}×${height} · 투명 배경`;
   updateMp4Options();
   control<HTMLDialogElement>('exportDialog').showModal();
   void isEngineCached().then((isReady) => {
@@ -191,7 +191,7 @@ function progressed(
 /** The frame that the playhead stands on, with its transparency. */
 async function framePng(): Promise<void> {
   if (session.exporting) return;
-  const { frame } = session;
+  const frame = shownFrame();
   try {
     const [picture] = await renderFrames(await project(), [frame], { mediaUrl });
     const link = document.createElement('a');

@@ -33,6 +33,7 @@ import {
 } from './clip-ranges.ts';
 import { shareDissolved } from './dissolved-groups.ts';
 import { forgetLengths, holdEnds, holdLengths } from './film-lengths.ts';
+import { shareFollowing } from './followed-ends.ts';
 import { giveFrameRate, holdFrameRate } from './frame-rates.ts';
 import { exactly } from './given-times.ts';
 import {
@@ -120,6 +121,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const pairs = pairsInStep(sides);
   const dissolved = shareDissolved(sides);
   restageClips(sides);
+  shareFollowing(sides, conflicts);
   changeWhatIsLeft(sides);
   keepOrigins(sides);
   const joined = sides.map(overlapsOf);

@@ -4,7 +4,8 @@ import { projectEqual } from '../document/project-merge.ts';
 import type { Project } from '../records/project.ts';
 import { cut, hold, pause, play, trim } from './content-edits.ts';
 import { type Cut, wholeOf } from './cuts-since.ts';
-import { copyOf, type Film, type Place, SLACK } from './film-places.ts';
+import { contentEnd, copyOf, type Film, type Place, SLACK } from './film-places.ts';
+import { contentEdges } from './followed-ends.ts';
 import { isSameDelta } from './joined-times.ts';
 import {
   areAlike,
@@ -66,12 +67,23 @@ export function plansOf(
   const [own, theirs] = clipsById([side, other]);
   const leaving = leaversOf(told, base, other).map((leaver) => join(leaver, true));
   const subtitles = new Set(added.flatMap(({ id }) => (own.get(id)!.text?.role === 'subtitle' ? id : [])));
+  const trimmed = told.old.flatMap((place) => {
+    const [change, clip] = [told.changes.get(place.id), theirs.get(place.id)];
+    if (!change?.start && !change?.end) return [];
+    const [from, to] = clip ? contentEdges(clip) : [];
+    const isAlone =
+      clip !== undefined &&
+      (!change.start || isSameDelta(from!, place.from)) &&
+      (!change.end || isSameDelta(to!, contentEnd(place)));
+    return [{ place, isAlone }];
+  });
   const steps: Work = {
     ...stepsOf(told, { frame: 1 / base.fps, isFirst }),
     leaving,
     isFirst,
     kept,
     subtitles,
+    trimmed,
   };
   const hasMoved = steps.moved.size > 0;
   const hasTrims = steps.trims.length + steps.joins.length > 0;
@@ -158,6 +170,8 @@ interface Work extends Steps {
   kept: ReadonlySet<string>;
   /** The new ones that lie on the film, and make no room. */
   subtitles: ReadonlySet<string>;
+  /** The clips that have got longer or shorter on this side, and whether that was only done there. */
+  trimmed: readonly { place: Place; isAlone: boolean }[];
 }
 
 function stepsOf(
@@ -202,7 +216,7 @@ function holdWithSounds(one: Cut, cuts: readonly Cut[], isFirst: boolean): Edit[
 /** One history of the film, if it leads to what the side has. */
 function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'isMet'> | undefined {
   const { old, now, cuts, changes, added, released, remade, homes, reshaped, hasNewGroups } = told;
-  const { trims, joins, isFirst, kept } = work;
+  const { trims, joins, isFirst, kept, trimmed } = work;
   const { rooms, trimsFirst, areMovesFirst, areRoomsFirst } = history;
   const plain = added.filter((one) => rooms.every(({ place }) => place !== one));
   const untrimmed = untrimmedFilm(told, trimsFirst);
@@ -249,6 +263,18 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
   const edits = [...earlier, ...settled.edits, ...last, ...later];
   const faster = now.filter(({ id }) => changes.get(id)?.isFaster);
   const moved = new Set([...settled.moved, ...settled.strays]);
+  // What follows a clip that has got longer or shorter goes along with its end. So does the clip itself where it begins as before.
+  const isAlong = ({ id, start }: Place) => {
+    const delta = changes.get(id)?.delta ?? 0;
+    const isBegun = isSameDelta(places.get(id)!.start, start);
+    const before = trimmed.filter(
+      ({ place: one }) =>
+        (one.id === id ? isBegun : one.end < start + SLACK) &&
+        isSameDelta(places.get(one.id)!.end - one.end, delta),
+    );
+    return before.length > 0 && before.every(({ isAlone }) => isAlone);
+  };
+  for (const place of old) if (moved.has(place.id) && isAlong(place)) moved.delete(place.id);
   const isPushed = ([id, { delta }]: [string, Change], by: number) =>
     !moved.has(id) && isSameDelta(delta, by);
   // A group that has got longer or shorter has moved for its own sake unless something else was pushed as far.

@@ -15,8 +15,36 @@ import {
 } from './testing/met-edits.ts';
 
 const part = { id: 'part', name: 'Part', start: 0, end: 5 };
+/** Takes of one talk in a row. */
+const takes = [0, 1, 2, 3].map((place) => ({
+  id: `take${place}`,
+  src: 'talk.mp4',
+  trackId: 'main',
+  timing: { start: 4 * place, end: 4 * place + 4 },
+  video: { start: 10 * place + 10, end: 10 * place + 14 },
+}));
+const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
+  ['trimAlong', { clip, edge, to }] as const;
 
 testMerges([
+  ...(
+    [
+      ['two takes at their ends', trimAlong('take0', 'end', 15.2), trimAlong('take1', 'end', 22.8)],
+      ['two takes at their beginnings', trimAlong('take1', 'start', 20.8), trimAlong('take0', 'start', 11.2)],
+      ['both edges of one take', trimAlong('take1', 'start', 20.8), trimAlong('take1', 'end', 23.2)],
+      [
+        'the end of one take, and otherwise',
+        trimAlong('take1', 'end', 24.8),
+        trimAlong('take1', 'end', 22.8),
+      ],
+      ['its beginning, and otherwise', trimAlong('take1', 'start', 20.4), trimAlong('take1', 'start', 21.2)],
+    ] as const
+  ).map(([name, mine, theirs]) => ({
+    name: `takes lie in a row where both trim ${name}, with what follows`,
+    layers: takes,
+    local: [person(...mine)],
+    remote: [agent(...theirs)],
+  })),
   {
     name: 'a clip lies behind what one agent puts before it though it takes over from a clip of another one, which stays',
     layers: [next, talk],

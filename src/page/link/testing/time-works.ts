@@ -11,6 +11,7 @@ import {
   timeRange,
 } from '#core/clips/time-span.ts';
 import { groupDescendants, isGroup, playedSpan } from '#core/document/group-model.ts';
+import { projectEqual } from '#core/document/project-merge.ts';
 import type { RandomSource } from '#core/document/testing.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
 import { isSplittable, splitVideoClip, trimVideoClip } from '#core/edits/clip-cuts.ts';
@@ -352,6 +353,53 @@ export const times: Record<string, Kind> = {
       copy.patch(...operations);
     },
   },
+  /** As takes are trimmed in a row: all that follows, on all tracks, goes along. */
+  trimAlong: {
+    plan(copy, random) {
+      const isSound = ({ src }: Layer) => copy.film.layers.some((film) => soundOf(film.src) === src);
+      const isWhole = (other: Layer) => isPlaying(other) && !other.video!.loop && !other.groupId;
+      const clip = anyClip(copy, random, (other) => isWhole(other) && !isSound(other));
+      const edge = random.pick(['start', 'end'] as const);
+      const to = microseconds(copy.content(clip)[edge] + STEP * random.pick([-2, -1, 1, 2, 3]));
+      const { by } = trimmingAlong(copy, { clip: clip.id, edge, to }, 'local');
+      const later = copy.film.layers.filter((other) => isBehind(other, clip)).map(clipStart);
+      if (Math.min(...later) + by < clipEnd(clip) + Math.min(0, by) - SAME_TIME) throw new Error('No room');
+      return { clip: clip.id, edge, to };
+    },
+    person(copy, { clip, edge, to }, side) {
+      const { piece, time, by } = trimmingAlong(copy, { clip, edge, to }, side);
+      const isHeard = (sound: Layer) => projectEqual(copy.span(sound), copy.span(piece));
+      const sounds = copy.piecesLeft(soundId(clip), side).filter(isHeard);
+      copy.edit((project) => {
+        growProject(project, projectSeconds(project) + by);
+        const later = project.layers.filter((other) => isBehind(other, piece));
+        const shifts = later.map((other) => ({ clip: other, delta: by }));
+        if (by > 0) applyShifts(project, shifts);
+        for (const { id } of [piece, ...sounds]) {
+          const film = clipOf(project, id);
+          const place = project.layers.indexOf(film);
+          // A film that begins with another second stays where it is.
+          if (edge === 'start' && by > 0) shiftClip(project, film, by);
+          const next = trimVideoClip(film, edge, edge === 'start' && by > 0 ? time + by : time, project.fps);
+          project.layers.splice(place, 1, next);
+          if (edge === 'start' && by < 0) shiftClip(project, next, by);
+        }
+        if (by < 0) applyShifts(project, shifts);
+      }, FOLLOWING);
+    },
+    agent(copy, { clip, edge, to }, side) {
+      const { piece, by } = trimmingAlong(copy, { clip, edge, to }, side);
+      const written = new Set(copy.seen.layers!.map(({ id }) => id));
+      const later = copy.film.layers.filter((other) => isBehind(other, piece) && written.has(other.id));
+      const moves = later.map(({ id }) => ({ op: 'move', clip: id, by }));
+      const trims = copy.withSound(clip, side).map((id) => {
+        const { piece: part } = trimmingAlong(copy, { clip: id, edge, to }, side);
+        const value = { timing: { end: clipEnd(part) + by }, video: { [edge]: copy.toSource(part, to) } };
+        return { op: 'set', clip: part.id, value };
+      });
+      copy.patch(...(by < 0 ? [...trims, ...moves] : [...moves, ...trims]));
+    },
+  },
   /** What a group holds stays where it is. */
   trimGroup: {
     plan(copy, random) {
@@ -506,6 +554,24 @@ function gapBefore(project: Project, id: string): Shift[] {
 }
 
 /** When a clip begins or ends that shows its file from or up to a moment of its content. */
+const isBehind = (other: Layer, clip: Layer) =>
+  !other.groupId && clipStart(other) > clipEnd(clip) - SAME_TIME;
+
+/** When the new edge of a film that nobody has cut would play now, and how much longer the film gets. */
+function trimmingAlong(
+  copy: Copy,
+  { clip, edge, to }: { clip: string; edge: 'start' | 'end'; to: number },
+  side: Side,
+) {
+  const [piece, ...others] = copy.pieces(clip, side) as [Layer, ...Layer[]];
+  if (others.length || piece.groupId || piece.video!.reverse) throw new Error('It has become another one');
+  const [time, second] = [copy.toTimeline(piece, to), copy.toSource(piece, to)];
+  const by = edge === 'start' ? clipStart(piece) - time : time - clipEnd(piece);
+  const isLong = clipEnd(piece) - clipStart(piece) + by > STEP;
+  if (second < 0 || second > piece.video!.duration || !isLong) throw new Error('Nothing to show');
+  return { piece, time, by };
+}
+
 function extending(copy: Copy, clip: Layer, edge: 'start' | 'end', to: number): number {
   const [time, second] = [copy.toTimeline(clip, to), copy.toSource(clip, to)];
   const isWithin = clip.video!.freeze === undefined && second >= 0 && second <= clip.video!.duration;

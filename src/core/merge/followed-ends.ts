@@ -1,0 +1,65 @@
+/** What follows a film that both sides have trimmed otherwise, and that each of them has drawn to its new end, or moved on with that. */
+import { setTimes, TIMES, timesOf } from '../clips/clip-times.ts';
+import { clipEnd, clipStart } from '../clips/clips.ts';
+import { contentRate, contentStart } from '../clips/content.ts';
+import { SAME_TIME } from '../clips/time-span.ts';
+import { conflictAt } from '../document/project-merge.ts';
+import { shiftClips } from '../edits/ripple.ts';
+import type { Conflict, Layer } from '../records/project.ts';
+import { isSameDelta, isUnmoved } from './joined-times.ts';
+import { clipsById, type Sides } from './sides.ts';
+
+/** A clip in all three copies. */
+type Copies = readonly [base: Layer, local: Layer, remote: Layer];
+
+/** The seconds of its content with which a clip begins and ends. */
+export function contentEdges(clip: Layer): [start: number, end: number] {
+  const start = contentStart(clip);
+  return [start, start + (clipEnd(clip) - clipStart(clip)) * contentRate(clip)];
+}
+
+/** The film is as the person has it, and so is what follows: somebody has to choose once, and not for each later clip. */
+export function shareFollowing([base, local, remote]: Sides, conflicts: Conflict[]): void {
+  const [mine, theirs] = clipsById([local, remote]);
+  const moved = base.layers.flatMap((clip): Copies[] => {
+    const [own, other] = [mine.get(clip.id), theirs.get(clip.id)];
+    if (clip.groupId || !own || !other || isUnmoved(clip, own) || isUnmoved(clip, other)) return [];
+    return [[clip, own, other]];
+  });
+  const followersOf = (film: Copies) => {
+    const [end, otherEnd] = deltasOf(clipEnd, film);
+    return moved.filter((later) => {
+      const [delta, otherDelta] = deltasOf(clipStart, later);
+      const isAlong = isSameDelta(delta, end) && isSameDelta(otherDelta, otherEnd);
+      return isAlong && clipStart(later[0]) > clipEnd(film[0]) - SAME_TIME;
+    });
+  };
+  const films = moved.filter((film) => isDisputed(film) && followersOf(film).length);
+  const following = new Set(films.flatMap(followersOf));
+  const shifts = [...following].map(([, own, clip]) => ({ clip, delta: clipStart(own) - clipStart(clip) }));
+  if (shifts.length) shiftClips(remote, shifts);
+  for (const [clip, own, other] of films) {
+    const values = { base: timesOf(clip), local: timesOf(own), remote: timesOf(other) };
+    conflicts.push(conflictAt(['layers', clip.id, TIMES], values));
+    setTimes(other as never, timesOf(own)!);
+  }
+}
+
+/** How much later something is in the copies of both sides. */
+const deltasOf = (timeOf: (clip: Layer) => number, [clip, own, other]: Copies): [number, number] => [
+  timeOf(own) - timeOf(clip),
+  timeOf(other) - timeOf(clip),
+];
+
+/** Whether both sides have trimmed one edge of a clip, and otherwise, where that begins as before. */
+function isDisputed(film: Copies): boolean {
+  const [was, mine, theirs] = film.map(contentEdges) as unknown as [number[], number[], number[]];
+  const isLeft = deltasOf(clipStart, film).every((delta) => isSameDelta(delta, 0));
+  return (
+    isLeft &&
+    was.some((edge, index) => {
+      const [a, b] = [mine[index]!, theirs[index]!];
+      return !isSameDelta(a, edge) && !isSameDelta(b, edge) && !isSameDelta(a, b);
+    })
+  );
+}

@@ -10,7 +10,7 @@ import { isSameDelta, isUnmoved } from './joined-times.ts';
 import { clipsById, type Sides } from './sides.ts';
 
 /** A clip in all three copies. */
-type Copies = readonly [base: Layer, local: Layer, remote: Layer];
+export type Copies = readonly [base: Layer, local: Layer, remote: Layer];
 
 /** The seconds of its content with which a clip begins and ends. */
 export function contentEdges(clip: Layer): [start: number, end: number] {
@@ -34,7 +34,8 @@ export function shareFollowing([base, local, remote]: Sides, conflicts: Conflict
       return isAlong && clipStart(later[0]) > clipEnd(film[0]) - SAME_TIME;
     });
   };
-  const films = moved.filter((film) => isDisputed(film) && followersOf(film).length);
+  const isBegun = (film: Copies) => deltasOf(clipStart, film).every((delta) => isSameDelta(delta, 0));
+  const films = moved.filter((film) => isBegun(film) && isDisputed(film) && followersOf(film).length);
   const following = new Set(films.flatMap(followersOf));
   const shifts = [...following].map(([, own, clip]) => ({ clip, delta: clipStart(own) - clipStart(clip) }));
   if (shifts.length) shiftClips(remote, shifts);
@@ -51,15 +52,11 @@ const deltasOf = (timeOf: (clip: Layer) => number, [clip, own, other]: Copies): 
   timeOf(other) - timeOf(clip),
 ];
 
-/** Whether both sides have trimmed one edge of a clip, and otherwise, where that begins as before. */
-function isDisputed(film: Copies): boolean {
-  const [was, mine, theirs] = film.map(contentEdges) as unknown as [number[], number[], number[]];
-  const isLeft = deltasOf(clipStart, film).every((delta) => isSameDelta(delta, 0));
-  return (
-    isLeft &&
-    was.some((edge, index) => {
-      const [a, b] = [mine[index]!, theirs[index]!];
-      return !isSameDelta(a, edge) && !isSameDelta(b, edge) && !isSameDelta(a, b);
-    })
-  );
+/** Whether both sides have trimmed one edge of a clip, and otherwise. */
+export function isDisputed(copies: Copies): boolean {
+  const [was, mine, theirs] = copies.map(contentEdges) as unknown as [number[], number[], number[]];
+  return was.some((edge, index) => {
+    const [a, b] = [mine[index]!, theirs[index]!];
+    return !isSameDelta(a, edge) && !isSameDelta(b, edge) && !isSameDelta(a, b);
+  });
 }

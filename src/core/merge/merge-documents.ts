@@ -62,6 +62,7 @@ import { nameCuts, shareCuts } from './shared-cuts.ts';
 import { keptGroups, movedAlong, partsInTwins, shareDeletions } from './shared-deletions.ts';
 import { leaveOutEmpty, shareLists } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
+import { shareRows } from './shared-rows.ts';
 import { shareTimes } from './shared-times.ts';
 import { byId, clipsById, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
 import { keepSoundTracks } from './sound-tracks.ts';
@@ -121,6 +122,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const pairs = pairsInStep(sides);
   const dissolved = shareDissolved(sides);
   restageClips(sides);
+  shareRows(sides, pairs, conflicts);
   shareFollowing(sides, conflicts);
   changeWhatIsLeft(sides);
   keepOrigins(sides);

@@ -45,6 +45,26 @@ testMerges([
     local: [person(...mine)],
     remote: [agent(...theirs)],
   })),
+  ...(
+    [
+      ['moves another one', ['reorder', { clip: 'take0', before: 'take3' }]],
+      ['trims it', trimAlong('take3', 'start', 40.8)],
+      ['trims one that it passes', trimAlong('take1', 'end', 22.4)],
+      ['deletes one that it passes, with the gap', ['rippleRemove', { clip: 'take2' }]],
+      ['puts a film before another one', ['insertFilm', { before: 'take2', id: 'new', length: 2 }]],
+    ] as const
+  ).map(([name, work]) => ({
+    name: `the person puts the last take first, while the agent ${name}`,
+    layers: takes,
+    local: [person('reorder', { clip: 'take3', before: 'take0' })],
+    remote: [agent(work[0], work[1])],
+  })),
+  {
+    name: 'a film that the agent puts between two takes lies there though the person trims the first, with what follows',
+    layers: takes,
+    local: [person(...trimAlong('take0', 'end', 12.8))],
+    remote: [agent('insertFilm', { before: 'take1', id: 'new', length: 2 })],
+  },
   {
     name: 'a clip lies behind what one agent puts before it though it takes over from a clip of another one, which stays',
     layers: [next, talk],

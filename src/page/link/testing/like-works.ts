@@ -56,6 +56,7 @@ const startIn = (film: Project, id: string) => clipIn(film, id)?.timing?.start;
 function likeWork(work: Work, before: Project, own: Project): Work[][] {
   const { clip, clips = [clip], id, start, end } = work.args;
   const now = startIn(own, id);
+  if (work.kind === 'reorder') return likeOrder(work, before);
   if (/^(move|swap)/.test(work.kind)) {
     // A group that is dissolved has left its clips where it had moved them, and those of a new one may have been moved before.
     const held = [before, own].flatMap((film, index) => {
@@ -189,6 +190,23 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
 function deltaOf(id: string, before: Project, own: Project): number | undefined {
   const [was, is] = [before, own].map((film) => startIn(film, id));
   return was === undefined || is === undefined ? undefined : is - was;
+}
+
+/** Where a take has passed one other, that may have passed it. Before the first one, it may have gone before all. */
+function likeOrder(work: Work, before: Project): Work[][] {
+  const { clip, before: next } = work.args;
+  const track = clipTrackId(clipIn(before, clip)!);
+  const row = before.layers
+    .filter((other) => !other.groupId && clipTrackId(other) === track)
+    .sort((a, b) => a.timing!.start - b.timing!.start)
+    .map(({ id }) => id);
+  const [from, to] = [row.indexOf(clip), row.indexOf(next)];
+  const others = [
+    ...(to === from + 2 ? [{ clip: row[from + 1], before: clip }] : []),
+    ...(to === from - 1 && row[from + 1] ? [{ clip: next, before: row[from + 1] }] : []),
+    ...(to === 0 ? [{ clip }] : []),
+  ];
+  return [[work], ...others.map((args) => [{ ...work, args }])];
 }
 
 function likeMove(work: Work, before: Project, own: Project): Work[] {

@@ -22,7 +22,15 @@ import { splitGroup } from '#core/edits/groups/group-edit.ts';
 import { setGroupSpeed } from '#core/edits/groups/group-timing.ts';
 import { keepParts } from '#core/edits/kept-parts.ts';
 import { removeClips } from '#core/edits/remove-clips.ts';
-import { applyShifts, gapShifts, type Hold, insertHold, type Shift, shiftClip } from '#core/edits/ripple.ts';
+import {
+  applyShifts,
+  gapShifts,
+  type Hold,
+  insertHold,
+  type Shift,
+  shiftClip,
+  shiftClips,
+} from '#core/edits/ripple.ts';
 import type { KeptPart } from '#core/edits/silence.ts';
 import { soundOf } from '#core/media/media-store.ts';
 import { familyOf } from '#core/merge/cuts-since.ts';
@@ -353,6 +361,36 @@ export const times: Record<string, Kind> = {
       copy.patch(...operations);
     },
   },
+  /** A take goes before another one of its track with its sound, and those between them fill its place. */
+  reorder: {
+    plan(copy, random) {
+      const isSound = ({ src }: Layer) => copy.film.layers.some((film) => soundOf(film.src) === src);
+      const clip = anyClip(
+        copy,
+        random,
+        (other) => !other.groupId && other.video !== undefined && !isSound(other),
+      );
+      const isOther = (other: Layer) =>
+        other !== clip && !other.groupId && clipTrackId(other) === clipTrackId(clip);
+      const before = anyClip(copy, random, isOther);
+      if (!reordering(copy, clip.id, before.id, 'local').length) throw new Error('It lies there');
+      return { clip: clip.id, before: before.id };
+    },
+    person(copy, { clip, before }, side) {
+      const moves = reordering(copy, clip, before, side);
+      copy.edit((project) =>
+        shiftClips(
+          project,
+          moves.map(({ id, by }) => ({ clip: clipOf(project, id), delta: by })),
+        ),
+      );
+    },
+    agent(copy, { clip, before }, side) {
+      const written = new Set(copy.seen.layers!.map(({ id }) => id));
+      const moves = reordering(copy, clip, before, side).filter(({ id }) => written.has(id));
+      copy.patch(...moves.map(({ id, by }) => ({ op: 'move', clip: id, by })));
+    },
+  },
   /** As takes are trimmed in a row: all that follows, on all tracks, goes along. */
   trimAlong: {
     plan(copy, random) {
@@ -556,6 +594,38 @@ function gapBefore(project: Project, id: string): Shift[] {
 /** When a clip begins or ends that shows its file from or up to a moment of its content. */
 const isBehind = (other: Layer, clip: Layer) =>
   !other.groupId && clipStart(other) > clipEnd(clip) - SAME_TIME;
+
+/** How far each clip moves where one of them goes before another one, or before all. */
+function reordering(
+  copy: Copy,
+  id: string,
+  next: string | undefined,
+  side: Side,
+): { id: string; by: number }[] {
+  const track = clipTrackId(copy.pieces(id, side)[0]!);
+  const onTrack = copy.film.layers.filter((other) => !other.groupId && clipTrackId(other) === track);
+  const first = onTrack.reduce((a, b) => (clipStart(b) < clipStart(a) ? b : a));
+  const [[clip, ...rest], [before, ...others]] = [id, next ?? first.id].map((one) =>
+    copy.pieces(one, side),
+  ) as [[Layer, ...Layer[]], [Layer, ...Layer[]]];
+  if (rest.length || others.length || clip.groupId || before.groupId)
+    throw new Error('It has become another one');
+  const [start, end, at] = [clipStart(clip), clipEnd(clip), clipStart(before)];
+  const length = end - start;
+  const isLater = start > at;
+  const [from, to] = isLater ? [at, start] : [end, at];
+  const row = copy.film.layers.filter((other) => clipTrackId(other) === clipTrackId(clip));
+  const isInRow = (other: Layer) => row.includes(other) || row.some(({ src }) => soundOf(src) === other.src);
+  const isWith = (other: Layer) => clipStart(other) > start - SAME_TIME && clipEnd(other) < end + SAME_TIME;
+  return copy.film.layers
+    .flatMap((other) => {
+      if (other.groupId || !isInRow(other)) return [];
+      if (isWith(other)) return [{ id: other.id, by: isLater ? at - start : at - end }];
+      const isBetween = clipStart(other) > from - SAME_TIME && clipEnd(other) < to + SAME_TIME;
+      return isBetween ? [{ id: other.id, by: isLater ? length : -length }] : [];
+    })
+    .filter(({ by }) => Math.abs(by) > SAME_TIME);
+}
 
 /** When the new edge of a film that nobody has cut would play now, and how much longer the film gets. */
 function trimmingAlong(

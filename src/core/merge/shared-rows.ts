@@ -1,0 +1,230 @@
+/**
+ * Who trims, deletes, adds or reorders takes that lie in a row moves all that follows. So where one side has given a row another order, or
+ * puts something into it while the other one trims it, the rows are joined as lists, and laid out again in all copies. Other edits can be told
+ * one by one.
+ */
+import { TIMES, timesOf } from '../clips/clip-times.ts';
+import { clipEnd, clipStart } from '../clips/clips.ts';
+import { contentRate, contentStart } from '../clips/content.ts';
+import { timeRange } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
+import { conflictAt, projectEqual } from '../document/project-merge.ts';
+import { clipEffects } from '../edits/effect-placement.ts';
+import { removeClips } from '../edits/remove-clips.ts';
+import { type Shift, shiftClips } from '../edits/ripple.ts';
+import type { Conflict, Layer } from '../records/project.ts';
+import { type Copies, contentEdges, isDisputed } from './followed-ends.ts';
+import { joinOrders } from './joined-orders.ts';
+import { isSameDelta } from './joined-times.ts';
+import { unplaced } from './shared-deletions.ts';
+import { clipsById, type Sides } from './sides.ts';
+import { isAsBefore } from './told-places.ts';
+import {
+  gapsIn,
+  hasAdded,
+  hasTrimmed,
+  idsOf,
+  isReordered,
+  isTrimmed,
+  isWorkedOn,
+  type Row,
+  rowsIn,
+} from './track-rows.ts';
+
+/** A clip in the copies that have it. */
+type Known = readonly (Layer | undefined)[];
+
+/** Where a clip of a row is to lie, and the copies that have its first second and its last one. */
+interface Place {
+  start: number;
+  end: number;
+  first: Layer;
+  last: Layer;
+}
+
+/** What is to be done in all copies. */
+interface Layout {
+  gone: Set<string>;
+  places: Map<string, Place>;
+  shifts: readonly [Shift[], Shift[], Shift[]];
+  conflicts: Conflict[];
+}
+
+/** Thrown where something else was done, too: then nobody can tell what has moved for what. */
+class Untold extends Error {}
+
+function need(isTold: boolean): void {
+  if (!isTold) throw new Untold();
+}
+
+/** `pairs` has the films of sounds, which go along with those. */
+export function shareRows(sides: Sides, pairs: ReadonlyMap<string, string>, conflicts: Conflict[]): void {
+  const [base, local, remote] = sides;
+  if (isAsBefore(base, local) || isAsBefore(base, remote)) return;
+  const rows = rowsIn(sides, pairs);
+  const have = (isSo: typeof isWorkedOn, side: 1 | 2) => rows.some((row) => isSo(row, side));
+  if (!have(isWorkedOn, 1) || !have(isWorkedOn, 2)) return;
+  const reordered = ([1, 2] as const).filter((side) => have(isReordered, side));
+  const areMet = (side: 1 | 2, other: 1 | 2) =>
+    rows.some((row) => hasAdded(row, side) && hasTrimmed(row, other));
+  if (!reordered.length && !areMet(1, 2) && !areMet(2, 1)) return;
+  try {
+    const layout = layoutOf(sides, { rows, pairs, reordered });
+    conflicts.push(...layout.conflicts);
+    layOut(sides, layout);
+  } catch (error) {
+    if (!(error instanceof Untold)) throw error;
+  }
+}
+
+function layOut(sides: Sides, { gone, places, shifts }: Layout): void {
+  for (const [index, side] of sides.entries()) {
+    if (gone.size) removeClips(side, gone);
+    shiftClips(
+      side,
+      shifts[index]!.filter(({ delta }) => delta),
+    );
+    for (const clip of side.layers) {
+      const place = places.get(clip.id);
+      if (!place || isGroup(clip)) continue;
+      const { first, last } = place;
+      clip.timing = { ...clip.timing, ...timeRange(place.start, place.end) };
+      if (clip.video) clip.video = { ...clip.video, start: first.video!.start, end: last.video!.end };
+    }
+  }
+}
+
+interface Rows {
+  rows: readonly Row[];
+  pairs: ReadonlyMap<string, string>;
+  /** The sides that have given a row another order. */
+  reordered: readonly (1 | 2)[];
+}
+
+function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
+  const layout: Layout = { gone: new Set(), places: new Map(), shifts: [[], [], []], conflicts: [] };
+  const { gone, places, shifts } = layout;
+  const clips = clipsById(sides);
+  const [main] = rows as [Row];
+  need(sides.every(({ layers }) => layers.every(({ sceneId }) => !sceneId)));
+
+  /** Takes out what one side has deleted, if the other one hasn't worked on it. */
+  const drop = (id: string) => {
+    const [clip, own, other] = clips.map((side) => side.get(id));
+    if (!clip || (own && other)) return;
+    need(!own || isLeft([clip, own], [sides[0], sides[1]]));
+    need(!other || isLeft([clip, other], [sides[0], sides[2]]));
+    gone.add(id);
+  };
+
+  /** Puts a clip where it is to begin, with the second of its content with which it begins then. */
+  const lay = (id: string, known: Known, startOf: (first: Layer) => number): number => {
+    const [first, last] = edgesOf(known, 1 / sides[0].fps, layout.conflicts);
+    const start = startOf(first);
+    const end = start + (contentEdges(last)[1] - contentStart(first)) / contentRate(first);
+    for (const [index, clip] of known.entries())
+      if (clip) shifts[index]!.push({ clip, delta: beginOf(first, start) - beginOf(clip) });
+    places.set(id, { start, end, first, last });
+    return end;
+  };
+
+  /** How far what lies at a time of one copy moves in the end. */
+  const deltaAt = (time: number, copy: 0 | 1 | 2) => {
+    const below = main[copy].find((clip) => clipEnd(clip) - time > SLACK && places.has(clip.id));
+    if (below) return places.get(below.id)!.start - clipStart(below);
+    const ends = main.flat().map(({ id }) => places.get(id)?.end ?? 0);
+    return Math.max(...ends) - clipEnd(main[copy].at(-1)!);
+  };
+
+  /** When something begins in the end that has stayed on both sides, or has gone along with the clip below it. */
+  const startOf = (was: number, now: readonly number[]) => {
+    if (now.every((time) => isSameDelta(time, was))) return was;
+    need(now.every((time, index) => isSameDelta(time - was, movedAt(main, was, index === 0 ? 1 : 2))));
+    return was + deltaAt(was, 0);
+  };
+
+  for (const row of rows) {
+    for (const { id } of row[0]) drop(id);
+    const known = clipsById(row.map((layers) => ({ layers })));
+    const [was, ...now] = row.map((side) => clipStart(side[0]!)) as [number, number, number];
+    // Only one side may have moved the whole film.
+    if (row === main) need(now.some((time) => isSameDelta(time, was)));
+    let end = row === main ? now[0] + now[1] - was : startOf(was, now);
+    const gaps = gapsIn(row[0]);
+    for (const id of joinOrders(row.map(idsOf) as [string[], string[], string[]])) {
+      const copies = known.map((side) => side.get(id));
+      end = lay(id, copies, () => end) + (gaps.get(id) ?? 0);
+    }
+  }
+  for (const [sound, film] of pairs) {
+    if (gone.has(film)) drop(sound);
+    const place = places.get(film);
+    const begin = place && beginOf(place.first, place.start);
+    const copies = clips.map((side) => side.get(sound));
+    if (begin !== undefined) lay(sound, copies, (first) => begin + contentStart(first) / contentRate(first));
+  }
+  const inRows = new Set([...places.keys(), ...rows.flat(2).map(({ id }) => id)]);
+  for (const [index, side] of sides.entries()) {
+    for (const clip of side.layers) {
+      if (clip.groupId || inRows.has(clip.id)) continue;
+      const copies = clips.map((copy) => copy.get(clip.id));
+      const [old, own, other] = copies;
+      const start = clipStart(clip);
+      if (old && own && other) {
+        const delta = startOf(clipStart(old), [clipStart(own), clipStart(other)]) - start;
+        shifts[index]!.push({ clip, delta });
+      }
+      // What was put over takes stays there while the other side gives those another order.
+      const isNew = !old && !reordered.some((one) => one !== index);
+      if (isNew) shifts[index]!.push({ clip, delta: deltaAt(start, index as 1 | 2) });
+    }
+  }
+  return layout;
+}
+
+/** Sums have rounding errors. Seconds. */
+const SLACK = 1e-3;
+
+/** When the first second of its content plays, or would if the clip began at another time. */
+const beginOf = (clip: Layer, start = clipStart(clip)) => start - contentStart(clip) / contentRate(clip);
+
+/** How far a side has moved what lay at a time of the base. */
+function movedAt(row: Row, time: number, side: 1 | 2): number {
+  const now = new Map(row[side].map((clip) => [clip.id, clip]));
+  const below = row[0].find((clip) => clipEnd(clip) - time > SLACK && now.has(clip.id));
+  if (below) return clipStart(now.get(below.id)!) - clipStart(below);
+  return clipEnd(row[side].at(-1)!) - clipEnd(row[0].at(-1)!);
+}
+
+/** Whether one side has at most moved a clip that the other one has deleted. */
+function isLeft([clip, now]: readonly [Layer, Layer], projects: readonly Sides[number][]): boolean {
+  const [was, is] = projects.map((project) =>
+    clipEffects(project, clip.id).map(({ segment: { start: _, end: __, ...range } }) => range),
+  );
+  const isAlike = projectEqual(was, is) && projectEqual(unplaced(clip), unplaced(now));
+  return isAlike && !isGroup(clip) && !isTrimmed(clip, now);
+}
+
+/** The copies of a clip that have its first second, and its last one, as either side has trimmed them. `least` is a frame. */
+function edgesOf(copies: Known, least: number, conflicts: Conflict[]): [first: Layer, last: Layer] {
+  const known = copies.filter((clip) => clip !== undefined);
+  const [clip] = known as [Layer];
+  const isPlain = ({ transitionIn, video }: Layer) => !transitionIn && !video?.loop && !video?.reverse;
+  const isAlike = (one: Layer) => contentRate(one) === contentRate(clip) && !one.video === !clip.video;
+  need(known.every((one) => isPlain(one) && isAlike(one)));
+  // A cut is told otherwise.
+  need(copies[0] !== undefined || !clip.partOf);
+  if (known.length === 1) return [clip, clip];
+  need(known.length === 3 && (!isGroup(clip) || known.every((one) => !isTrimmed(clip, one))));
+  const all = copies as Copies;
+  const [first, last] = [0, 1].map((edge) => {
+    const [was, mine, theirs] = all.map((one) => contentEdges(one)[edge]!) as [number, number, number];
+    return isSameDelta(was, mine) && !isSameDelta(was, theirs) ? all[2] : all[1];
+  }) as [Layer, Layer];
+  need(contentEdges(last)[1] - contentStart(first) > least);
+  if (isDisputed(all)) {
+    const values = { base: timesOf(all[0]), local: timesOf(all[1]), remote: timesOf(all[2]) };
+    conflicts.push(conflictAt(['layers', clip.id, TIMES], values));
+  }
+  return [first, last];
+}

@@ -1,0 +1,110 @@
+/** Clips that lie in a row on their track, one right after the other, as takes do. */
+import { listsBy } from '../base/lists-by.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { timeRange } from '../clips/time-span.ts';
+import type { Layer } from '../records/project.ts';
+import { contentEdges } from './followed-ends.ts';
+import { movedIn } from './joined-orders.ts';
+import { isSameDelta } from './joined-times.ts';
+import { byId, type Sides } from './sides.ts';
+
+/** The clips of a track in the base, and on each side. */
+export type Row = readonly [base: Layer[], local: Layer[], remote: Layer[]];
+
+export const idsOf = (clips: readonly Layer[]) => clips.map(({ id }) => id);
+
+const inOrder = (clips: readonly Layer[]) => clips.toSorted((a, b) => clipStart(a) - clipStart(b));
+
+/** Seconds behind the clips of a row that are free. */
+export const gapsIn = (row: readonly Layer[]): ReadonlyMap<string, number> =>
+  new Map(row.slice(1).map((clip, place) => [row[place]!.id, clipStart(clip) - clipEnd(row[place]!)]));
+
+/** The rows of all tracks, the longest first. Clips that are `left` out go along with others. */
+export function rowsIn(sides: Sides, left: ReadonlyMap<string, unknown>): Row[] {
+  const [before, ...now] = sides.map(({ layers }) => byId(layers));
+  const outside = sides.map(({ layers }) => layers.filter(({ id, groupId }) => !groupId && !left.has(id)));
+  const [tracks, ...others] = outside.map((clips) => listsBy(clips, clipTrackId));
+  const rows = [...tracks!].flatMap(([id, clips]): Row[] => {
+    const isElsewhere = ({ id: clip }: Layer) =>
+      now.some((side) => {
+        const other = side.get(clip);
+        return other && (other.groupId || clipTrackId(other) !== id);
+      });
+    if (clips.length < 2 || clips.some(isElsewhere)) return [];
+    const old = inOrder(clips);
+    const [start, gaps] = [clipStart(old[0]!), gapsIn(old)];
+    const [mine, theirs] = now.map((side, index) => {
+      const added = outside[index + 1]!.filter((clip) => !before!.has(clip.id) && clipTrackId(clip) !== id);
+      const gone = old.filter((clip) => !side.has(clip.id));
+      return filledRow(inOrder(others[index]!.get(id) ?? []), { start, gaps, added, gone });
+    });
+    return mine?.length && theirs?.length ? [[old, mine, theirs]] : [];
+  });
+  return rows.sort((a, b) => b[0].length - a[0].length);
+}
+
+interface RowBefore {
+  start: number;
+  gaps: ReadonlyMap<string, number>;
+  /** What one side has put onto other tracks. */
+  added: readonly Layer[];
+  /** What it has deleted. */
+  gone: readonly Layer[];
+}
+
+/**
+ * The clips of a track with what lies on another one in a gap that was made for it, and with deleted ones whose places are still free.
+ * Undefined if there is any other gap.
+ */
+function filledRow(clips: readonly Layer[], { start, gaps, added, gone }: RowBefore): Layer[] | undefined {
+  const row: Layer[] = [];
+  for (const clip of clips) {
+    const last = row.at(-1);
+    const from = last ? clipEnd(last) + (gaps.get(last.id) ?? 0) : start;
+    const to = clipStart(clip);
+    if (!isSameDelta(from, to)) {
+      const isThere = (one: Layer) => isSameDelta(clipStart(one), from) && isSameDelta(clipEnd(one), to);
+      const free = gone.find((one) => isSameDelta(clipEnd(one) - clipStart(one), to - from));
+      const filler = added.find(isThere) ?? (free && { ...free, timing: timeRange(from, to) });
+      if (filler) row.push(filler);
+      else if (last) return undefined;
+    }
+    row.push(clip);
+  }
+  return row;
+}
+
+/** Whether one side has changed a row. */
+export function isWorkedOn(row: Row, side: 1 | 2): boolean {
+  const [before, now] = [row[0], row[side]];
+  return (
+    before.length !== now.length ||
+    before.some((clip, place) => {
+      const other = now[place]!;
+      return (
+        clip.id !== other.id || !isSameDelta(clipStart(clip), clipStart(other)) || isTrimmed(clip, other)
+      );
+    })
+  );
+}
+
+/** Whether one side has put clips that were there into another order. */
+export function isReordered(row: Row, side: 1 | 2): boolean {
+  const before = new Set(idsOf(row[0]));
+  return [...movedIn([...before], idsOf(row[side]))].some((id) => before.has(id));
+}
+
+export function hasAdded(row: Row, side: 1 | 2): boolean {
+  const before = new Set(idsOf(row[0]));
+  return row[side].some(({ id }) => !before.has(id));
+}
+
+export function hasTrimmed(row: Row, side: 1 | 2): boolean {
+  const before = byId(row[0]);
+  return row[side].some((clip) => before.has(clip.id) && isTrimmed(before.get(clip.id)!, clip));
+}
+
+export function isTrimmed(clip: Layer, other: Layer): boolean {
+  const edges = contentEdges(other);
+  return contentEdges(clip).some((edge, index) => !isSameDelta(edge, edges[index]!));
+}

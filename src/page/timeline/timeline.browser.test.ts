@@ -1,10 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
 import { testProject, WAV } from '#core/document/testing.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
-import { rectClip } from '#core/edits/reframe.ts';
 import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
 import { wavHeader } from '#core/formats/wav.ts';
-import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { registerRemote } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
@@ -76,23 +74,6 @@ test('an edit leaves every other bar as it is, and the edited one the same eleme
   expect(bar('b')).toBe(b);
   expect(b.textContent).toBe('b · 4초 – 6초');
   expect(observer.takeRecords()).toEqual([]);
-});
-
-test('the bar of a shape shows that as it is, whatever picture an agent has written with it', async () => {
-  const red = normalizeShape({ type: 'rectangle', width: 160, height: 90, fill: '#ff0000' });
-  const { src } = rectClip({ width: 1280, height: 720 }, { x: 0, y: 0, width: 160, height: 90 });
-  open(clip('box', 0, 4, { src, dimensions: { width: 160, height: 90 }, shape: red }));
-  const middle = async () => {
-    const tile = bar('box').querySelector('img')!;
-    await tile.decode();
-    const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
-    canvas.drawImage(tile, -tile.naturalWidth / 2, -tile.naturalHeight / 2);
-    return [...canvas.getImageData(0, 0, 1, 1).data];
-  };
-  expect(await middle()).toEqual([255, 0, 0, 255]);
-  layer('box').shape = { ...red, fill: '#0000ff' };
-  finishEdit();
-  expect(await middle()).toEqual([0, 0, 255, 255]);
 });
 
 test('a zoom keeps the time under the pointer, also once the pane has its new length', async () => {

@@ -7,11 +7,9 @@
 import { normalizeVideo, videoPreviewTime } from '#core/clips/playback.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { isRemote } from '#core/media/media-store.ts';
-import type { ShapeRecord, Sprite } from '#core/records/graphics.ts';
+import type { Sprite } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
 import { contextOf } from '../../draw/canvas.ts';
-import { canvasImageVersion } from '../../draw/canvas-images.ts';
-import { shapeImage } from '../../draw/shape-image.ts';
 import { control, styleOf, windowOf } from '../../kit/elements.ts';
 import { showIn, view } from '../../kit/view.ts';
 import { frameThumbnail } from '../../media/filmstrip.ts';
@@ -26,7 +24,6 @@ import {
   covers,
   filmStrip,
   groupTileWidth,
-  TILE_HEIGHT,
   tileFrame,
   tileWidth,
   waveColumns,
@@ -49,7 +46,6 @@ interface Filled {
   /** Another one once the source shows something else. */
   address: string;
   poster: string | undefined;
-  shape: ShapeRecord | undefined;
   /** The length, the scale, how the source is played, and whether its waveform can be drawn. */
   key: string;
   drawn: BarPart;
@@ -80,14 +76,12 @@ export function fillBarMedia(anew = false): void {
     const seen = { from: box.viewLeft - left, to: box.viewRight - left };
     const bar = { clip, seconds: end - start, width: (end - start) * perSecond, seen };
     const before = filled.get(holder);
-    const { poster, shape, video, dimensions } = clip;
+    const { poster, video, dimensions } = clip;
     const address = mediaUrl(clip.src);
-    const drawnWith = shape ? canvasImageVersion() : isWaveKnown(clip);
-    const key = JSON.stringify([Math.round(bar.width), bar.seconds, video, dimensions, drawnWith]);
-    const isSame = before?.address === address && before.poster === poster && before.shape === shape;
-    const isKept = isSame && before.key === key;
+    const key = JSON.stringify([Math.round(bar.width), bar.seconds, video, dimensions, isWaveKnown(clip)]);
+    const isKept = before?.key === key && before.address === address && before.poster === poster;
     if (!isKept || anew || !covers(before.drawn, seen, bar.width)) {
-      const now: Filled = { address, poster, shape, key, drawn: { from: 0, to: bar.width } };
+      const now: Filled = { address, poster, key, drawn: { from: 0, to: bar.width } };
       filled.set(holder, now);
       now.drawn = holder.matches('canvas')
         ? addWaveform(holder as HTMLCanvasElement, bar)
@@ -101,15 +95,8 @@ function firstCell({ columns, rows }: Sprite): string {
   return `inset(0 ${100 - 100 / columns}% ${100 - 100 / rows}% 0)`;
 }
 
-function stillOf(clip: Layer): string | undefined {
-  // Agents write shapes without their pictures, or leave the old ones.
-  if (clip.shape) {
-    const density = Math.min(1, TILE_HEIGHT / clip.dimensions.height);
-    return shapeImage(clip, clip.dimensions, density).toDataURL();
-  }
-  // One cell of a sprite sheet would be too small in a small copy.
-  return clip.sprite ? mediaUrl(clip.src) : smallPicture(clip);
-}
+/** One cell of a sprite sheet would be too small in a small copy. */
+const stillOf = (clip: Layer) => (clip.sprite ? mediaUrl(clip.src) : smallPicture(clip));
 
 /** Frames along a film, or a picture again and again. */
 function addFilmstrip(holder: HTMLElement, { clip, width, seconds, seen }: Bar): BarPart {

@@ -4,7 +4,7 @@ import type { Peaks } from '#core/mix/ducking.ts';
 import type { Layer, Size } from '#core/records/project.ts';
 
 /** The height for which tiles are made: that of a tall row. */
-export const TILE_HEIGHT = 68;
+const TILE_HEIGHT = 68;
 const TILE = { least: 24, shape: [0.4, 3] } as const;
 const GROUP_TILE = { least: 32, most: 216 } as const;
 const MOST_TILES = 120;

@@ -195,7 +195,8 @@ function deltaOf(id: string, before: Project, own: Project): number | undefined 
 /** Where a take has passed one other, that may have passed it. Before the first one, it may have gone before all. */
 function likeOrder(work: Work, before: Project): Work[][] {
   const { clip, before: next } = work.args;
-  const track = clipTrackId(clipIn(before, clip)!);
+  const old = clipIn(before, clip);
+  const track = old && clipTrackId(old);
   const row = before.layers
     .filter((other) => !other.groupId && clipTrackId(other) === track)
     .sort((a, b) => a.timing!.start - b.timing!.start)

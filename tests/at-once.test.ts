@@ -55,6 +55,11 @@ const film = {
     text('left', 0, 2, { trackId: 'row' }),
     text('right', 2, 4, { trackId: 'row' }),
     text('sign', 1, 4),
+    ...['first', 'second', 'last'].map((take, place) =>
+      clip(take, 2 * place, 2 * place + 2, {
+        ...{ src: 'media/film.mp4', trackId: 'takes', video: { start: 2 * place, end: 2 * place + 2 } },
+      }),
+    ),
   ],
 };
 
@@ -242,8 +247,23 @@ async function workAtOnce({ create, open, tool, leave }: Workplace): Promise<voi
     '000011000000',
   ]);
 
+  // Takes of which the person deletes one with its gap, and the agent puts the last one first.
+  const takes = await joined(
+    async () => {
+      await bar(page, 'second').click();
+      await page.keyboard.press('Shift+Delete');
+    },
+    { op: 'move', clip: 'last', by: -4 },
+    ...['first', 'second'].map((id) => ({ op: 'move', clip: id, by: 2 })),
+  );
+  expect(['last', 'first', 'second'].map((name) => seenEach(takes, name))).toEqual([
+    '110000000000',
+    '001100000000',
+    '000000000000',
+  ]);
+
   // An intro before everything.
-  const tops = row.layers!.filter(({ groupId }) => !groupId);
+  const tops = takes.layers!.filter(({ groupId }) => !groupId);
   const intro = await joined(
     async () => {
       await bar(page, 'sign').click();

@@ -109,7 +109,10 @@ function isDissolved({ id }: Layer, base: Project, [side, other]: readonly [Proj
   return members.some((clip) => now.has(clip.id)) && !members.some(isSaved);
 }
 
-/** Whether one side has at most moved a group, also on the canvas, and with it its effects. Whoever has given it another speed or look may still want it. */
+/**
+ * Whether one side has at most moved a group with its effects, also on the canvas. Whoever has given it another speed or look may still want
+ * it.
+ */
 function isLeft({ id }: Layer, base: Project, side: Project): boolean {
   const [was, is] = [base, side].map((project) => [
     partsOf(project, id).map((group) => unmoved(group, project)),

@@ -1,7 +1,8 @@
 /** What follows a film that both sides have trimmed otherwise, and that each of them has drawn to its new end, or moved on with that. */
+import { MAX_SECONDS } from '../base/limits.ts';
 import { setTimes, TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
-import { contentRate, contentStart } from '../clips/content.ts';
+import { clipContent } from '../clips/content.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
 import { conflictAt } from '../document/project-merge.ts';
 import { shiftClips } from '../edits/ripple.ts';
@@ -14,8 +15,8 @@ export type Copies = readonly [base: Layer, local: Layer, remote: Layer];
 
 /** The seconds of its content with which a clip begins and ends. */
 export function contentEdges(clip: Layer): [start: number, end: number] {
-  const start = contentStart(clip);
-  return [start, start + (clipEnd(clip) - clipStart(clip)) * contentRate(clip)];
+  const { start, end } = clipContent(clip, MAX_SECONDS);
+  return [start, end];
 }
 
 /** The film is as the person has it, and so is what follows: somebody has to choose once, and not for each later clip. */

@@ -6,6 +6,7 @@
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
+import { isAudioSource } from '../clips/playback.ts';
 import { timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
@@ -13,11 +14,13 @@ import { clipEffects } from '../edits/effect-placement.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { type Shift, shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer } from '../records/project.ts';
+import { SLACK } from './film-places.ts';
 import { type Copies, contentEdges, isDisputed } from './followed-ends.ts';
 import { joinOrders } from './joined-orders.ts';
 import { isSameDelta } from './joined-times.ts';
 import { unplaced } from './shared-deletions.ts';
 import { clipsById, type Sides } from './sides.ts';
+import { beginOf } from './sounds-in-step.ts';
 import { isAsBefore } from './told-places.ts';
 import {
   gapsIn,
@@ -61,7 +64,8 @@ function need(isTold: boolean): void {
 export function shareRows(sides: Sides, pairs: ReadonlyMap<string, string>, conflicts: Conflict[]): void {
   const [base, local, remote] = sides;
   if (isAsBefore(base, local) || isAsBefore(base, remote)) return;
-  const rows = rowsIn(sides, pairs);
+  // What others look like, and how they play, doesn't matter.
+  const rows = rowsIn(sides, pairs).filter((row) => isWorkedOn(row, 1) || isWorkedOn(row, 2));
   const have = (isSo: typeof isWorkedOn, side: 1 | 2) => rows.some((row) => isSo(row, side));
   if (!have(isWorkedOn, 1) || !have(isWorkedOn, 2)) return;
   const reordered = ([1, 2] as const).filter((side) => have(isReordered, side));
@@ -128,6 +132,15 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     return end;
   };
 
+  const inMain = clipsById(main.map((layers) => ({ layers })));
+  /** How far a side has moved what lay at a time of the base. */
+  const movedAt = (time: number, side: 1 | 2) => {
+    const now = inMain[side]!;
+    const below = main[0].find((clip) => clipEnd(clip) - time > SLACK && now.has(clip.id));
+    if (below) return clipStart(now.get(below.id)!) - clipStart(below);
+    return clipEnd(main[side].at(-1)!) - clipEnd(main[0].at(-1)!);
+  };
+
   /** How far what lies at a time of one copy moves in the end. */
   const deltaAt = (time: number, copy: 0 | 1 | 2) => {
     const below = main[copy].find((clip) => clipEnd(clip) - time > SLACK && places.has(clip.id));
@@ -136,11 +149,11 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     return Math.max(...ends) - clipEnd(main[copy].at(-1)!);
   };
 
-  /** When something begins in the end that has stayed on both sides, or has gone along with the clip below it. */
+  /** When something begins in the end that has stayed on both sides, or has gone along with the clip below it. Nobody can tell of others. */
   const startOf = (was: number, now: readonly number[]) => {
     if (now.every((time) => isSameDelta(time, was))) return was;
-    need(now.every((time, index) => isSameDelta(time - was, movedAt(main, was, index === 0 ? 1 : 2))));
-    return was + deltaAt(was, 0);
+    const isAlong = now.every((time, index) => isSameDelta(time - was, movedAt(was, index === 0 ? 1 : 2)));
+    return isAlong ? was + deltaAt(was, 0) : undefined;
   };
 
   for (const row of rows) {
@@ -149,7 +162,9 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     const [was, ...now] = row.map((side) => clipStart(side[0]!)) as [number, number, number];
     // Only one side may have moved the whole film.
     if (row === main) need(now.some((time) => isSameDelta(time, was)));
-    let end = row === main ? now[0] + now[1] - was : startOf(was, now);
+    const start = row === main ? now[0] + now[1] - was : startOf(was, now);
+    if (start === undefined) throw new Untold();
+    let end = start;
     const gaps = gapsIn(row[0]);
     for (const id of joinOrders(row.map(idsOf) as [string[], string[], string[]])) {
       const copies = known.map((side) => side.get(id));
@@ -171,8 +186,10 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
       const [old, own, other] = copies;
       const start = clipStart(clip);
       if (old && own && other) {
-        const delta = startOf(clipStart(old), [clipStart(own), clipStart(other)]) - start;
-        shifts[index]!.push({ clip, delta });
+        const next = startOf(clipStart(old), [clipStart(own), clipStart(other)]);
+        // The person may have left a sound behind when they deleted or moved its film.
+        need(next !== undefined || isAudioSource(clip.src));
+        if (next !== undefined) shifts[index]!.push({ clip, delta: next - start });
       }
       // What was put over takes stays there while the other side gives those another order.
       const isNew = !old && !reordered.some((one) => one !== index);
@@ -180,20 +197,6 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     }
   }
   return layout;
-}
-
-/** Sums have rounding errors. Seconds. */
-const SLACK = 1e-3;
-
-/** When the first second of its content plays, or would if the clip began at another time. */
-const beginOf = (clip: Layer, start = clipStart(clip)) => start - contentStart(clip) / contentRate(clip);
-
-/** How far a side has moved what lay at a time of the base. */
-function movedAt(row: Row, time: number, side: 1 | 2): number {
-  const now = new Map(row[side].map((clip) => [clip.id, clip]));
-  const below = row[0].find((clip) => clipEnd(clip) - time > SLACK && now.has(clip.id));
-  if (below) return clipStart(now.get(below.id)!) - clipStart(below);
-  return clipEnd(row[side].at(-1)!) - clipEnd(row[0].at(-1)!);
 }
 
 /** Whether one side has at most moved a clip that the other one has deleted. */

@@ -42,15 +42,18 @@ export function pairsInStep([base, ...sides]: Sides): Pairs {
   return new Map(kept.map(({ film, sound }) => [sound.id, film.id]));
 }
 
+/** When the first second of its content plays, or would if the clip began at another time. */
+export const beginOf = (clip: Layer, start = clipStart(clip)): number =>
+  start - contentStart(clip) / contentRate(clip);
+
 /** Moves sounds to where their films play. */
 export function keepInStep(project: Project, pairs: Pairs): void {
   if (!pairs.size) return;
   const clips = byId(project.layers);
-  const begin = (clip: Layer) => clipStart(clip) - contentStart(clip) / contentRate(clip);
   const shifts = [...pairs].flatMap(([id, film]) => {
     const [sound, picture] = [clips.get(id), clips.get(film)];
     if (!sound || !picture || isHeld(picture) || sound.groupId !== picture.groupId) return [];
-    const delta = begin(picture) - begin(sound);
+    const delta = beginOf(picture) - beginOf(sound);
     const isApart = contentRate(sound) === contentRate(picture) && !isSameDelta(delta, 0);
     return isApart && clipStart(sound) + delta >= 0 ? { clip: sound, delta } : [];
   });

@@ -493,6 +493,20 @@ describe('documents in the short form in which they are stored', () => {
     expect(grown.durationInFrames).toBe(120);
   });
 
+  test('a transition leaves it to the editor to name tracks after the texts on them', () => {
+    const text = (content: string, start: number) => ({
+      text: { content },
+      trackId: 'texts',
+      ...at(start, start + 2),
+    });
+    const layers = [
+      { id: 'a', ...text('Hello', 0) },
+      { id: 'b', ...text('World', 2) },
+    ];
+    const edit = { op: 'transition', from: 'a', to: 'b', duration: 1 };
+    expect(applyPatch(short(layers), edit).project.tracks).toEqual([{ id: 'texts' }, { id: 'b-front' }]);
+  });
+
   test('a contour lies in front of its source, behind what lies in front of that', () => {
     const layers = ['back', 'logo', 'title'].map((id) => ({ id, src: 'a.png' }));
     const { project: result } = applyPatch(short(layers), { op: 'contour', clip: 'logo', id: 'line' });

@@ -90,23 +90,25 @@ function listTracks(project: Project): Track[] {
     const id = clipTrackId(clip);
     if (listed.has(id)) continue;
     listed.add(id);
-    tracks.push({
-      id,
-      ...nameFields(clip),
-      ...(clip.groupId && { groupId: clip.groupId }),
-    });
+    tracks.push(trackFor(clip, id));
   }
   return tracks;
 }
+
+/** A track for a clip. An agent's clip may lack a name: the editor names both when it opens the document. */
+const trackFor = (clip: Layer, id: string) =>
+  ({
+    id,
+    ...(clip.name !== undefined && nameFields(clip)),
+    ...(clip.groupId && { groupId: clip.groupId }),
+  }) as Track;
 
 /** Gives a clip a track of its own at a place in the stack, and takes its effect ranges along. */
 function moveToFront(project: Project, clip: Layer, place: number, wantedId: string | undefined): void {
   const tracks = project.tracks!;
   const old = tracks.find((track) => track.id === clipTrackId(clip))!;
   const front: Track = {
-    id: frontId(project, old.id, wantedId),
-    ...nameFields(clip),
-    ...(clip.groupId && { groupId: clip.groupId }),
+    ...trackFor(clip, frontId(project, old.id, wantedId)),
     ...(old.visible === false && { visible: false }),
   };
   if (old.effectTracks) front.effectTracks = carryRanges(old.effectTracks, clip);

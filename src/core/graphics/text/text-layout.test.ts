@@ -47,6 +47,14 @@ describe('lines', () => {
     expect(foreign.map(({ items, align }) => items[0]!.text + align)).toEqual(['aleft', 'bright', 'cright']);
   });
 
+  it('are as wide as letters that join, not as the same ones apart', () => {
+    const joining: MeasureText = (text) =>
+      10 * text.length - 4 * (text.match(/[\u0600-\u06ff](?=[\u0600-\u06ff])/g)?.length ?? 0);
+    const text = { content: 'مرحبا بك\nabc', align: 'right', runs: [{ start: 6, end: 7, italic: true }] };
+    const layout = layoutText(text, 1280, joining);
+    expect(layout.lines.map(({ width }) => width)).toEqual([5 * 10 - 4 * 4 + 10 + 2 * 10, 30]);
+  });
+
   it('are as high as their largest characters', () => {
     const { lines } = layOut({ content: 'ab\nc', lineHeight: 1, runs: [{ start: 1, end: 2, fontSize: 40 }] });
     expect(lines.map((line) => line.height)).toEqual([40, 20]);

@@ -204,6 +204,19 @@ function memoized(measure: MeasureText, letterSpacing: number): (text: string, s
   };
 }
 
+/** Scripts whose letters join the one before, and then take far less room than alone. */
+const JOINED = /^\p{Script=Arabic}/u;
+
+/** How far a letter leads on in a line, after the one before it in the same style. */
+export function letterAdvance(
+  letter: string,
+  before: string | undefined,
+  widthOf: (text: string) => number,
+): number {
+  if (before === undefined || !JOINED.test(letter) || !JOINED.test(before)) return widthOf(letter);
+  return widthOf(before + letter) - widthOf(before);
+}
+
 function breakLines(
   text: TextRecord,
   room: number,
@@ -232,8 +245,17 @@ function breakLines(
       if (segment !== '\r') paragraph += 1;
       continue;
     }
-    const width = widthOf(segment, style);
-    if (items.length && x + width > room) endLine();
+    const advance = () => {
+      // Warped letters are drawn one by one.
+      const last = text.warp === 'none' ? items.at(-1) : undefined;
+      const before = last && sameStyle(last.style, style) ? last.text : undefined;
+      return letterAdvance(segment, before, (letters) => widthOf(letters, style));
+    };
+    let width = advance();
+    if (items.length && x + width > room) {
+      endLine();
+      width = advance();
+    }
     items.push({ text: segment, index, x, width, style });
     x += width;
   }

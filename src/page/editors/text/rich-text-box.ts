@@ -7,6 +7,7 @@ import { letterKey } from '#core/base/letter-key.ts';
 import { graphemes } from '#core/graphics/text/graphemes.ts';
 import { RUN_STYLE_KEYS } from '#core/graphics/text/text.ts';
 import type { RangePatch } from '#core/graphics/text/text-edit.ts';
+import { letterAdvance } from '#core/graphics/text/text-layout.ts';
 import type { RunStyle, TextAlign, TextRecord } from '#core/records/graphics.ts';
 import { canvasLineShift, measureCanvasText } from '../../draw/canvas-text.ts';
 import { faceOf } from '../../draw/text-canvas.ts';
@@ -255,7 +256,10 @@ function tightness(pieces: Paragraph['pieces'], base: TextRecord): number {
   return pieces.reduce((sum, { text, style }) => {
     const face = faceOf(style, base.letterSpacing);
     const widthOf = (part: string) => measureCanvasText({ text: part, ...face });
-    const apart = graphemes(text).reduce((width, { segment }) => width + widthOf(segment), 0);
+    const apart = graphemes(text).reduce(
+      (width, { segment }, index, all) => width + letterAdvance(segment, all[index - 1]?.segment, widthOf),
+      0,
+    );
     return sum + widthOf(text) - apart;
   }, 0);
 }

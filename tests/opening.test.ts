@@ -348,13 +348,18 @@ test('a caption is drawn once, whatever is opened or reloaded', async () => {
       window.drawn += 1;
       return toDataURL.apply(this, args);
     };`;
+  /** Without the star, which is drawn for its bar once the project is on screen. */
+  const drawn = async (shown: Page) => {
+    await shown.locator('.clip-filmstrip img[src^="data:"]').first().waitFor();
+    return shown.evaluate('drawn - 1');
+  };
   const page = await openServed(editor, service, { before });
-  expect(await page.evaluate('drawn')).toBe(2);
-  await rewrite(page, service, () => ({ layers: [...layers, caption('three')] }));
-  expect(await page.evaluate('drawn')).toBe(3);
+  expect(await drawn(page)).toBe(2);
+  await rewrite(page, service, () => ({ layers: [caption('three'), ...layers] }));
+  expect(await drawn(page)).toBe(3);
 
   const pictures = join(cache, 'text-rasters');
   const kept = () => readdirSync(pictures, { recursive: true }).filter((name) => `${name}`.endsWith('.png'));
   await eventually(() => expect(existsSync(pictures) && kept()).toHaveLength(3));
-  expect(await (await openServed(editor, service, { before })).evaluate('drawn')).toBe(0);
+  expect(await drawn(await openServed(editor, service, { before }))).toBe(0);
 });

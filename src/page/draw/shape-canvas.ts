@@ -286,18 +286,25 @@ function drawRelief(context: RasterContext, shape: ShapeRecord, scaleX: number, 
   drawInnerShadows(context, surfaceInnerShadows(shape.surface, scaleX, scaleY), opacity);
 }
 
+/** A shape as far as it lies in its box, which arrowheads may leave. `density` is the canvas pixels for a layout pixel. */
+export function shapeInBox(value: unknown, density = 1): HTMLCanvasElement {
+  const shape = normalizeShape(value);
+  const pixels = (length: number) => Math.max(1, Math.ceil(length * density));
+  const canvas = blankCanvas(pixels(shape.width), pixels(shape.height));
+  if (hasArrow(shape)) {
+    const arrow = rasterArrowShape(shape, { pixelRatio: density });
+    contextOf(canvas).drawImage(arrow.canvas, arrow.bounds.x * density, arrow.bounds.y * density);
+  } else {
+    drawShapeCanvas(canvas, shape, { pixelWidth: canvas.width, pixelHeight: canvas.height });
+  }
+  return canvas;
+}
+
 /** A shape as a clip stores it: its record, its size, and a PNG picture of that size. */
 export function rasterShape(value: unknown): { shape: ShapeRecord; dimensions: Size; src: string } {
   const shape = normalizeShape(value);
   const dimensions = { width: shape.width, height: shape.height };
-  const canvas = blankCanvas(shape.width, shape.height);
-  if (hasArrow(shape)) {
-    const arrow = rasterArrowShape(shape);
-    contextOf(canvas).drawImage(arrow.canvas, arrow.bounds.x, arrow.bounds.y);
-  } else {
-    drawShapeCanvas(canvas, shape);
-  }
-  return { shape, dimensions, src: canvas.toDataURL('image/png') };
+  return { shape, dimensions, src: shapeInBox(shape).toDataURL('image/png') };
 }
 
 export interface ArrowRaster {

@@ -1,8 +1,10 @@
 import { beforeAll, expect, test } from 'vitest';
 import { testProject, WAV } from '#core/document/testing.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
+import { BLANK_PNG } from '#core/edits/reframe.ts';
 import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
 import { wavHeader } from '#core/formats/wav.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { registerRemote } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
@@ -74,6 +76,41 @@ test('an edit leaves every other bar as it is, and the edited one the same eleme
   expect(bar('b')).toBe(b);
   expect(b.textContent).toBe('b · 4초 – 6초');
   expect(observer.takeRecords()).toEqual([]);
+});
+
+test.each([
+  ['a rectangle', { type: 'rectangle' }],
+  [
+    'a line with an arrowhead',
+    {
+      type: 'path',
+      closed: false,
+      paths: [
+        [
+          [0, 45],
+          [160, 45],
+        ],
+      ],
+      endArrow: 'triangle',
+    },
+  ],
+])('the bar of %s shows it as it is, whatever picture is saved with it', async (_, form) => {
+  const dimensions = { width: 160, height: 90 };
+  const shape = (color: string) =>
+    normalizeShape({ ...form, ...dimensions, fill: color, stroke: color, strokeWidth: 20 });
+  open(clip('box', 0, 4, { src: BLANK_PNG, dimensions, shape: shape('#ff0000') }));
+  const middle = async () => {
+    const tile = bar('box').querySelector<HTMLImageElement>('img:not([data-waiting])');
+    if (!tile) return null;
+    await tile.decode();
+    const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
+    canvas.drawImage(tile, -tile.naturalWidth / 2, -tile.naturalHeight / 2);
+    return [...canvas.getImageData(0, 0, 1, 1).data];
+  };
+  await expect.poll(middle).toEqual([255, 0, 0, 255]);
+  layer('box').shape = shape('#0000ff');
+  finishEdit();
+  await expect.poll(middle).toEqual([0, 0, 255, 255]);
 });
 
 test('a zoom keeps the time under the pointer, also once the pane has its new length', async () => {

@@ -29,6 +29,7 @@ import {
   waveColumns,
   wavePart,
 } from './bar-pictures.ts';
+import { drawnStill, isDrawn, showDrawnStill } from './drawn-stills.ts';
 import { createGroupThumbnailer, type GroupThumbnailer } from './group-thumbnails.ts';
 import { shownSpan } from './range-bar.ts';
 import { createTileWishes, showPicture } from './tile-wishes.ts';
@@ -87,6 +88,7 @@ export function fillBarMedia(anew = false): void {
         ? addWaveform(holder as HTMLCanvasElement, bar)
         : addFilmstrip(holder, bar);
     }
+    if (seen.from < bar.width && seen.to > 0) void showDrawnStill(holder, clip);
   }
 }
 
@@ -95,15 +97,18 @@ function firstCell({ columns, rows }: Sprite): string {
   return `inset(0 ${100 - 100 / columns}% ${100 - 100 / rows}% 0)`;
 }
 
-/** One cell of a sprite sheet would be too small in a small copy. */
-const stillOf = (clip: Layer) => (clip.sprite ? mediaUrl(clip.src) : smallPicture(clip));
+function stillOf(clip: Layer, holder: Element): string | undefined {
+  if (isDrawn(clip)) return drawnStill(holder);
+  // One cell of a sprite sheet would be too small in a small copy.
+  return clip.sprite ? mediaUrl(clip.src) : smallPicture(clip);
+}
 
 /** Frames along a film, or a picture again and again. */
 function addFilmstrip(holder: HTMLElement, { clip, width, seconds, seen }: Bar): BarPart {
   const { fps, width: stageWidth, height } = session.state;
   const tile = isGroup(clip) ? groupTileWidth({ width: stageWidth, height }) : tileWidth(clip.dimensions);
   const strip = filmStrip(width, tile, seen);
-  const still = isGroup(clip) ? undefined : (clip.poster ?? (clip.video ? undefined : stillOf(clip)));
+  const still = isGroup(clip) ? undefined : (clip.poster ?? (clip.video ? undefined : stillOf(clip, holder)));
   const from = strip.first * tile;
   holder.style.setProperty('--from', `${from}px`);
   const tiles = Array.from({ length: strip.count }, () =>
@@ -121,7 +126,7 @@ function addFilmstrip(holder: HTMLElement, { clip, width, seconds, seen }: Bar):
       const frame = tileFrame(strip.first + index, strip, seconds, fps);
       const time = videoPreviewTime(frame, fps, clip.video);
       wishes.ask(picture, () => frameThumbnail(mediaUrl(clip.src), time));
-    } else if (!still && !isGroup(clip)) {
+    } else if (!still && !isGroup(clip) && !isDrawn(clip)) {
       wishes.ask(picture, () => makeSmallPicture(clip));
     }
   }

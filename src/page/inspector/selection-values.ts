@@ -3,7 +3,7 @@ import { clipTrackId, trackKind } from '#core/clips/clips.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import { groupAncestors, isGroup } from '#core/document/group-model.ts';
 import { isSplittable } from '#core/edits/clip-cuts.ts';
-import { t } from '#core/language/i18n.ts';
+import { isolated, t } from '#core/language/i18n.ts';
 import type { EffectTrack } from '#core/records/effects.ts';
 import type { Layer, Project, Track } from '#core/records/project.ts';
 import type { ControlStates } from '../kit/control-states.ts';
@@ -53,7 +53,7 @@ export function selectionLine(selection: Selection): string {
   if (!clip && !lane) {
     const track = tracks.find(({ id }) => id === trackId);
     if (track) {
-      const about = [track.name || t('트랙'), layers.length];
+      const about = [isolated(track.name || t('트랙')), layers.length];
       return hasClips(track, layers)
         ? t('{0} · 트랙 선택 · 전체 {1}클립', ...about)
         : t('{0} · 빈 트랙 선택 · 전체 {1}클립', ...about);
@@ -68,8 +68,8 @@ export function selectionLine(selection: Selection): string {
       ? t('선택: 그룹 {0}개 (Shift+클릭으로 추가·해제)', picked.length)
       : t('선택: 클립 {0}개 (Shift+클릭으로 추가·해제)', picked.length);
   }
-  if (lane) return t('효과 트랙: {0} · {1}개', lane.name, layers.length);
-  return t('선택: {0} · {1}개', clip!.name, layers.length);
+  if (lane) return t('효과 트랙: {0} · {1}개', isolated(lane.name), layers.length);
+  return t('선택: {0} · {1}개', isolated(clip!.name), layers.length);
 }
 
 /** The section of the place tab for clips picked together, and the commands that make and dissolve groups. */

@@ -2,7 +2,7 @@
 
 import { entrySide } from '#core/effects/effect-defaults.ts';
 import { presets } from '#core/effects/effects.ts';
-import { t } from '#core/language/i18n.ts';
+import { isolated, t } from '#core/language/i18n.ts';
 import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { type ControlStates, mergeStates } from '../../kit/control-states.ts';
@@ -86,7 +86,7 @@ function partStates(edited: EffectSegment | null): ControlStates {
 
 function rangeText(clip: Layer | undefined, { start, end, enabled }: EffectSegment, seconds: number): string {
   const span = [start, end ?? seconds].map((time) => time.toFixed(2));
-  const text = t('{0} · {1}~{2}초', clip?.name ?? '', ...span);
+  const text = t('{0} · {1}~{2}초', isolated(clip?.name ?? ''), ...span);
   return enabled ? text : text + t(' · 꺼짐');
 }
 

@@ -2,7 +2,7 @@
 
 import { extendTimelineForClips } from '#core/edits/asset-placement.ts';
 import { type GeneratedOptions, planGeneratedPlacement } from '#core/edits/generated-placement.ts';
-import { t } from '#core/language/i18n.ts';
+import { isolated, t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { seekTo, setPlaying } from '../clock.ts';
 import { commit } from '../history/history.ts';
@@ -31,7 +31,7 @@ export function addGeneratedClip(
   state.tracks = tracks;
   if (!finishCreation(layers[0]!, tab)) return;
   const { start, end } = active()!.timing!;
-  status(t('{0} · {1} ~ {2}', clip.name, formatTime(start), formatTime(end!)));
+  status(t('{0} · {1} ~ {2}', isolated(clip.name), formatTime(start), formatTime(end!)));
 }
 
 /**

@@ -3,7 +3,7 @@
  * find the range by the bar's data attributes.
  */
 import type { Span } from '#core/clips/time-span.ts';
-import { t } from '#core/language/i18n.ts';
+import { isolated, t } from '#core/language/i18n.ts';
 import type { PresetId, TimeRange } from '#core/records/effects.ts';
 import { effectIcon } from '../../kit/icons.ts';
 import { iconView, keyed, type View, type ViewChild, type ViewProps, view } from '../../kit/view.ts';
@@ -71,7 +71,7 @@ export function rangeBar(bar: RangeBar, seconds: number): View {
   const { layerId, rangeId, range, name, preset, selected, notes = [], facts = [], text } = bar;
   const time = preset ? lengthText(range, seconds) : spanText(range, seconds);
   const told = preset ? t('{0} 동안 ({1})', time, spanText(range, seconds)) : time;
-  const title = bar.title ?? `${name} · ${told}\n${dragHint(preset)}`;
+  const title = bar.title ?? `${isolated(name)} · ${told}\n${dragHint(preset)}`;
   const props = {
     type: 'button',
     class: `timeline-bar ${bar.className}`,

@@ -12,7 +12,7 @@ const layers = [
 test.each(['ko-KR', 'en-GB', 'ja-JP'])('in %s no bar of buttons is longer than its panel', async (locale) => {
   const page = await editor.open(
     {
-      address: `#json=${encodeURIComponent(JSON.stringify({ name: 'Beach', layers }))}`,
+      address: `#json=${encodeURIComponent(JSON.stringify({ name: 'Beach', duration: 30, layers }))}`,
       started: (opened) => says(opened, 'Beach'),
     },
     await editor.newContext({ locale }),
@@ -25,7 +25,10 @@ test.each(['ko-KR', 'en-GB', 'ja-JP'])('in %s no bar of buttons is longer than i
       );
   const left = (part: string) => page.locator(part).evaluate((box) => box.getBoundingClientRect().left);
 
-  for (const width of [1024, 960]) {
+  // The longest time stands there.
+  await page.fill('#frameNumber', '899');
+  await page.locator('#frameNumber').blur();
+  for (const width of [1280, 1024, 960]) {
     await page.setViewportSize({ width, height: 640 });
     await page.keyboard.press('Escape');
     await page.locator('#align').waitFor({ state: 'hidden' });

@@ -90,8 +90,11 @@ function updateTime(): void {
   if (field.value !== String(frame) && !isKept) field.value = String(frame);
   write('totalFrames', `/ ${durationInFrames}f`);
   const seconds = (frames: number) => (frames / fps).toFixed(2);
-  const text = t('{0} / {1}초 · {2}f', seconds(frame), seconds(durationInFrames), frame);
+  const told = (at: number) => t('{0} / {1}초 · {2}f', seconds(at), seconds(durationInFrames), at);
+  const text = told(frame);
   const time = control('time');
+  // It keeps room for the last frame, so that no button moves while the film plays.
+  time.dataset.longest = told(durationInFrames);
   if (time.textContent === text) return;
   // Spoken where somebody steps, but neither while it runs nor when an edit makes the film longer.
   time.ariaLive = session.playing || frame === toldFrame ? 'off' : 'polite';

@@ -1,4 +1,5 @@
 /** What follows a film that both sides have trimmed otherwise, and that each of them has drawn to its new end, or moved on with that. */
+import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { setTimes, TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
@@ -9,6 +10,7 @@ import { shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import { isSameDelta, isUnmoved } from './joined-times.ts';
 import { clipsById, type Sides } from './sides.ts';
+import { beginOf } from './sounds-in-step.ts';
 
 /** A clip in all three copies. */
 export type Copies = readonly [base: Layer, local: Layer, remote: Layer];
@@ -38,13 +40,17 @@ export function shareFollowing([base, local, remote]: Sides, conflicts: Conflict
   const isBegun = (film: Copies) => deltasOf(clipStart, film).every((delta) => isSameDelta(delta, 0));
   const films = moved.filter((film) => isBegun(film) && isDisputed(film) && followersOf(film).length);
   const following = new Set(films.flatMap(followersOf));
-  const shifts = [...following].map(([, own, clip]) => ({ clip, delta: clipStart(own) - clipStart(clip) }));
-  if (shifts.length) shiftClips(remote, shifts);
   for (const [clip, own, other] of films) {
-    const values = { base: timesOf(clip), local: timesOf(own), remote: timesOf(other) };
+    const values = { base: timesOf(clip), local: timesOf(own), remote: clone(timesOf(other)) };
     conflicts.push(conflictAt(['layers', clip.id, TIMES], values));
-    setTimes(other as never, timesOf(own)!);
   }
+  // The effects of a film, and what a group holds, belong to its content, which may begin with another second.
+  const shifts = [
+    ...[...following].map(([, own, clip]) => ({ clip, delta: clipStart(own) - clipStart(clip) })),
+    ...films.map(([, own, clip]) => ({ clip, delta: beginOf(own) - beginOf(clip) })),
+  ];
+  if (shifts.length) shiftClips(remote, shifts);
+  for (const [, own, other] of films) setTimes(other as never, timesOf(own)!);
 }
 
 /** How much later something is in the copies of both sides. */

@@ -413,6 +413,21 @@ test('what came into a group before its last speed goes with that when the other
   expect(clipOf(project, 'new').timing).toEqual({ start: 4, end: 8 });
 });
 
+test('a group that both have trimmed, with all that follows, begins with what the person has left of it', () => {
+  const base = edited(film(), add('last', 6, 8));
+  const trimmed = (by: number) => {
+    const trim: Edit = (project) =>
+      void Object.assign(clipOf(project, 'group'), { timing: timeRange(2 + by, 6), groupTrimmed: true });
+    return edited(base, trim, move('group', -by), move('last', -by));
+  };
+  const [local, remote] = [trimmed(1), trimmed(0.5)];
+  const { project, conflicts } = mergeDocuments(base, local, remote);
+  expect(changedFrame(local, savable(project))).toBeUndefined();
+  const [{ path, remote: times }] = conflicts as [Conflict];
+  expect(path).toEqual(['layers', 'group', '$times']);
+  expect(clipOf(withChoice(project, path, times), 'one').timing).toEqual(clipOf(remote, 'one').timing);
+});
+
 test('a new group in one that the other side makes faster gets faster with that', () => {
   const base = film();
   const slower = edited(base, group('one', 'two'), groupSpeed('both', 0.5));

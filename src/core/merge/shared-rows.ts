@@ -8,7 +8,7 @@ import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { timeRange } from '../clips/time-span.ts';
-import { isGroup } from '../document/group-model.ts';
+import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import { clipEffects } from '../edits/effect-placement.ts';
 import { removeClips } from '../edits/remove-clips.ts';
@@ -90,9 +90,13 @@ function layOut(sides: Sides, { gone, places, shifts }: Layout): void {
     );
     for (const clip of side.layers) {
       const place = places.get(clip.id);
-      if (!place || isGroup(clip)) continue;
+      if (!place) continue;
       const { first, last } = place;
       clip.timing = { ...clip.timing, ...timeRange(place.start, place.end) };
+      if (first.groupTrimmed || last.groupTrimmed) {
+        clip.groupTrimmed = true;
+        clip.groupOrigin = beginOf(first, place.start);
+      }
       if (clip.video) clip.video = { ...clip.video, start: first.video!.start, end: last.video!.end };
     }
   }
@@ -199,13 +203,24 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
   return layout;
 }
 
-/** Whether one side has at most moved a clip that the other one has deleted. */
-function isLeft([clip, now]: readonly [Layer, Layer], projects: readonly Sides[number][]): boolean {
+/** Whether one side has at most moved a clip that the other one has deleted, with all that it holds. */
+function isLeft(
+  [clip, now]: readonly [Layer, Layer],
+  projects: readonly Sides[number][],
+  delta = beginOf(now) - beginOf(clip),
+): boolean {
   const [was, is] = projects.map((project) =>
     clipEffects(project, clip.id).map(({ segment: { start: _, end: __, ...range } }) => range),
   );
   const isAlike = projectEqual(was, is) && projectEqual(unplaced(clip), unplaced(now));
-  return isAlike && !isGroup(clip) && !isTrimmed(clip, now);
+  const isAlong = isSameDelta(beginOf(now) - beginOf(clip), delta) && !isTrimmed(clip, now);
+  const [held, left] = projects.map((project) => (isGroup(clip) ? groupDescendants(project, clip.id) : []));
+  return (
+    isAlike &&
+    isAlong &&
+    held!.length === left!.length &&
+    held!.every((member, place) => isLeft([member, left![place]!], projects, delta))
+  );
 }
 
 /** The copies of a clip that have its first second, and its last one, as either side has trimmed them. `least` is a frame. */
@@ -218,7 +233,7 @@ function edgesOf(copies: Known, least: number, conflicts: Conflict[]): [first: L
   // A cut is told otherwise.
   need(copies[0] !== undefined || !clip.partOf);
   if (known.length === 1) return [clip, clip];
-  need(known.length === 3 && (!isGroup(clip) || known.every((one) => !isTrimmed(clip, one))));
+  need(known.length === 3);
   const all = copies as Copies;
   const [first, last] = [0, 1].map((edge) => {
     const [was, mine, theirs] = all.map((one) => contentEdges(one)[edge]!) as [number, number, number];

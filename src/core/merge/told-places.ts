@@ -46,7 +46,7 @@ export function toldPlaces(base: Project, side: Project, begun: Film): ToldPlace
   if (isAsBefore(base, side)) return undefined;
   const filled = filledGroups(base, side);
   const all = new Set([...reshapedGroups(base, side)].filter((id) => !filled.has(id)));
-  if (!areTold(base, side, { filled, reshaped: all })) return undefined;
+  if (!areTold(base, side, all)) return undefined;
   const lengths = endingElsewhere(base, side, all);
   const reshaped = new Set([...all].filter((id) => !lengths.has(id)));
   const released = releasedClips(base, side);
@@ -166,16 +166,11 @@ function endingElsewhere(base: Project, side: Project, ids: ReadonlySet<string>)
 }
 
 /**
- * Whether one side has only done to the clips outside of groups what the edits here do. What it has done inside of groups stays there.
- * Those that it has `filled` may have got longer, and the `reshaped` ones are left out.
+ * Whether one side has only done to the clips outside of groups what the edits here do. What it has done inside of groups stays there, and
+ * the `reshaped` ones are left out.
  */
-function areTold(
-  base: Project,
-  side: Project,
-  { filled, reshaped }: { filled: ReadonlyMap<string, unknown>; reshaped: ReadonlySet<string> },
-): boolean {
+function areTold(base: Project, side: Project, reshaped: ReadonlySet<string>): boolean {
   const [before, now] = clipsById([base, side]);
-  const isCut = ({ id }: Layer) => side.layers.some((clip) => wholeOf(clip) === id && !before.has(clip.id));
   const isKept = (clip: Layer) => {
     const next = now.get(clip.id);
     if (!next) return true;
@@ -188,7 +183,7 @@ function areTold(
     if (!isGroup(clip)) return isHeld(clip) === isHeld(next);
     const [was, is] = [timesIn(clip, base), timesIn(next, side)];
     const isWhole = isSameDelta(was.from, is.from) && isSameDelta(was.to, is.to);
-    return isSameDelta(was.rate, is.rate) && (isWhole || filled.has(clip.id) || isCut(clip));
+    return isSameDelta(was.rate, is.rate) && (isHome || isWhole);
   };
   return base.layers.every(isKept);
 }

@@ -23,6 +23,11 @@ const takes = [0, 1, 2, 3].map((place) => ({
   timing: { start: 4 * place, end: 4 * place + 4 },
   video: { start: 10 * place + 10, end: 10 * place + 14 },
 }));
+/** As they lie there when somebody drops the files. */
+const droppedTakes = takes.flatMap(({ id, trackId, ...film }) => [
+  { id, group: true, trackId, timing: film.timing },
+  { id: `${id}-film`, groupId: id, ...film },
+]);
 const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
   ['trimAlong', { clip, edge, to }] as const;
 
@@ -58,6 +63,47 @@ testMerges([
     layers: takes,
     local: [person('reorder', { clip: 'take3', before: 'take0' })],
     remote: [agent(work[0], work[1])],
+  })),
+  ...(
+    [
+      [
+        'trim two of them at their ends',
+        [person('trimGroup', { clip: 'take0', edge: 'end', to: 3.2 }), person('closeGap', { clip: 'take1' })],
+        [
+          agent('trimGroup', { clip: 'take1', edge: 'end', to: 2.8 }),
+          agent('moveSome', { clips: ['take2', 'take3'], by: -1.2 }),
+        ],
+      ],
+      [
+        'trim the beginning of one, and otherwise',
+        [
+          person('trimGroup', { clip: 'take2', edge: 'start', to: 0.4 }),
+          person('closeGap', { clip: 'take2' }),
+        ],
+        [
+          agent('trimGroup', { clip: 'take2', edge: 'start', to: 1.2 }),
+          agent('moveSome', { clips: ['take2', 'take3'], by: -1.2 }),
+        ],
+      ],
+      [
+        'trim one, and put the last one first',
+        [
+          person('trimGroup', { clip: 'take1', edge: 'start', to: 0.8 }),
+          person('closeGap', { clip: 'take1' }),
+        ],
+        [agent('reorder', { clip: 'take3', before: 'take0' })],
+      ],
+      [
+        'delete one, and put the last one first',
+        [person('rippleRemove', { clip: 'take1' })],
+        [agent('reorder', { clip: 'take3', before: 'take0' })],
+      ],
+    ] as const
+  ).map(([name, local, remote]) => ({
+    name: `takes of a film and its sound lie in a row where both ${name}`,
+    layers: droppedTakes,
+    local: [...local],
+    remote: [...remote],
   })),
   {
     name: 'a film that the agent puts between two takes lies there though the person trims the first, with what follows',

@@ -1229,6 +1229,31 @@ test('whoever chooses the other clip of the same name gets its effects, too', ()
   expect(clipEffects(chosen, 'new').map(({ segment }) => segment.effect.preset)).toEqual(['rotate']);
 });
 
+test.each(['a title', 'a group'])('an intro moves the film though the other side calls %s so', (kind) => {
+  const added = (content: string, start: number, end: number) => {
+    const title = { id: 'new', text: { content }, timing: { start, end } };
+    if (kind === 'a title') return [title];
+    return [
+      { id: 'new', group: true, timing: { start, end } },
+      { ...title, id: 'label', groupId: 'new' },
+    ];
+  };
+  const document = (start: number, ...clips: object[]) => ({
+    layers: [{ id: 'film', timing: { start, end: start + 9 } }, ...clips],
+  });
+  const title = document(0, ...added('Sea', 5, 8));
+  const intro = document(2, ...added('Hello', 0, 2));
+  const [late, first] = [added('Sea', 7, 10), added('Hello', 0, 2)];
+  for (const [local, remote, mine, theirs] of [
+    [title, intro, late, first],
+    [intro, title, first, late],
+  ] as const) {
+    const { project, conflicts } = mergeDocuments<object>(document(0), local, remote);
+    expect(project).toEqual(document(2, ...mine));
+    expect(conflicts.map((conflict) => conflict.remote)).toMatchObject(theirs);
+  }
+});
+
 test('an effect needs no choice where a clip may lack the list of them', () => {
   const clip = { id: 'a', src: 'a.png', timing: { start: 0, end: 4 } };
   const [base, local, remote] = [

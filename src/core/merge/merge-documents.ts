@@ -51,7 +51,7 @@ import { changeWhatIsLeft, holdFilms, playFiles, shareFiles } from './played-fil
 import { restageClips } from './regrouped-places.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
 import { holdStills, playStills } from './replaced-stills.ts';
-import { replayFilms } from './replayed-groups.ts';
+import { nameApart, replayFilms } from './replayed-groups.ts';
 import { returnSounds } from './returned-sounds.ts';
 import { alignRanges } from './settled-ranges.ts';
 import { moveWithScenes, settleScenes } from './settled-scenes.ts';
@@ -134,7 +134,9 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   );
   const reaches = sides.map((side, index) => dropTakeovers(side, takeovers[index]!));
   nameCuts(sides);
+  const nameAgain = nameApart(sides);
   const replayParts = replayFilms(sides, dissolved);
+  nameAgain();
   const shared = shareCuts(sides, conflicts);
   shareFiles(sides);
   dropCovered(sides);

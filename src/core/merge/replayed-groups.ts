@@ -53,6 +53,34 @@ export function replayFilms(
   };
 }
 
+/**
+ * Programs may give one id to new clips that have nothing to do with each other. While places are replayed, the other side's have ids that no
+ * document can have. Returns what gives them back their own.
+ */
+export function nameApart(sides: Sides): () => void {
+  const [before, mine] = clipsById(sides);
+  const [, own, others] = heldIn(sides);
+  /** A group is the same as long as it holds something that is. */
+  const isSame = (clip: Layer, twin: Layer | undefined): boolean => {
+    if (!twin || clip.src !== twin.src || clip.text?.content !== twin.text?.content) return false;
+    const held = others!.get(clip.id);
+    return !held || held.some((one) => own!.get(clip.id)?.some((other) => isSame(one, other)));
+  };
+  const { layers } = sides[2];
+  const isAnother = (clip: Layer) =>
+    !before.has(clip.id) && !clip.partOf && mine.has(clip.id) && !isSame(clip, mine.get(clip.id));
+  const ids = new Set(layers.filter(isAnother).map(({ id }) => id));
+  const clips = layers.filter(({ id, groupId }) => ids.has(id) || ids.has(groupId!));
+  const names = clips.map(({ id, groupId }) => ({ id, ...(groupId && { groupId }) }));
+  for (const clip of clips) {
+    if (ids.has(clip.id)) clip.id += ' ';
+    if (ids.has(clip.groupId!)) clip.groupId += ' ';
+  }
+  return () => {
+    for (const [index, clip] of clips.entries()) Object.assign(clip, names[index]);
+  };
+}
+
 /** What each group holds in each copy. */
 type Held = readonly ReadonlyMap<string, readonly Layer[]>[];
 

@@ -71,13 +71,16 @@ export const patchCommand: Command = async ([source, ...rest], around) => {
   }
   const operations = await readOperations(source, around);
   const patch = { operations, options, project: await chosenProject(options) };
-  for (let attempt = 0; ; attempt++) {
+  for (let [attempt, changes] = [0, 0]; ; attempt++) {
     try {
-      return await patchOnce(patch, attempt, around);
+      return await patchOnce(patch, { attempt, isLast: changes === ATTEMPTS - 1 }, around);
     } catch (error) {
+      const { code } = error as AgentFailure;
+      // Whoever took the id is done by then, so this ends however many add something at once.
+      if (code === 'ID_TAKEN') continue;
       // What was compared is gone with its revision; anything else can be done again to the new one.
-      const isRepeatable = (error as AgentFailure).code === 'REVISION_CHANGED' && comparison === undefined;
-      if (!isRepeatable || attempt === ATTEMPTS - 1) throw error;
+      const isRepeatable = code === 'REVISION_CHANGED' && comparison === undefined;
+      if (!isRepeatable || ++changes === ATTEMPTS) throw error;
     }
   }
 };
@@ -93,7 +96,11 @@ async function readOperations(source: string | undefined, { readInput }: Surroun
   }
 }
 
-async function patchOnce(patch: Patch, attempt: number, around: Surroundings): Promise<object> {
+async function patchOnce(
+  patch: Patch,
+  { attempt, isLast }: { attempt: number; isLast: boolean },
+  around: Surroundings,
+): Promise<object> {
   const { operations, options, project } = patch;
   const { projectId, root: workdir } = project;
   const { document, revision: baseRevision } = await readSavedProject(project);
@@ -145,8 +152,8 @@ async function patchOnce(patch: Patch, attempt: number, around: Surroundings): P
     return withTextNotes({ applied: false, ...compared, next: better ? `${better} ${hint}` : hint });
   }
   const comparison = optionValue(options, '--comparison');
-  const isRepeatable = comparison === undefined && attempt < ATTEMPTS - 1;
-  const target = { baseRevision, projectId, comparison, isRepeatable };
+  const repeatable = comparison !== undefined ? undefined : isLast ? 'ids' : 'always';
+  const target = { baseRevision, projectId, comparison, repeatable } as const;
   const since = new Date().toISOString();
   const applied = await applyDocument(project, proposal, target).catch((error) => {
     if (!(error instanceof AgentFailure)) throw error;

@@ -453,13 +453,14 @@ test.each<[string, object, object, RegExp]>([
   },
 );
 
-test('what two agents add at once is all there, though neither has named it', async () => {
+test('what many agents add at once is all there, though none has named it', async () => {
   const add = (content: string) =>
     run(['patch', JSON.stringify({ op: 'add', clip: { text: { content } } }), '--no-compare', ...here]);
-  const answers = await Promise.all([add('One'), add('Two')]);
-  expect(answers.map(({ result }) => result.warnings)).toEqual([undefined, undefined]);
+  const words = ['Five', 'Four', 'One', 'Six', 'Three', 'Two'];
+  const answers = await Promise.all(words.map(add));
+  expect(answers.flatMap(({ result }) => result.warnings ?? [])).toEqual([]);
   const added = (await saved()).layers.filter(({ id }: { id: string }) => id.startsWith('text'));
-  expect(added.map(({ text }: { text: TextRecord }) => text.content).sort()).toEqual(['One', 'Two']);
+  expect(added.map(({ text }: { text: TextRecord }) => text.content).sort()).toEqual(words);
 });
 
 test('a whole document is applied to the revision it was made from', async () => {

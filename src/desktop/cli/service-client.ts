@@ -127,8 +127,8 @@ export interface ApplyRequest {
   projectId: string;
   /** The comparison that showed exactly this document. */
   comparison?: string | undefined;
-  /** It can be made again to the project as it is now, with names of its own for what it adds. */
-  isRepeatable?: boolean;
+  /** Whether it can be made again to the project as it is now: only with other ids for what it adds, or whatever was wrong. */
+  repeatable?: 'ids' | 'always' | undefined;
 }
 
 export interface Applied {
@@ -150,7 +150,7 @@ export interface RefusedValue {
 export async function applyDocument(
   project: OpenProject,
   document: string | Uint8Array,
-  { baseRevision, projectId, comparison, isRepeatable }: ApplyRequest,
+  { baseRevision, projectId, comparison, repeatable }: ApplyRequest,
 ): Promise<Applied> {
   const answer = await askService(project, 'apply', {
     method: 'POST',
@@ -159,7 +159,7 @@ export async function applyDocument(
       'If-Match': baseRevision,
       'X-Vimbrel-Project': projectId,
       ...(comparison !== undefined && { 'X-Vimbrel-Comparison': comparison }),
-      ...(isRepeatable && { 'X-Vimbrel-Repeatable': '1' }),
+      ...(repeatable && { 'X-Vimbrel-Repeatable': repeatable }),
     },
     body: document,
   });

@@ -309,7 +309,7 @@ describe('two writers from the same revision', () => {
   });
 
   test.each([
-    ['is made again by who can do that', { 'X-Vimbrel-Repeatable': '1' }, 412],
+    ['is made again by who can do that', { 'X-Vimbrel-Repeatable': 'always' }, 412],
     ['is refused with what is wrong', {}, 422],
   ])('a change that breaks a rule beside what the person did meanwhile %s', async (_, headers, status) => {
     const { revision } = await service.read();

@@ -135,10 +135,10 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   } else if (sides) {
     merged = await mergeSave(sides.base, proposal.project, sides.theirs, fits);
   }
-  const isRepeatable = merged && request.headers['x-vimbrel-repeatable'] !== undefined;
+  const repeatable = merged && request.headers['x-vimbrel-repeatable'];
   // Made again, the change would also overwrite values that somebody else has written meanwhile.
-  if (isRepeatable && merged?.conflicts.length && merged.conflicts.every(isNameTaken)) {
-    throw new RequestError(412, 'The project changed on disk');
+  if (repeatable && merged?.conflicts.length && merged.conflicts.every(isNameTaken)) {
+    return sendJson(response, 412, { error: 'The project changed on disk', code: 'ID_TAKEN' });
   }
   const { project, conflicts } = merged ?? { project: proposal.project, conflicts: null };
   const bytes = merged ? readableJson(project) : proposal.bytes;
@@ -154,7 +154,7 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
     const options = { mediaService: service.media, previous: parseDocument(previous) };
     const result = await validateProjectFile(project, service.root, options);
     // What breaks a rule beside the person's work may fit that when it is made again.
-    if (!result.ok && isRepeatable) throw new RequestError(412, 'The project changed on disk');
+    if (!result.ok && repeatable === 'always') throw new RequestError(412, 'The project changed on disk');
     if (!result.ok) return sendJson(response, 422, result);
     // Beside a change of the person's, a value that breaks a rule is only hidden.
     if (merged && (await brokenChoices(merged, proposal.project, fits)).length) {

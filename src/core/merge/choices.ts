@@ -2,7 +2,7 @@
 
 import { clone } from '../base/clone.ts';
 import { type ClipTimes, setTimes, TIMES } from '../clips/clip-times.ts';
-import { clipStart, clipTrackId } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span, spansOverlap } from '../clips/time-span.ts';
 import { groupAncestors } from '../document/group-model.ts';
 import { ORDER, withValueAt } from '../document/project-merge.ts';
@@ -16,7 +16,14 @@ import { setFrameRate } from './frame-rates.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { beginWithFilm, growOverContent } from './group-lengths.ts';
 import { deltaOf, isSameDelta, speedOf, timeIn, timesIn } from './joined-times.ts';
-import { chosenValue, dropClip, type KeptClip, restoreClip } from './kept-clips.ts';
+import {
+  type ClosedGap,
+  chosenValue,
+  drawAlong,
+  dropClip,
+  type KeptClip,
+  restoreClip,
+} from './kept-clips.ts';
 import { settleScenes } from './settled-scenes.ts';
 import { growToContent, leaveGoneGroups, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { onCanvas } from './shared-canvas.ts';
@@ -64,9 +71,12 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
     const clip = document.layers.find((layer) => layer.id === id);
     if (field === TIMES && clip) {
       return (project) => {
-        const like = clone(project.layers.find((layer) => layer.id === id)!);
+        const now = project.layers.find((layer) => layer.id === id)!;
+        const like = clone(now);
         setTimes(like as never, clone(value) as ClipTimes);
+        const ends = [now, like].map((one) => clipEnd(one, projectSeconds(project))) as [number, number];
         giveTimes(project, new Map([[id, like], ...partsAlong(project, like), ...laterAlong(project, like)]));
+        drawAlong(project, value as ClosedGap, ends);
       };
     }
     if (field === 'effects' && path.length === 4) {

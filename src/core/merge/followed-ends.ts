@@ -9,6 +9,7 @@ import { conflictAt } from '../document/project-merge.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import { isSameDelta, isUnmoved } from './joined-times.ts';
+import { drawnAfter } from './kept-clips.ts';
 import { clipsById, type Sides } from './sides.ts';
 import { beginOf } from './sounds-in-step.ts';
 
@@ -41,7 +42,13 @@ export function shareFollowing([base, local, remote]: Sides, conflicts: Conflict
   const films = moved.filter((film) => isBegun(film) && isDisputed(film) && followersOf(film).length);
   const following = new Set(films.flatMap(followersOf));
   for (const [clip, own, other] of films) {
-    const values = { base: timesOf(clip), local: timesOf(own), remote: clone(timesOf(other)) };
+    const followers = new Set(followersOf([clip, own, other]).map(([later]) => later));
+    const along = drawnAfter(clip, base, (later) => followers.has(later));
+    const values = {
+      base: timesOf(clip),
+      local: timesOf(own),
+      remote: { ...clone(timesOf(other)), ...along },
+    };
     conflicts.push(conflictAt(['layers', clip.id, TIMES], values));
   }
   // The effects of a film, and what a group holds, belong to its content, which may begin with another second.

@@ -15,9 +15,9 @@ import { beginInFilm, growOverContent } from './group-lengths.ts';
 import { isSameDelta } from './joined-times.ts';
 import { byId, type Sides, wholeCopy } from './sides.ts';
 
-/** How the gap of a deleted clip was closed. */
-interface ClosedGap {
-  /** What has followed the clip, and was drawn into its place: the first clip of its track, and then of others. */
+/** How the gap was closed that a clip has left which was deleted or trimmed. */
+export interface ClosedGap {
+  /** What has followed the clip, and was drawn along: the first clip of its track, and then of others. */
   drawn?: string[];
   /** How many seconds after it the first of those began. */
   gap?: number;
@@ -89,12 +89,17 @@ function closedGap(base: Project, side: Project, id: string): ClosedGap {
   const [before, after] = [base, side].map(wholeCopy) as [Project, Project];
   const [clip, now] = [before.layers.find((one) => one.id === id), byId(after.layers)];
   if (!clip || clip.groupId) return {};
-  const end = clipEnd(clip, projectSeconds(before));
-  const later = before.layers
-    .filter((other) => !other.groupId && now.has(other.id) && clipStart(other) > end - SAME_TIME)
+  const length = clipEnd(clip, projectSeconds(before)) - clipStart(clip);
+  const isDrawn = (other: Layer) => isSameDelta(clipStart(other) - clipStart(now.get(other.id)!), length);
+  return drawnAfter(clip, { ...before, layers: before.layers.filter(({ id }) => now.has(id)) }, isDrawn);
+}
+
+/** `project` has the clips where they were before that. */
+export function drawnAfter(clip: Layer, project: Project, isDrawn: (other: Layer) => boolean): ClosedGap {
+  const end = clipEnd(clip, projectSeconds(project));
+  const later = project.layers
+    .filter((other) => !other.groupId && clipStart(other) > end - SAME_TIME)
     .sort((a, b) => clipStart(a) - clipStart(b));
-  const isDrawn = (other: Layer) =>
-    isSameDelta(clipStart(other) - clipStart(now.get(other.id)!), end - clipStart(clip));
   const first = [...clipsByTrack(later)].flatMap(([track, [next]]) =>
     isDrawn(next!) ? [{ id: next!.id, isBehind: track === clipTrackId(clip) }] : [],
   );
@@ -113,7 +118,8 @@ function leftMembers(mine: Project, theirs: Project, id: string): string[] {
 
 /** A value that somebody can choose, as the document has it then: nothing where a clip is deleted. */
 export function chosenValue(path: readonly string[], value: unknown): unknown {
-  if (path.length !== 2 || path[0] !== 'layers' || !isRecord(value)) return value;
+  const isNoted = path[0] === 'layers' && (path.length === 2 || path[2] === TIMES);
+  if (!isNoted || !isRecord(value)) return value;
   const { behind: _, drawn: __, gap: ___, left: ____, ...own } = value;
   return Object.keys(own).length ? own : undefined;
 }
@@ -167,6 +173,15 @@ export function dropClip(project: Project, id: string, { left = [], ...closed }:
     if (leaving.length) moveGroupMembers(project, leaving, clip.groupId ?? null);
   }
   removeClips(project, [id]);
+}
+
+/** Moves what follows a clip to its new end, unless somebody has moved that since. Changes the project. */
+export function drawAlong(
+  project: Project,
+  closed: ClosedGap,
+  [was, is]: readonly [end: number, now: number],
+): void {
+  moveDrawn(project, closed, (next, gap) => (isSameDelta(next, was + gap) ? is - was : 0));
 }
 
 /** Moves what was drawn into a clip's place, with all behind that, by the seconds that are told for the start of the first one. */

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { clone } from '../base/clone.ts';
-import { clipEnd, clipStart } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { setCustomName } from '../clips/names.ts';
 import { growProject, shiftSpan, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
@@ -414,7 +414,7 @@ test('what came into a group before its last speed goes with that when the other
 });
 
 test('a group that both have trimmed, with all that follows, begins with what the person has left of it', () => {
-  const base = edited(film(), add('last', 6, 8));
+  const base = edited(film(), add('last', 6, 8, { trackId: clipTrackId(clipOf(film(), 'group')) }));
   const trimmed = (by: number) => {
     const trim: Edit = (project) =>
       void Object.assign(clipOf(project, 'group'), { timing: timeRange(2 + by, 6), groupTrimmed: true });
@@ -425,7 +425,7 @@ test('a group that both have trimmed, with all that follows, begins with what th
   expect(changedFrame(local, savable(project))).toBeUndefined();
   const [{ path, remote: times }] = conflicts as [Conflict];
   expect(path).toEqual(['layers', 'group', '$times']);
-  expect(clipOf(withChoice(project, path, times), 'one').timing).toEqual(clipOf(remote, 'one').timing);
+  expect(changedFrame(remote, savable(withChoice(project, path, times)))).toBeUndefined();
 });
 
 test('a new group in one that the other side makes faster gets faster with that', () => {
@@ -604,6 +604,12 @@ describe('what both want otherwise', () => {
   test.each<[string, Edit, Edit, string[]]>([
     ['times', move('title', 1), move('title', 3), ['layers', 'title', '$times']],
     ['the end', trimEnd('film', 3), trimEnd('film', 2), ['layers', 'film', '$times']],
+    [
+      'the end, with what follows',
+      both(trimEnd('film', 3), move('next', -1)),
+      both(move('next', 1), trimEnd('film', 5)),
+      ['layers', 'film', '$times'],
+    ],
     [
       'a speed, and where the next clip lies by it',
       speed('film', 2),

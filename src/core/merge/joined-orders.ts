@@ -1,22 +1,66 @@
 /** Two orders of one list, joined: what either side has moved, added or taken out is so in the end. */
 
+type Orders = readonly [base: string[], local: string[], remote: string[]];
+
 /** What is there in the end, in its order. Where both have moved an item, it is where the person has it. */
-export function joinOrders([base, local, remote]: readonly [string[], string[], string[]]): string[] {
-  const isKept = [local, remote].map((side) => new Set(side));
-  const gone = new Set(base.filter((id) => !isKept.every((kept) => kept.has(id))));
-  const [mine, theirs] = [local, remote].map((side) => movedIn(base, side)) as [Set<string>, Set<string>];
-  const order = local.filter((id) => !gone.has(id));
-  for (const [place, id] of remote.entries()) {
-    if (!theirs.has(id) || gone.has(id) || mine.has(id)) continue;
-    const old = order.indexOf(id);
-    if (old >= 0) order.splice(old, 1);
-    // Whoever puts something between two others puts it before the later one.
-    const next = remote.slice(place + 1).find((one) => order.includes(one) && !theirs.has(one));
-    const last = remote.slice(0, place).findLast((one) => order.includes(one));
-    const at = next ? order.indexOf(next) : last ? order.indexOf(last) + 1 : 0;
-    order.splice(at, 0, id);
+export function joinOrders(orders: Orders): string[] {
+  const [base, local, remote] = orders;
+  const there = orders.map((side) => new Set(side));
+  const isKept = (id: string) => there.every((side) => side.has(id));
+  const order = joinKept(orders.map((side) => side.filter(isKept)) as unknown as Orders);
+  const known = new Set(base);
+  for (const side of [remote, local]) {
+    for (const { first, items } of addedIn(side, known).reverse()) {
+      const added = items.filter((id) => !order.includes(id));
+      // Whoever puts something between two others puts it before the later one.
+      const next = side.slice(first + items.length).find((id) => order.includes(id));
+      order.splice(first && next ? order.indexOf(next) : first && order.length, 0, ...added);
+    }
   }
   return order;
+}
+
+/** What a list has besides the `known` items: those that follow each other, with the place of the first. */
+function addedIn(side: readonly string[], known: ReadonlySet<string>): { first: number; items: string[] }[] {
+  const added: { first: number; items: string[] }[] = [];
+  for (const [place, id] of side.entries()) {
+    const last = added.at(-1);
+    if (known.has(id)) continue;
+    if (last && last.first + last.items.length === place) last.items.push(id);
+    else added.push({ first: place, items: [id] });
+  }
+  return added;
+}
+
+/** Lists with the same items. */
+function joinKept([base, local, remote]: Orders): string[] {
+  const [mine, theirs] = [local, remote].map((side) => base.filter((id, place) => side[place] !== id)) as [
+    string[],
+    string[],
+  ];
+  if (!mine.length || local.join() === remote.join()) return remote;
+  if (areSwapped(base, theirs)) return withSwap(local, theirs);
+  if (areSwapped(base, mine)) return withSwap(remote, mine);
+  // Of two neighbours either may have gone before the other one.
+  const free = mine.filter((id) => !theirs.includes(id));
+  const moved = mine.length === 2 && free.length === 1 ? new Set(free) : movedIn(base, local);
+  const order = remote.filter((id) => !moved.has(id));
+  for (const [place, id] of [...local.entries()].reverse()) {
+    if (!moved.has(id)) continue;
+    const next = local[place + 1];
+    order.splice(next === undefined ? order.length : order.indexOf(next), 0, id);
+  }
+  return order;
+}
+
+/** Whether two items that lie elsewhere have changed places over others. */
+function areSwapped(base: readonly string[], moved: readonly string[]): boolean {
+  const [first, last] = moved.map((id) => base.indexOf(id)) as [number, number];
+  return moved.length === 2 && last > first + 1;
+}
+
+function withSwap(order: readonly string[], [first, last]: readonly string[]): string[] {
+  return order.map((id) => (id === first ? last! : id === last ? first! : id));
 }
 
 /** What one side has added, and the fewest items that it can have moved to get its order. */

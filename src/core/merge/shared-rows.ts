@@ -67,7 +67,6 @@ export function shareRows(sides: Sides, pairs: ReadonlyMap<string, string>, conf
   // What others look like, and how they play, doesn't matter.
   const rows = rowsIn(sides, pairs).filter((row) => isWorkedOn(row, 1) || isWorkedOn(row, 2));
   const have = (isSo: typeof isWorkedOn, side: 1 | 2) => rows.some((row) => isSo(row, side));
-  if (!have(isWorkedOn, 1) || !have(isWorkedOn, 2)) return;
   const reordered = ([1, 2] as const).filter((side) => have(isReordered, side));
   const areMet = (side: 1 | 2, other: 1 | 2) =>
     rows.some((row) => hasAdded(row, side) && hasTrimmed(row, other));
@@ -153,11 +152,12 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     return Math.max(...ends) - clipEnd(main[copy].at(-1)!);
   };
 
-  /** When something begins in the end that has stayed on both sides, or has gone along with the clip below it. Nobody can tell of others. */
-  const startOf = (was: number, now: readonly number[]) => {
-    if (now.every((time) => isSameDelta(time, was))) return was;
-    const isAlong = now.every((time, index) => isSameDelta(time - was, movedAt(was, index === 0 ? 1 : 2)));
-    return isAlong ? was + deltaAt(was, 0) : undefined;
+  /** How far something moves in the end that begins at a time of the base, and has moved on both sides. Nobody can tell of all. */
+  const deltaFrom = (was: number, deltas: readonly number[]) => {
+    if (deltas.every((delta) => isSameDelta(delta, 0))) return 0;
+    const isAlong = deltas.every((delta, index) => isSameDelta(delta, movedAt(was, index === 0 ? 1 : 2)));
+    if (isAlong) return deltaAt(was, 0);
+    return reordered.length ? deltas.reduce((sum, delta) => sum + delta) : undefined;
   };
 
   for (const row of rows) {
@@ -166,8 +166,10 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     const [was, ...now] = row.map((side) => clipStart(side[0]!)) as [number, number, number];
     // Only one side may have moved the whole film.
     if (row === main) need(now.some((time) => isSameDelta(time, was)));
-    const start = row === main ? now[0] + now[1] - was : startOf(was, now);
-    if (start === undefined) throw new Untold();
+    const deltas = now.map((time) => time - was);
+    const delta = row === main ? deltas[0]! + deltas[1]! : deltaFrom(was, deltas);
+    if (delta === undefined) throw new Untold();
+    const start = was + delta;
     let end = start;
     const gaps = gapsIn(row[0]);
     for (const id of joinOrders(row.map(idsOf) as [string[], string[], string[]])) {
@@ -188,16 +190,17 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
       if (clip.groupId || inRows.has(clip.id)) continue;
       const copies = clips.map((copy) => copy.get(clip.id));
       const [old, own, other] = copies;
-      const start = clipStart(clip);
       if (old && own && other) {
-        const next = startOf(clipStart(old), [clipStart(own), clipStart(other)]);
+        const deltas = [own, other].map((one) => beginOf(one) - beginOf(old));
+        const delta = deltaFrom(clipStart(old), deltas);
         // The person may have left a sound behind when they deleted or moved its film.
-        need(next !== undefined || isAudioSource(clip.src));
-        if (next !== undefined) shifts[index]!.push({ clip, delta: next - start });
+        need(delta !== undefined || isAudioSource(clip.src));
+        if (delta !== undefined) shifts[index]!.push({ clip, delta: delta + beginOf(old) - beginOf(clip) });
       }
+      need(old !== undefined || !clip.partOf);
       // What was put over takes stays there while the other side gives those another order.
       const isNew = !old && !reordered.some((one) => one !== index);
-      if (isNew) shifts[index]!.push({ clip, delta: deltaAt(start, index as 1 | 2) });
+      if (isNew) shifts[index]!.push({ clip, delta: deltaAt(clipStart(clip), index as 1 | 2) });
     }
   }
   return layout;

@@ -1,7 +1,7 @@
 /** For tests: edits of when clips play, and which part of them. */
 import { soundId } from '#core/agent/clip-media.ts';
 import { microseconds } from '#core/base/checks.ts';
-import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId, playsInStep } from '#core/clips/clips.ts';
 import {
   growProject,
   isCutBy,
@@ -616,12 +616,16 @@ function reordering(
   const [from, to] = isLater ? [at, start] : [end, at];
   const row = copy.film.layers.filter((other) => clipTrackId(other) === clipTrackId(clip));
   const isInRow = (other: Layer) => row.includes(other) || row.some(({ src }) => soundOf(src) === other.src);
+  /** A sound that was trimmed, or is longer, goes along with its film. */
+  const placeOf = (other: Layer) =>
+    row.find((film) => playsInStep(other, film, (picture, sound) => soundOf(picture) === sound)) ?? other;
   const isWith = (other: Layer) => clipStart(other) > start - SAME_TIME && clipEnd(other) < end + SAME_TIME;
   return copy.film.layers
     .flatMap((other) => {
       if (other.groupId || !isInRow(other)) return [];
-      if (isWith(other)) return [{ id: other.id, by: isLater ? at - start : at - end }];
-      const isBetween = clipStart(other) > from - SAME_TIME && clipEnd(other) < to + SAME_TIME;
+      const place = placeOf(other);
+      if (isWith(place)) return [{ id: other.id, by: isLater ? at - start : at - end }];
+      const isBetween = clipStart(place) > from - SAME_TIME && clipEnd(place) < to + SAME_TIME;
       return isBetween ? [{ id: other.id, by: isLater ? length : -length }] : [];
     })
     .filter(({ by }) => Math.abs(by) > SAME_TIME);

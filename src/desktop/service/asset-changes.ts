@@ -228,7 +228,11 @@ export async function replaceAsset(
 ): Promise<LibraryChange> {
   const src = await storeMedium(service, upload, checkAssetExtension(name));
   const replaced = await withMedium(service, project, { old: asset.src, src, title: `Asset ${asset.id}` });
-  const renamed = (candidate: Asset) => {
+  // The library may list the old file once more, under another name. That entry keeps it, with its sound.
+  const twins = project.assets!.filter(({ id, src }) => id !== asset.id && src === asset.src);
+  const kept = new Set(twins.flatMap(({ id, audioAssetId }) => [id, audioAssetId]));
+  const renamed = (candidate: Asset, index: number) => {
+    if (kept.has(candidate.id)) return project.assets![index]!;
     if (candidate.id !== asset.id || !displayName) return candidate;
     const { nameKey: _nameKey, autoName: _autoName, ...rest } = candidate as Asset & { nameKey?: string };
     return { ...rest, name: displayName, nameCustom: true as const };

@@ -113,7 +113,7 @@ async function replacementFacts(service: Service, src: string): Promise<Partial<
   const facts = await probeMedia(await service.inside(src));
   if (facts.duration || !/^(audio|video)\//.test(facts.type)) return facts;
   const { duration, video, audio } = await service.media.probe(src);
-  return { duration, video: video && { ...video, depth: 0 }, audio };
+  return { ...facts, duration, video: video && { ...video, depth: 0 }, audio };
 }
 
 function refitVideo(

@@ -166,6 +166,32 @@ test('a film can be replaced by a shorter one, also where only its sound plays',
   expect(assets[0]).not.toHaveProperty('nameKey');
 });
 
+test('a file that took the place of another one and is in the library, too, stays there when that changes again', async () => {
+  await open({
+    layers: [{ id: 'clip', src: 'media/a.png' }],
+    assets: [asset('a', 'media/a.png'), asset('b', 'media/b.png')],
+  });
+  const { asset: added } = (await change('import?name=new.png', picture('new'))).json;
+  for (const name of ['new', 'newer']) await change(`replace?id=a&name=${name}.png`, picture(name));
+  const { layers, assets } = (await service.read()).project;
+  expect(assets.slice(1)).toEqual([asset('b', 'media/b.png'), added]);
+  expect(layers[0].src).toBe(assets[0].src);
+  expect(assets[0].src).not.toBe(added.src);
+});
+
+test('no sound takes the place of a picture, and of a film only the sound that of a sound', async () => {
+  const tone = join(workshop.folder, 'tone.mp3');
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=1', tone]);
+  await open(
+    { layers: [], assets: [asset('a', 'media/a.png'), asset('tone', 'media/tone.mp3')] },
+    { 'media/tone.mp3': readFileSync(tone) },
+  );
+  const refused = await change('replace?id=a&name=tone.mp3', readFileSync(tone));
+  expect([refused.status, refused.text]).toEqual([422, 'Asset a is a picture, and the new file has none']);
+  const { json } = await change('replace?id=tone&name=film.mp4', films.short);
+  expect(json.asset.src).toMatch(/\.mp4#audio$/);
+});
+
 test('half of a cut film shows the end of a shorter file that takes its place', async () => {
   const during = (start: number, end: number) => ({ timing: { start, end } });
   const film = { src: 'media/film.mp4', groupId: 'half', ...during(3, 7) };

@@ -64,7 +64,7 @@ const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
 
 /** A name within a longer text. One that is read from right to left would draw the numbers after it to its own side. */
 export function isolated(name: string): string {
-  return RIGHT_TO_LEFT.test(name) ? `\u2068${name}\u2069` : name;
+  return RIGHT_TO_LEFT.test(name) ? `\u2066${name}\u2069` : name;
 }
 
 export function htmlLang(): string {

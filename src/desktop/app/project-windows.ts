@@ -492,7 +492,11 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   }
 
   async function storeThumbnail({ window, place }: Editor): Promise<void> {
+    // Handles and tools are no part of the film.
+    const picture = (isTaken: boolean) =>
+      window.evaluate(`document.getElementById('stage')?.classList.toggle('pictured', ${isTaken})`);
     try {
+      await picture(true);
       const area = await window.evaluate(LARGEST_CANVAS).catch(() => null);
       recent.storeThumbnail(
         place,
@@ -500,6 +504,9 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       );
     } catch (error) {
       log(`thumbnail: ${errorMessage(error)}`);
+    } finally {
+      // The window may stay.
+      void picture(false).catch(() => {});
     }
   }
 

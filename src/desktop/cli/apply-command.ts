@@ -8,6 +8,9 @@ import { refusalLine } from './refused-values.ts';
 import { applyDocument } from './service-client.ts';
 import type { Command } from './surroundings.ts';
 
+const START_AGAIN =
+  'vimbrel project inspect reads the project as it is now: make your change in that, then compare or apply it with its revision';
+
 export const applyCommand: Command = async (args) => {
   const options = readOptions(args, {
     switches: ['--no-compare'],
@@ -36,7 +39,11 @@ export const applyCommand: Command = async (args) => {
     throw new AgentFailure('Project ID does not match the selected work folder', 'PROJECT_MISMATCH');
   }
   // A comparison is bound to the very bytes that it showed.
-  const applied = await applyDocument(project, await readFile(file), { baseRevision, projectId, comparison });
+  const target = { baseRevision, projectId, comparison };
+  const applied = await applyDocument(project, await readFile(file), target).catch((error) => {
+    if ((error as AgentFailure).code !== 'REVISION_CHANGED') throw error;
+    throw new AgentFailure(error.message, error.code, { ...error.details, next: START_AGAIN });
+  });
   const { diskRevision, waitRevision, ...merge } = applied;
   const refused = merge.conflicts ?? [];
   return {

@@ -11,9 +11,18 @@ const ASK_TO_DECIDE =
 /** What follows a command that took effect but for values which somebody else has written, too. Done again, it would overrule them. */
 export const ASK_ABOUT_REFUSED = `${ASK_TO_DECIDE} Don't repeat the command: all else is in place`;
 
+/** What was compared is gone with its revision: the same command would fail again. */
+export const COMPARE_AGAIN = 'run the same patch with --compare again and use the new comparisonId';
+
+const READ_TARGET = 'vimbrel state in the right folder tells projectId and diskRevision: pass those';
+
 const NEXT = new Map([
   ['APP_NOT_RUNNING', 'vimbrel open <file.vbrv>'],
   ['PROJECT_NOT_OPEN', 'vimbrel open <file.vbrv>, then repeat the command'],
+  ['PROJECT_CLOSED', 'vimbrel open <file.vbrv>; before you repeat a change, look whether it is in place'],
+  ['PROJECT_MISMATCH', READ_TARGET],
+  ['TARGET_REQUIRED', READ_TARGET],
+  ['SYNC_FAILED', 'mend the cause that syncError names, then vimbrel save'],
   ['AMBIGUOUS_PROJECT', 'add --project <file.vbrv>, or set VIMBREL_PROJECT=<file.vbrv> for this shell'],
   ['MODE_REQUIRED', 'add --compare to look first (or --dry-run to check only)'],
   [
@@ -30,7 +39,7 @@ const NEXT = new Map([
   ],
   ['REVISION_CHANGED', 'vimbrel state --brief, then run the same patch again'],
   ['REVISION_NOT_LOADED', 'vimbrel wait --latest, then repeat the command'],
-  ['COMPARISON_STALE', 'run the same patch with --compare again and use the new comparisonId'],
+  ['COMPARISON_STALE', COMPARE_AGAIN],
   ['MEDIA_MISMATCH', 'vimbrel refresh-media <path from the error>, then compare again'],
   ['CONFLICT_PENDING', `${ASK_TO_DECIDE} Then repeat the command`],
   ['EDITOR_DISCONNECTED', OPEN_IN_APP],

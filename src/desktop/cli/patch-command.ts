@@ -27,7 +27,7 @@ import { mapSources, sourcesOf } from '#core/files/package.ts';
 import type { Project } from '#core/records/project.ts';
 import { isSuccess } from '../system/http-client.ts';
 import { fillClipSizes } from './clip-sizes.ts';
-import { ASK_ABOUT_REFUSED } from './failures.ts';
+import { ASK_ABOUT_REFUSED, COMPARE_AGAIN } from './failures.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
 import { numberIn, type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
 import { playingFiles } from './playing-files.ts';
@@ -157,7 +157,9 @@ async function patchOnce(
   const since = new Date().toISOString();
   const applied = await applyDocument(project, proposal, target).catch((error) => {
     if (!(error instanceof AgentFailure)) throw error;
-    throw new AgentFailure(error.message, error.code, { ...error.details, changed });
+    const isBound = comparison !== undefined && error.code === 'REVISION_CHANGED';
+    const details = { ...error.details, changed, ...(isBound && { next: COMPARE_AGAIN }) };
+    throw new AgentFailure(error.message, error.code, details);
   });
   const { waitRevision: diskRevision, merged, conflicts = [] } = applied;
   const isAwaited = project.editorConnected && !options.switches.has('--no-wait');

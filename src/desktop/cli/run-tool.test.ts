@@ -386,7 +386,10 @@ describe('a patch without an editor', () => {
     bench.list({ projectId: 'p', root, name: 'Busy', base, editorConnected: false });
     const patch = ['patch', '{"op":"add","marker":{"time":1}}', '--project', root];
     const bound = await run([...patch, '--comparison', 'c']);
-    expect(bound.result).toMatchObject({ error: 'The project changed on disk', code: 'REVISION_CHANGED' });
+    expect(bound.result).toMatchObject({
+      ...{ error: 'The project changed on disk', code: 'REVISION_CHANGED' },
+      next: expect.stringContaining('--compare again'),
+    });
     expect((await run([...patch, '--no-compare'])).result).toMatchObject({ retried: 1, diskRevision: 'new' });
     busy.close();
   });
@@ -471,6 +474,10 @@ test('a whole document is applied to the revision it was made from', async () =>
   const { result } = await run(['apply', file, ...target]);
   expect(result).toMatchObject({ diskRevision: (await service.read()).revision, pendingChanges: true });
   expect((await run(['apply', file, ...target.with(1, 'other')])).result.code).toBe('PROJECT_MISMATCH');
+  expect((await run(['apply', file, ...target.with(3, 'unknown')])).result).toMatchObject({
+    code: 'REVISION_CHANGED',
+    next: expect.stringMatching(/^vimbrel project inspect/),
+  });
   writeFileSync(file, JSON.stringify({ ...project, name: 'Late' }));
   const late = (await run(['apply', file, ...target])).result;
   expect(late.warnings).toEqual([expect.stringMatching(/^name is NOT in place/)]);

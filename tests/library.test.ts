@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, truncateSync, writeFileSync } from 'node:fs';
 import type { Page, Route } from 'playwright';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { readZipDirectory } from '#core/formats/zip-reader.ts';
@@ -96,11 +96,13 @@ test('of a folder of 500 files all good ones come in, and one message tells of t
   files.ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=16x16:r=30:d=16', '-frames:v', '480', 'many/%03d.png');
   for (let index = 0; index < 20; index++)
     writeFileSync(files.path(`many/broken ${index}.png`), 'no picture');
+  truncateSync(files.path('many/007.png'), 150);
   // The browser shows it, but no document takes a picture of that size.
   files.ffmpeg('-f', 'lavfi', '-i', 'color=s=33000x2', '-frames:v', '1', 'many/panorama.png');
   const page = await editor.open();
   await page.setInputFiles('#uploadAssetFolder', files.path('many'));
-  const said = '480개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요. 21개는 건너뛰었습니다. ';
+  const said =
+    '480개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요. 파일이 끝까지 복사되지 않아 일부만 보이는 이미지가 있습니다: 007.png. 21개는 건너뛰었습니다. ';
   await expect.poll(() => message(page), { timeout: 40_000 }).toContain(said);
   // It says why for one of them, and names the others. What the line has no room for shows under the pointer.
   const told = (await message(page))!;

@@ -7,6 +7,7 @@ import { assetFolders } from '#core/document/library.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
 import { isVimbrelFile } from '#core/files/package.ts';
+import { endsEarly } from '#core/formats/picture-end.ts';
 import { t } from '#core/language/i18n.ts';
 import { assetKey } from '#core/library/asset-browsing.ts';
 import { assetFolderForPath } from '#core/library/asset-names.ts';
@@ -94,11 +95,14 @@ async function importInto(
 ): Promise<void> {
   const found: Found[] = [];
   const skipped: Skipped[] = [];
+  const cutOff: string[] = [];
   for (const [index, file] of files.entries()) {
     signal.throwIfAborted();
     if (files.length > 1) status(t('{0} 가져오는 중 ({1}/{2})', file.name, index + 1, files.length));
     try {
-      found.push(await awaited(readFile(file, folder, (text) => signal.aborted || status(text))));
+      const item = await awaited(readFile(file, folder, (text) => signal.aborted || status(text)));
+      if (await endsEarly(file)) cutOff.push(file.name);
+      found.push(item);
     } catch (error) {
       skipped.push({ name: file.name, reason: fileError(file.name, error as Error) });
     }
@@ -121,7 +125,10 @@ async function importInto(
 
   const { placement } = target;
   const rest = skipped.length && `${t('{0}개는 건너뛰었습니다.', skipped.length)} ${skippedNote(skipped)}`;
-  const notes = [...found.map((item) => 'note' in item && item.note), rest].filter(Boolean).join(' ');
+  const gaps =
+    cutOff.length &&
+    t('파일이 끝까지 복사되지 않아 일부만 보이는 이미지가 있습니다: {0}.', cutOff.join(', '));
+  const notes = [...found.map((item) => 'note' in item && item.note), gaps, rest].filter(Boolean).join(' ');
   if (placement) {
     if (placeInTurn(primary, placement) && notes) status(notes);
   } else {

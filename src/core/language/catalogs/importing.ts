@@ -22,6 +22,10 @@ export const importing: Texts = {
     '{0} · 透明動画に変換中… {1}%',
   ],
   '{0} · 편집용으로 변환 중… {1}%': ['{0} · Converting for editing… {1}%', '{0} · 編集用に変換中… {1}%'],
+  '파일이 끝까지 복사되지 않아 일부만 보이는 이미지가 있습니다: {0}.': [
+    'Some images show only in part, since their files were not copied to the end: {0}.',
+    'ファイルが最後までコピーされていないため、一部しか表示されない画像があります: {0}。',
+  ],
   '{0}: 손상된 파일이라 가져올 수 없습니다.': [
     '{0}: The file is damaged and cannot be imported.',
     '{0}: ファイルが破損しているため読み込めません。',

@@ -134,14 +134,22 @@ test('an asset lands where its drag has shown it, wherever that is', () => {
   expect(Math.min(...Object.values(seen)), JSON.stringify(seen)).toBeGreaterThan(5);
 });
 
-test('no row moves away from under what is aimed at when a drag begins', () => {
+test.each([0, 100])('no row moves away from under what is aimed at, scrolled by %i', async (scrolled) => {
   openWithAssets();
+  const more = Array.from({ length: 20 }, (_, index) => clip(`more${index}`, 0, 2));
+  session.state.layers.push(...(more as Layer[]));
+  renderTimeline();
+  control('effectTimeline').scrollTop = scrolled;
+  // The browser may scroll once more with the next frame.
+  const settled = () => new Promise((next) => requestAnimationFrame(() => setTimeout(next)));
+  await settled();
   const rows = () =>
     Array.from(document.querySelectorAll('.layer-head'), (row) => row.getBoundingClientRect().top);
   const before = rows();
   for (const asset of assets) {
     prepareAssetDrag(asset.id);
     setAssetDragging(true);
+    await settled();
     expect(rows(), asset.id).toEqual(before);
     const room = qs(`.${clipKind(asset)} > .new-track-row`)!.getBoundingClientRect();
     expect(
@@ -149,6 +157,7 @@ test('no row moves away from under what is aimed at when a drag begins', () => {
     ).not.toBeNull();
     finishAssetDrag();
     setAssetDragging(false);
+    await settled();
     expect(rows(), asset.id).toEqual(before);
   }
 });

@@ -26,6 +26,9 @@ import { timedCopy } from './sides.ts';
 /** Sums have rounding errors. */
 export const exactly = (time: number) => roundTo(time, 1e9);
 
+/** The ids of a clip's effects that lie where they did though it begins with another second of its content. */
+export type Staying = ReadonlyMap<string, ReadonlySet<string>>;
+
 interface Change {
   clip: Layer;
   like: Layer;
@@ -34,11 +37,15 @@ interface Change {
 }
 
 /** `wanted` holds clips with the times that those of their ids get. Clips hold their effects here. Changes the project. */
-export function giveTimes(project: Project, wanted: ReadonlyMap<string, Layer>): void {
+export function giveTimes(
+  project: Project,
+  wanted: ReadonlyMap<string, Layer>,
+  staying: Staying = new Map(),
+): void {
   if (!wanted.size) return;
   const clips = project.layers.filter(({ id }) => wanted.has(id));
   // Who has put a clip into a group has it move along with that first.
-  for (const level of levelsOf(project, clips)) giveLevel(project, level, wanted);
+  for (const level of levelsOf(project, clips)) giveLevel(project, level, { wanted, staying });
 }
 
 /** Clips by how many groups are around them. */
@@ -52,7 +59,12 @@ export function levelsOf(project: Project, clips: readonly Layer[]): Layer[][] {
   return levels;
 }
 
-function giveLevel(project: Project, clips: readonly Layer[], wanted: ReadonlyMap<string, Layer>): void {
+interface Given {
+  wanted: ReadonlyMap<string, Layer>;
+  staying: Staying;
+}
+
+function giveLevel(project: Project, clips: readonly Layer[], { wanted, staying }: Given): void {
   const changes = clips.flatMap((clip): Change[] => {
     const like = wanted.get(clip.id)!;
     if (projectEqual(timesOf(clip), timesOf(like))) return [];
@@ -66,7 +78,7 @@ function giveLevel(project: Project, clips: readonly Layer[], wanted: ReadonlyMa
   const alone = { ...project, tracks: [] };
   for (const change of changes) {
     const { clip, like, now, next } = change;
-    if (!isGroup(clip)) moveContents(change, project.fps);
+    if (!isGroup(clip)) moveContents(change, project.fps, staying.get(clip.id));
     const was = { start: timeIn(next, now.from), end: timeIn(next, now.to) };
     clip.timing = clone(like.timing!);
     const span = clipSpan(clip, projectSeconds(project));
@@ -100,7 +112,11 @@ export function groupedCopy(clip: Layer): Layer {
   };
 }
 
-function moveContents({ clip, like, now, next }: Change, fps: number): void {
+function moveContents(
+  { clip, like, now, next }: Change,
+  fps: number,
+  staying: ReadonlySet<string> | undefined,
+): void {
   const isFaster = Math.abs(now.rate - next.rate) > SAME_TIME;
   const delta = timeIn(next, now.from) - now.span.start;
   const factor = now.rate / next.rate;
@@ -109,7 +125,7 @@ function moveContents({ clip, like, now, next }: Change, fps: number): void {
     const { preset } = range.effect;
     const isEdge = preset === 'enter' || preset === 'exit';
     if (!isFaster || isEdge) {
-      if (delta) shiftSpan(range, delta, exactly);
+      if (delta && !staying?.has(range.id)) shiftSpan(range, delta, exactly);
     } else if (range.end !== null) {
       const [from, to] = [moved(range.start), moved(range.end)];
       const [start, end, first, last] = [from, to, timeIn(next, now.from), timeIn(next, now.to)].map((time) =>

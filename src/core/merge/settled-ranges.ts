@@ -2,12 +2,13 @@
 import { clamp } from '../base/checks.ts';
 import { setTimes, timesOf } from '../clips/clip-times.ts';
 import { clipStart } from '../clips/clips.ts';
+import { contentStart } from '../clips/content.ts';
 import { clipSpan, SAME_TIME, setSpan } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { EffectSegment, MotionWindow } from '../records/effects.ts';
 import type { Layer } from '../records/project.ts';
-import { speedOf } from './joined-times.ts';
+import { isSameDelta, speedOf } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
 
 export type Speeds = readonly [base: number, local: number, remote: number];
@@ -93,6 +94,17 @@ function settleRange(
   const isLeft = Math.abs((range!.start - start) * rate - (own.start - start)) < 1e-4;
   if (isKept) takeTime(other, own);
   if (isKept || isLeft) takeTime(range!, own);
+}
+
+/**
+ * The effects that one side has left where they lay though it lets the clip begin there with another second of its content, as agents do.
+ */
+export function stayingRanges(clip: Layer, like: Layer): ReadonlySet<string> {
+  const isSlipped =
+    isSameDelta(clipStart(clip), clipStart(like)) && !isSameDelta(contentStart(clip), contentStart(like));
+  const now = isSlipped ? byId(like.effects ?? []) : new Map<string, EffectSegment>();
+  const isLeft = (range: EffectSegment) => now.has(range.id) && isSameTime(range, now.get(range.id)!);
+  return new Set((clip.effects ?? []).flatMap((range) => (isLeft(range) ? range.id : [])));
 }
 
 const near = (one: number | null | undefined, other: number | null | undefined, by = 0) =>

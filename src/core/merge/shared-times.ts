@@ -14,6 +14,7 @@ import {
   settleRanges,
   showHidden,
   speedsOf,
+  stayingRanges,
   takeTimes,
 } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
@@ -73,7 +74,13 @@ export function shareTimes(
       .map(({ id }) => clips.map((known) => known.get(id)));
     const speeds = unsettled.map((copies) => earlier.get(copies[0]?.id ?? '') ?? speedsOf(copies));
     const hidden = unsettled.map(([clip]) => hiddenOf(clip!));
-    if (given.size) for (const side of [remote, local, base]) giveTimes(side, given);
+    const staying = new Map(
+      level.flatMap((clip): [string, ReadonlySet<string>][] => {
+        const like = clip.effects?.length && !isGroup(clip) && given.get(clip.id);
+        return like ? [[clip.id, stayingRanges(clip, like)]] : [];
+      }),
+    );
+    if (given.size) for (const side of [remote, local, base]) giveTimes(side, given, staying);
     for (const { like, copies } of taken) for (const clip of copies) takeTimes(clip, like);
     for (const [index, copies] of unsettled.entries()) {
       showHidden(copies, hidden[index]!);

@@ -317,7 +317,7 @@ export const times: Record<string, Kind> = {
         const { gone, left } = trimming(copy, id, edge, to, side);
         const trimmed = left.map(({ time, ...whole }) => {
           const { id: clip, video } = whole;
-          const source = video?.reverse ? (edge === 'start' ? 'end' : 'start') : edge;
+          const source = sourceEdge(whole, edge);
           const shown = video && copy.toSource(whole, to);
           const value = { timing: { [edge]: time }, ...(video && { video: { [source]: shown } }) };
           return { op: 'set', clip, value };
@@ -354,7 +354,7 @@ export const times: Record<string, Kind> = {
         const time = extending(copy, piece, edge, to);
         if (!trackIsFree(copy.film, clipTrackId(piece), { ...copy.span(piece), [edge]: time }, [piece.id]))
           throw new Error('No room');
-        const source = piece.video!.reverse ? (edge === 'start' ? 'end' : 'start') : edge;
+        const source = sourceEdge(piece, edge);
         const value = { timing: { [edge]: time }, video: { [source]: copy.toSource(piece, to) } };
         return { op: 'set', clip: piece.id, value };
       });
@@ -432,7 +432,8 @@ export const times: Record<string, Kind> = {
       const moves = later.map(({ id }) => ({ op: 'move', clip: id, by }));
       const trims = copy.withSound(clip, side).map((id) => {
         const { piece: part } = trimmingAlong(copy, { clip: id, edge, to }, side);
-        const value = { timing: { end: clipEnd(part) + by }, video: { [edge]: copy.toSource(part, to) } };
+        const source = sourceEdge(part, edge);
+        const value = { timing: { end: clipEnd(part) + by }, video: { [source]: copy.toSource(part, to) } };
         return { op: 'set', clip: part.id, value };
       });
       copy.patch(...(by < 0 ? [...trims, ...moves] : [...moves, ...trims]));
@@ -631,6 +632,10 @@ function reordering(
     .filter(({ by }) => Math.abs(by) > SAME_TIME);
 }
 
+/** The end of its file that plays at the edge of a clip. */
+const sourceEdge = ({ video }: Pick<Layer, 'video'>, edge: 'start' | 'end') =>
+  video?.reverse ? (edge === 'start' ? 'end' : 'start') : edge;
+
 /** When the new edge of a film that nobody has cut would play now, and how much longer the film gets. */
 function trimmingAlong(
   copy: Copy,
@@ -638,7 +643,7 @@ function trimmingAlong(
   side: Side,
 ) {
   const [piece, ...others] = copy.pieces(clip, side) as [Layer, ...Layer[]];
-  if (others.length || piece.groupId || piece.video!.reverse) throw new Error('It has become another one');
+  if (others.length || piece.groupId) throw new Error('It has become another one');
   const [time, second] = [copy.toTimeline(piece, to), copy.toSource(piece, to)];
   const by = edge === 'start' ? clipStart(piece) - time : time - clipEnd(piece);
   const isLong = clipEnd(piece) - clipStart(piece) + by > STEP;

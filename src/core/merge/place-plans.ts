@@ -37,6 +37,8 @@ export interface Plan {
   families: ReadonlySet<string>;
   /** The clips that were moved for their own sake, or drawn to the ones before them. */
   moved: ReadonlySet<string>;
+  /** Those that begin when they did, with another second of their content. */
+  slipped: ReadonlySet<string>;
   /** Whether the other side has met this one's save: then all is done there already. */
   isMet: boolean;
   /** Whether clips were trimmed before all else, if any were. */
@@ -275,6 +277,9 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     return before.length > 0 && before.every(({ isAlone }) => isAlone);
   };
   for (const place of old) if (moved.has(place.id) && isAlong(place)) moved.delete(place.id);
+  const slipped = new Set(
+    [...changes].flatMap(([id, { start, delta }]) => (start && isSameDelta(delta, -start) ? id : [])),
+  );
   const isPushed = ([id, { delta }]: [string, Change], by: number) =>
     !moved.has(id) && isSameDelta(delta, by);
   // A group that has got longer or shorter has moved for its own sake unless something else was pushed as far.
@@ -292,6 +297,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     trimsFirst: trims.length || joins.length ? trimsFirst : undefined,
     areSpeedsFirst: history.areSpeedsFirst === true || !trimsFirst,
     moved,
+    slipped,
     cost: edits.length + settled.unexplained + strays.length + doubts,
   };
 }

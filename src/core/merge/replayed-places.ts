@@ -132,7 +132,7 @@ interface Try extends Omit<Replayed, 'disputed'> {
 function tryPlan(
   sides: Sides,
   begun: Film,
-  { index, edits, families, released, isMet, moved: own }: Plan & Pick<Replayed, 'index'>,
+  { index, edits, families, released, isMet, moved: own, slipped }: Plan & Pick<Replayed, 'index'>,
   moved: ReadonlySet<string> | undefined,
 ): Try | undefined {
   const [base, other] = [sides[0], sides[3 - index]!];
@@ -162,7 +162,7 @@ function tryPlan(
   const isDrawn = (place: Place) =>
     index === 1 && place.hasMoved && !place.isGrouped && gapBefore(films[1], place) < SLACK;
   for (const place of films[1]) {
-    const isAlone = released.has(place.part) || own.has(place.part) || isDrawn(place);
+    const isAlone = [released, own, slipped].some((ids) => ids.has(place.part)) || isDrawn(place);
     const home = isAlone ? undefined : held.get(place.id)?.groupId;
     if (home && there.has(home)) Object.assign(place, { home, hasLeft: !place.isGrouped });
     else place.within = now.get(place.id)?.groupId;

@@ -241,7 +241,11 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     );
   // Where many have moved without a reason, something has become of what moved them, and where all have, nothing made room.
   const most = rooms.length && Math.max(1, Math.min(changes.size / 2, work.moved.size - 1));
+  const slipped = new Set(
+    [...changes].flatMap(([id, { start, delta }]) => (start && isSameDelta(delta, -start) ? id : [])),
+  );
   const settled = settle(film, untrimmed, {
+    slipped,
     ...{ moved: work.moved, parts, isFirst },
     mayMove: areMovesFirst || (!added.length && !hasNewGroups),
     isAlone,
@@ -277,9 +281,6 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     return before.length > 0 && before.every(({ isAlone }) => isAlone);
   };
   for (const place of old) if (moved.has(place.id) && isAlong(place)) moved.delete(place.id);
-  const slipped = new Set(
-    [...changes].flatMap(([id, { start, delta }]) => (start && isSameDelta(delta, -start) ? id : [])),
-  );
   const isPushed = ([id, { delta }]: [string, Change], by: number) =>
     !moved.has(id) && isSameDelta(delta, by);
   // A group that has got longer or shorter has moved for its own sake unless something else was pushed as far.

@@ -27,13 +27,15 @@ interface Settling {
   mayMove: boolean;
   isAlone: (id: string) => boolean;
   mostStrays: number;
+  /** The clips that begin when they did, with another second of their content. */
+  slipped: ReadonlySet<string>;
 }
 
 /** Moves clips, or draws them to the one before them, until they lie as in another film. */
 export function settle(
   film: Film,
   wanted: Film,
-  { moved, parts, isFirst, mayMove, isAlone, mostStrays }: Settling,
+  { moved, parts, isFirst, mayMove, isAlone, mostStrays, slipped }: Settling,
 ): Settled | undefined {
   const settled: Settled = { edits: [], moved: [], drawn: 0, unexplained: 0, strays: [] };
   const places = byId(wanted);
@@ -61,6 +63,10 @@ export function settle(
       other.start > place.start &&
       isSameDelta(deltaOf(other), delta);
     const isPacked = parts.has(place.id) && !film.some(isFollowing);
+    if (slipped.has(place.id) && !isPacked) {
+      if (!isDone(move(place.id, delta, true), place.id)) return undefined;
+      continue;
+    }
     const gap = isPacked ? gapBeforePart(film, place) : gapBefore(film, place);
     // The rest of a clip goes along where that is moved on.
     const isClosed = (delta < 0 || isPacked) && isSameDelta(delta, -gap);

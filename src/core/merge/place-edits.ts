@@ -200,8 +200,11 @@ function unpausedIn([before, now]: Films): ReadonlyMap<Place, Place> {
   );
 }
 
-/** Draws a clip to the one before it, with all that follows on its track. The other side may have left a gap of its own after that. */
-export function closeGap(id: string, isFirst: boolean): Edit {
+/**
+ * Draws a clip to the one before it, with all that follows on its track. The other side may have left a gap of its own after that, which stays
+ * if the clip only `follows` the end of that one.
+ */
+export function closeGap(id: string, isFirst: boolean, follows: boolean): Edit {
   return (films) => {
     const { track, start } = piecesOf(films[0], id)[0]!;
     const following = films[0].filter((place) => place.track === track && place.start >= start);
@@ -229,7 +232,7 @@ export function closeGap(id: string, isFirst: boolean): Edit {
     const isAhead = added.length > 0 && added.every((place) => place.start > start - before + SLACK);
     // What that has put into a group stays where it shows it.
     const isFilled = films[1].some(({ within }) => within === id);
-    const most = isEarlier && (isFilled || !isAhead) ? before : Infinity;
+    const most = follows || (isEarlier && (isFilled || !isAhead)) ? before : Infinity;
     for (const film of eachOf(films)) {
       const first = piecesOf(film, id)[0]!;
       const { track, start } = first;

@@ -245,7 +245,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     [...changes].flatMap(([id, { start, delta }]) => (start && isSameDelta(delta, -start) ? id : [])),
   );
   const settled = settle(film, untrimmed, {
-    slipped,
+    ...{ slipped, old },
     ...{ moved: work.moved, parts, isFirst },
     mayMove: areMovesFirst || (!added.length && !hasNewGroups),
     isAlone,

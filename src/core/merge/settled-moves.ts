@@ -29,13 +29,15 @@ interface Settling {
   mostStrays: number;
   /** The clips that begin when they did, with another second of their content. */
   slipped: ReadonlySet<string>;
+  /** The film before anything was done. */
+  old: Film;
 }
 
 /** Moves clips, or draws them to the one before them, until they lie as in another film. */
 export function settle(
   film: Film,
   wanted: Film,
-  { moved, parts, isFirst, mayMove, isAlone, mostStrays, slipped }: Settling,
+  { moved, parts, isFirst, mayMove, isAlone, mostStrays, slipped, old }: Settling,
 ): Settled | undefined {
   const settled: Settled = { edits: [], moved: [], drawn: 0, unexplained: 0, strays: [] };
   const places = byId(wanted);
@@ -43,6 +45,8 @@ export function settle(
   const all = outside(film).sort((a, b) => a.start - b.start);
   // Whoever moves all at once may have put new clips there after that.
   const [first] = all;
+  const begun = byId(old);
+  const hadGap = (id: string) => !begun.has(id) || gapBefore(old, begun.get(id)!) > SLACK;
   const isWhole = all.every((place) => isSameDelta(deltaOf(place), deltaOf(first!)));
   // No edit here moves more than two clips on.
   if (all.filter((place) => deltaOf(place) > SLACK).length > 2 * MOST_EDITS + mostStrays) return undefined;
@@ -79,7 +83,7 @@ export function settle(
     }
     if (!isClosed && isDrawn) settled.drawn++;
     else if (!isClosed) settled.unexplained++;
-    const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst));
+    const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst, !hadGap(place.id)));
     if (!isDone(isClosed ? close() : move(place.id, delta, isAlone(place.id)), place.id)) return undefined;
   }
   return settled;

@@ -46,7 +46,14 @@ export function settle(
   // Whoever moves all at once may have put new clips there after that.
   const [first] = all;
   const begun = byId(old);
-  const hadGap = (id: string) => !begun.has(id) || gapBefore(old, begun.get(id)!) > SLACK;
+  /** Whether the clip right before it has only got shorter. */
+  const isFollowing = ({ id, track }: Place, start: number) =>
+    old.some(
+      (last) =>
+        last.track === track &&
+        isSameDelta(last.end, begun.get(id)?.start ?? 0) &&
+        film.some((one) => one.id === last.id && isSameDelta(one.end, start)),
+    );
   const isWhole = all.every((place) => isSameDelta(deltaOf(place), deltaOf(first!)));
   // No edit here moves more than two clips on.
   if (all.filter((place) => deltaOf(place) > SLACK).length > 2 * MOST_EDITS + mostStrays) return undefined;
@@ -60,13 +67,13 @@ export function settle(
     const delta = deltaOf(place);
     if (isSameDelta(delta, 0)) continue;
     if (!moved.has(place.id)) return undefined;
-    const isFollowing = (other: Place) =>
+    const isAlong = (other: Place) =>
       !other.home &&
       other.track === place.track &&
       other.family !== place.family &&
       other.start > place.start &&
       isSameDelta(deltaOf(other), delta);
-    const isPacked = parts.has(place.id) && !film.some(isFollowing);
+    const isPacked = parts.has(place.id) && !film.some(isAlong);
     if (slipped.has(place.id) && !isPacked) {
       if (!isDone(move(place.id, delta, true), place.id)) return undefined;
       continue;
@@ -83,7 +90,8 @@ export function settle(
     }
     if (!isClosed && isDrawn) settled.drawn++;
     else if (!isClosed) settled.unexplained++;
-    const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst, !hadGap(place.id)));
+    const follows = isClosed && isFollowing(place, place.start + delta);
+    const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst, follows));
     if (!isDone(isClosed ? close() : move(place.id, delta, isAlone(place.id)), place.id)) return undefined;
   }
   return settled;

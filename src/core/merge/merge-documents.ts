@@ -122,7 +122,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const pairs = pairsInStep(sides);
   const dissolved = shareDissolved(sides);
   restageClips(sides);
-  shareRows(sides, pairs, conflicts);
+  shareRows(sides, conflicts);
   shareFollowing(sides, conflicts);
   changeWhatIsLeft(sides);
   keepOrigins(sides);

@@ -10,17 +10,21 @@ import { isAudioSource } from '../clips/playback.ts';
 import { timeRange } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
+import { changeVideo } from '../edits/change-video.ts';
 import { clipEffects } from '../edits/effect-placement.ts';
+import { setGroupSpeed } from '../edits/groups/group-timing.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { type Shift, shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer } from '../records/project.ts';
+import { cutsSince } from './cuts-since.ts';
 import { SLACK } from './film-places.ts';
 import { type Copies, contentEdges, isDisputed } from './followed-ends.ts';
 import { joinOrders } from './joined-orders.ts';
 import { isSameDelta } from './joined-times.ts';
+import { makeCut } from './make-cut.ts';
 import { unplaced } from './shared-deletions.ts';
-import { clipsById, type Sides } from './sides.ts';
-import { beginOf } from './sounds-in-step.ts';
+import { clipsById, type Sides, wholeCopy } from './sides.ts';
+import { beginOf, pairsInStep } from './sounds-in-step.ts';
 import { isAsBefore } from './told-places.ts';
 import {
   gapsIn,
@@ -37,12 +41,21 @@ import {
 /** A clip in the copies that have it. */
 type Known = readonly (Layer | undefined)[];
 
-/** Where a clip of a row is to lie, and the copies that have its first second and its last one. */
-interface Place {
-  start: number;
-  end: number;
+/** What of a clip is to be shown, and how fast. */
+interface Shown {
+  /** The copies that have its first second and its last one. */
   first: Layer;
   last: Layer;
+  /** Seconds of content for one of the timeline. */
+  rate: number;
+}
+
+/** Where a clip of a row is to lie. */
+interface Place extends Shown {
+  start: number;
+  end: number;
+  /** When the first second of its content plays, or would. */
+  begin: number;
 }
 
 /** What is to be done in all copies. */
@@ -60,32 +73,70 @@ function need(isTold: boolean): void {
   if (!isTold) throw new Untold();
 }
 
-/** `pairs` has the films of sounds, which go along with those. */
-export function shareRows(sides: Sides, pairs: ReadonlyMap<string, string>, conflicts: Conflict[]): void {
+export function shareRows(sides: Sides, conflicts: Conflict[]): void {
   const [base, local, remote] = sides;
   if (isAsBefore(base, local) || isAsBefore(base, remote)) return;
+  const found = metRows(sides);
+  if (!found) return;
+  const copies = sides.map(wholeCopy) as unknown as Sides;
+  try {
+    // What was cut off looks new before.
+    const rows = shareSplits(copies) ? metRows(copies) : found;
+    if (!rows) return;
+    const layout = layoutOf(copies, rows);
+    layOut(copies, layout);
+    conflicts.push(...layout.conflicts);
+    for (const [index, side] of sides.entries()) Object.assign(side, copies[index]);
+  } catch (error) {
+    if (!(error instanceof Untold)) throw error;
+  }
+}
+
+/** The rows in which both have worked, if one side has done more than can be told one by one. */
+function metRows(sides: Sides): Rows | undefined {
+  const pairs = pairsInStep(sides);
   // What others look like, and how they play, doesn't matter.
   const rows = rowsIn(sides, pairs).filter((row) => isWorkedOn(row, 1) || isWorkedOn(row, 2));
   const have = (isSo: typeof isWorkedOn, side: 1 | 2) => rows.some((row) => isSo(row, side));
   const reordered = ([1, 2] as const).filter((side) => have(isReordered, side));
   const areMet = (side: 1 | 2, other: 1 | 2) =>
     rows.some((row) => hasAdded(row, side) && hasTrimmed(row, other));
-  if (!reordered.length && !areMet(1, 2) && !areMet(2, 1)) return;
-  try {
-    const layout = layoutOf(sides, { rows, pairs, reordered });
-    conflicts.push(...layout.conflicts);
-    layOut(sides, layout);
-  } catch (error) {
-    if (!(error instanceof Untold)) throw error;
+  const isMet = reordered.length > 0 || areMet(1, 2) || areMet(2, 1);
+  return isMet ? { rows, pairs, reordered } : undefined;
+}
+
+/** Cuts what one side has cut in all copies. Tells whether there was anything. */
+function shareSplits(sides: Sides): boolean {
+  const [base, local, remote] = sides;
+  const cuts = [local, remote].map((side) => cutsSince(base, side));
+  const families = cuts.map((known) => new Set(known.map(({ whole }) => whole)));
+  need(![...families[0]!].some((id) => families[1]!.has(id)));
+  const all = cuts.flat().sort((a, b) => Number(b.isGroup) - Number(a.isGroup) || b.from - a.from);
+  const trimmed = new Set<string>();
+  for (const cut of all) {
+    need(!cut.still && !cut.pause && cut.freeze === undefined);
+    for (const side of sides) need(makeCut(side, cut, trimmed));
   }
+  need(!trimmed.size);
+  return all.length > 0;
 }
 
 function layOut(sides: Sides, { gone, places, shifts }: Layout): void {
   for (const [index, side] of sides.entries()) {
     if (gone.size) removeClips(side, gone);
+    for (const clip of side.layers) {
+      const { rate } = places.get(clip.id) ?? {};
+      if (!rate || isSameDelta(contentRate(clip), rate)) continue;
+      if (isGroup(clip)) setGroupSpeed(side, clip.id, rate);
+      else changeVideo(side, clip.id, { speed: rate });
+    }
+    const laid = side.layers.flatMap((clip): Shift[] => {
+      const place = places.get(clip.id);
+      return place ? [{ clip, delta: place.begin - beginOf(clip) }] : [];
+    });
     shiftClips(
       side,
-      shifts[index]!.filter(({ delta }) => delta),
+      [...shifts[index]!, ...laid].filter(({ delta }) => delta),
     );
     for (const clip of side.layers) {
       const place = places.get(clip.id);
@@ -94,7 +145,7 @@ function layOut(sides: Sides, { gone, places, shifts }: Layout): void {
       clip.timing = { ...clip.timing, ...timeRange(place.start, place.end) };
       if (first.groupTrimmed || last.groupTrimmed) {
         clip.groupTrimmed = true;
-        clip.groupOrigin = beginOf(first, place.start);
+        clip.groupOrigin = place.begin;
       }
       if (clip.video) clip.video = { ...clip.video, start: first.video!.start, end: last.video!.end };
     }
@@ -125,13 +176,13 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
   };
 
   /** Puts a clip where it is to begin, with the second of its content with which it begins then. */
-  const lay = (id: string, known: Known, startOf: (first: Layer) => number): number => {
-    const [first, last] = edgesOf(known, 1 / sides[0].fps, layout.conflicts);
-    const start = startOf(first);
-    const end = start + (contentEdges(last)[1] - contentStart(first)) / contentRate(first);
-    for (const [index, clip] of known.entries())
-      if (clip) shifts[index]!.push({ clip, delta: beginOf(first, start) - beginOf(clip) });
-    places.set(id, { start, end, first, last });
+  const lay = (id: string, known: Known, startOf: (early: number) => number): number => {
+    const shown = shownOf(known, 1 / sides[0].fps, layout.conflicts);
+    const { first, last, rate } = shown;
+    const early = contentStart(first) / rate;
+    const start = startOf(early);
+    const end = start + contentEdges(last)[1] / rate - early;
+    places.set(id, { ...shown, start, end, begin: start - early });
     return end;
   };
 
@@ -163,7 +214,12 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
   for (const row of rows) {
     for (const { id } of row[0]) drop(id);
     const known = clipsById(row.map((layers) => ({ layers })));
-    const [was, ...now] = row.map((side) => clipStart(side[0]!)) as [number, number, number];
+    const [old, ...first] = row.map(([clip]) => clip!) as [Layer, Layer, Layer];
+    // Who has trimmed the beginning away hasn't moved the film.
+    const isTrimmedAway = (clip: Layer) =>
+      [clipStart, contentStart].every((edgeOf) => !isSameDelta(edgeOf(clip), edgeOf(old)));
+    need(!first.some((clip) => clip.id === old.id && isTrimmedAway(clip)));
+    const [was, now] = [clipStart(old), first.map(clipStart)];
     // Only one side may have moved the whole film.
     if (row === main) need(now.some((time) => isSameDelta(time, was)));
     const deltas = now.map((time) => time - was);
@@ -180,9 +236,8 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
   for (const [sound, film] of pairs) {
     if (gone.has(film)) drop(sound);
     const place = places.get(film);
-    const begin = place && beginOf(place.first, place.start);
     const copies = clips.map((side) => side.get(sound));
-    if (begin !== undefined) lay(sound, copies, (first) => begin + contentStart(first) / contentRate(first));
+    if (place) lay(sound, copies, (early) => place.begin + early);
   }
   const inRows = new Set([...places.keys(), ...rows.flat(2).map(({ id }) => id)]);
   for (const [index, side] of sides.entries()) {
@@ -226,16 +281,13 @@ function isLeft(
   );
 }
 
-/** The copies of a clip that have its first second, and its last one, as either side has trimmed them. `least` is a frame. */
-function edgesOf(copies: Known, least: number, conflicts: Conflict[]): [first: Layer, last: Layer] {
+/** What is shown of a clip, as either side has trimmed it. `least` is a frame. */
+function shownOf(copies: Known, least: number, conflicts: Conflict[]): Shown {
   const known = copies.filter((clip) => clip !== undefined);
   const [clip] = known as [Layer];
   const isPlain = ({ transitionIn, video }: Layer) => !transitionIn && !video?.loop && !video?.reverse;
-  const isAlike = (one: Layer) => contentRate(one) === contentRate(clip) && !one.video === !clip.video;
-  need(known.every((one) => isPlain(one) && isAlike(one)));
-  // A cut is told otherwise.
-  need(copies[0] !== undefined || !clip.partOf);
-  if (known.length === 1) return [clip, clip];
+  need(known.every((one) => isPlain(one) && !one.video === !clip.video));
+  if (known.length === 1) return { first: clip, last: clip, rate: contentRate(clip) };
   need(known.length === 3);
   const all = copies as Copies;
   const [first, last] = [0, 1].map((edge) => {
@@ -243,9 +295,11 @@ function edgesOf(copies: Known, least: number, conflicts: Conflict[]): [first: L
     return isSameDelta(was, mine) && !isSameDelta(was, theirs) ? all[2] : all[1];
   }) as [Layer, Layer];
   need(contentEdges(last)[1] - contentStart(first) > least);
+  const [was, mine, theirs] = all.map(contentRate) as [number, number, number];
+  need([was, theirs].includes(mine) || was === theirs);
   if (isDisputed(all)) {
     const values = { base: timesOf(all[0]), local: timesOf(all[1]), remote: timesOf(all[2]) };
     conflicts.push(conflictAt(['layers', clip.id, TIMES], values));
   }
-  return [first, last];
+  return { first, last, rate: mine === was ? theirs : mine };
 }

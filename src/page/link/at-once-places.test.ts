@@ -105,6 +105,35 @@ testMerges([
     local: [...local],
     remote: [...remote],
   })),
+  ...(
+    [
+      [
+        'made faster',
+        takes,
+        [person('speed', { clip: 'take2', speed: 2 }), person('speed', { clip: 'take2-audio', speed: 2 })],
+      ],
+      [
+        'made faster as a group',
+        droppedTakes,
+        [person('groupSpeed', { clip: 'take2', speed: 2 }), person('closeGap', { clip: 'take3' })],
+      ],
+      [
+        'taken a pause out of',
+        droppedTakes,
+        [
+          person('cut', { clip: 'take2', at: 1.2, part: 'pause' }),
+          person('cut', { clip: 'take2', at: 2.4, part: 'rest' }),
+          person('rippleRemove', { clip: 'pause' }),
+        ],
+      ],
+    ] as const
+  ).map(([name, layers, local]) => ({
+    name: `a take that the person has ${name} lies in a row with others that the agent reorders`,
+    layers,
+    local: [...local],
+    remote: [agent('reorder', { clip: 'take3', before: 'take0' })],
+    form: 'saved' as const,
+  })),
   {
     name: 'a film that the agent puts between two takes lies there though the person trims the first, with what follows',
     layers: takes,

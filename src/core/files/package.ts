@@ -145,19 +145,25 @@ function namesOf(items: readonly MediaItem[]): Map<string, string> {
 
 type SourceMap = (source: string) => string;
 
+/** The copy of each record. States that share records get copies that do so too. */
+type Copies = WeakMap<MediaItem, MediaItem>;
+
 /** A copy of a document or history state whose media sources went through `map`, as it is stored. */
-export const mapSources = <T extends MediaProject>(document: T, map: SourceMap): T =>
-  withSources(document, (source) => storedSource(source, map));
+export const mapSources = <T extends MediaProject>(document: T, map: SourceMap, copies?: Copies): T =>
+  withSources(document, (source) => storedSource(source, map), copies);
 
 /** A copy of a stored document or history state for the running page, which `map` tells where it finds the media. */
 export const liveSources = <T extends MediaProject>(document: T, map: SourceMap): T =>
   withSources(document, (source) => liveSource(source, map));
 
 /** A copy whose sources went through `map`, which gets those of films' sounds, too. */
-export function withSources<T extends MediaProject>(document: T, map: SourceMap): T {
+export function withSources<T extends MediaProject>(document: T, map: SourceMap, copies?: Copies): T {
   const mapItem = <I extends MediaItem>(item: I): I => {
     if (!isRecord(item)) return item;
+    const known = copies?.get(item);
+    if (known) return known as I;
     const copy = mapGraphicSources(item, map);
+    copies?.set(item, copy);
     if (typeof item.src === 'string') copy.src = map(item.src);
     if (typeof item.originalSrc === 'string') copy.originalSrc = map(item.originalSrc);
     if (isRecord(item.scene)) copy.scene = withSources(item.scene, map);

@@ -45,7 +45,7 @@ test('a backup brings files, sounds of films and inline pictures back, each stor
   expect(project.layers.map(({ src }) => src)).toEqual([sound!.src, PNG]);
 });
 
-test('changes in a row make one backup, without the history while the project plays, and none is made without a change', async () => {
+test('changes in a row make one backup, without the history while it plays or stays as it is, and none is made without a change', async () => {
   vi.useFakeTimers();
   const written = vi.mocked(writeBackup);
   // During playback it waits for a moment between two frames.
@@ -76,6 +76,13 @@ test('changes in a row make one backup, without the history while the project pl
   expect(written).toHaveBeenCalledTimes(3);
   expect(written.mock.lastCall![0]).toHaveProperty('history');
   expect(written).toHaveBeenLastCalledWith(expect.anything(), { quick: false });
+
+  session.selectedId = 'two';
+  scheduleBackup();
+  await wait();
+  expect(written).toHaveBeenLastCalledWith(expect.not.objectContaining({ history: expect.anything() }), {
+    quick: true,
+  });
 
   // Whoever opens another project and plays it at once must not find the steps of the one before under it.
   projectReplaced();

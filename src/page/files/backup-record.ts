@@ -58,7 +58,9 @@ function storedStates(live: readonly Snapshot[]): { states: Snapshot[]; media: R
     }
     return reference;
   };
-  const states = live.map((state) => mapSources(state, refer));
+  // Undo steps share what an edit has left alone.
+  const copies = new WeakMap();
+  const states = live.map((state) => mapSources(state, refer, copies));
   const media = Object.fromEntries(Array.from(references, ([source, reference]) => [reference, source]));
   return { states, media };
 }

@@ -1,6 +1,6 @@
 /**
  * Writes the browser's backup soon after the oldest change that it lacks. While the project plays that is the document alone,
- * since the copy of a long history would be seen as a stutter.
+ * since the copy of a long history would be seen as a stutter. So it is when only something else was selected.
  */
 import { t } from '#core/language/i18n.ts';
 import { gestureIdle } from '../kit/gesture-idle.ts';
@@ -25,7 +25,7 @@ let historyWaits = false;
 let isOtherHistory = false;
 let isOnHold = false;
 /** What the last backup holds. */
-let written: readonly unknown[] | null = null;
+let written: BackupState | null = null;
 
 onDatabaseLoss(() => scheduleBackup(0));
 
@@ -72,12 +72,14 @@ async function backUp(): Promise<void> {
   // There may be undo steps to load first.
   if (wasPlaying && !playing) return backUp();
   const state = backupState();
-  if (written && isSame(written, state) && !(historyWaits && !playing)) return;
+  const hasSteps = written !== null && isSame(written.steps, state.steps) && !(historyWaits && !playing);
+  if (hasSteps && isSame(written!.others, state.others)) return;
   historyWaits = playing;
-  const record = playing ? quickRecord() : backupRecord(keepHistory(), unreadable);
+  const isQuick = playing || hasSteps;
+  const record = isQuick ? quickRecord() : backupRecord(keepHistory(), unreadable);
   const wasOther = isOtherHistory;
   isOtherHistory = false;
-  const isWritten = await writeBackup(record, { quick: playing && !wasOther });
+  const isWritten = await writeBackup(record, { quick: isQuick && !wasOther });
   if (session.backupFails === isWritten) {
     session.backupFails = !isWritten;
     updateTitle();
@@ -86,6 +88,7 @@ async function backUp(): Promise<void> {
     written = state;
   } else {
     isOtherHistory ||= wasOther;
+    historyWaits ||= !isQuick;
     status(t('브라우저에 백업하지 못했습니다. 저장 공간이 부족할 수 있으니 ⌘/Ctrl+S로 파일에 저장하세요.'));
   }
   if (lost.length) status(lostNote(lost).trim());
@@ -100,24 +103,20 @@ const idle = () =>
   });
 
 /** Everything that a backup holds, without building one. */
-function backupState(): readonly unknown[] {
+interface BackupState {
+  /** What its undo steps depend on. */
+  steps: readonly unknown[];
+  others: readonly unknown[];
+}
+
+function backupState(): BackupState {
   const { history, historyIndex, savedEntry, projectName, projectNameIsDefault } = session;
   const { selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId } = session;
-  return [
-    history[historyIndex],
-    historyIndex,
-    history.length,
-    savedEntry,
-    projectName,
-    projectNameIsDefault,
-    keepHistory(),
-    isAtRisk(),
-    fileRevision(),
-    selectedId,
-    selectedTrackId,
-    selectedEffectTrackId,
-    selectedEffectId,
-  ];
+  const selected = [selectedId, selectedTrackId, selectedEffectTrackId, selectedEffectId];
+  return {
+    steps: [history[historyIndex], historyIndex, history.length, keepHistory(), fileRevision()],
+    others: [savedEntry, projectName, projectNameIsDefault, isAtRisk(), ...selected],
+  };
 }
 
 function isSame(one: readonly unknown[], other: readonly unknown[]): boolean {

@@ -6,7 +6,7 @@
 import { control, styleOf, windowOf } from '../kit/elements.ts';
 import { writeVariable } from '../kit/view.ts';
 import { fillBarMedia } from './bars/bar-media.ts';
-import { stickGroupToggles } from './bars/sticky-chips.ts';
+import { stickToView } from './bars/stick-to-view.ts';
 import { runningGestures } from './drags/running-gestures.ts';
 import { placeOutputMarkers } from './output-flags.ts';
 import { updatePlayheadGap } from './playhead.ts';
@@ -18,7 +18,7 @@ let pending: { readonly win: Window; readonly id: number } | null = null;
 /** One pass over everything that is measured, now. It looks at the layout first and writes afterwards. */
 export function syncTimelinePanes(): void {
   measureView();
-  const steps = [placeOutputMarkers(), placePanes(), placeGrip(), updatePlayheadGap(), stickGroupToggles()];
+  const steps = [placeOutputMarkers(), placePanes(), placeGrip(), updatePlayheadGap(), stickToView()];
   for (const write of steps) write();
 }
 
@@ -53,7 +53,7 @@ function placeGrip(): () => void {
 
 /** After the docked section's head has moved. */
 export function updateStripGrip(): void {
-  for (const write of [placeGrip(), updatePlayheadGap(), stickGroupToggles()]) write();
+  for (const write of [placeGrip(), updatePlayheadGap(), stickToView()]) write();
 }
 
 /** One pass in the next frame, however often it is asked for. */

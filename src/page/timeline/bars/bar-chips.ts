@@ -1,6 +1,6 @@
 /**
  * What rides on bars: the switches that open a group or a clip's effect lanes, and a group's tools. They stand beside
- * the bar in its track cell and are kept on its visible part (`stickGroupToggles`) by their `data-from` and `data-to`.
+ * the bar in its track cell and are kept on its visible part (`stickToView`) by their `data-from` and `data-to`.
  */
 
 import { t } from '#core/language/i18n.ts';

@@ -20,12 +20,14 @@ export function shownSpan({ start, end }: TimeRange, seconds: number): Span {
   return { start: from, end: Math.max(from, Math.min(seconds, end ?? seconds)) };
 }
 
-/** Where a range's bar lies in its track cell. */
-export function barPlace(range: TimeRange, seconds: number): { left: string; width: string } {
+/** Where a range's bar lies in its track cell. `--at` and `--to` are its ends as shares of that, for its text. */
+export function barPlace(range: TimeRange, seconds: number): Readonly<Record<string, string>> {
   const { start, end } = shownSpan(range, seconds);
   return {
     left: percent(start / seconds),
     width: `max(${MIN_WIDTH}px, ${percent((end - start) / seconds)})`,
+    '--at': String(start / seconds),
+    '--to': String(end / seconds),
   };
 }
 
@@ -86,7 +88,6 @@ export function rangeBar(bar: RangeBar, seconds: number): View {
     title: [title, ...notes].join('\n'),
     style: {
       ...barPlace(range, seconds),
-      '--at': String(shownSpan(range, seconds).start / seconds),
       ...bar.style,
     },
   };

@@ -1,17 +1,20 @@
-/** Keeps the switches and tools of bars on the part of their bar that is in view. */
+/** Keeps the texts, switches and tools of bars on the part of their bar that is in view. */
 import { control } from '../../kit/elements.ts';
 import { MIN_CLIP_TOGGLE } from './bar-chips.ts';
 
 /** A bar that shows less of itself, in pixels, has no room for its tools. */
 const MIN_GROUP_TOOLS = 110;
+/** A scroll shows so many pixels before the page hears of it. */
+const AHEAD = 60;
 
 /** Measures every bar and chip, and returns what then moves them. */
-export function stickGroupToggles(): () => void {
+export function stickToView(): () => void {
   const root = control('effectTimeline');
+  const bars = root.querySelectorAll<HTMLElement>('.timeline-bar');
   const chips = root.querySelectorAll<HTMLElement>('.group-clip-toggle');
   const tools = root.querySelectorAll<HTMLElement>('.group-clip-tools');
   // All track cells share one place and width.
-  const cell = [...chips, ...tools].find((part) => part.parentElement?.clientWidth)?.parentElement;
+  const cell = Array.from(bars).find((bar) => bar.parentElement?.clientWidth)?.parentElement;
   if (!cell) return () => {};
   const names = root.querySelector('.timeline-names-body')?.getBoundingClientRect();
   const box = root.getBoundingClientRect();
@@ -19,6 +22,10 @@ export function stickGroupToggles(): () => void {
   const viewRight = box.left + root.clientWidth;
   const { left, width } = cell.getBoundingClientRect();
 
+  const texts = Array.from(bars, (bar) => {
+    const [from, to] = ['--at', '--to'].map((end) => left + Number(bar.style.getPropertyValue(end)) * width);
+    return { bar, isHeld: from! < viewLeft + AHEAD && to! > viewLeft };
+  });
   const barOf = ({ dataset }: HTMLElement) => {
     const from = Number(dataset.from ?? Number.NaN) * width;
     const to = Number(dataset.to ?? Number.NaN) * width;
@@ -29,6 +36,7 @@ export function stickGroupToggles(): () => void {
     const { from, to, seen } = barOf(chip);
     const start = from + Number(chip.dataset.inset ?? 4);
     const isHidden = seen < MIN_CLIP_TOGGLE;
+    if (isHidden) return { chip, isHidden, x: start };
     if (chip.dataset.anchor === 'left') return { chip, isHidden, x: Math.max(start, viewLeft - left) };
     const end = Math.min(to, viewRight - left) - chip.offsetWidth - Number(chip.dataset.gap ?? 6);
     return { chip, isHidden, x: Math.max(start, end) };
@@ -36,6 +44,9 @@ export function stickGroupToggles(): () => void {
   const strips = Array.from(tools, (strip) => ({ strip, isHidden: !(barOf(strip).seen >= MIN_GROUP_TOOLS) }));
 
   return () => {
+    for (const { bar, isHeld } of texts) {
+      if (bar.classList.contains('begins-earlier') !== isHeld) bar.classList.toggle('begins-earlier');
+    }
     for (const { chip, isHidden, x } of places) {
       if (!Number.isFinite(x)) continue;
       // Out of sight they keep their width, by which they are placed when there is room again.

@@ -1,0 +1,56 @@
+/**
+ * What the browser itself does after a small change, among few clips and among many: the styles that it works out anew when
+ * one control is disabled, and the layers that it puts together when a zoomed timeline scrolls.
+ */
+import { framePainted } from '#page/kit/next-frame.ts';
+import { renderTimeline } from '#page/session/refresh.ts';
+import { installStage } from '#page/stage/install.ts';
+import { installTimeline } from '#page/timeline/install.ts';
+import { setTimelineZoom, stopTimelineZoom } from '#page/timeline/zoom.ts';
+import { measureByTurns, ratio } from './measure.ts';
+import { buildPage, openClips } from './support/whole-page.ts';
+
+await buildPage();
+installStage();
+installTimeline();
+const root = document.getElementById('effectTimeline')!;
+const control = document.querySelector<HTMLInputElement>('#snap')!;
+
+/** Every row has its bars, as after a scroll through all of them. */
+async function open(clips: number): Promise<void> {
+  openClips(clips);
+  renderTimeline();
+  for (let top = 0; top < root.scrollHeight; top += root.clientHeight) {
+    root.scrollTop = top;
+    await framePainted();
+  }
+  root.scrollTop = 0;
+  setTimelineZoom(3);
+  stopTimelineZoom();
+  renderTimeline();
+  await framePainted();
+}
+
+const times = 20;
+async function measurePage(clips: number) {
+  await open(clips);
+  return measureByTurns(
+    {
+      [`${clips} clips: a control is disabled`]: async () => {
+        control.disabled = !control.disabled;
+        document.body.getBoundingClientRect();
+      },
+      [`${clips} clips: a frame of a scroll`]: async () => {
+        root.scrollLeft = root.scrollLeft > 200 ? 0 : root.scrollLeft + 20;
+        await framePainted();
+      },
+    },
+    times,
+  );
+}
+
+const few = Object.values(await measurePage(30));
+const many = Object.values(await measurePage(900));
+for (const [index, name] of ['styles', 'a scroll'].entries()) {
+  ratio(`thirty times the clips: ${name}`, many[index]!, few[index]!);
+}

@@ -1260,6 +1260,18 @@ test.each(['a title', 'a group'])('an intro moves the film though the other side
   }
 });
 
+test('a title that both sides have added under one id can be chosen with its own times', () => {
+  const [base, local, remote] = [[], [[0, 3]], [[10, 12]]].map((spans) => ({
+    layers: [
+      { id: 'film', timing: { start: 0, end: 20 } },
+      ...spans.map(([start, end]) => ({ id: 'new', text: { content: 'Sea' }, timing: { start, end } })),
+    ],
+  }));
+  const { project, conflicts } = mergeDocuments<object>(base!, local!, remote!);
+  expect(project).toEqual(local);
+  expect(conflicts).toMatchObject([{ remote: { timing: { start: 10, end: 12 } } }]);
+});
+
 test('an effect needs no choice where a clip may lack the list of them', () => {
   const clip = { id: 'a', src: 'a.png', timing: { start: 0, end: 4 } };
   const [base, local, remote] = [

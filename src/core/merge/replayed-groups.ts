@@ -3,6 +3,7 @@
  * itself, unless somebody has cut the group or given it another speed.
  */
 import { listsBy } from '../base/lists-by.ts';
+import { clipStart } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
 import { clipSpan, projectSeconds, timeRange } from '../clips/time-span.ts';
 import { clipsByGroup, groupAncestors, isGroup } from '../document/group-model.ts';
@@ -60,15 +61,23 @@ export function replayFilms(
 export function nameApart(sides: Sides): () => void {
   const [before, mine] = clipsById(sides);
   const [, own, others] = heldIn(sides);
+  const { layers } = sides[2];
   /** A group is the same as long as it holds something that is. */
-  const isSame = (clip: Layer, twin: Layer | undefined): boolean => {
+  const showsSame = (clip: Layer, twin: Layer | undefined): boolean => {
     if (!twin || clip.src !== twin.src || clip.text?.content !== twin.text?.content) return false;
     const held = others!.get(clip.id);
-    return !held || held.some((one) => own!.get(clip.id)?.some((other) => isSame(one, other)));
+    return !held || held.some((one) => own!.get(clip.id)?.some((other) => showsSame(one, other)));
   };
-  const { layers } = sides[2];
-  const isAnother = (clip: Layer) =>
-    !before.has(clip.id) && !clip.partOf && mine.has(clip.id) && !isSame(clip, mine.get(clip.id));
+  const deltaOf = (clip: Layer) => clipStart(clip) - clipStart(mine.get(clip.id)!);
+  const isAnother = (clip: Layer) => {
+    const twin = before.has(clip.id) || clip.partOf ? undefined : mine.get(clip.id);
+    if (!twin || !showsSame(clip, twin)) return twin !== undefined;
+    // One side may have put something before the film, which moves clips that were there, too.
+    const delta = deltaOf(clip);
+    const isAlong = (old: Layer) =>
+      before.has(old.id) && mine.has(old.id) && isSameDelta(deltaOf(old), delta);
+    return !isSameDelta(delta, 0) && !layers.some(isAlong);
+  };
   const ids = new Set(layers.filter(isAnother).map(({ id }) => id));
   const clips = layers.filter(({ id, groupId }) => ids.has(id) || ids.has(groupId!));
   const names = clips.map(({ id, groupId }) => ({ id, ...(groupId && { groupId }) }));

@@ -224,7 +224,10 @@ function savedForm(
   // The editor hasn't seen the files of the others, which the agent has just added. The film is longer with them.
   const added = written.layers.filter((clip) => !isKnown(clip));
   const needed = new Set(mediaOf({ layers: known }).map(({ src }) => src));
-  const drawn = new Map(saved.layers?.map(({ id, dimensions }) => [id, dimensions]));
+  // What another agent has added may never have been drawn.
+  const drawn = new Map(
+    saved.layers?.flatMap(({ id, dimensions }) => (dimensions ? [[id, dimensions]] : [])),
+  );
   const texts = known
     .filter(({ text }) => isRecord(text))
     .map(({ id }) => [id, { src: GROUP_SOURCE, dimensions: drawn.get(id) ?? TEXT_SIZE }] as const);

@@ -125,6 +125,17 @@ test('an agent’s work meets nothing of the person’s who has deleted a group'
   expect(project.layers).toMatchObject([{ id: 'a', placement: { x: 20 } }]);
 });
 
+test('nobody has to choose for a new text that one agent deletes and another one sees on another canvas', () => {
+  const saved = savedFilm({ layers: [{ id: 'a', src: 'a.png' }] } as unknown as StoredProject);
+  const text = { id: 'text', text: { content: 'Sea' }, timing: { start: 0, end: 1 } };
+  const { project: base } = applyPatch(saved, { op: 'add', clip: text });
+  const proposal = { ...base, width: 1080, height: 1080 };
+  const sides = inOneForm({ base, disk: saved, proposal });
+  const { project, conflicts } = mergeFilms<object>(sides.base, sides.disk, sides.proposal);
+  expect(conflicts).toEqual([]);
+  expect(project).toMatchObject({ width: 1080, layers: [{ id: 'a' }] });
+});
+
 test('what plays no file names none, since the service takes only files of the project', () => {
   const group = { id: 'box', group: true, timing: { start: 0, end: 4 } };
   const short = { layers: [{ id: 'a', src: 'a.png' }] } as StoredProject;

@@ -6,6 +6,7 @@ import { t } from '#core/language/i18n.ts';
 import { registerRemote } from '#core/media/media-store.ts';
 import type { Size } from '#core/records/project.ts';
 import { showOpenPrompt } from './files/open-prompt.ts';
+import { transferToken } from './files/restore.ts';
 import { desktop } from './kit/desktop.ts';
 import { configureDiagnostics, installRuntimeDiagnostics } from './kit/diagnostics/runtime-diagnostics.ts';
 import { commit, markSaved } from './session/history/history.ts';
@@ -22,7 +23,8 @@ export const startParams = new URLSearchParams(location.search);
 /** Gives the session its first document. A start mode acts once: the address loses it, so a reload starts plainly. */
 export function openFirstDocument(): void {
   // Whoever comes for a project of their own sees no samples before it.
-  const bringsProject = startParams.has('resume') || /^#(?:p|json)=/.test(location.hash);
+  const isLinked = /^#(?:p|json)=/.test(location.hash);
+  const bringsProject = startParams.has('resume') || isLinked || transferToken() !== null;
   const isNew = startParams.has('new') || bringsProject;
   session.state = isNew ? emptyProject(150) : desktop ? emptyProject(120) : sampleProject();
   session.demo = !desktop && !isNew;

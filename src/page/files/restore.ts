@@ -117,6 +117,7 @@ function armBackups(): void {
 }
 
 async function continueInLanguage(record: FoundBackup): Promise<void> {
+  status(t('{0} 여는 중…', record.fileName || automaticName('project').name));
   const note = await holdingMedia(() => openBackup(record, automaticName('project').name));
   const { handle, savedIndex } = record.transfer!;
   takeProjectPlace(handle ?? null, record.place);
@@ -226,7 +227,8 @@ function showBanner(text: string): void {
   control('restoreBanner').hidden = false;
 }
 
-function transferToken(): string | null {
+/** Not null in a page that takes over the work of another language's. */
+export function transferToken(): string | null {
   try {
     return sessionStorage.getItem(TRANSFER_KEY);
   } catch {

@@ -2,14 +2,25 @@
 import { fileExtension } from './medium-extension.ts';
 
 const PNG_SIGNATURE = 8;
-const JPEG = { end: 0xd9, scan: 0xda } as const;
+const JPEG_SCAN = 0xda;
+/** What closes a JPEG. */
+export const JPEG_END = new Uint8Array([0xff, 0xd9]);
+/** What closes a PNG, ahead of four more bytes. */
+const PNG_END = [0, 0, 0, 0, 0x49, 0x45, 0x4e, 0x44];
 
 export async function endsEarly(file: Blob): Promise<boolean> {
   const format = await fileExtension(file, '');
-  if (format !== 'png' && format !== 'jpg' && format !== 'webp') return false;
+  if (format === 'webp') {
+    // The file tells its length after its first four letters.
+    const length = new DataView(await file.slice(4, 8).arrayBuffer());
+    return 8 + length.getUint32(0, true) > file.size;
+  }
+  if (format !== 'png' && format !== 'jpg') return false;
+  // Most files are over with their picture, and needn't be read.
+  const tail = new Uint8Array(await file.slice(format === 'png' ? -12 : -2).arrayBuffer());
+  const end = format === 'png' ? PNG_END : JPEG_END;
+  if (end.every((byte, index) => byte === tail[index])) return false;
   const view = new DataView(await file.arrayBuffer());
-  // The file tells its length after its first four letters.
-  if (format === 'webp') return 8 + view.getUint32(4, true) > file.size;
   return format === 'png' ? !hasLastChunk(view) : !hasEndMarker(view);
 }
 
@@ -24,7 +35,7 @@ function hasLastChunk(view: DataView): boolean {
 function hasEndMarker(view: DataView): boolean {
   const last = view.byteLength - 2;
   let at = 2;
-  while (at <= last - 2 && view.getUint8(at + 1) !== JPEG.scan) at += 2 + view.getUint16(at + 2);
-  while (at <= last && view.getUint16(at) !== (0xff00 | JPEG.end)) at += 1;
+  while (at <= last - 2 && view.getUint8(at + 1) !== JPEG_SCAN) at += 2 + view.getUint16(at + 2);
+  while (at <= last && view.getUint16(at) !== 0xffd9) at += 1;
   return at <= last;
 }

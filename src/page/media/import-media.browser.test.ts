@@ -46,6 +46,19 @@ test('a photo stays as it is, other pictures are drawn anew, drawings large enou
   expect(dimensions).toEqual({ width: 2048, height: 1024 });
 });
 
+test.each(['jpg', 'png'])('the graphics card shows a %s picture as far as its file goes', async (ending) => {
+  const type = ending === 'jpg' ? 'image/jpeg' : 'image/png';
+  const noise = ['-f', 'lavfi', '-i', 'color=red:s=64x64,noise=alls=20:allf=t', '-frames:v', '1'];
+  const whole = await make(`photo.${ending}`, type, ...noise);
+  const half = new File([whole.slice(0, whole.size / 2)], whole.name, { type });
+  const { src, dimensions } = await importMedia(half);
+  expect(dimensions).toEqual({ width: 64, height: 64 });
+  const context = new OffscreenCanvas(64, 64).getContext('2d')!;
+  context.drawImage(await createImageBitmap(await (await fetch(src)).blob()), 0, 0);
+  const [red, green] = context.getImageData(8, 4, 1, 1).data;
+  expect(red! - green!).toBeGreaterThan(150);
+});
+
 const svg = (attributes: string, content: string) =>
   new File([`<svg xmlns="http://www.w3.org/2000/svg" ${attributes}>${content}</svg>`], 'logo.svg', {
     type: 'image/svg+xml',

@@ -2,11 +2,13 @@
 
 import { packedMediaExtension } from '#core/files/package.ts';
 import { fileExtension } from '#core/formats/medium-extension.ts';
+import { endsEarly, JPEG_END } from '#core/formats/picture-end.ts';
 import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
 import { registerMedia, releaseMedia } from '#core/media/media-store.ts';
 import { loadedImage } from '../kit/loaded-image.ts';
 import { decode } from './decode.ts';
+import { dataUrl } from './filmstrip.ts';
 import { DRAWING_SIDE, sizedDrawing } from './sized-drawing.ts';
 
 /** Kept byte for byte; everything else is drawn anew. */
@@ -15,7 +17,10 @@ const UNKNOWN_SIDE = 1024;
 const LONGEST_DATA_URL = 28 * 1024 * 1024;
 
 export async function importPicture(file: File): Promise<ImportedFile> {
-  if (await staysAsItIs(file)) {
+  // Browsers show what there is of such a file. The graphics card takes nothing of it.
+  const isCutOff = await endsEarly(file);
+  if (isCutOff && (await fileExtension(file, '')) === 'jpg') return closedJpeg(file);
+  if (!isCutOff && (await staysAsItIs(file))) {
     const src = registerMedia(file);
     try {
       const { width, height } = await readable(file, decode(src));
@@ -31,13 +36,25 @@ export async function importPicture(file: File): Promise<ImportedFile> {
     const canvas = drawWhole(image, isDrawing(file));
     const src = canvas.toDataURL('image/png');
     // A canvas beyond what the browser can hold gives a picture of nothing.
-    if (src.length > LONGEST_DATA_URL || !src.startsWith('data:image/png')) {
-      throw new Error(t('이미지가 너무 큽니다. 해상도를 줄여 주세요.'));
-    }
-    return { src, dimensions: { width: canvas.width, height: canvas.height } };
+    if (!src.startsWith('data:image/png')) throw tooLarge();
+    return { src: fitting(src), dimensions: { width: canvas.width, height: canvas.height } };
   } finally {
     URL.revokeObjectURL(address);
   }
+}
+
+/** With its end marker a JPEG counts as whole, however much of the picture is missing. */
+async function closedJpeg(file: File): Promise<ImportedFile> {
+  const src = fitting(await dataUrl(new Blob([file, JPEG_END], { type: 'image/jpeg' })));
+  const { width, height } = await readable(file, decode(src));
+  return { src, dimensions: { width, height } };
+}
+
+const tooLarge = () => new Error(t('이미지가 너무 큽니다. 해상도를 줄여 주세요.'));
+
+function fitting(src: string): string {
+  if (src.length > LONGEST_DATA_URL) throw tooLarge();
+  return src;
 }
 
 /** Browsers show a picture whatever it is called. Other programs may not. */

@@ -2,6 +2,7 @@
  * Texts for people: looked up by their Korean wording, with `{0}`, `{1}`, … in place of values. Where a language has a
  * word for one thing and another for several, `{0|clip|clips}` chooses by the value.
  */
+import { RIGHT_TO_LEFT } from '../base/right-to-left.ts';
 import { catalogs } from './catalogs/index.ts';
 import { defaultLocale, isLanguage, type LanguageCode, localeInfo, normalizeLocale } from './locales.ts';
 
@@ -59,8 +60,6 @@ export function t(key: string | TemplateStringsArray, ...values: unknown[]): str
     values,
   );
 }
-
-const RIGHT_TO_LEFT = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
 
 /** A name within a longer text. One that is read from right to left would draw the numbers after it to its own side. */
 export function isolated(name: string): string {

@@ -55,6 +55,18 @@ describe('lines', () => {
     expect(layout.lines.map(({ width }) => width)).toEqual([5 * 10 - 4 * 4 + 10 + 2 * 10, 30]);
   });
 
+  it('run from right to left where their letters do', () => {
+    const seen = (text: object, words?: number) =>
+      textRenderItems(layOut({ content: 'ab שלום עולם 12.5 c', ...text }), words)
+        .toSorted((one, other) => one.x - other.x)
+        .map((item) => item.text.replaceAll('\u200f', ''));
+    // A browser orders the letters of a line that is drawn at once.
+    expect(seen({})).toEqual(['ab שלום עולם 12.5 c']);
+    expect(seen({ runs: [{ start: 3, end: 7, italic: true }] })).toEqual(['ab ', ' עולם 12.5', 'שלום', ' c']);
+    expect(seen({}, 2)).toEqual(['ab ', 'שלום']);
+    expect(seen({ warp: 'arc' }).join('')).toBe('ab 12.5 םלוע םולש c');
+  });
+
   it('are as high as their largest characters', () => {
     const { lines } = layOut({ content: 'ab\nc', lineHeight: 1, runs: [{ start: 1, end: 2, fontSize: 40 }] });
     expect(lines.map((line) => line.height)).toEqual([40, 20]);

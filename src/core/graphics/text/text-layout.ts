@@ -7,6 +7,7 @@ import { t } from '../../language/i18n.ts';
 import type { TextAlign, TextRecord } from '../../records/graphics.ts';
 import type { Rect, Size } from '../../records/project.ts';
 import { type Grapheme, graphemes } from './graphemes.ts';
+import { placeLeftward } from './leftward-letters.ts';
 import { normalizeText, RUN_STYLE_KEYS } from './text.ts';
 import { revealUnits } from './text-reveal.ts';
 import { textWarp } from './text-warp.ts';
@@ -18,9 +19,11 @@ export interface TextLineItem {
   text: string;
   /** The UTF-16 offset in the content. */
   index: number;
-  /** From the start of the line. */
+  /** From the left end of the line. */
   x: number;
   width: number;
+  /** Read from right to left. */
+  isLeftward?: boolean;
   /** The text with the styles of the run that holds this grapheme. */
   style: TextRecord;
 }
@@ -227,6 +230,7 @@ function breakLines(
   let x = 0;
   let paragraph = 0;
   const endLine = () => {
+    placeLeftward(items);
     const largest = items.reduce((most, item) => Math.max(most, item.style.fontSize), text.fontSize);
     lines.push({
       items,
@@ -313,22 +317,40 @@ export function textRenderItems(layout: TextLayout, visibleWords = Number.POSITI
     const left = contentBox.x + (contentBox.width - line.width) * ALIGN_SHARE[line.align];
     const cy = top + line.height / 2;
     const visible = line.items.filter((item) => item.index < limit);
-    if (text.warp === 'none') drawn.push(...lineRuns(visible, left, cy));
+    if (text.warp === 'none') drawn.push(...lineRuns(line, visible, left, cy));
     else drawn.push(...visible.map((item) => warpedItem(text, line.width, item, left, cy)));
     top += line.height;
   }
   return drawn;
 }
 
-/** Joins neighbours of one style, so that the font can shape and join them. */
-function lineRuns(items: readonly TextLineItem[], left: number, cy: number): TextDrawItem[] {
-  const runs: TextDrawItem[] = [];
-  for (const item of items) {
-    const last = runs.at(-1);
-    if (last && sameStyle(last.style, item.style)) last.text += item.text;
-    else runs.push({ style: item.style, text: item.text, x: left + item.x, cy });
+/**
+ * Joins neighbours of one style, so that the font can shape and join them. A whole line of one style is drawn at once, whichever
+ * ways it is read.
+ */
+function lineRuns(
+  line: TextLine,
+  visible: readonly TextLineItem[],
+  left: number,
+  cy: number,
+): TextDrawItem[] {
+  const runs: TextLineItem[][] = [];
+  const isPlain =
+    visible.length === line.items.length && visible.every(({ style }) => sameStyle(style, visible[0]!.style));
+  for (const item of visible) {
+    const last = runs.at(-1)?.at(-1);
+    const joins =
+      last && sameStyle(last.style, item.style) && (isPlain || last.isLeftward === item.isLeftward);
+    if (joins) runs.at(-1)!.push(item);
+    else runs.push([item]);
   }
-  return runs;
+  return runs.map((items) => {
+    const { style, isLeftward } = items[0]!;
+    const content = items.map((item) => item.text).join('');
+    // Blanks at its ends are read its way, too.
+    const text = isLeftward && !isPlain ? `\u200f${content}\u200f` : content;
+    return { style, text, x: left + Math.min(...items.map(({ x }) => x)), cy };
+  });
 }
 
 function warpedItem(

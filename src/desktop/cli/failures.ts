@@ -14,6 +14,8 @@ export const ASK_ABOUT_REFUSED = `${ASK_TO_DECIDE} Don't repeat the command: all
 /** What was compared is gone with its revision: the same command would fail again. */
 export const COMPARE_AGAIN = 'run the same patch with --compare again and use the new comparisonId';
 
+const LOOK_AGAIN = 'vimbrel wait --latest, then repeat the command';
+
 const READ_TARGET = 'vimbrel state in the right folder tells projectId and diskRevision: pass those';
 
 const NEXT = new Map([
@@ -38,7 +40,7 @@ const NEXT = new Map([
     'vimbrel assets import <file> brings a file in and prints its src for clips; vimbrel assets list names what is there',
   ],
   ['REVISION_CHANGED', 'vimbrel state --brief, then run the same patch again'],
-  ['REVISION_NOT_LOADED', 'vimbrel wait --latest, then repeat the command'],
+  ['REVISION_NOT_LOADED', LOOK_AGAIN],
   ['COMPARISON_STALE', COMPARE_AGAIN],
   ['MEDIA_MISMATCH', 'vimbrel refresh-media <path from the error>, then compare again'],
   ['CONFLICT_PENDING', `${ASK_TO_DECIDE} Then repeat the command`],
@@ -72,6 +74,8 @@ export function failureRecord(error: unknown): FailureRecord {
   const { next, recovery, errors } = failure;
   const isHelped = next !== undefined || (isRecord(recovery) && recovery.steps !== undefined);
   const [fault] = Array.isArray(errors) ? errors : [];
-  const step = NEXT.get(fault?.code) ?? NEXT.get(String(failure.code));
+  // Somebody else has worked on while the editor drew.
+  const isOutdated = / during inspection$/.test(String(failure.error));
+  const step = isOutdated ? LOOK_AGAIN : (NEXT.get(fault?.code) ?? NEXT.get(String(failure.code)));
   return isHelped || step === undefined ? failure : { ...failure, next: step };
 }

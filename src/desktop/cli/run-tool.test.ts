@@ -456,6 +456,13 @@ test.each<[string, object, object, RegExp]>([
   },
 );
 
+test('a look that somebody else’s change has met is to be repeated', async () => {
+  const error = 'The project was edited during inspection';
+  await connectEditor(service, () => ({ path: 'renders/frame.png', error }));
+  const { result } = await run(['frame', '1', ...here]);
+  expect(result).toMatchObject({ error, next: expect.stringContaining('then repeat the command') });
+});
+
 test('what many agents add at once is all there, though none has named it', async () => {
   const add = (content: string) =>
     run(['patch', JSON.stringify({ op: 'add', clip: { text: { content } } }), '--no-compare', ...here]);

@@ -428,6 +428,19 @@ test('a group that both have trimmed, with all that follows, begins with what th
   expect(changedFrame(remote, savable(withChoice(project, path, times)))).toBeUndefined();
 });
 
+test('nobody has to choose for a deleted clip that has only followed another one whose beginning was trimmed', () => {
+  const video = { start: 0, end: 4, loop: false } as VideoSettings;
+  const base = edited(
+    film(),
+    add('take', 7, 11, { trackId: 'main', video }),
+    add('last', 11, 13, { trackId: 'main' }),
+  );
+  const trimmed = edited(base, trimStart('take', 8), move('take', -1), move('last', -1));
+  const shorter = edited(base, remove('last'));
+  expect(mergeDocuments(base, trimmed, shorter).conflicts).toEqual([]);
+  expect(mergeDocuments(base, shorter, trimmed).conflicts).toEqual([]);
+});
+
 test('a new group in one that the other side makes faster gets faster with that', () => {
   const base = film();
   const slower = edited(base, group('one', 'two'), groupSpeed('both', 0.5));

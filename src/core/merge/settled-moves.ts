@@ -67,14 +67,15 @@ export function settle(
     const delta = deltaOf(place);
     if (isSameDelta(delta, 0)) continue;
     if (!moved.has(place.id)) return undefined;
-    const isAlong = (other: Place) =>
+    const isLater = (other: Place) =>
       !other.home &&
       other.track === place.track &&
       other.family !== place.family &&
-      other.start > place.start &&
-      isSameDelta(deltaOf(other), delta);
+      other.start > place.start;
+    const isAlong = (other: Place) => isLater(other) && isSameDelta(deltaOf(other), delta);
+    const isDrawnOn = (other: Place) => isLater(other) && deltaOf(other) < delta + SLACK;
     const isPacked = parts.has(place.id) && !film.some(isAlong);
-    if (slipped.has(place.id) && !isPacked) {
+    if (slipped.has(place.id) && !film.some(isDrawnOn)) {
       if (!isDone(move(place.id, delta, true), place.id)) return undefined;
       continue;
     }

@@ -98,6 +98,19 @@ testMerges([
         [person('rippleRemove', { clip: 'take1' })],
         [agent('reorder', { clip: 'take3', before: 'take0' })],
       ],
+      [
+        'trim one before another one of which the person has trimmed both edges',
+        [
+          person('trimGroup', { clip: 'take2', edge: 'end', to: 3.2 }),
+          person('closeGap', { clip: 'take3' }),
+          person('trimGroup', { clip: 'take2', edge: 'start', to: 0.8 }),
+          person('closeGap', { clip: 'take2' }),
+        ],
+        [
+          agent('trimGroup', { clip: 'take0', edge: 'end', to: 3.2 }),
+          agent('moveSome', { clips: ['take1', 'take2', 'take3'], by: -0.8 }),
+        ],
+      ],
     ] as const
   ).map(([name, local, remote]) => ({
     name: `takes of a film and its sound lie in a row where both ${name}`,

@@ -1,5 +1,6 @@
 /** How editors bring clips that they have made into the live document. */
 
+import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
 import { extendTimelineForClips } from '#core/edits/asset-placement.ts';
 import { type GeneratedOptions, planGeneratedPlacement } from '#core/edits/generated-placement.ts';
 import { isolated, t } from '#core/language/i18n.ts';
@@ -29,9 +30,13 @@ export function addGeneratedClip(
   extendTimelineForClips(state, layers);
   state.layers.push(...layers);
   state.tracks = tracks;
-  if (!finishCreation(layers[0]!, tab)) return;
-  const { start, end } = active()!.timing!;
-  status(t('{0} · {1} ~ {2}', isolated(clip.name), formatTime(start), formatTime(end!)));
+  if (finishCreation(layers[0]!, tab)) tellTimes(active()!);
+}
+
+/** Tells when a clip plays that was just made, moved or trimmed. */
+export function tellTimes(clip: Layer): void {
+  const { start, end } = clipSpan(clip, projectSeconds(session.state));
+  status(t('{0} · {1} ~ {2}', isolated(clip.name), formatTime(start), formatTime(end)));
 }
 
 /**

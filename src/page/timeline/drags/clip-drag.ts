@@ -18,6 +18,7 @@ import { type DragEdge, dragTimeRange } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
+import { tellTimes } from '../../session/commands/create-clip.ts';
 import { copyPress, type PressCopy } from '../../session/press-copy.ts';
 import { draw, rebuild, syncControls } from '../../session/refresh.ts';
 import { selectOnTrack, showTall } from '../../session/selection.ts';
@@ -142,7 +143,7 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge): TimelineDrag
     },
     end() {
       if (carried) drop(carried);
-      else recordEdit();
+      else if (recordEdit() && placed !== clip) tellTimes(placed);
     },
     revert: press.restore,
   };

@@ -102,6 +102,7 @@ test('a clip stops before its neighbour, and a trim at the end of its source', (
   trim.move(at(1));
   expect([spanOf('film'), layer('film').video!.start]).toEqual([[11, 14], 3]);
   ends(trim);
+  expect(messages.at(-1)).toBe('film · 11초 ~ 14초');
 });
 
 test.each<[DragEdge, number, (string | number)[][]]>([

@@ -106,4 +106,6 @@ export interface LocalProbe {
   alpha: boolean;
   /** It has an alpha channel in which nothing is ever visible: only its pictures count. */
   emptyAlpha?: true;
+  /** A sound whose bytes don't tell the times in it. Browsers take it for shorter or longer, and seek to elsewhere. */
+  uneven?: true;
 }

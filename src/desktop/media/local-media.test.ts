@@ -109,6 +109,15 @@ describe('what the page can play', () => {
     expect(await media.prepare('tone.wav')).toMatchObject({ proxy: false, video: null });
   });
 
+  test.each([
+    ['sound.aac', []],
+    ['sound.mp3', ['-q:a', '2', '-write_xing', '0']],
+  ])('lasts as long as it does where it does not tell that: %s', async (name, options) => {
+    await make(name, ...lavfi("aevalsrc='if(lt(t,3),random(0),0)':d=8"), ...options);
+    const { proxy, duration } = await media.prepare(name);
+    expect([proxy, Math.round(duration)]).toEqual([true, 8]);
+  });
+
   test('is made once for the rest, and copied into each project that asks', async () => {
     const prepared = await media.prepare('odd.mkv');
     const { key } = prepared;

@@ -48,6 +48,8 @@ type MediaFacts = LocalProbe & MediaIdentity;
 
 /** Sets results apart from those of older rules, which took some colours, rates and pixels for others. */
 const DISPLAY = 9;
+/** The same for what is told of a file. */
+const FACTS = 1;
 const MAX_SIDE = 8192;
 const SMALL_SIDE = 640;
 const KILL_MS = 500;
@@ -81,7 +83,8 @@ export function createLocalMedia(options: LocalMediaOptions) {
   const streams = new Set<() => void>();
 
   function probe(relative: string): Promise<MediaFacts> {
-    return jobs.task(relative, { op: 'probe', display: DISPLAY }, async ({ file, id, size, folder, run }) => {
+    const options = { op: 'probe', display: DISPLAY, facts: FACTS };
+    return jobs.task(relative, options, async ({ file, id, size, folder, run }) => {
       const stored = join(folder, 'probe.json');
       try {
         return { ...(JSON.parse(await readFile(stored, 'utf8')) as LocalProbe), id, size };
@@ -90,8 +93,9 @@ export function createLocalMedia(options: LocalMediaOptions) {
       }
       onStatus({ phase: 'probe', path: relative });
       const { log } = await run(['-hide_banner', ...mediaInputArgs(file)]);
-      const facts = await withLead(await withoutEmptyAlpha(parseMediaProbe(log), file, run), file);
-      if (!facts.video && !facts.audio) throw new Error('No usable video or audio stream');
+      const told = await withLead(await withoutEmptyAlpha(parseMediaProbe(log), file, run), file);
+      if (!told.video && !told.audio) throw new Error('No usable video or audio stream');
+      const facts = GUESSED_LENGTH.test(log) ? await withLength(told, file, run) : told;
       await writeFile(stored, JSON.stringify(facts));
       onStatus({ phase: 'ready', path: relative, progress: 1 });
       return { ...facts, id, size };
@@ -346,6 +350,21 @@ async function withoutEmptyAlpha(
   return { ...facts, alpha: false, emptyAlpha: true };
 }
 
+/** FFmpeg then reckons it from the first moments of a sound. */
+const GUESSED_LENGTH = /Estimating duration from bitrate/;
+
+/** Reads a sound to its end to learn its length. */
+async function withLength(facts: LocalProbe, file: string, run: JobContext['run']): Promise<LocalProbe> {
+  let duration = 0;
+  const onProgress = (seconds: number) => {
+    duration = seconds;
+  };
+  const output = ['-map', '0:a:0', '-c', 'copy', '-f', 'null', '-progress', 'pipe:2', '-'];
+  await run(['-hide_banner', ...mediaInputArgs(file), ...output], { onProgress });
+  const isRight = !duration || Math.abs(duration - facts.duration) < 0.1;
+  return isRight ? facts : { ...facts, duration, uneven: true };
+}
+
 /** FFmpeg looks for pictures by the order in which MP4 files store them, and loses some that follow where it begins. */
 async function withLead(facts: LocalProbe, file: string): Promise<LocalProbe> {
   const { video } = facts;
@@ -401,8 +420,8 @@ async function readIn<T>(path: string, look: (read: ReadBytes, size: number) => 
 }
 
 /** Browsers show high dynamic range as they like, or washed out. */
-function playsNatively({ video, audio, alpha, emptyAlpha }: LocalProbe, extension: string): boolean {
-  if (emptyAlpha) return false;
+function playsNatively({ video, audio, alpha, emptyAlpha, uneven }: LocalProbe, extension: string): boolean {
+  if (emptyAlpha || uneven) return false;
   const fits = ({ codecs, extensions }: typeof PLAYABLE_VIDEO, codec: string) =>
     codecs.split(' ').includes(codec) && extensions.split(' ').includes(extension);
   if (!video) return Boolean(audio && fits(PLAYABLE_SOUND, audio.codec));

@@ -13,6 +13,7 @@ const RECOVERY_STEPS = new Map([
     'MEDIA_UNREADABLE',
     'Write the whole file under another name and move it into its place, then run refresh-media again.',
   ],
+  ['NO_MEDIUM', 'Read in vimbrel assets list under which src the project has the file.'],
   ['MULTIPLE_EDITORS', 'Close extra editor tabs connected to this project, then retry.'],
 ]);
 const USUAL_STEPS = [

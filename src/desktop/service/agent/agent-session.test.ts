@@ -92,6 +92,14 @@ test.each([
   expect([json.ready, json.recovery?.code]).toEqual([ready, code]);
 });
 
+test('only files that are there are loaded anew', async () => {
+  const editor = await connectEditor(service, () => ({ refreshed: true }));
+  const { status, json } = await run('refresh-media', { names: ['media/a.png', 'a.png'] });
+  expect([status, json.code, json.error]).toEqual([404, 'NO_MEDIUM', 'The project has no file a.png']);
+  expect(editor.commands).toEqual([]);
+  expect((await run('refresh-media', { names: ['media/a.png'] })).json.refreshed).toBe(true);
+});
+
 test('a failed reply keeps its code, with the status of a failure', async () => {
   await connectEditor(service, () => ({
     error: 'Not loaded',

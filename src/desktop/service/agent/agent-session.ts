@@ -2,6 +2,7 @@
  * The relay between the command-line tool and the one editor of a project. It announces a command on the event stream,
  * waits for the editor's reply and gives it back with the project's context. Exports stream their output through it.
  */
+import { existsSync } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { finished } from 'node:stream/promises';
 import {
@@ -15,10 +16,12 @@ import {
 import { afterAwakeTime } from '#core/base/awake-time.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { createSerialQueue, type SerialQueue } from '#core/base/serial-queue.ts';
+import type { RenewedMedium } from '#core/desktop/project-service.ts';
 import { isExportFormat } from '#core/formats/export-formats.ts';
 import { randomHex } from '../../system/digest.ts';
 import { errorCode, errorMessage, RequestError } from '../../system/request-error.ts';
 import { JSON_TEXT_TYPE, jsonBody, PROJECT_BODY_LIMIT, sendJson } from '../http/http.ts';
+import { resolveProjectPath } from '../project-paths.ts';
 import { createAnswers } from './agent-answers.ts';
 import {
   type AgentOutput,
@@ -170,8 +173,18 @@ export function createAgentSession(host: AgentHost): AgentSide {
       const { path, error } = refused;
       return { status: 422, result: { ...failure('MEDIA_UNREADABLE', `${path}: ${error}`), renewed } };
     }
+    if (known === 'refresh-media') await checkFiles(sent.names, renewed);
     const answer = await relay(known, await completeArguments(known, sent), response);
     return renewed.length ? { ...answer, result: { ...answer.result, renewed } } : answer;
+  }
+
+  /** The editor can't tell a file that it hasn't loaded yet from none at all. */
+  async function checkFiles(names: unknown, renewed: readonly RenewedMedium[]): Promise<void> {
+    for (const name of Array.isArray(names) ? names : []) {
+      const isThere = async () => existsSync(await resolveProjectPath(host.root, name));
+      if (renewed.some(({ path }) => path === name) || (await isThere())) continue;
+      throw new RequestError(404, `The project has no file ${name}`, 'NO_MEDIUM');
+    }
   }
 
   async function cancelExports(): Promise<AgentAnswer> {

@@ -89,6 +89,15 @@ test('a sound whose decoder needs a while begins when it did', async () => {
   expect(begins).toBeLessThan(0.58);
 });
 
+test.each([
+  ['sound.aac', 'audio/aac', []],
+  ['sound.mp3', 'audio/mpeg', ['-q:a', '2', '-write_xing', '0']],
+])('a sound that does not tell its length lasts to its end: %s', async (name, type, options) => {
+  const fading = ['-f', 'lavfi', '-i', "aevalsrc='if(lt(t,3),random(0),0)':d=8"];
+  const { video } = await importMedia(await make(name, type, ...fading, ...options));
+  expect(video!.duration).toBeCloseTo(8, 0);
+});
+
 test('a file of a film in which there is only sound counts as damaged', async () => {
   const film = await make('film.mp4', 'video/mp4', ...tone);
   await expect(decode(registerMedia(film))).rejects.toSatisfy(isDamaged);

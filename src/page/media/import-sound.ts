@@ -81,17 +81,25 @@ async function isMixedAlike(bytes: Blob): Promise<boolean> {
   );
 }
 
-/** The length in seconds that the browser finds, or NaN where it can't play the bytes. */
+/** The length in seconds that the browser finds, or NaN where it can't play the bytes or tell their times. */
 async function playedLength(bytes: Blob): Promise<number> {
   const address = URL.createObjectURL(bytes);
   const audio = new Audio();
   audio.preload = 'metadata';
-  const action = () => {
-    audio.src = address;
-  };
   try {
-    await inTurn(() => waitVideo(audio, 'loadedmetadata', { action, timeout: TRIAL_MS }));
-    return audio.duration;
+    return await inTurn(async () => {
+      const load = () => {
+        audio.src = address;
+      };
+      await waitVideo(audio, 'loadedmetadata', { action: load, timeout: TRIAL_MS });
+      const { duration } = audio;
+      const seek = () => {
+        audio.currentTime = duration;
+      };
+      await waitVideo(audio, 'seeked', { action: seek, timeout: TRIAL_MS });
+      // Where the file doesn't say it, the browser reckons it from the first moments, and finds another one at its end.
+      return Math.abs(audio.duration - duration) < 0.1 ? duration : Number.NaN;
+    });
   } catch {
     return Number.NaN;
   } finally {

@@ -24,6 +24,10 @@ const NEXT = new Map([
   ['PROJECT_CLOSED', 'vimbrel open <file.vbrv>; before you repeat a change, look whether it is in place'],
   ['PROJECT_MISMATCH', READ_TARGET],
   ['TARGET_REQUIRED', READ_TARGET],
+  [
+    'ASSET_DELETION_APPROVAL_REQUIRED',
+    'keep all that the project lists in assets, then apply it again; vimbrel assets remove ID asks the person to delete one',
+  ],
   ['SYNC_FAILED', 'mend the cause that syncError names, then vimbrel save'],
   ['AMBIGUOUS_PROJECT', 'add --project <file.vbrv>, or set VIMBREL_PROJECT=<file.vbrv> for this shell'],
   ['MODE_REQUIRED', 'add --compare to look first (or --dry-run to check only)'],

@@ -3,7 +3,7 @@ import { isAudioSource, isVideoSource } from '#core/clips/playback.ts';
 import { mediaBlob } from '#core/media/media-store.ts';
 import type { Layer, Project, Rect, Size } from '#core/records/project.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
-import { loadedImage } from '../kit/loaded-image.ts';
+import { loadedImage, pictureSize } from '../kit/loaded-image.ts';
 import { inTurn } from './film-loading.ts';
 import { isReadableToItsEnd } from './kept-files.ts';
 import { mediaUrl } from './media-url.ts';
@@ -30,13 +30,14 @@ export const FIRST_PICTURE = 0.00001;
 export async function decode(source: string): Promise<DecodedMedia> {
   if (isAudioSource(source)) return { ...SOUND_SIZE };
   const file = mediaBlob(source);
-  const decoded = await decodePictures(source);
+  const decoded = await decodePictures(source, file);
   if (file) rememberTried(file);
   return decoded;
 }
 
-async function decodePictures(source: string): Promise<DecodedMedia> {
+async function decodePictures(source: string, file: Blob | null): Promise<DecodedMedia> {
   if (isVideoSource(source)) return decodeVideo(source);
+  if (file) return pictureSize(file);
   const { naturalWidth: width, naturalHeight: height } = await loadedImage(mediaUrl(source));
   return { width, height };
 }

@@ -1,7 +1,7 @@
 /** Keeps files out that would bring the page down or spoil a film, before the browser or FFmpeg opens them. */
 import { claimsTooMuch } from '#core/formats/mp4-reader.ts';
 import { t } from '#core/language/i18n.ts';
-import { loadedImage } from '../kit/loaded-image.ts';
+import { pictureSize } from '../kit/loaded-image.ts';
 import { routeOf } from './file-route.ts';
 import { byteSource } from './video-sequence.ts';
 
@@ -25,13 +25,8 @@ export async function refuseHostileFile(file: File): Promise<void> {
 export const damagedFile = ({ name }: File): Error =>
   new Error(t`${name}: 손상된 파일이라 가져올 수 없습니다.`);
 
-/** By the picture's head alone: loading doesn't decode it. */
-function pixelsOf(file: File): Promise<number> {
-  const address = URL.createObjectURL(file);
-  return loadedImage(address)
-    .then(
-      ({ naturalWidth, naturalHeight }) => naturalWidth * naturalHeight,
-      () => 0,
-    )
-    .finally(() => URL.revokeObjectURL(address));
-}
+const pixelsOf = (file: File): Promise<number> =>
+  pictureSize(file).then(
+    ({ width, height }) => width * height,
+    () => 0,
+  );

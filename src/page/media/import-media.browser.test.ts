@@ -26,6 +26,12 @@ test('a photo stays as it is, other pictures are drawn anew, drawings large enou
   const kept = await importMedia(photo);
   expect(mediaBlob(kept.src)).toBe(photo);
   expect(kept.dimensions).toEqual({ width: 32, height: 20 });
+  // Cameras write previews of any length ahead of a photo's size.
+  const preview = new Uint8Array(65_537).fill(0);
+  preview.set([0xff, 0xe2, 0xff, 0xff]);
+  const parts = [photo.slice(0, 2), preview, preview, photo.slice(2)];
+  const { dimensions: behind } = await importMedia(new File(parts, 'camera.jpg', { type: 'image/jpeg' }));
+  expect(behind).toEqual(kept.dimensions);
 
   const old = await make('old.bmp', 'image/bmp', ...picture);
   const drawn = await importMedia(old);

@@ -428,6 +428,16 @@ test('a group that both have trimmed, with all that follows, begins with what th
   expect(changedFrame(remote, savable(withChoice(project, path, times)))).toBeUndefined();
 });
 
+test('what follows two deleted clips of one time stays where it is while the person keeps those', () => {
+  const base = edited(film(), add('twin', 0, 4), add('late', 8, 10));
+  const trimmed = edited(base, trimEnd('film', 3), trimEnd('twin', 3), move('next', -1));
+  const deleted = edited(base, remove('film'), remove('twin'), move('next', -4), move('late', -4));
+  const { project, conflicts } = mergeDocuments(base, trimmed, deleted);
+  expect(changedFrame(trimmed, savable(project))).toBeUndefined();
+  const chosen = conflicts.reduce((film, { path, remote }) => withChoice(film, path, remote), project);
+  expect(['next', 'late'].map((id) => clipStart(clipOf(chosen, id)))).toEqual([0, 5]);
+});
+
 test('nobody has to choose for a deleted clip that has only followed another one whose beginning was trimmed', () => {
   const video = { start: 0, end: 4, loop: false } as VideoSettings;
   const base = edited(

@@ -83,6 +83,7 @@ export function plansOf(
     ...stepsOf(told, { frame: 1 / base.fps, isFirst }),
     leaving,
     isFirst,
+    left: new Set(gone.flatMap(({ id }) => (theirs.has(id) ? id : []))),
     kept,
     subtitles,
     trimmed,
@@ -168,7 +169,8 @@ interface Work extends Steps {
   leaving: readonly Edit[];
   /** Whether this side's work comes before the other one's. */
   isFirst: boolean;
-  /** The deleted clips on which the other side has worked. */
+  /** The deleted clips that the other side has left, and those on which it has worked. */
+  left: ReadonlySet<string>;
   kept: ReadonlySet<string>;
   /** The new ones that lie on the film, and make no room. */
   subtitles: ReadonlySet<string>;
@@ -336,7 +338,7 @@ function earlySubtitles(
 /** What was done before clips were moved. `makes` lets new ones make room, and `untrimmed` is the film before that. */
 function earlierEdits(
   { old, cuts, gone }: ToldPlaces,
-  { leaving, trims, joins, others, carried, drawn, kept, isFirst }: Work,
+  { leaving, trims, joins, others, carried, drawn, kept, left, isFirst }: Work,
   {
     closes,
     trimsFirst,
@@ -347,9 +349,17 @@ function earlierEdits(
   }: History & { makes: readonly Edit[]; untrimmed: Film },
 ): Edit[] {
   const places = byId(untrimmed);
-  const takes = gone.map((place) =>
+  // Of a film and its sound one draws what follows on all tracks.
+  const isDrawn = ({ id, start, end }: Place, earlier: Film) =>
+    closes === 'all' &&
+    left.has(id) &&
+    earlier.some((one) => left.has(one.id) && isSameDelta(one.start, start) && isSameDelta(one.end, end));
+  const takes = gone.map((place, index) =>
     take(place.id, {
-      open: closes === 'nothing' ? undefined : openAfter(place, old, places),
+      open:
+        closes === 'nothing' || isDrawn(place, gone.slice(0, index))
+          ? undefined
+          : openAfter(place, old, places),
       onAll: closes === 'all',
       isKept: kept.has(place.id),
       isFirst,

@@ -1,10 +1,12 @@
 /** What is drawn over the clips: the canvas's own handles, the box around picked clips, the frame of a group. */
 
 import { identity } from '#core/base/matrix.ts';
+import { layerBounds, selectionBounds } from '#core/clips/placement.ts';
 import { groupBounds, groupMembers } from '#core/clips/selection-geometry.ts';
 import { groupParent, isGroup } from '#core/document/group-model.ts';
 import type { FrameScene } from '#core/frame/types.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Layer } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
 import { effPlacement } from '../session/live-clips.ts';
 import { panels } from '../session/panels.ts';
@@ -121,6 +123,7 @@ function drawGroupBox(scene: FrameScene | null): void {
   if (!shown) return;
   const clips = ids.map((id) => clipById(id)!);
   const seen = clips.map((clip) => ({ ...clip, placement: effPlacement(clip) }));
+  for (const clip of seen) outlineVisible(clip);
   const { left, top, width, height } = groupBounds(seen, session.state);
   const matrix = scene ? sharedStageMatrix(clips, scene) : identity();
   Object.assign(element.style, {
@@ -132,6 +135,20 @@ function drawGroupBox(scene: FrameScene | null): void {
   const groupId = active()?.groupId;
   const whole = groupMembers(session.state.layers, groupId).length === ids.length;
   write(label, `${whole ? t('그룹') : t('선택')}${t(' · {0}개', ids.length)}`);
+}
+
+/** Its line among several goes around the visible part of its picture, as the box around all of them does. */
+function outlineVisible(clip: Layer): void {
+  const whole = layerBounds(clip, clip.placement, session.state);
+  const part = selectionBounds(clip, clip.placement, session.state);
+  const insets = [
+    (part.top - whole.top) / whole.height,
+    (whole.right - part.right) / whole.width,
+    (whole.bottom - part.bottom) / whole.height,
+    (part.left - whole.left) / whole.width,
+  ];
+  const text = insets.map((share) => `${100 * share}%`).join(' ');
+  session.views.get(clip.id)?.box.style.setProperty('--unseen', text);
 }
 
 /** Outlines the selected clip's group. As a child of that group's box it moves and turns with it. */

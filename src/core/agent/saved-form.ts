@@ -40,7 +40,7 @@ const isWhole = ({ layers = [] }: StoredProject): boolean =>
 export function inOneForm(documents: MergedSides): MergedSides {
   // Sounds lie, pause and are hidden in their own way.
   for (const document of Object.values(documents)) registerStoredMedia(document);
-  const { base, disk: written, proposal } = withPlayback(documents);
+  const { base, disk: written, proposal } = withPlayback(withClipIds(documents));
   const isBaseSaved = isSaved(base);
   const saved = !isBaseSaved ? written : isSaved(written) ? joined(base, written) : base;
   const files = knownFiles(saved);
@@ -71,6 +71,46 @@ export function inOneForm(documents: MergedSides): MergedSides {
     base: { ...before, ...(disk.assets && { assets: disk.assets }) },
     disk,
     proposal: { ...after, ...(assets.length && { assets }) },
+  };
+}
+
+/**
+ * Clips may lack an id, and are named by their place then, which changes with the clips before them. What is as in the base keeps the id that
+ * it has there, and so does what shows or lasts the same.
+ */
+function withClipIds({ base, disk, proposal }: MergedSides): MergedSides {
+  if (!base.layers || base.layers.every(({ id }) => id !== undefined)) return { base, disk, proposal };
+  const known = withEffectIds({ layers: clone(base.layers) }).layers;
+  const taken = new Set([known, disk.layers ?? [], proposal.layers ?? []].flat().map(({ id }) => id));
+  const freshId = (): string => {
+    let number = known.length + 1;
+    while (taken.has(`layer-${number}`)) number++;
+    taken.add(`layer-${number}`);
+    return `layer-${number}`;
+  };
+  const isEqual = (clip: Layer, old: Layer) => projectEqual({ ...clip, id: old.id }, old);
+  const showsSame = (clip: Layer, old: Layer) => clip.src === old.src && projectEqual(clip.text, old.text);
+  const lastsSame = (clip: Layer, old: Layer) => projectEqual(clip.timing, old.timing);
+  const withIds = (layers: readonly Layer[] = [], added: readonly Layer[] = []): Layer[] => {
+    const named = [...layers];
+    const nameLike = (others: readonly Layer[], isSame: (clip: Layer, old: Layer) => boolean) => {
+      for (const [index, clip] of named.entries()) {
+        const isFree = ({ id }: Layer) => named.every((other) => other.id !== id);
+        const old = clip.id === undefined && others.find((other) => isSame(clip, other) && isFree(other));
+        if (old) named[index] = { ...clip, id: old.id };
+      }
+    };
+    // Who sends a change again has added nothing more.
+    nameLike([...known, ...added], isEqual);
+    nameLike(known, showsSame);
+    nameLike(known, lastsSame);
+    return named.map((clip) => (clip.id === undefined ? { ...clip, id: freshId() } : clip));
+  };
+  const present = withIds(disk.layers);
+  return {
+    base: { ...base, layers: known },
+    disk: { ...disk, layers: present },
+    proposal: { ...proposal, layers: withIds(proposal.layers, present) },
   };
 }
 

@@ -136,6 +136,33 @@ test('nobody has to choose for a new text that one agent deletes and another one
   expect(project).toMatchObject({ width: 1080, layers: [{ id: 'a' }] });
 });
 
+test('agents can work at once on clips without ids', () => {
+  const text = (content: string, start: number) => ({ text: { content }, timing: { start, end: start + 3 } });
+  const [one, two, three] = [text('One', 0), text('Two', 3), text('Three', 6)] as const;
+  const [hello, late] = [text('Hello', 9), { ...three, text: { content: 'Third' } }];
+  const base = { layers: [one, two, three] } as unknown as StoredProject;
+  const patched = (operation: object) => applyPatch(base, operation).project.layers;
+  for (const [mine, theirs, wanted] of [
+    [[hello, one, two, three], [one, two, late], 'Hello 9, One 0, Two 3, Third 6'],
+    [[two, three], [one, two, late], 'Two 3, Third 6'],
+    [[one, two, three, hello], [one, two, three, text('Bye', 12)], 'One 0, Two 3, Three 6, Hello 9, Bye 12'],
+    [[one, two, three, hello], [one, two, late, hello], 'One 0, Two 3, Third 6, Hello 9'],
+    [
+      patched({ op: 'set', clip: 'layer-1', value: { text: 'First' } }),
+      patched({ op: 'move', clip: 'layer-3', by: 1 }),
+      'First 0, Two 3, Three 7',
+    ],
+  ] as const) {
+    const [disk, proposal] = [mine, theirs].map((layers) => ({ layers }) as unknown as StoredProject);
+    const sides = inOneForm({ base, disk: disk!, proposal: proposal! });
+    const { project, conflicts } = mergeFilms(sides.base, sides.disk, sides.proposal);
+    expect(conflicts).toEqual([]);
+    expect(project.layers!.map((clip) => `${clip.text!.content} ${clip.timing!.start}`).join(', ')).toBe(
+      wanted,
+    );
+  }
+});
+
 test('what plays no file names none, since the service takes only files of the project', () => {
   const group = { id: 'box', group: true, timing: { start: 0, end: 4 } };
   const short = { layers: [{ id: 'a', src: 'a.png' }] } as StoredProject;

@@ -74,6 +74,12 @@ test('every kind of clip comes back after a crash, and goes along to the page of
   await restore(again);
   expect((await contentOf(again)).content).toEqual(content);
 
+  await again.addInitScript(() => {
+    const look = () => {
+      if (document.querySelector('[data-layer-id^="demo-"]')) sessionStorage.setItem('samples', 'seen');
+    };
+    new MutationObserver(look).observe(document, { childList: true, subtree: true });
+  });
   // Names that the editor has made follow the language, there and back.
   for (const [language, answer] of [
     ['en', 'Changed the language.'],
@@ -82,6 +88,8 @@ test('every kind of clip comes back after a crash, and goes along to the page of
     await again.locator(`[data-language=${language}]`).evaluate((link: HTMLElement) => link.click());
     await says(again, answer);
   }
+  // The samples that the editor begins with would look as if the work was gone.
+  expect(await again.evaluate(() => sessionStorage.getItem('samples'))).toBeNull();
   const last = await contentOf(again);
   expect(last.content).toEqual(content);
 

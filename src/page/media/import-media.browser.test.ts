@@ -96,13 +96,23 @@ test('a sound whose decoder needs a while begins when it did', async () => {
 });
 
 test.each([
-  ['sound.aac', 'audio/aac', []],
-  ['sound.mp3', 'audio/mpeg', ['-q:a', '2', '-write_xing', '0']],
-])('a sound that does not tell its length lasts to its end: %s', async (name, type, options) => {
-  const fading = ['-f', 'lavfi', '-i', "aevalsrc='if(lt(t,3),random(0),0)':d=8"];
-  const { video } = await importMedia(await make(name, type, ...fading, ...options));
-  expect(video!.duration).toBeCloseTo(8, 0);
-});
+  ['any AAC', 'sound.aac', [], true],
+  ['an MP3 of several rates', 'sound.mp3', ['-q:a', '2', '-write_xing', '0'], true],
+  ['an MP3 that tells them', 'sound.mp3', ['-q:a', '2'], false],
+  ['an MP3 of one rate', 'sound.mp3', ['-b:a', '64k', '-write_xing', '0'], false],
+  ['the same at a low frequency', 'sound.mp3', ['-q:a', '2', '-ar', '22050', '-write_xing', '0'], true],
+])(
+  'a sound lasts to its end, and is converted only where browsers cannot tell its times: %s',
+  async (...row) => {
+    const [, name, options, isConverted] = row;
+    const fading = ['-f', 'lavfi', '-i', "aevalsrc='if(lt(t,3),random(0),0)':d=8"];
+    const type = name.endsWith('aac') ? 'audio/aac' : 'audio/mpeg';
+    const file = await make(name, type, ...fading, ...options);
+    const { src, video } = await importMedia(file);
+    expect(video!.duration).toBeCloseTo(8, 0);
+    expect(mediaBlob(src) !== file).toBe(isConverted);
+  },
+);
 
 test('a file of a film in which there is only sound counts as damaged', async () => {
   const film = await make('film.mp4', 'video/mp4', ...tone);

@@ -2,6 +2,7 @@
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { DEFAULT_CANVAS } from '#core/clips/canvas.ts';
 import { packedMediaExtension } from '#core/files/package.ts';
+import { isUneven } from '#core/formats/mpeg-sound.ts';
 import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
 import { registerMedia } from '#core/media/media-store.ts';
@@ -26,7 +27,8 @@ export async function importSound(
 ): Promise<ImportedFile> {
   const bytes = typed(file, ending);
   const duration = await playedLength(bytes);
-  const isHeardWhole = Number.isFinite(duration) && (await isMixedAlike(bytes));
+  // The browser takes an uneven one for shorter or longer than it is, and seeks to elsewhere in it.
+  const isHeardWhole = Number.isFinite(duration) && !(await isUneven(bytes)) && (await isMixedAlike(bytes));
   return isHeardWhole ? imported(bytes, duration, options) : convertSound(file, ending, options);
 }
 
@@ -81,25 +83,17 @@ async function isMixedAlike(bytes: Blob): Promise<boolean> {
   );
 }
 
-/** The length in seconds that the browser finds, or NaN where it can't play the bytes or tell their times. */
+/** The length in seconds that the browser finds, or NaN where it can't play the bytes. */
 async function playedLength(bytes: Blob): Promise<number> {
   const address = URL.createObjectURL(bytes);
   const audio = new Audio();
   audio.preload = 'metadata';
+  const action = () => {
+    audio.src = address;
+  };
   try {
-    return await inTurn(async () => {
-      const load = () => {
-        audio.src = address;
-      };
-      await waitVideo(audio, 'loadedmetadata', { action: load, timeout: TRIAL_MS });
-      const { duration } = audio;
-      const seek = () => {
-        audio.currentTime = duration;
-      };
-      await waitVideo(audio, 'seeked', { action: seek, timeout: TRIAL_MS });
-      // Where the file doesn't say it, the browser reckons it from the first moments, and finds another one at its end.
-      return Math.abs(audio.duration - duration) < 0.1 ? duration : Number.NaN;
-    });
+    await inTurn(() => waitVideo(audio, 'loadedmetadata', { action, timeout: TRIAL_MS }));
+    return audio.duration;
   } catch {
     return Number.NaN;
   } finally {

@@ -29,6 +29,7 @@ import { isAsBefore } from './told-places.ts';
 import {
   gapsIn,
   hasAdded,
+  hasPacedGroup,
   hasTrimmed,
   idsOf,
   isReordered,
@@ -100,7 +101,7 @@ function metRows(sides: Sides): Rows | undefined {
   const have = (isSo: typeof isWorkedOn, side: 1 | 2) => rows.some((row) => isSo(row, side));
   const reordered = ([1, 2] as const).filter((side) => have(isReordered, side));
   const areMet = (side: 1 | 2, other: 1 | 2) =>
-    rows.some((row) => hasAdded(row, side) && hasTrimmed(row, other));
+    rows.some((row) => (hasAdded(row, side) || hasPacedGroup(row, side)) && hasTrimmed(row, other));
   const isMet = reordered.length > 0 || areMet(1, 2) || areMet(2, 1);
   return isMet ? { rows, pairs, reordered } : undefined;
 }
@@ -208,7 +209,8 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     if (deltas.every((delta) => isSameDelta(delta, 0))) return 0;
     const isAlong = deltas.every((delta, index) => isSameDelta(delta, movedAt(was, index === 0 ? 1 : 2)));
     if (isAlong) return deltaAt(was, 0);
-    return reordered.length ? deltas.reduce((sum, delta) => sum + delta) : undefined;
+    const isTold = reordered.length > 0 || deltas.some((delta) => isSameDelta(delta, 0));
+    return isTold ? deltas.reduce((sum, delta) => sum + delta) : undefined;
   };
 
   for (const row of rows) {

@@ -1,7 +1,9 @@
 /** Clips that lie in a row on their track, one right after the other, as takes do. */
 import { listsBy } from '../base/lists-by.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { contentRate } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
 import type { Layer } from '../records/project.ts';
 import { contentEdges } from './followed-ends.ts';
 import { movedIn } from './joined-orders.ts';
@@ -102,6 +104,14 @@ export function hasAdded(row: Row, side: 1 | 2): boolean {
 export function hasTrimmed(row: Row, side: 1 | 2): boolean {
   const before = byId(row[0]);
   return row[side].some((clip) => before.has(clip.id) && isTrimmed(before.get(clip.id)!, clip));
+}
+
+/** Whether one side has given a group another speed, and has drawn what follows to its new end. */
+export function hasPacedGroup(row: Row, side: 1 | 2): boolean {
+  const before = byId(row[0]);
+  return row[side].some(
+    (clip) => isGroup(clip) && !isSameDelta(contentRate(clip), contentRate(before.get(clip.id) ?? clip)),
+  );
 }
 
 export function isTrimmed(clip: Layer, other: Layer): boolean {

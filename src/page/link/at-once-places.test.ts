@@ -86,6 +86,14 @@ testMerges([
         ],
       ],
       [
+        'make one faster, and trim its beginning',
+        [person('groupSpeed', { clip: 'take1', speed: 2 }), person('closeGap', { clip: 'take2' })],
+        [
+          agent('trimGroup', { clip: 'take1', edge: 'start', to: 0.8 }),
+          agent('moveSome', { clips: ['take1', 'take2', 'take3'], by: -0.8 }),
+        ],
+      ],
+      [
         'trim one, and put the last one first',
         [
           person('trimGroup', { clip: 'take1', edge: 'start', to: 0.8 }),

@@ -451,6 +451,14 @@ test('nobody has to choose for a deleted clip that has only followed another one
   expect(mergeDocuments(base, shorter, trimmed).conflicts).toEqual([]);
 });
 
+test('nobody has to choose for a deleted clip that has only followed a trimmed one, as the next one has, which was trimmed, too', () => {
+  const video = { start: 0, end: 4, loop: false } as VideoSettings;
+  const base = edited(film(), add('take', 7, 11, { trackId: 'main', video }));
+  const trims = [trimEnd('film', 3), move('next', -1), trimStart('take', 8), move('take', -2)];
+  const shorter = edited(base, remove('next'), move('take', -3));
+  expect(mergeDocuments(base, edited(base, ...trims), shorter).conflicts).toEqual([]);
+});
+
 test('a new group in one that the other side makes faster gets faster with that', () => {
   const base = film();
   const slower = edited(base, group('one', 'two'), groupSpeed('both', 0.5));

@@ -46,7 +46,9 @@ export function movedAlong([base, ...sides]: Sides): ReadonlySet<string> {
     const moved = side.layers.flatMap((clip) => {
       const was = before.get(clip.id);
       const delta = was && clipStart(clip) - clipStart(was);
-      return delta && isSameDelta(clipEnd(clip) - clipEnd(was), delta) ? [{ clip, was, delta }] : [];
+      // Those that are left may have been trimmed, too.
+      const isMoved = was && (left.has(was.id) || isSameDelta(clipEnd(clip) - clipEnd(was), delta!));
+      return delta && isMoved ? [{ clip, was, delta }] : [];
     });
     const others = moved.filter(({ was }) => left.has(was.id));
     const isApart = (was: Layer, clip: Layer) =>

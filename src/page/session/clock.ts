@@ -9,7 +9,7 @@ import {
 import { outputFrames } from './output-range.ts';
 import { panels } from './panels.ts';
 import { draw, scheduleDraw, syncControls } from './refresh.ts';
-import { seenFrame, session } from './session.ts';
+import { playheadTime, seenFrame, session } from './session.ts';
 
 /** The frames on which the playhead may stand. */
 export function playheadBounds(): { min: number; max: number } {
@@ -96,10 +96,13 @@ export function advance(now: number): boolean {
   return true;
 }
 
-/** Whether a picture that the preview needs is still loading. One that failed holds nothing up. */
+/** Whether a picture of the present frame is still loading. One that failed holds nothing up. */
 export function picturesLoading(): boolean {
+  const time = playheadTime();
   return session.state.layers.some((clip) => {
     if (clip.video || clip.visible === false || isAudioSource(clip.src)) return false;
+    const { start, end } = clip.timing ?? { start: 0, end: null };
+    if (time < start || (end !== null && time >= end)) return false;
     const image = session.views.get(clip.id)?.image;
     return image !== undefined && 'complete' in image && !image.complete;
   });

@@ -4,6 +4,7 @@
  */
 import { isAudioSource } from '#core/clips/playback.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
+import { mediaBlob } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { Compositor } from '../gpu/compositor.ts';
 import { type FrameSources, isLoaded } from '../gpu/frame-source.ts';
@@ -16,10 +17,28 @@ import type { StageView } from '../session/stage-view.ts';
 const MAX_JOBS = 8;
 /** Clips that start within this many seconds are prepared. */
 const AHEAD = 1;
+/** An element holds the whole file, and loading that keeps the page busy for a moment. More bytes of photos wait for the playhead. */
+const LOADED_AT_ONCE = 256 * 2 ** 20;
 
 /** While a project opens, only the pictures at the playhead load; the others follow once it is on screen. */
 export function loadPicture({ image, mediaSrc }: StageView): void {
   if ('naturalWidth' in image && !image.hasAttribute('src')) image.src = mediaSrc;
+}
+
+/** Loads the pictures of all clips, as long as there aren't hundreds of photos. */
+export function loadPictures(): void {
+  const files = new Set<string>();
+  let bytes = 0;
+  for (const clip of session.state.layers) {
+    const view = session.views.get(clip.id);
+    if (!view) continue;
+    if (isStill(clip)) {
+      if (!files.has(clip.src)) bytes += mediaBlob(clip.src)?.size ?? 0;
+      files.add(clip.src);
+      if (bytes > LOADED_AT_ONCE) continue;
+    }
+    loadPicture(view);
+  }
 }
 
 let isUploading = false;
@@ -64,6 +83,8 @@ export function uploadUpcoming(compositor: Compositor, frame: number): void {
     const start = clip.timing?.start ?? 0;
     if (start <= now || start > now + AHEAD || !isStill(clip)) continue;
     if (jobs.has(clip.id) || compositor.preloaded(clip.id)) continue;
+    const view = session.views.get(clip.id);
+    if (view) loadPicture(view);
     const image = imageOf(clip.id);
     if (image && isLoaded(image)) startJob(clip.id, image.src);
   }

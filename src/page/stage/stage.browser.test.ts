@@ -1,6 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { MP4, PNG } from '#core/document/testing.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
+import { registerMedia } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import { isElement } from '../kit/elements.ts';
 import { seekTo, setPlaying, startClock } from '../session/clock.ts';
@@ -107,10 +108,12 @@ test('many seeks in one display frame draw once', async () => {
   panels.stage = stage;
 });
 
-test('playback waits at its frame until every picture is there', async () => {
-  open(clip('a', 0, 10));
+test('playback waits at its frame until every picture of that is there', async () => {
+  open(clip('a', 0, 10), clip('later', 9, 10));
   const { image } = session.views.get('a')!;
-  Object.defineProperty(image, 'complete', { value: false, configurable: true });
+  for (const { image: loading } of session.views.values()) {
+    Object.defineProperty(loading, 'complete', { value: false, configurable: true });
+  }
   const spinner = document.getElementById('playbackLoading')!;
   startClock();
   setPlaying(true);
@@ -121,6 +124,20 @@ test('playback waits at its frame until every picture is there', async () => {
   await expect.poll(() => session.frame).toBeGreaterThan(0);
   expect(spinner.hidden).toBe(true);
   setPlaying(false);
+});
+
+test('of hundreds of photos the last ones load when the playhead comes to them', async () => {
+  const photo = await (await fetch(PNG)).blob();
+  const photos = [0, 2, 4].map((start) => {
+    const file = Object.defineProperty(photo.slice(0, photo.size, photo.type), 'size', { value: 2 ** 27 });
+    return clip(`photo-${start}`, start, start + 2, { src: registerMedia(file) });
+  });
+  open(...photos);
+  const loaded = () => photos.map(({ id }) => session.views.get(id)!.image.hasAttribute('src'));
+  expect(loaded()).toEqual([true, true, false]);
+  seekTo(150);
+  await expect.poll(loaded).toEqual([true, true, true]);
+  seekTo(0);
 });
 
 test('the stage goes on showing what it has until a photo is decoded beside it', async () => {

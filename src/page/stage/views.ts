@@ -19,7 +19,7 @@ import type { MediaElement, StageView } from '../session/stage-view.ts';
 import { status } from '../session/status.ts';
 import { resyncAfterSeek } from './draw-requests.ts';
 import { outsideNote } from './outside-note.ts';
-import { loadPicture } from './picture-uploads.ts';
+import { loadPictures } from './picture-uploads.ts';
 import { keepPictureFresh } from './playback/fresh-pictures.ts';
 import { attachProxy, queueProxies } from './playback/proxies.ts';
 import { stagePreview } from './preview.ts';
@@ -76,10 +76,6 @@ function showChildren(parent: Element, children: readonly Element[]): void {
     if (child === next) next = next.nextElementSibling;
     else parent.insertBefore(child, next);
   }
-}
-
-function loadPictures(): void {
-  for (const view of session.views.values()) loadPicture(view);
 }
 
 function element(name: 'div', className: string): HTMLDivElement {

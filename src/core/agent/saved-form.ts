@@ -40,7 +40,7 @@ const isWhole = ({ layers = [] }: StoredProject): boolean =>
 export function inOneForm(documents: MergedSides): MergedSides {
   // Sounds lie, pause and are hidden in their own way.
   for (const document of Object.values(documents)) registerStoredMedia(document);
-  const { base, disk: written, proposal } = withPlayback(withClipIds(documents));
+  const { base, disk: written, proposal } = withPlayback(withIds(documents));
   const isBaseSaved = isSaved(base);
   const saved = !isBaseSaved ? written : isSaved(written) ? joined(base, written) : base;
   const files = knownFiles(saved);
@@ -74,6 +74,16 @@ export function inOneForm(documents: MergedSides): MergedSides {
   };
 }
 
+/** Agents may leave out the ids of clips and of the effects on them. */
+function withIds(documents: MergedSides): MergedSides {
+  const { base, disk, proposal } = withClipIds(documents);
+  const named = (document: StoredProject): StoredProject => {
+    const lacksIds = document.layers?.some(({ effects }) => effects?.some(({ id }) => id === undefined));
+    return lacksIds ? withEffectIds(clone(document)) : document;
+  };
+  return { base: named(base), disk: named(disk), proposal: named(proposal) };
+}
+
 /**
  * Clips may lack an id, and are named by their place then, which changes with the clips before them. What is as in the base keeps the id that
  * it has there, and so does what shows or lasts the same.
@@ -91,7 +101,7 @@ function withClipIds({ base, disk, proposal }: MergedSides): MergedSides {
   const isEqual = (clip: Layer, old: Layer) => projectEqual({ ...clip, id: old.id }, old);
   const showsSame = (clip: Layer, old: Layer) => clip.src === old.src && projectEqual(clip.text, old.text);
   const lastsSame = (clip: Layer, old: Layer) => projectEqual(clip.timing, old.timing);
-  const withIds = (layers: readonly Layer[] = [], added: readonly Layer[] = []): Layer[] => {
+  const namedIn = (layers: readonly Layer[] = [], added: readonly Layer[] = []): Layer[] => {
     const named = [...layers];
     const nameLike = (others: readonly Layer[], isSame: (clip: Layer, old: Layer) => boolean) => {
       for (const [index, clip] of named.entries()) {
@@ -106,11 +116,11 @@ function withClipIds({ base, disk, proposal }: MergedSides): MergedSides {
     nameLike(known, lastsSame);
     return named.map((clip) => (clip.id === undefined ? { ...clip, id: freshId() } : clip));
   };
-  const present = withIds(disk.layers);
+  const present = namedIn(disk.layers);
   return {
     base: { ...base, layers: known },
     disk: { ...disk, layers: present },
-    proposal: { ...proposal, layers: withIds(proposal.layers, present) },
+    proposal: { ...proposal, layers: namedIn(proposal.layers, present) },
   };
 }
 

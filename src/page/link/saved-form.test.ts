@@ -163,6 +163,23 @@ test('agents can work at once on clips without ids', () => {
   }
 });
 
+test('agents can work at once on effects without ids', () => {
+  const effects = (strength: number) => [{ at: 0, duration: 1, effect: { preset: 'shake', strength } }];
+  const document = (strength: number) =>
+    ({
+      layers: [{ id: 'a', text: { content: 'Sea' }, effects: effects(strength) }],
+    }) as unknown as StoredProject;
+  const later = { at: 2, duration: 1, effect: { preset: 'exit' } };
+  const disk = applyPatch(document(1), { op: 'add', to: 'a', effect: later }).project;
+  const sides = inOneForm({ base: document(1), disk, proposal: document(2) });
+  const { project, conflicts } = mergeFilms(sides.base, sides.disk, sides.proposal);
+  expect(conflicts).toEqual([]);
+  expect(project.layers![0]!.effects).toMatchObject([
+    { effect: { strength: 2 } },
+    { effect: { preset: 'exit' } },
+  ]);
+});
+
 test('what plays no file names none, since the service takes only files of the project', () => {
   const group = { id: 'box', group: true, timing: { start: 0, end: 4 } };
   const short = { layers: [{ id: 'a', src: 'a.png' }] } as StoredProject;

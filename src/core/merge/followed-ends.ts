@@ -2,7 +2,7 @@
 import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { setTimes, TIMES, timesOf } from '../clips/clip-times.ts';
-import { clipEnd, clipStart } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { clipContent } from '../clips/content.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
 import { conflictAt } from '../document/project-merge.ts';
@@ -43,7 +43,9 @@ export function shareFollowing([base, local, remote]: Sides, conflicts: Conflict
   const following = new Set(films.flatMap(followersOf));
   for (const [clip, own, other] of films) {
     const followers = new Set(followersOf([clip, own, other]).map(([later]) => later));
-    const along = drawnAfter(clip, base, (later) => followers.has(later));
+    // Its sound is chosen by itself, with what follows that.
+    const isDrawn = (later: Layer) => followers.has(later) && clipTrackId(later) === clipTrackId(clip);
+    const along = drawnAfter(clip, base, isDrawn);
     const values = {
       base: timesOf(clip),
       local: timesOf(own),

@@ -428,6 +428,20 @@ test('a group that both have trimmed, with all that follows, begins with what th
   expect(changedFrame(remote, savable(withChoice(project, path, times)))).toBeUndefined();
 });
 
+test('what follows a film and its sound, which both have trimmed, goes along once with each that somebody chooses', () => {
+  const base = edited(film(), add('sound', 0, 4), add('later', 4, 7, { trackId: 'sound' }));
+  const trimmed = (by: number) => {
+    const trims = ['film', 'sound'].map((id) => trimEnd(id, 4 - by));
+    return edited(base, ...trims, ...['next', 'later'].map((id) => move(id, -by)));
+  };
+  const [local, remote] = [trimmed(1), trimmed(2)];
+  const { project, conflicts } = mergeDocuments(base, local, remote);
+  const choices = conflicts.map((conflict) => withChoice(project, conflict.path, conflict.remote));
+  expect(choices).toHaveLength(2);
+  const chosen = mergeDocuments(project, choices[0]!, choices[1]!).project;
+  expect(changedFrame(remote, savable(chosen))).toBeUndefined();
+});
+
 test('what follows two deleted clips of one time stays where it is while the person keeps those', () => {
   const base = edited(film(), add('twin', 0, 4), add('late', 8, 10));
   const trimmed = edited(base, trimEnd('film', 3), trimEnd('twin', 3), move('next', -1));

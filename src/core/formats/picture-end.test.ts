@@ -25,3 +25,11 @@ test.each([
   expect(await endsEarly(new Blob([file(bytes.length), 'more']))).toBe(false);
   for (let count = 12; count < bytes.length - 4; count++) expect(await endsEarly(file(count))).toBe(true);
 });
+
+test('a long photo that a phone has added something to', async () => {
+  const head = [0xff, 0xd8, 0xff, 0xe1, 0, 4, 0xff, 0xd9, 0xff, 0xda, 0, 3, 1];
+  const photo = (...end: number[]) =>
+    new Blob([new Uint8Array(head), new Uint8Array(100_000).fill(7), new Uint8Array(end)]);
+  expect(await endsEarly(photo())).toBe(true);
+  expect(await endsEarly(photo(0xff, 0xd9, 1, 2, 3))).toBe(false);
+});

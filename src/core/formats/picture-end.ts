@@ -2,40 +2,55 @@
 import { fileExtension } from './medium-extension.ts';
 
 const PNG_SIGNATURE = 8;
+const PNG_END = 0x49454e44;
 const JPEG_SCAN = 0xda;
 /** What closes a JPEG. */
 export const JPEG_END = new Uint8Array([0xff, 0xd9]);
-/** What closes a PNG, ahead of four more bytes. */
-const PNG_END = [0, 0, 0, 0, 0x49, 0x45, 0x4e, 0x44];
+/** Bytes in which most photos end, with what phones write behind them. */
+const TAIL = 2 ** 16;
 
 export async function endsEarly(file: Blob): Promise<boolean> {
   const format = await fileExtension(file, '');
-  if (format === 'webp') {
-    // The file tells its length after its first four letters.
-    const length = new DataView(await file.slice(4, 8).arrayBuffer());
-    return 8 + length.getUint32(0, true) > file.size;
+  if (format === 'jpg') {
+    const tail = await bytesOf(file.slice(-TAIL));
+    if (tail.length < file.size && isClosed(tail, 0)) return false;
+    const bytes = await bytesOf(file);
+    return !isClosed(bytes, scanOf(bytes));
   }
-  if (format !== 'png' && format !== 'jpg') return false;
-  // Most files are over with their picture, and needn't be read.
-  const tail = new Uint8Array(await file.slice(format === 'png' ? -12 : -2).arrayBuffer());
-  const end = format === 'png' ? PNG_END : JPEG_END;
-  if (end.every((byte, index) => byte === tail[index])) return false;
-  const view = new DataView(await file.arrayBuffer());
-  return format === 'png' ? !hasLastChunk(view) : !hasEndMarker(view);
+  if (format === 'png') {
+    const last = new DataView(await file.slice(-12).arrayBuffer());
+    const isLast = last.getUint32(0) === 0 && last.getUint32(4) === PNG_END;
+    return !isLast && !hasLastChunk(await file.arrayBuffer());
+  }
+  if (format !== 'webp') return false;
+  // The file tells its length after its first four letters.
+  const length = new DataView(await file.slice(4, 8).arrayBuffer());
+  return 8 + length.getUint32(0, true) > file.size;
 }
 
-function hasLastChunk(view: DataView): boolean {
+const bytesOf = async (file: Blob) => new Uint8Array(await file.arrayBuffer());
+
+function hasLastChunk(file: ArrayBuffer): boolean {
+  const view = new DataView(file);
   for (let at = PNG_SIGNATURE; at + 12 <= view.byteLength; at += 12 + view.getUint32(at)) {
-    if (view.getUint32(at + 4) === 0x49454e44) return true;
+    if (view.getUint32(at + 4) === PNG_END) return true;
   }
   return false;
 }
 
-/** Of the picture itself: what stands before it may hold a small one. Its own data never look like the marker. */
-function hasEndMarker(view: DataView): boolean {
-  const last = view.byteLength - 2;
+/** Where the picture itself begins. What stands before may hold a small one, with an end of its own. */
+function scanOf(bytes: Uint8Array): number {
   let at = 2;
-  while (at <= last - 2 && view.getUint8(at + 1) !== JPEG_SCAN) at += 2 + view.getUint16(at + 2);
-  while (at <= last && view.getUint16(at) !== 0xffd9) at += 1;
-  return at <= last;
+  while (at + 4 <= bytes.length && bytes[at + 1] !== JPEG_SCAN) {
+    at += 2 + (bytes[at + 2]! << 8) + bytes[at + 3]!;
+  }
+  return at;
+}
+
+/** Nothing in a picture's own data looks like its end. */
+function isClosed(bytes: Uint8Array, from: number): boolean {
+  const [mark, end] = JPEG_END;
+  let at = bytes.indexOf(mark!, from);
+  while (at >= 0 && bytes[at + 1] !== end) at = bytes.indexOf(mark!, at + 1);
+  return at >= 0;
 }

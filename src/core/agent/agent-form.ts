@@ -146,3 +146,7 @@ export function mediaFileName(src: string): string {
     return src;
   }
 }
+
+/** Packages call files and their playable copies by content; the project keeps what they were called before. */
+export const calledBefore = (file: string, name: string | undefined) =>
+  (/^[0-9a-f]{64}(-proxy)?\./.test(file) && name) || file;

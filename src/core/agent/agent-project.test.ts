@@ -3,9 +3,10 @@ import { normalizeProject } from '../document/project.ts';
 import { testClip, testProject } from '../document/testing.ts';
 import { sourcesOf } from '../files/package.ts';
 import { registerMedia, soundOf } from '../media/media-store.ts';
+import type { Project } from '../records/project.ts';
 import { mediaFileName, mediaRequests } from './agent-form.ts';
 import { expandAgentProject, textsToDraw, toAgentProject } from './agent-project.ts';
-import type { ImportedSource } from './clip-media.ts';
+import { type ImportedSource, playingFile, writeOutPlayback } from './clip-media.ts';
 import { applyPatch } from './patch.ts';
 
 const picture: ImportedSource = {
@@ -359,6 +360,13 @@ test('a clip without a name is called as its file was before a package named tha
     { media: new Map([[src, { src: 'blob:1', path: src, dimensions: { width: 4, height: 3 } }]]) },
   );
   expect(layers).toMatchObject([{ name: 'desert.jpg' }, { name: 'Own' }]);
+});
+
+test('and so is a film that an agent’s patch finds without one', () => {
+  const src = `media/${'0a'.repeat(32)}.mp4`;
+  const document = { layers: [{ id: 'film', src }], assets: [{ src, name: 'waves.mp4' }] } as Project;
+  writeOutPlayback(document, new Map([[src, playingFile(src, { duration: 2, fps: 30, hasAudio: false })]]));
+  expect(document.layers).toMatchObject([{ name: 'waves.mp4', video: { duration: 2 } }]);
 });
 
 test('a file that the library lost comes back under its name there, else under that of the clip which shows it', () => {

@@ -35,6 +35,7 @@ import {
   type AgentClip,
   type AgentProject,
   type AgentRange,
+  calledBefore,
   checkSpec,
   mediaFileName,
 } from './agent-form.ts';
@@ -269,10 +270,6 @@ function defaultName(
   const file = mediaFileName(sources.get(fileSource(src))?.path ?? src!);
   return calledBefore(file, names.get(fileSource(src!)));
 }
-
-/** Packages call files and their playable copies by content; the project keeps what they were called before. */
-const calledBefore = (file: string, name: string | undefined) =>
-  (/^[0-9a-f]{64}(-proxy)?\./.test(file) && name) || file;
 
 function textPlace(written: AgentClip, drawn: Size, canvas: Size) {
   const subtitle = normalizeText(written.text).role === 'subtitle';

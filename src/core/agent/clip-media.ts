@@ -4,10 +4,10 @@ import { MAX_SECONDS } from '../base/limits.ts';
 import { clipTiming } from '../clips/clip-times.ts';
 import { automaticName } from '../clips/names.ts';
 import { isAudioSource, partWithin, SOUND_SETTINGS } from '../clips/playback.ts';
-import type { StoredProject } from '../files/package.ts';
+import { mediaNames, type StoredProject } from '../files/package.ts';
 import { SOUND, soundOf } from '../media/media-store.ts';
 import type { Layer, Project, Size, VideoSettings } from '../records/project.ts';
-import { type AgentClip, mediaFileName } from './agent-form.ts';
+import { type AgentClip, calledBefore, mediaFileName } from './agent-form.ts';
 
 /** What importing one file gave. */
 export interface ImportedSource {
@@ -143,20 +143,25 @@ export function splitSound(clip: AgentClip, sound: ImportedSource | null): Agent
  * for a video with sound, the second clip. `clips` are those to look at. Gives the new clips' ids.
  */
 export function writeOutPlayback(
-  project: Pick<Project, 'layers'>,
+  project: StoredProject & Pick<Project, 'layers'>,
   media: ReadonlyMap<string, ImportedSource>,
   clips: readonly Layer[] = project.layers,
 ): string[] {
   const sources = createSources(media);
   const taken = new Set(project.layers.map((clip) => clip.id));
   const added: string[] = [];
+  let names: ReadonlyMap<string, string> | undefined;
+  const nameOf = (src: string) => {
+    names ??= mediaNames(project);
+    return calledBefore(mediaFileName(src), names.get(src));
+  };
   for (const clip of [...clips]) {
     const { id, src, text, video, timing } = clip;
     const medium = text ? undefined : sources.get(src);
     // Who knows the length has written out the rest too.
     if (!medium?.video || video?.duration) continue;
     const playing = clipVideo(medium.video, video);
-    const { name = mediaFileName(src), trackId = id, dimensions = medium.dimensions } = clip;
+    const { name = nameOf(src), trackId = id, dimensions = medium.dimensions } = clip;
     Object.assign(clip, { name, trackId, dimensions, video: playing, timing: clipTiming(timing, playing) });
     const sound = taken.has(soundId(id)) ? null : splitSound(clip, sources.soundOf(src));
     if (!sound) continue;

@@ -108,7 +108,7 @@ async function patchOnce(
   const before = withEffectIds(document);
   const media = await playingFiles(before, operations, project);
   registerStoredMedia(before);
-  if (before.layers) writeOutPlayback({ layers: before.layers }, media);
+  if (before.layers) writeOutPlayback({ ...before, layers: before.layers }, media);
   if (measuresClips(operations)) await fillClipSizes(before, project);
   const { project: patched, changed } = applyPatch(before, operations, media);
   const after = await withBlankPicturesStored(patched, project);

@@ -51,7 +51,7 @@ export function written(project: Project): StoredProject {
 export function measured(document: StoredProject): StoredProject {
   const copy = withEffectIds(clone(document));
   registerStoredMedia(copy);
-  writeOutPlayback({ layers: copy.layers! }, measuredFiles);
+  writeOutPlayback({ ...copy, layers: copy.layers! }, measuredFiles);
   return copy;
 }
 

@@ -31,16 +31,21 @@ export function shareFollowing([base, local, remote]: Sides, conflicts: Conflict
     return [[clip, own, other]];
   });
   const followersOf = (film: Copies) => {
-    const [end, otherEnd] = deltasOf(clipEnd, film);
-    return moved.filter((later) => {
-      const [delta, otherDelta] = deltasOf(clipStart, later);
-      const isAlong = isSameDelta(delta, end) && isSameDelta(otherDelta, otherEnd);
-      return isAlong && clipStart(later[0]) > clipEnd(film[0]) - SAME_TIME;
-    });
+    const ends = deltasOf(clipEnd, film);
+    const behind = moved.filter(([later]) => clipStart(later) > clipEnd(film[0]) - SAME_TIME);
+    const isAlong = (later: Copies) =>
+      deltasOf(clipStart, later).map((delta, index) => isSameDelta(delta, ends[index]!));
+    // Between others and the film one side may have trimmed another one.
+    const isFollowed = behind.some((later) => isAlong(later).every(Boolean));
+    return isFollowed ? behind.filter((later) => isAlong(later).some(Boolean)) : [];
   };
   const isBegun = (film: Copies) => deltasOf(clipStart, film).every((delta) => isSameDelta(delta, 0));
   const films = moved.filter((film) => isBegun(film) && isDisputed(film) && followersOf(film).length);
-  const following = new Set(films.flatMap(followersOf));
+  const following = new Map(
+    films.flatMap((film) =>
+      followersOf(film).map(([, , clip]) => [clip, clipEnd(film[1]) - clipEnd(film[2])] as const),
+    ),
+  );
   for (const [clip, own, other] of films) {
     const followers = new Set(followersOf([clip, own, other]).map(([later]) => later));
     // Its sound is chosen by itself, with what follows that.
@@ -55,7 +60,7 @@ export function shareFollowing([base, local, remote]: Sides, conflicts: Conflict
   }
   // The effects of a film, and what a group holds, belong to its content, which may begin with another second.
   const shifts = [
-    ...[...following].map(([, own, clip]) => ({ clip, delta: clipStart(own) - clipStart(clip) })),
+    ...[...following].map(([clip, delta]) => ({ clip, delta })),
     ...films.map(([, own, clip]) => ({ clip, delta: beginOf(own) - beginOf(clip) })),
   ];
   if (shifts.length) shiftClips(remote, shifts);

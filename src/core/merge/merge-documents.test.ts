@@ -442,6 +442,19 @@ test('what follows a film and its sound, which both have trimmed, goes along onc
   expect(changedFrame(remote, savable(chosen))).toBeUndefined();
 });
 
+test('what follows a film that both have trimmed stays in its row though one side has trimmed another film before it', () => {
+  const video = { start: 0, end: 4, loop: false } as VideoSettings;
+  const take = add('take', 7, 11, { trackId: 'main', video });
+  const base = edited(film(), take, add('last', 11, 13, { trackId: 'main' }));
+  const [own, other] = [
+    [trimEnd('film', 3), move('next', -1), move('take', -1), trimEnd('take', 9), move('last', -2)],
+    [trimEnd('film', 2), move('next', -2), move('take', -2), move('last', -2)],
+  ];
+  const local = edited(base, ...own!);
+  const { project } = mergeDocuments(base, local, edited(base, ...other!));
+  expect(changedFrame(local, savable(project))).toBeUndefined();
+});
+
 test('what follows two deleted clips of one time stays where it is while the person keeps those', () => {
   const base = edited(film(), add('twin', 0, 4), add('late', 8, 10));
   const trimmed = edited(base, trimEnd('film', 3), trimEnd('twin', 3), move('next', -1));

@@ -11,7 +11,7 @@ const workplace = openWorkplace();
 test('a project opens again as it was, whatever was done to it', async () => {
   const told: string[] = [];
   const { held } = await runCommands(workplace, {
-    ...{ seed: 1, projects: [workplace.firstProject], commands: 12, hasty: true },
+    ...{ seed: 1, projects: workplace.projects.slice(0, 1), commands: 7, hasty: true },
     mayGoOn: (rounds) => rounds < 1,
     report: (line) => told.push(line),
   });

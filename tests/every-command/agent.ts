@@ -127,7 +127,8 @@ export async function tellAnyCommand(
     (name): Step => ({ way: 'tell', on: 'agent', name, general: name, seed }),
   );
   coverage.see(steps, []);
-  const step = coverage.pick(steps)!;
+  // The person draws from the other source meanwhile.
+  const step = coverage.pick(steps, randomSource(seed))!;
   coverage.used(step);
   command.push(step);
   await known.get(step.name)!();

@@ -18,6 +18,7 @@ import type { Command } from './command.ts';
 import { demandSame, followErrors, type Tool } from './content.ts';
 import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
+import { dockPanels } from './person.ts';
 import type { Outcome, Round, Work } from './round.ts';
 import { followSteps, goToEnd, keepsHistory, press } from './undoing.ts';
 
@@ -29,6 +30,25 @@ const started = async (page: Page) => {
 
 /** Few pixels, since they are drawn without a GPU. */
 const VIEW = { viewport: { width: 1440, height: 1200 }, deviceScaleFactor: 0.3 };
+
+/** Opens a package in a browser of its own, and gives what the web editor saves of it. */
+export async function savedInBrowser(editor: EditorSite, file: string): Promise<object> {
+  const context = await editor.newContext({ locale: 'en-US', ...VIEW });
+  try {
+    const page = await editor.open({ before, started }, context);
+    await page.setInputFiles('#load', file);
+    const said = await page.waitForFunction(() => {
+      const words = document.getElementById('status')!.textContent;
+      return /^Opened|n.t |failed|error|damaged|need/i.test(words) && words;
+    });
+    const words = String(await said.jsonValue());
+    if (!words.startsWith('Opened')) throw new Error(`the web editor does not open its copy: ${words}`);
+    return (await contentOf(page)).content;
+  } finally {
+    await context.close();
+  }
+}
+
 const FRAMES = [6, 27, 51];
 
 async function kept(page: Page) {
@@ -119,11 +139,15 @@ export async function playInBrowser(
       return (await contentOf(page)).content;
     };
     const demandUndone = ending === 'undone' && (await followSteps(page, { document, shown: document }));
-    for await (const command of work({ page, pages: () => context.pages(), imports }, null)) {
+    const windows = { page, pages: () => context.pages(), imports };
+    for await (const command of work(windows, null)) {
       commands.push(command);
       await demandSense();
-      if (demandUndone) await demandUndone();
+      if (!demandUndone) continue;
+      await dockPanels(windows);
+      await demandUndone();
     }
+    await dockPanels(windows);
     await page.keyboard.press('Escape');
     await hasSaved(page);
     const inFolder = isFolder && (await savedIntoFolder(page));

@@ -12,17 +12,25 @@ export type Way =
   /** Files of the disk, dropped here. */
   | 'drop film'
   | 'drop files'
+  | 'drop project'
   /** Dragged a little: onwards, back, down or up. */
   | 'drag'
   | 'drag back'
   | 'drag down'
   | 'drag up'
+  /** Across other clips and tracks. */
+  | 'drag far'
+  | 'drag far back'
+  | 'drag far down'
+  | 'drag far up'
   /** Onwards, with a key held. */
   | 'drag with Alt'
   | 'drag with Shift'
+  /** Held for a while, in which others may change the project. */
+  | 'drag slowly'
   /** Given up before the hand is off. */
   | 'drag with Escape'
-  /** A key, where a clip has the focus. */
+  /** A key, where a clip or an effect has the focus. */
   | 'press'
   /** The next entry of a list. */
   | 'choose'
@@ -32,6 +40,8 @@ export type Way =
   | 'highest'
   | 'lowest'
   | 'fill'
+  /** Several lines on the stage, of which a part is selected in the end. */
+  | 'type'
   /** An agent runs the tool. */
   | 'tell';
 

@@ -132,6 +132,8 @@ function differences(one: unknown, other: unknown, path: string[] = []): string[
   // The editor measures what an agent has replaced, also by the same file.
   const isFree =
     (field === 'dimensions' && (one === undefined || other === undefined)) ||
+    // Whoever places an asset decides how it plays.
+    (field === 'oneShot' && path[0] === 'assets') ||
     (one === undefined && isOfScene(other));
   if (withoutFolder(one) === withoutFolder(other) || isFree) return [];
   const [before, after] = [one, other].map((value) => String(JSON.stringify(value)).slice(0, 50));
@@ -145,6 +147,14 @@ export function withoutReturned(before: StoredProject | undefined, after: Stored
   const assets = after.assets?.filter(({ src }) => listed.has(src) || !used.has(fileSource(src)));
   return { ...after, ...(assets && { assets }) };
 }
+
+/** Leaves out pictures that everybody draws anew. The application doesn't save them, and names a project after its file. */
+export const withoutDrawn = ({ name: _, ...content }: { name?: string }): object =>
+  JSON.parse(
+    JSON.stringify(content, function (this: { text?: object }, key, value) {
+      return key === 'poster' || (key === 'src' && this.text) ? undefined : value;
+    }),
+  );
 
 export function demandSame(what: string, one: unknown, other: unknown): void {
   const found = differences(one, other);

@@ -18,10 +18,14 @@ interface Known {
 export function createCoverage(random: RandomSource) {
   const known = new Map<string, Known>();
   const usesOf = (step: Step) => known.get(kindOf(step))?.uses ?? 0;
-  function least<Item>(items: readonly Item[], rank: (item: Item) => number): Item | undefined {
+  function least<Item>(
+    items: readonly Item[],
+    rank: (item: Item) => number,
+    chance = random,
+  ): Item | undefined {
     const ranks = items.map(rank);
     const lowest = Math.min(...ranks);
-    return random.pick(items.filter((_, index) => ranks[index] === lowest));
+    return chance.pick(items.filter((_, index) => ranks[index] === lowest));
   }
   const untried = () => [...known].filter(([, { held }]) => !held).map(([kind]) => kind);
 
@@ -36,9 +40,9 @@ export function createCoverage(random: RandomSource) {
       }
     },
     /** One of the least used: of all, or first of all kinds of things, so that the many controls hide nothing. */
-    pick(steps: readonly Step[]): Step | undefined {
-      const on = random.pick([...new Set(steps.map((step) => step.on))]);
-      return least(random.chance(0.5) ? steps : steps.filter((step) => step.on === on), usesOf);
+    pick(steps: readonly Step[], chance = random): Step | undefined {
+      const on = chance.pick([...new Set(steps.map((step) => step.on))]);
+      return least(chance.chance(0.5) ? steps : steps.filter((step) => step.on === on), usesOf, chance);
     },
     /** The way to one of the least used of all that were ever seen, with itself at the end. */
     goal(mostly?: string): Command {

@@ -1,10 +1,7 @@
 /** What the commands are tried on: clips of every kind with effects, a transition, a sprite, a scene and a marker. */
-import { join } from 'node:path';
 import type { AgentClip, AgentProject } from '#core/agent/agent-form.ts';
 import type { PresetId } from '#core/records/effects.ts';
-import { packFolder } from '#desktop/service/packages/packing.ts';
-import type { createWorkshop } from '#desktop/service/testing/served-project.ts';
-import { everyClip } from '../support/every-clip.ts';
+import type { everyClip } from '../support/every-clip.ts';
 
 const scene = { id: 'scene', name: 'The scene', start: 0, end: 2 };
 
@@ -113,18 +110,8 @@ function chapter(clips: readonly Partial<AgentClip>[], index: number): Partial<A
   });
 }
 
-export interface FirstProject {
-  file: string;
-  /** The same as a folder. */
-  folder: string;
-}
-
 /** A film with more chapters has so many times the clips. */
-export async function firstProject(
-  workshop: ReturnType<typeof createWorkshop>,
-  chapters = 1,
-): Promise<FirstProject> {
-  const files = everyClip();
+export function firstProject(files: ReturnType<typeof everyClip>, chapters = 1): AgentProject {
   const document = files['project.vimbrel'] as AgentProject;
   const actions = [{ id: 'walk', name: 'Walk', from: 0, to: 3 }];
   const sprite = { columns: 4, rows: 2, count: 8, fps: 8, actions };
@@ -144,7 +131,7 @@ export async function firstProject(
       transitionIn: { from: 'picture', type: 'dissolve' },
     },
   ];
-  const project = {
+  return {
     ...document,
     ...{
       layers: Array.from({ length: chapters }, (_, index) =>
@@ -154,8 +141,4 @@ export async function firstProject(
     ...{ scenes: [scene], durationInFrames: 150 * chapters, output: { start: 0, end: 3 } },
     markers: [{ id: 'marker', name: 'The marker', time: 1 }],
   };
-  const file = join(workshop.folder, `First ${chapters}.vbrv`);
-  const folder = workshop.write({ ...files, 'project.vimbrel': project }, `first-${chapters}`);
-  await packFolder(folder, file, { contentAddressed: true });
-  return { file, folder };
 }

@@ -9,7 +9,8 @@ import { filmFolder, testPicture, testTone } from '../support/films.ts';
 const FONT = '@fontsource/black-han-sans/files/black-han-sans-latin-400-normal.woff2';
 const DRAWING = '<path fill="#38a" d="M3 3h18v9L12 21Z"/>';
 const WORDS = '1\n00:00:00,200 --> 00:00:01,000\nFirst\n\n2\n00:00:01,000 --> 00:00:02,000\nSecond\n';
-const COLORS = 'LUT_3D_SIZE 2\n0 0 0\n1 0 0\n0 .9 0\n1 .9 0\n0 0 .8\n1 0 .8\n0 .9 .8\n1 .9 .8\n';
+/** A colour table. */
+export const COLORS = 'LUT_3D_SIZE 2\n0 0 0\n1 0 0\n0 .9 0\n1 .9 0\n0 0 .8\n1 0 .8\n0 .9 .8\n1 .9 .8\n';
 
 /** Gives the path of their folder. */
 export function writeImports({ write }: ReturnType<typeof createWorkshop>): string {
@@ -21,8 +22,12 @@ export function writeImports({ write }: ReturnType<typeof createWorkshop>): stri
     films.ffmpeg('-i', 'lying.mp4', '-c', 'copy', '-metadata:s:v', 'rotate=90', 'film.mp4');
     films.ffmpeg(...testTone(1), 'tone.wav');
     films.ffmpeg(...pictures, '-frames:v', '1', 'picture.png');
+    films.ffmpeg(...pictures, 'moving.gif');
+    // The editor plays a copy of it.
+    films.ffmpeg(...pictures, '-vf', 'format=rgba,colorkey=red', '-c:v', 'qtrle', 'clear.mov');
+    const made = ['film.mp4', 'tone.wav', 'picture.png', 'moving.gif', 'clear.mov'];
     const files = {
-      ...Object.fromEntries(['film.mp4', 'tone.wav', 'picture.png'].map((name) => [name, films.read(name)])),
+      ...Object.fromEntries(made.map((name) => [name, films.read(name)])),
       'drawing.svg': `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24">${DRAWING}</svg>`,
       'words.srt': WORDS,
       'colors.cube': COLORS,
@@ -34,7 +39,12 @@ export function writeImports({ write }: ReturnType<typeof createWorkshop>): stri
   }
 }
 
-const TYPES: Record<string, string> = { '.png': 'image/', '.mp4': 'video/', '.wav': 'audio/' };
+const TYPES: Record<string, string> = {
+  '.png': 'image/',
+  '.gif': 'image/',
+  '.mp4': 'video/',
+  '.wav': 'audio/',
+};
 
 /** Gives as many files of the folder as the editor takes, or the folder itself. */
 export async function chooseFiles(chooser: FileChooser, folder: string): Promise<void> {

@@ -34,11 +34,8 @@ test.skipIf(REPEAT)(`seed ${SEED}, for ${MINUTES} minutes`, async () => {
   const { found, tried, held, faults, untried } = await runCommands(workplace, {
     ...{
       seed: Number(SEED),
-      projects: [
-        workplace.firstProject,
-        workplace.firstFolder,
-        ...(CHAPTERS ? [] : await workplace.fromTemplates()),
-      ],
+      projects: workplace.projects,
+      others: CHAPTERS ? [] : await workplace.fromTemplates(),
       // Opening takes as long as dozens of commands.
       commands: 60,
       ...{ keep: KEEP, mostly: MOSTLY, ending: ENDING as Ending | undefined },

@@ -7,18 +7,27 @@ import type { Step, Way } from './command.ts';
  */
 export type Choice = 'any' | 'tab' | 'clip' | 'more clips' | 'time' | 'menu' | 'dialog';
 
+export interface Place {
+  x: number;
+  y: number;
+  /** The name of the window that a panel stands in by itself, else nothing. */
+  panel: string;
+}
+
 export interface PageCommands {
   list(choice: Choice): Step[];
   /** What leads to the clips, effects and tabs that are chosen now. */
   chosen(): Step[];
   /** Where the step of the last list is to be pressed; null when it is out of reach. */
-  place(index: number): { x: number; y: number } | null;
+  place(index: number): Place | null;
   /** Does steps of the last list without mouse and keyboard, which take ten times as long. */
   change(indexes: readonly number[]): void;
   /** What lies over the editor and waits for an answer. */
   open(): 'menu' | 'dialog' | null;
-  /** Presses the main button of a dialog, unless that has not helped, and tells what is still to do. */
-  answer(hasTried: boolean): 'type' | 'leave' | 'look again' | null;
+  /** Presses the main button of a dialog, unless that has not helped, and tells what is still to do, and in which window. */
+  answer(hasTried: boolean): { todo: 'type' | 'leave' | 'look again'; panel: string } | null;
+  /** Gives the focus to the clip or effect that is selected, and tells in which window that is. */
+  focusSelected(): string;
   /** The state of the shown controls that the editor remembers for the person, whatever the project. */
   settings(): Record<string, string>;
 }
@@ -56,6 +65,9 @@ export function findCommands(): void {
     pen: '.freehand-drawing #canvas',
   };
   const grips = { grip: '.track-drag-handle' };
+  const typed = { words: '[contenteditable=true]' };
+  /** Browsers open windows only for a hand. */
+  const doors = { panel: '.panel-window-action' };
   /** Points that also have a menu, or do something when they are pressed. */
   const points = {
     divider: '[role=separator]',
@@ -67,11 +79,18 @@ export function findCommands(): void {
   const usedWays: [selectors: Record<string, string>, Way[]][] = [
     [things, ['right-click']],
     [{ asset }, ['double-click', 'drop', 'drop first', 'drop on stage']],
-    [{ row, shelf, canvas }, ['drop film', 'drop files']],
+    [{ row, shelf, canvas }, ['drop film', 'drop files', 'drop project']],
     [{ clip, effect, scene, marker }, ['drag', 'drag back', 'drag down', 'double-click']],
     [{ canvas, 'stage clip': placed }, ['click', 'double-click', 'drag']],
-    [{ clip, effect, 'stage clip': placed }, ['drag with Alt', 'drag with Shift', 'drag with Escape']],
+    [{ clip, effect, scene }, ['drag far', 'drag far back', 'drag far down']],
+    [{ clip, effect }, ['drag far up']],
+    [
+      { clip, effect, 'stage clip': placed },
+      ['drag slowly', 'drag with Alt', 'drag with Shift', 'drag with Escape'],
+    ],
     [grips, ['drag down', 'drag up']],
+    [typed, ['type']],
+    [doors, ['click']],
     [handles, ['drag', 'drag back']],
     [points, ['drag', 'drag back', 'click', 'double-click', 'right-click']],
   ];
@@ -95,11 +114,11 @@ export function findCommands(): void {
   const otherwise = [
     '[role=tab], .timeline-bar, .scene-bar, [data-asset-key], [data-menu=help], dialog *, [role=menu] *',
     '#render, #save, #saveOptions, #undo, #redo, #openHistory, #themeToggle, #aiButton, #exportStart',
-    ...[handles, grips, points].flatMap((selectors) => Object.values(selectors)),
+    ...[handles, grips, points, doors].flatMap((selectors) => Object.values(selectors)),
   ].join();
   const leadsAway = new RegExp(
-    '^(Open\\b(?! the group)|Start window|Settings|Undo|Redo|Export( used.*)?$|Save (VBRV|a copy)|Convert|Copy for AI|' +
-      'AI search|Auto|Edit by script|Restore|Cancel|Close$|Home$|Full ?screen|Play\\b|Pause)|window$|new project|日本語|한국어',
+    '^(Open\\b(?! the group| this panel)|Start window|Settings|Undo|Redo|Export( used.*)?$|Save (VBRV|a copy)|Convert|Copy for AI|' +
+      'AI search|Auto|Edit by script|Restore|Cancel|Close$|Home$|Full ?screen|Play\\b|Pause)|new project|日本語|한국어',
     'i',
   );
 
@@ -109,7 +128,19 @@ export function findCommands(): void {
 
   type Found = [Way, on: string, HTMLElement];
   let found: Found[] = [];
-  const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
+  /** The editor's, and those of panels that were moved out of it. */
+  const windows = new Set<Window>([window]);
+  const open = window.open.bind(window);
+  window.open = (...how) => {
+    const opened = open(...how);
+    if (opened) windows.add(opened);
+    return opened;
+  };
+  const documents = () => [...windows].filter(({ closed }) => !closed).map((one) => one.document);
+  const all = (selector: string) =>
+    documents().flatMap((one) => [...one.querySelectorAll<HTMLElement>(selector)]);
+  const panelOf = ({ ownerDocument: { defaultView } }: Element) =>
+    defaultView === window ? '' : defaultView!.name;
   const isShown = (element: Element) =>
     element.checkVisibility({ visibilityProperty: true }) &&
     !element.matches(':disabled, [aria-disabled=true]');
@@ -160,7 +191,7 @@ export function findCommands(): void {
     }
     // The same tab leads to other settings of another kind of clip.
     if (element.matches(`${areas.settings} [role=tab]`)) {
-      const clip = document.querySelector<HTMLElement>(`${things.clip}[aria-pressed=true]`);
+      const [clip] = all(`${things.clip}[aria-pressed=true]`);
       return `${wordsOf(element)} of ${clip ? withMedia('clip', clip) : 'nothing'}`;
     }
     // A clip may be called as an effect or a shape is, which the library adds.
@@ -265,7 +296,8 @@ export function findCommands(): void {
       element.scrollIntoView({ block: 'center', inline: 'nearest', behavior: 'instant' });
       const { left, top, width, height } = element.getBoundingClientRect();
       const from = Math.max(left, 0);
-      const to = Math.min(left + width, innerWidth);
+      const page = element.ownerDocument;
+      const to = Math.min(left + width, page.defaultView!.innerWidth);
       const shares = [
         [0.5, 0.5],
         [0.3, 0.5],
@@ -275,7 +307,7 @@ export function findCommands(): void {
         [0.1, 0.2],
       ] as const;
       const points = shares.map(([x, y]) => ({ x: from + (to - from) * x, y: top + height * y }));
-      const hits = points.map(({ x, y }) => document.elementFromPoint(x, y));
+      const hits = points.map(({ x, y }) => page.elementFromPoint(x, y));
       const within = hits.findIndex(
         (hit) =>
           element.contains(hit) ||
@@ -284,7 +316,8 @@ export function findCommands(): void {
           (element.matches(choices.time) && hit?.matches('.timeline-ruler')),
       );
       // What lies in a list has a menu of its own.
-      return points[hits.indexOf(element)] ?? points[within] ?? null;
+      const point = points[hits.indexOf(element)] ?? points[within];
+      return point ? { ...point, panel: panelOf(element) } : null;
     },
     change(indexes) {
       for (const [way, , element] of indexes.map((index) => found[index]!)) {
@@ -301,18 +334,28 @@ export function findCommands(): void {
     },
     open() {
       if (all('[role=menu]').some(isShown)) return 'menu';
-      return document.querySelector('dialog:modal') && 'dialog';
+      return all('dialog:modal').length ? 'dialog' : null;
     },
     answer(hasTried) {
-      const field = document.activeElement;
-      if (field?.matches('input[type=text], input:not([type]), textarea, [contenteditable]')) return 'type';
+      const named = 'input[type=text], input:not([type]), textarea';
+      const field = documents().find(({ activeElement }) => activeElement?.matches(named))?.activeElement;
+      if (field) return { todo: 'type', panel: panelOf(field) };
       const buttons = all('dialog:modal button:enabled');
       const main =
         buttons.find((button) => button.matches('.main')) ??
         buttons.find((button) => !/cancel|close/i.test(button.textContent));
-      if (hasTried || !main) return commands.open() && 'leave';
-      main.click();
-      return 'look again';
+      if (!hasTried && main) {
+        main.click();
+        return { todo: 'look again', panel: '' };
+      }
+      const left = all(`[role=menu], dialog:modal, ${typed.words}`).find(isShown);
+      return left ? { todo: 'leave', panel: panelOf(left) } : null;
+    },
+    focusSelected() {
+      // An effect comes with its clip.
+      const selected = all('.timeline-bar[aria-pressed=true]').findLast(isShown);
+      selected?.focus();
+      return selected ? panelOf(selected) : '';
     },
     settings() {
       const states = all(remembered)
@@ -323,9 +366,7 @@ export function findCommands(): void {
           return [element.id || nameOf(element), [ariaPressed ?? ariaSelected, checked, value].join(' ')];
         });
       const sizes = ['library', 'settings', 'timeline'].map((name): [string, string] => {
-        const { width, height } = document
-          .querySelector(areas[name as keyof typeof areas])!
-          .getBoundingClientRect();
+        const { width, height } = all(areas[name as keyof typeof areas])[0]!.getBoundingClientRect();
         return [`size of ${name}`, `${Math.round(width)} × ${Math.round(height)}`];
       });
       // The desktop keeps whether it is dark, and shows it as the system's choice.

@@ -30,9 +30,21 @@ const WAYS: Partial<Record<Way, readonly [number, number]>> = {
   'drag back': [-45, -12],
   'drag down': [8, 50],
   'drag up': [8, -50],
+  'drag far': [260, 12],
+  'drag far back': [-260, -12],
+  'drag far down': [8, 180],
+  'drag far up': [8, -180],
+  'drag slowly': [60, 30],
   'drag with Alt': [45, 12],
   'drag with Shift': [45, 12],
   'drag with Escape': [45, 12],
+};
+
+/** The names of the files that are dropped. */
+const DROPPED: Partial<Record<Way, RegExp>> = {
+  'drop film': /^film\.mp4$/,
+  'drop files': /(?<!\.vbrv)$/,
+  'drop project': /\.vbrv$/,
 };
 
 const KEYS = [
@@ -67,17 +79,35 @@ async function list(page: Page, choice: Choice): Promise<Step[]> {
   return choice === 'any' ? [...steps, ...KEYS] : steps;
 }
 
+/** Panels have a document without an address when they stand in windows of their own. */
+const panelWindows = ({ page, pages }: Windows) =>
+  pages().filter((other) => other !== page && other.url() === 'about:blank');
+
+/** The window that a panel stands in by itself, or the editor's. */
+async function windowCalled(windows: Windows, panel: string): Promise<Page> {
+  for (const other of panel ? panelWindows(windows) : []) {
+    if ((await other.evaluate(() => window.name)) === panel) return other;
+  }
+  return windows.page;
+}
+
+/** Puts all panels back in their places. */
+export async function dockPanels(windows: Windows): Promise<void> {
+  for (const panel of panelWindows(windows)) await panel.close();
+}
+
 /** False when something else lies over it. */
-async function press({ page, imports }: Windows, { way, on, name }: Step, index: number): Promise<boolean> {
+async function press(windows: Windows, { way, on, name }: Step, index: number): Promise<boolean> {
+  const { imports } = windows;
   if (way === 'press') {
-    const selected = page.locator('.layer-range[aria-pressed=true]').first();
-    if (await selected.isVisible()) await selected.focus();
-    await page.keyboard.press(name);
+    const panel = await windows.page.evaluate(() => window.commands.focusSelected());
+    await (await windowCalled(windows, panel)).keyboard.press(name);
     await wait(120);
     return true;
   }
-  const place = await page.evaluate((which) => window.commands.place(which), index);
+  const place = await windows.page.evaluate((which) => window.commands.place(which), index);
   if (!place) return false;
+  const page = await windowCalled(windows, place.panel);
   const { mouse, keyboard } = page;
   const { x, y } = place;
   if (way === 'choose') return true;
@@ -88,14 +118,20 @@ async function press({ page, imports }: Windows, { way, on, name }: Step, index:
     await mouse.move(x, y);
     await mouse.down();
     await mouse.move(x + pull[0], y + pull[1], { steps: 4 });
+    if (way === 'drag slowly') await wait(1200);
     if (way === 'drag with Escape') await keyboard.press('Escape');
     await mouse.up();
     if (held) await keyboard.up(held);
-  } else if (way === 'drop film' || way === 'drop files') {
-    const names = way === 'drop film' ? ['film.mp4'] : readdirSync(imports);
-    const paths = names.map((file) => join(imports, file));
-    await dropFiles(page, place, paths);
+  } else if (way in DROPPED) {
+    const names = readdirSync(imports).filter((name) => DROPPED[way]!.test(name));
+    await dropFiles(
+      page,
+      place,
+      names.map((name) => join(imports, name)),
+    );
   } else if (way === 'drop' || way === 'drop first' || way === 'drop on stage') {
+    // No mouse of a test leaves its window.
+    if (place.panel) return false;
     await dropAsset(page, place, way, /audio/.test(on) ? 'audio' : 'media');
   } else {
     if (way === 'control-click') await keyboard.down('Control');
@@ -106,6 +142,7 @@ async function press({ page, imports }: Windows, { way, on, name }: Step, index:
   if (way === 'raise') await keyboard.press('ArrowUp');
   if (way === 'highest' || way === 'lowest') await setFarthest(page, way);
   if (way === 'fill') await write(page, 'Name');
+  if (way === 'type') await typeLines(page);
   await wait(120);
   return true;
 }
@@ -145,6 +182,16 @@ async function write({ keyboard }: Page, text: string): Promise<void> {
   await keyboard.insertText(text);
 }
 
+/** What is pressed next changes the last word. */
+async function typeLines({ keyboard }: Page): Promise<void> {
+  await keyboard.press('ArrowRight');
+  await keyboard.insertText('One 👩‍🚀 two');
+  await keyboard.press('Control+b');
+  await keyboard.press('Enter');
+  await keyboard.insertText('three 4');
+  await keyboard.press('Control+Shift+ArrowLeft');
+}
+
 /** Many fields tell their limits. The others take what is typed as far as they can. */
 async function setFarthest(page: Page, way: 'highest' | 'lowest'): Promise<void> {
   const { type, min, max } = await page.evaluate(() => {
@@ -159,10 +206,12 @@ async function setFarthest(page: Page, way: 'highest' | 'lowest'): Promise<void>
 }
 
 /** Ends what a command has begun: names are typed, questions answered, other windows closed. */
-async function finish({ page, pages }: Windows): Promise<void> {
+async function finish(windows: Windows): Promise<void> {
+  const { page, pages } = windows;
   for (let tries = 0; tries < 6; tries++) {
     await wait(tries ? 250 : 50);
-    for (const window of pages().filter((other) => other !== page)) {
+    const panels = panelWindows(windows);
+    for (const window of pages().filter((other) => other !== page && !panels.includes(other))) {
       const isQuestion = window.url().includes('/dialog/');
       const answered = isQuestion
         ? window.locator('button.main:enabled').click({ timeout: 2000 })
@@ -172,11 +221,12 @@ async function finish({ page, pages }: Windows): Promise<void> {
     }
     const left = await page.evaluate((hasTried) => window.commands.answer(hasTried), tries > 2);
     if (!left) return;
-    if (left === 'leave') await page.keyboard.press('Escape');
-    if (left === 'type') {
-      await write(page, `Name ${tries}`);
-      await page.keyboard.press('Enter');
-      await page.evaluate(() => (document.activeElement as HTMLElement | null)?.blur());
+    const own = await windowCalled(windows, left.panel);
+    if (left.todo === 'leave') await own.keyboard.press('Escape');
+    if (left.todo === 'type') {
+      await write(own, `Name ${tries}`);
+      await own.keyboard.press('Enter');
+      await own.evaluate(() => (document.activeElement as HTMLElement | null)?.blur());
     }
   }
 }
@@ -224,10 +274,10 @@ async function follow(take: Take, goal: Command, random: RandomSource): Promise<
 
 /** Uses anything, with some clip or several. */
 async function roam(take: Take, { random, coverage }: Chooser): Promise<void> {
-  const selected = random.chance(0.9) && (await take('clip', coverage.pick));
+  const selected = random.chance(0.9) && (await take('clip', (steps) => coverage.pick(steps)));
   // The settings of an effect are shown at once.
   const tabs = selected && /^effect/.test(selected.on) ? 0 : 2;
-  for (let level = 0; level < tabs; level++) await take('tab', coverage.pick);
+  for (let level = 0; level < tabs; level++) await take('tab', (steps) => coverage.pick(steps));
   const other = random.chance(0.3) && (await take('more clips', random.pick));
   // Several clips have a menu of their own.
   const ofSelected = ({ way, name }: Step) => !other || (way === 'right-click' && name === other.name);
@@ -278,8 +328,9 @@ export async function useAnyCommand(windows: Windows, chooser: Chooser, command:
   if (random.chance(0.75)) await follow(take, coverage.goal(mostly), random);
   if (!command.length) await roam(take, chooser);
   const part = command.find((step) => choiceOf(step) === 'any')?.on ?? 'settings';
+  const hasWords = () => command.some(({ on }) => on === 'words');
   const isNear = (step: Step) =>
-    (step.on === part || step.on === 'pen') &&
+    (step.on === part || step.on === 'pen' || step.on === 'words') &&
     !AT_ONCE_WAYS.includes(step.way) &&
     coverage.isNew(step) &&
     !like(command, step).length;
@@ -291,7 +342,7 @@ export async function useAnyCommand(windows: Windows, chooser: Chooser, command:
     }
   }
   await goOn();
-  await useMore(page, coverage, { part, command });
+  await useMore(page, coverage, { part: hasWords() ? 'settings' : part, command });
   // The last of them may have opened a dialog.
   await goOn();
   await finish(windows);

@@ -1,8 +1,9 @@
 /** Commands, then the project is closed, opened again and compared. */
-import { cpSync, existsSync, mkdirSync, rmSync, statSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright';
 import type { StoredProject } from '#core/files/package.ts';
+import { packedContent } from '../support/browser-disk.ts';
 import type { builtApplication, MainProcess } from '../support/main-process.ts';
 import { type AgentSeat, repeatTold, tellAnyCommand } from './agent.ts';
 import type { Command, Step } from './command.ts';
@@ -16,6 +17,7 @@ import {
   isSoonExported,
   savedDocument,
   shownContent,
+  withoutDrawn,
   withoutReturned,
 } from './content.ts';
 import { chooseFiles } from './imports.ts';
@@ -23,6 +25,7 @@ import { findCommands } from './page-commands.ts';
 import {
   type Chooser,
   decideConflicts,
+  dockPanels,
   lookAround,
   repeatCommand,
   useAnyCommand,
@@ -43,8 +46,8 @@ export interface Workplace {
   application: ReturnType<typeof builtApplication>;
   /** A folder of files to import. */
   imports: string;
-  /** Opens a package in the web editor, and gives what that says in the end. */
-  openInBrowser(file: string): Promise<string>;
+  /** Opens a package in the web editor, and gives what that saves of it. */
+  savedInBrowser(file: string): Promise<object>;
   play(round: Round, work: Work): Promise<Outcome>;
   /** How the name of what comes of a project ends: a folder has no ending, and the web editor gives packages. */
   typeAfter(project: string): string;
@@ -98,19 +101,32 @@ interface Player extends Chooser {
   trace(command: Command, said: string): void;
 }
 
-/** New commands, of which some are an agent's. */
+/** Lets two work at once, and waits for both, also when one of them fails. */
+async function together(...works: Promise<void>[]): Promise<void> {
+  const failed = (await Promise.allSettled(works)).find(({ status }) => status === 'rejected');
+  if (failed) throw (failed as PromiseRejectedResult).reason;
+}
+
+/** New commands, of which some are an agent's, and some what both do at the same time. */
 export const anyCommands = (count: number, { isFirst, trace, ...chooser }: Player): Work =>
   async function* (project, seat) {
+    const { random } = chooser;
     if (isFirst) await lookAround(project, chooser.coverage);
     for (let used = 0; used < count; used++) {
-      const agent = chooser.random.chance(0.15) && seat;
-      const command: Step[] = [];
+      const hasAgent = seat && random.chance(0.25);
+      const hasPerson = !hasAgent || random.chance(0.4);
+      const told: Step[] = [];
+      const done: Step[] = [];
+      const command = () => [...told, ...done];
       try {
-        await (agent ? tellAnyCommand(agent, chooser, command) : useAnyCommand(project, chooser, command));
-        trace(command, (await project.page.textContent('#status'))!);
+        await together(
+          ...(hasAgent ? [tellAnyCommand(seat, chooser, told)] : []),
+          ...(hasPerson ? [useAnyCommand(project, chooser, done)] : []),
+        );
+        trace(command(), (await project.page.textContent('#status'))!);
       } finally {
         // Also one that fails belongs to the way there.
-        yield command;
+        yield command();
       }
     }
   };
@@ -118,8 +134,12 @@ export const anyCommands = (count: number, { isFirst, trace, ...chooser }: Playe
 export const theseCommands = (commands: readonly Command[]): Work =>
   async function* (project, seat) {
     for (const command of commands) {
-      if (command[0]?.way === 'tell') await repeatTold(seat!, command[0]);
-      else await repeatCommand(project, command);
+      const told = command.filter(({ way }) => way === 'tell');
+      const done = command.slice(told.length);
+      await together(
+        ...told.map((step) => repeatTold(seat!, step)),
+        ...(done.length ? [repeatCommand(project, done)] : []),
+      );
       yield command;
     }
   };
@@ -139,8 +159,11 @@ export async function playRound(workplace: Workplace, round: Round, work: Work):
     const before = await edit(workplace, round, { work, commands, copy });
     await reopen(workplace, round, { before, copy });
     if (round.ending === 'thorough') {
-      const words = await workplace.openInBrowser(copy);
-      if (words) throw new Error(`the web editor does not open its copy: ${words}`);
+      demandSame(
+        'the web editor saves its copy otherwise',
+        withoutDrawn(packedContent(readFileSync(copy))),
+        withoutDrawn(await workplace.savedInBrowser(copy)),
+      );
     }
     return { commands, fault: '' };
   } catch (error) {
@@ -192,15 +215,18 @@ async function edit(
     const shown = () => shownContent(tool);
     const demandUndone = ending === 'undone' && (await followSteps(page, { document: saved, shown }));
     const seat = { tool, picture: join(imports, 'picture.png'), output: join(dirname(copy), 'agent'), media };
-    for await (const command of work({ page, pages: project.pages, imports }, seat)) {
+    const windows = { page, pages: project.pages, imports };
+    for await (const command of work(windows, seat)) {
       commands.push(command);
       await demandSense();
       if (!demandUndone) continue;
       await decideConflicts(page, tool);
       // Until then nobody sees that the editor imports something.
       await chosen;
+      await dockPanels(windows);
       await demandUndone();
     }
+    await dockPanels(windows);
     await decideConflicts(page, tool);
     // A marker: with its next edit the editor writes out what agents have left short.
     await page.keyboard.press('m');

@@ -16,8 +16,10 @@ import { shortestList } from './shortest-list.ts';
 
 export interface RunOptions {
   seed: number;
-  /** Packages and folders to begin with, the first two of them most often. */
+  /** Packages and folders to begin with. */
   projects: readonly string[];
+  /** Those to begin with now and then. */
+  others?: readonly string[];
   /** How many commands are used before the project is closed. */
   commands: number;
   mayGoOn(rounds: number): boolean;
@@ -81,7 +83,18 @@ export async function shortestWay(
 }
 
 export async function runCommands(workplace: Workplace, options: RunOptions): Promise<RunResult> {
-  const { seed, projects, commands: count, mayGoOn, report, trace = () => {}, hasty, keep, mostly } = options;
+  const {
+    seed,
+    projects,
+    others = [],
+    commands: count,
+    mayGoOn,
+    report,
+    trace = () => {},
+    hasty,
+    keep,
+    mostly,
+  } = options;
   const { folder } = workplace.application;
   const random = randomSource(seed);
   const coverage = createCoverage(random);
@@ -94,7 +107,7 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
   share();
   let held = 0;
 
-  const anyProject = () => random.pick(random.chance(0.6) ? projects.slice(0, 2) : projects);
+  const anyProject = () => random.pick(others.length && random.chance(0.3) ? others : projects);
   let from = anyProject();
   for (let round = 1; mayGoOn(round - 1); round++) {
     const file = join(folder, `Project ${round}${workplace.typeAfter(from)}`);
@@ -128,7 +141,7 @@ export async function runCommands(workplace: Workplace, options: RunOptions): Pr
       report(`    after: ${way || `${commands.map(inWords).join('; ')}, but not when they are repeated`}`);
       for (const step of list.at(-1) ?? []) coverage.avoid(step);
     }
-    if (!projects.includes(from)) remove(from);
+    if (![...projects, ...others].includes(from)) remove(from);
     // A folder keeps its document, but other programs may have moved the files that this names.
     const isFolder = existsSync(file) && statSync(file).isDirectory();
     const isLast = !!fault || isFolder || round % ROUNDS_ON_ONE === 0;

@@ -1,14 +1,18 @@
 /** The built application and the web editor, for a file of tests. */
+import { copyFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
 import { afterAll, beforeAll } from 'vitest';
 import { templates } from '#core/templates/templates.ts';
 import { createVideoProject } from '#desktop/app/new-project.ts';
+import { packFolder } from '#desktop/service/packages/packing.ts';
 import { createWorkshop } from '#desktop/service/testing/served-project.ts';
 import { defaultOutput } from '../../tools/build.mjs';
 import { serveEditor } from '../support/editor.ts';
+import { everyClip } from '../support/every-clip.ts';
 import { builtApplication } from '../support/main-process.ts';
-import { playInBrowser } from './browser-round.ts';
-import { type FirstProject, firstProject } from './first-project.ts';
+import { playInBrowser, savedInBrowser } from './browser-round.ts';
+import { cutFilm } from './cut-film.ts';
+import { firstProject } from './first-project.ts';
 import { writeImports } from './imports.ts';
 import { playRound, type Workplace } from './round.ts';
 
@@ -19,13 +23,22 @@ export function openWorkplace({ inBrowser = false, chapters = 1 } = {}) {
   const application = builtApplication({ language: 'en', isToolBound: true });
   const editor = serveEditor();
   const workshop = createWorkshop();
-  let first: FirstProject;
+  const imports = writeImports(workshop);
+  const projects: string[] = [];
   beforeAll(async () => {
-    first = await firstProject(workshop, chapters);
+    const files = everyClip();
+    const films = { First: firstProject(files, chapters), ...(chapters === 1 && { Cut: cutFilm }) };
+    for (const [name, film] of Object.entries(films)) {
+      const folder = workshop.write({ ...files, 'project.vimbrel': film }, name);
+      const file = `${folder}.vbrv`;
+      await packFolder(folder, file, { contentAddressed: true });
+      projects.push(file, folder);
+    }
+    // Other films can be imported, too.
+    copyFileSync(projects.at(-2)!, join(imports, 'film.vbrv'));
   });
   afterAll(workshop.close);
 
-  const imports = writeImports(workshop);
   const workplace: Workplace = {
     application,
     imports,
@@ -34,27 +47,12 @@ export function openWorkplace({ inBrowser = false, chapters = 1 } = {}) {
         ? playInBrowser({ editor, imports, tool: application.tool }, round, work)
         : playRound(workplace, round, work),
     typeAfter: (project) => (inBrowser ? '.vbrv' : extname(project)),
-    async openInBrowser(file) {
-      const context = await editor.newContext();
-      const page = await editor.open({}, context);
-      await page.setInputFiles('#load', file);
-      const said = await page.waitForFunction(() => {
-        const words = document.getElementById('status')!.textContent;
-        return /을\(를\) 열었습니다|못했습니다|오류|손상|필요/.test(words) && words;
-      });
-      const words = String(await said.jsonValue());
-      await context.close();
-      return words.includes('을(를) 열었습니다') ? '' : words;
-    },
+    savedInBrowser: (file) => savedInBrowser(editor, file),
   };
   return {
     ...workplace,
-    get firstProject() {
-      return first.file;
-    },
-    get firstFolder() {
-      return first.folder;
-    },
+    /** Packages, each followed by the same film as a folder. */
+    projects,
     /** Made as the start window makes them. */
     fromTemplates: () =>
       Promise.all(

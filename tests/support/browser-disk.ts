@@ -58,11 +58,10 @@ export async function savedFile(page: Page, name: string): Promise<Buffer> {
 }
 
 /**
- * A saved package's document, without the time at which it was written. Its media stand there by their content: one that
+ * A package's document, without the time at which it was written. Its media stand there by their content: one that
  * was part of the document before has another name once it is a file.
  */
-export async function savedDocument(page: Page, name: string): Promise<string> {
-  const bytes = await savedFile(page, name);
+function packedDocument(bytes: Buffer): string {
   const entries = readZipDirectorySync(bytes);
   const { start, compressed } = entries.get('project.vimbrel')!;
   return bytes
@@ -71,6 +70,13 @@ export async function savedDocument(page: Page, name: string): Promise<string> {
     .replace(/"savedAt":"[^"]+",/, '')
     .replace(/(?:media|scene)\/[^"#]+/g, (path) => String(entries.get(path)?.crc ?? path));
 }
+
+export const savedDocument = async (page: Page, name: string) => packedDocument(await savedFile(page, name));
+
+/** What a package holds. */
+export const packedContent = (bytes: Buffer): object =>
+  // What is opened has its first clip selected.
+  JSON.parse(packedDocument(bytes), (key, value) => (key.startsWith('selected') ? undefined : value));
 
 /** What the project holds, as a copy of it is saved. Also gives the copy's name, and what the editor says of it. */
 export async function contentOf(page: Page): Promise<{ content: object; name: string; note: string }> {
@@ -94,10 +100,7 @@ export async function contentOf(page: Page): Promise<{ content: object; name: st
   const said = await page.waitForFunction(() => Reflect.get(window, 'said'));
   const note = String(await said.jsonValue());
   const name = note.slice(opening.length, note.indexOf(rest));
-  const text = await savedDocument(page, name);
-  // What is opened has its first clip selected.
-  const content = JSON.parse(text, (key, value) => (key.startsWith('selected') ? undefined : value));
-  return { content, name, note };
+  return { content: packedContent(await savedFile(page, name)), name, note };
 }
 
 /** Ends the tab's process, as a crash does. The answer to that never comes. */

@@ -1,4 +1,5 @@
 /** Edits of what clips show in the films of `place-edits.ts`: cuts, stills, other speeds and trims. */
+import { MAX_SECONDS } from '../base/limits.ts';
 import type { Cut } from './cuts-since.ts';
 import {
   contentEnd,
@@ -9,6 +10,7 @@ import {
   piecesOf,
   SLACK,
   shift,
+  shiftPlace,
   soundsWith,
   timeAt,
 } from './film-places.ts';
@@ -308,6 +310,36 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
       // Another speed comes after the person's trim, unless the other side has cut the clip.
       const late = (from - before[0]) * (1 / first.rate - 1 / rate);
       if (isFirst && playing.length === 1 && !isSameDelta(late, 0)) drawBack(film, first, late, isNew);
+    }
+  };
+}
+
+/**
+ * Lets a clip begin where it does with other seconds of its content, or end elsewhere. Behind it, all on tracks for which `isAlong` goes along
+ * with its end.
+ */
+export function trimAlong(id: string, change: Trim, isAlong: (track: string) => boolean): Edit {
+  const edgeOf = (film: Film) => {
+    const playing = playingOf(piecesOf(film, id)).toSorted((a, b) => a.from - b.from);
+    return playing.at(change.end ? -1 : 0)!;
+  };
+  return (films) => {
+    const known = eachOf(films).map((film) => {
+      const { start, end } = edgeOf(film);
+      const later = film.filter(
+        (place) => place.start > end - SLACK && (place.part === id || isAlong(place.track)),
+      );
+      film.splice(0, film.length, ...film.filter((place) => !later.includes(place)));
+      // It may be longer for a moment than there is time before it.
+      shiftPlace(edgeOf(film), MAX_SECONDS);
+      return { film, start, end, later };
+    });
+    trim(id, change, false)(films);
+    for (const { film, start, end, later } of known) {
+      const piece = edgeOf(film);
+      shiftPlace(piece, start - piece.start);
+      for (const place of later) shiftPlace(place, piece.end - end);
+      film.push(...later);
     }
   };
 }

@@ -333,6 +333,38 @@ export function swap(first: string, last: string): Edit {
   };
 }
 
+/** Puts a clip before another one of its track, or behind all, with its sound. Those between them fill its place. */
+export function reorder(id: string, next: string | undefined): Edit {
+  return (films) => {
+    const moves = eachOf(films).map((film) => {
+      const pieces = piecesOf(film, id);
+      const [first] = pieces as [Place];
+      const row = outside(film).filter(({ track }) => track === first.track);
+      const before = next === undefined ? undefined : piecesOf(film, next)[0]!;
+      // The other side may have moved both with the rest of the film.
+      const wayOf = (place: Place) => place.start - piecesOf(films[0], place.part)[0]!.start;
+      const isAlong = before !== undefined && isSameDelta(wayOf(first), wayOf(before));
+      if (film !== films[0] && first.hasMoved && !first.isPushed && !isAlong) throw new Disputed();
+      if ([...pieces, before ?? first].some((place) => !row.includes(place)))
+        throw new Error('They lie on other tracks');
+      const [start, end] = [first.start, Math.max(...pieces.map((piece) => piece.end))];
+      const time = before?.start ?? Math.max(...row.map((place) => place.end));
+      const isLater = time > start;
+      const [from, to] = isLater ? [end, time] : [time, start];
+      const isBetween = (place: Place) =>
+        !pieces.includes(place) && place.start > from - SLACK && place.start < to - SLACK;
+      const others = row.filter(isBetween);
+      const deltas = [isLater ? time - end : time - start, isLater ? start - end : end - start] as const;
+      return [pieces, others].map((places, index) => ({
+        film,
+        places: new Set([...places, ...soundsWith(places, film)]),
+        delta: deltas[index]!,
+      }));
+    });
+    for (const { film, places, delta } of moves.flat()) shift(film, delta, (place) => places.has(place));
+  };
+}
+
 /**
  * Puts a clip into a group, which grows over it, or lets it go along with the first one in its new group, unless the other side has taken one
  * of them away.

@@ -2,7 +2,7 @@
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { Project } from '../records/project.ts';
-import { cut, hold, pause, play, trim } from './content-edits.ts';
+import { cut, hold, pause, play, trim, trimAlong } from './content-edits.ts';
 import { type Cut, wholeOf } from './cuts-since.ts';
 import { contentEnd, copyOf, type Film, type Place, SLACK } from './film-places.ts';
 import { contentEdges } from './followed-ends.ts';
@@ -97,7 +97,11 @@ export function plansOf(
   const likely = count > MOST_PLACES ? rooms.map((ways) => ways.slice(0, 1)) : rooms;
   const closings = hasMoved ? closingsOf(told) : ['nothing' as const];
   const historiesWith = (some: typeof closings) =>
-    historiesOf(likely, some, { hasTrims, hasFastParts: steps.others.length > 0 && told.cuts.length > 0 });
+    historiesOf(likely, some, {
+      hasTrims,
+      hasAlongs: steps.alongs !== undefined,
+      hasFastParts: steps.others.length > 0 && told.cuts.length > 0,
+    });
   const histories = historiesWith(closings.filter((tracks) => tracks !== 'all'));
   const plansIn = (some: readonly History[]) =>
     some.flatMap((history) => planFor(told, steps, history) ?? []);
@@ -152,6 +156,8 @@ function leaversOf({ released, changes }: ToldPlaces, base: Project, other: Proj
 /** The edits that the documents tell. */
 interface Steps {
   trims: readonly Edit[];
+  /** The same where all else goes along with the ends of trimmed clips, if that has moved anything. */
+  alongs: readonly Edit[] | undefined;
   /** What was put into groups. */
   joins: readonly Edit[];
   /** Other speeds, and stills. */
@@ -192,19 +198,65 @@ function stepsOf(
   const carryHome = ({ id }: Place) => carry(id, places.get(id)!.track);
   const moved = new Set<string>();
   for (const [id, { delta }] of all) if (!isSameDelta(delta, 0)) moved.add(id);
+  const trimmed = all.filter(([_, { start, end, isFilled }]) => (start || end) && !isFilled);
   return {
     moved,
     carried: carried.filter((place) => !isDrawn(place)).map(carryHome),
     drawn: carried.filter(isDrawn).map(carryHome),
-    trims: all
-      .filter(([_, { start, end, isFilled }]) => (start || end) && !isFilled)
-      .map(([id, change]) => trim(id, change, first.isFirst)),
+    trims: trimmed.map(([id, change]) => trim(id, change, first.isFirst)),
+    alongs: alongsOf(trimmed, { old, changes, places, isFirst: first.isFirst }),
     joins: [...homes].map((home) => join(home, changes.get(home[1])?.isFilled !== true)),
     others: [
       ...faster.map(([id]) => play(places.get(id)!, first)),
       ...cuts.flatMap((one) => (one.still ? holdWithSounds(one, cuts, first.isFirst) : [])),
     ],
   };
+}
+
+interface Trimmed {
+  old: Film;
+  changes: ReadonlyMap<string, Change>;
+  places: ReadonlyMap<string, Place>;
+  isFirst: boolean;
+}
+
+/** Trims that leave clips where they began, and with which what follows has gone along, if most of that lies there now. */
+function alongsOf(
+  trimmed: readonly [string, Change][],
+  { old, changes, places, isFirst }: Trimmed,
+): readonly Edit[] | undefined {
+  const before = byId(old);
+  const inPlace = trimmed.flatMap(([id]) => {
+    const [was, is] = [before.get(id), places.get(id)!];
+    return was && isSameDelta(was.start, is.start) ? [{ was, by: is.end - was.end }] : [];
+  });
+  if (!inPlace.length || inPlace.length > MOST_EDITS) return undefined;
+  /** A film is trimmed with its sound: what lies on neither's track goes along with the film. */
+  const leaderOf = (place: Pick<Place, 'track'>, { was }: { was: Place }) => {
+    const alike = inPlace.filter((one) => isSameDelta(one.was.end, was.end));
+    const own = alike.find((one) => one.was.track === place.track);
+    return own ?? alike.find((one) => one.was.heard === undefined) ?? alike[0];
+  };
+  const isBehind = (place: Place, one: (typeof inPlace)[number]) =>
+    place.start > one.was.end - SLACK && leaderOf(place, one) === one;
+  const wayOf = (place: Place, onAll: boolean) =>
+    inPlace
+      .filter((one) => isBehind(place, one) && (onAll || one.was.track === place.track))
+      .reduce((way, { by }) => way + by, 0);
+  const scoreOf = (onAll: boolean) => {
+    const told = old.filter((place) => changes.has(place.id) && !isSameDelta(wayOf(place, onAll), 0));
+    const isTold = (place: Place) =>
+      isSameDelta(places.get(place.id)!.start - place.start, wayOf(place, onAll));
+    return 2 * told.filter(isTold).length - told.length;
+  };
+  const [own, all] = [false, true].map(scoreOf) as [number, number];
+  return trimmed.map(([id, change]) => {
+    const one = inPlace.find(({ was }) => was.id === id);
+    if (!one) return trim(id, change, isFirst);
+    const isOwn = (track: string) => track === one.was.track;
+    const isAlong = (track: string) => isOwn(track) || leaderOf({ track }, one) === one;
+    return trimAlong(id, change, Math.max(own, all) > 0 ? (all >= own ? isAlong : isOwn) : () => false);
+  });
 }
 
 /** A still of one side, with the sounds that pause with it. */
@@ -247,7 +299,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     [...changes].flatMap(([id, { start, delta }]) => (start && isSameDelta(delta, -start) ? id : [])),
   );
   const settled = settle(film, untrimmed, {
-    ...{ slipped, old },
+    old,
     ...{ moved: work.moved, parts, isFirst },
     mayMove: areMovesFirst || (!added.length && !hasNewGroups),
     isAlone,
@@ -338,9 +390,10 @@ function earlySubtitles(
 /** What was done before clips were moved. `makes` lets new ones make room, and `untrimmed` is the film before that. */
 function earlierEdits(
   { old, cuts, gone }: ToldPlaces,
-  { leaving, trims, joins, others, carried, drawn, kept, left, isFirst }: Work,
+  { leaving, trims: alone, alongs = alone, joins, others, carried, drawn, kept, left, isFirst }: Work,
   {
     closes,
+    areAlong,
     trimsFirst,
     areSpeedsFirst,
     areRoomsFirst,
@@ -348,6 +401,7 @@ function earlierEdits(
     untrimmed,
   }: History & { makes: readonly Edit[]; untrimmed: Film },
 ): Edit[] {
+  const trims = areAlong ? alongs : alone;
   const places = byId(untrimmed);
   // Of a film and its sound one draws what follows on all tracks.
   const isDrawn = ({ id, start, end }: Place, earlier: Film) =>
@@ -442,6 +496,8 @@ interface History {
   /** The tracks on which all that follows deleted clips was drawn to where they began. */
   closes: 'nothing' | 'own' | 'all';
   trimsFirst: boolean;
+  /** Whether what follows trimmed clips has gone along with their ends. */
+  areAlong?: boolean;
   /** Whether trims came after other speeds and stills, but before clips were moved. */
   areSpeedsFirst?: boolean;
   /** Whether clips were moved for their own sake before new ones made room. */
@@ -492,13 +548,14 @@ function roomsFor(place: Place, { old, now, changes }: ToldPlaces): Room[] {
 function historiesOf(
   added: readonly (readonly Room[])[],
   closings: readonly History['closes'][],
-  { hasTrims, hasFastParts }: { hasTrims: boolean; hasFastParts: boolean },
+  { hasTrims, hasAlongs, hasFastParts }: Record<'hasTrims' | 'hasAlongs' | 'hasFastParts', boolean>,
 ): History[] {
   const subsets = added.reduce<Room[][]>(
     (all, ways) => all.flatMap((some) => [some, ...ways.map((room) => [...some, room])]),
     [[]],
   );
   const orders = [
+    ...(hasAlongs ? [{ trimsFirst: true, areAlong: true }] : []),
     ...(hasTrims ? [{ trimsFirst: true }] : []),
     { trimsFirst: false },
     ...(hasTrims && hasFastParts ? [{ trimsFirst: true, areSpeedsFirst: true }] : []),

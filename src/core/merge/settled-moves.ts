@@ -1,8 +1,10 @@
 /** The moves that lead from one film to another one: for their own sake, or to the clip before. */
+import { listsBy } from '../base/lists-by.ts';
 import { pack } from './content-edits.ts';
-import { type Film, gapBefore, gapBeforePart, outside, type Place, SLACK } from './film-places.ts';
+import { copyOf, type Film, gapBefore, gapBeforePart, outside, type Place, SLACK } from './film-places.ts';
+import { movedIn } from './joined-orders.ts';
 import { isSameDelta } from './joined-times.ts';
-import { closeGap, type Edit, move, redo, swap } from './place-edits.ts';
+import { closeGap, type Edit, move, redo, reorder, swap } from './place-edits.ts';
 import { byId } from './sides.ts';
 
 /** Long films must be merged quickly, too. */
@@ -27,8 +29,6 @@ interface Settling {
   mayMove: boolean;
   isAlone: (id: string) => boolean;
   mostStrays: number;
-  /** The clips that begin when they did, with another second of their content. */
-  slipped: ReadonlySet<string>;
   /** The film before anything was done. */
   old: Film;
 }
@@ -37,7 +37,7 @@ interface Settling {
 export function settle(
   film: Film,
   wanted: Film,
-  { moved, parts, isFirst, mayMove, isAlone, mostStrays, slipped, old }: Settling,
+  { moved, parts, isFirst, mayMove, isAlone, mostStrays, old }: Settling,
 ): Settled | undefined {
   const settled: Settled = { edits: [], moved: [], drawn: 0, unexplained: 0, strays: [] };
   const places = byId(wanted);
@@ -61,24 +61,20 @@ export function settle(
     settled.moved.push(...ids);
     return settled.edits.push(edit) <= MOST_EDITS && redo([film, film], [edit]);
   };
+  for (const { id, next } of reorderedIn(film, wanted)) if (!isDone(reorder(id, next), id)) return undefined;
   for (const place of all) {
     const later = swappedWith(place, film, places);
     if (later && !isDone(swap(place.id, later.id), place.id, later.id)) return undefined;
     const delta = deltaOf(place);
     if (isSameDelta(delta, 0)) continue;
     if (!moved.has(place.id)) return undefined;
-    const isLater = (other: Place) =>
+    const isAlong = (other: Place) =>
       !other.home &&
       other.track === place.track &&
       other.family !== place.family &&
-      other.start > place.start;
-    const isAlong = (other: Place) => isLater(other) && isSameDelta(deltaOf(other), delta);
-    const isDrawnOn = (other: Place) => isLater(other) && deltaOf(other) < delta + SLACK;
+      other.start > place.start &&
+      isSameDelta(deltaOf(other), delta);
     const isPacked = parts.has(place.id) && !film.some(isAlong);
-    if (slipped.has(place.id) && !film.some(isDrawnOn)) {
-      if (!isDone(move(place.id, delta, true), place.id)) return undefined;
-      continue;
-    }
     const gap = isPacked ? gapBeforePart(film, place) : gapBefore(film, place);
     // The rest of a clip goes along where that is moved on.
     const isClosed = (delta < 0 || isPacked) && isSameDelta(delta, -gap);
@@ -96,6 +92,29 @@ export function settle(
     if (!isDone(isClosed ? close() : move(place.id, delta, isAlone(place.id)), place.id)) return undefined;
   }
   return settled;
+}
+
+/** The clips that lie before others of their tracks by now, if that alone has moved those. */
+function reorderedIn(film: Film, wanted: Film): { id: string; next: string | undefined }[] {
+  const places = byId(wanted);
+  const rows = listsBy(
+    outside(film).filter(({ id, track }) => places.get(id)?.track === track),
+    ({ track }) => track,
+  );
+  return [...rows.values()].flatMap((row) => {
+    const [old, now] = [row, row.map(({ id }) => places.get(id)!)].map((some) =>
+      some.toSorted((a, b) => a.start - b.start).map(({ id }) => id),
+    ) as [string[], string[]];
+    // Two alone have changed places.
+    const moved = old.length > 2 ? [...movedIn(old, now)] : [];
+    if (!moved.length || moved.length > MOST_EDITS) return [];
+    const moves = moved.map((id) => ({ id, next: now[now.indexOf(id) + 1] })).reverse();
+    const copy = copyOf(film);
+    const edits = moves.map(({ id, next }) => reorder(id, next));
+    const left = redo([copy, copy], edits) ? byId(copy) : undefined;
+    const isTold = row.every(({ id }) => left && isSameDelta(left.get(id)!.start, places.get(id)!.start));
+    return isTold ? moves : [];
+  });
 }
 
 /** The later clip on its track that begins where this one did, while this one lies behind it. */

@@ -248,6 +248,8 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
       const copies = clips.map((copy) => copy.get(clip.id));
       const [old, own, other] = copies;
       if (old && own && other) {
+        // What follows something faster on its track has moved for that alone.
+        need([own, other].every((one) => contentRate(one) === contentRate(old)));
         const deltas = [own, other].map((one) => beginOf(one) - beginOf(old));
         const delta = deltaFrom(clipStart(old), deltas);
         // The person may have left a sound behind when they deleted or moved its film.

@@ -408,22 +408,26 @@ export const times: Record<string, Kind> = {
       const { piece, time, by } = trimmingAlong(copy, { clip, edge, to }, side);
       const isHeard = (sound: Layer) => projectEqual(copy.span(sound), copy.span(piece));
       const sounds = copy.piecesLeft(soundId(clip), side).filter(isHeard);
+      const ids = new Set([piece, ...sounds].map(({ id }) => id));
+      // A film that begins with another second stays where it is.
+      const isMoving = (other: Layer) => (edge === 'start' && ids.has(other.id)) || isBehind(other, piece);
+      const moveAll = () =>
+        copy.edit((project) => {
+          growProject(project, projectSeconds(project) + by);
+          const moving = project.layers.filter(isMoving);
+          applyShifts(
+            project,
+            moving.map((other) => ({ clip: other, delta: by })),
+          );
+        });
+      if (by > 0) moveAll();
       copy.edit((project) => {
-        growProject(project, projectSeconds(project) + by);
-        const later = project.layers.filter((other) => isBehind(other, piece));
-        const shifts = later.map((other) => ({ clip: other, delta: by }));
-        if (by > 0) applyShifts(project, shifts);
-        for (const { id } of [piece, ...sounds]) {
-          const film = clipOf(project, id);
-          const place = project.layers.indexOf(film);
-          // A film that begins with another second stays where it is.
-          if (edge === 'start' && by > 0) shiftClip(project, film, by);
-          const next = trimVideoClip(film, edge, edge === 'start' && by > 0 ? time + by : time, project.fps);
-          project.layers.splice(place, 1, next);
-          if (edge === 'start' && by < 0) shiftClip(project, next, by);
-        }
-        if (by < 0) applyShifts(project, shifts);
+        const moved = edge === 'start' && by > 0 ? time + by : time;
+        project.layers = project.layers.map((film) =>
+          ids.has(film.id) ? trimVideoClip(film, edge, moved, project.fps) : film,
+        );
       }, FOLLOWING);
+      if (by < 0) moveAll();
     },
     agent(copy, { clip, edge, to }, side) {
       const { piece, by } = trimmingAlong(copy, { clip, edge, to }, side);
@@ -606,12 +610,15 @@ function reordering(
   const track = clipTrackId(copy.pieces(id, side)[0]!);
   const onTrack = copy.film.layers.filter((other) => !other.groupId && clipTrackId(other) === track);
   const first = onTrack.reduce((a, b) => (clipStart(b) < clipStart(a) ? b : a));
-  const [[clip, ...rest], [before, ...others]] = [id, next ?? first.id].map((one) =>
-    copy.pieces(one, side),
-  ) as [[Layer, ...Layer[]], [Layer, ...Layer[]]];
-  if (rest.length || others.length || clip.groupId || before.groupId)
-    throw new Error('It has become another one');
-  const [start, end, at] = [clipStart(clip), clipEnd(clip), clipStart(before)];
+  const [pieces, others] = [id, next ?? first.id].map((one) => copy.pieces(one, side)) as [Layer[], Layer[]];
+  const [clip, before] = [pieces[0]!, others[0]!];
+  const isOnTrack = (piece: Layer) => !piece.groupId && clipTrackId(piece) === clipTrackId(clip);
+  if (![...pieces, before].every(isOnTrack)) throw new Error('It has become another one');
+  const [start, end, at] = [
+    clipStart(clip),
+    Math.max(...pieces.map((piece) => clipEnd(piece))),
+    clipStart(before),
+  ];
   const length = end - start;
   const isLater = start > at;
   const [from, to] = isLater ? [at, start] : [end, at];
@@ -642,8 +649,8 @@ function trimmingAlong(
   { clip, edge, to }: { clip: string; edge: 'start' | 'end'; to: number },
   side: Side,
 ) {
-  const [piece, ...others] = copy.pieces(clip, side) as [Layer, ...Layer[]];
-  if (others.length || piece.groupId) throw new Error('It has become another one');
+  const piece = copy.pieces(clip, side).at(edge === 'start' ? 0 : -1)!;
+  if (piece.groupId || !isPlaying(piece)) throw new Error('It has become another one');
   const [time, second] = [copy.toTimeline(piece, to), copy.toSource(piece, to)];
   const by = edge === 'start' ? clipStart(piece) - time : time - clipEnd(piece);
   const isLong = clipEnd(piece) - clipStart(piece) + by > STEP;

@@ -316,30 +316,37 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
 
 /**
  * Lets a clip begin where it does with other seconds of its content, or end elsewhere. Behind it, all on tracks for which `isAlong` goes along
- * with its end.
+ * with that.
  */
 export function trimAlong(id: string, change: Trim, isAlong: (track: string) => boolean): Edit {
-  const edgeOf = (film: Film) => {
-    const playing = playingOf(piecesOf(film, id)).toSorted((a, b) => a.from - b.from);
-    return playing.at(change.end ? -1 : 0)!;
-  };
+  const edgeOf = (film: Film, edge: 0 | -1) =>
+    playingOf(piecesOf(film, id))
+      .toSorted((a, b) => a.from - b.from)
+      .at(edge)!;
+  const trimEdge =
+    (edge: 0 | -1, only: Trim): Edit =>
+    (films) => {
+      const known = eachOf(films).map((film) => {
+        const { start, end } = edgeOf(film, edge);
+        const isLater = (place: Place) =>
+          place.start > end - SLACK && place.part !== id && isAlong(place.track);
+        const later = film.filter(isLater);
+        film.splice(0, film.length, ...film.filter((place) => !later.includes(place)));
+        // For a moment it may be longer than there is time before it.
+        for (const piece of edge ? [] : piecesOf(film, id)) shiftPlace(piece, MAX_SECONDS);
+        return { film, start, end, later };
+      });
+      trim(id, only, false)(films);
+      for (const { film, start, end, later } of known) {
+        const piece = edgeOf(film, edge);
+        const drawn = start - piece.start;
+        for (const part of edge ? [] : piecesOf(film, id)) shiftPlace(part, drawn);
+        for (const place of later) shiftPlace(place, edge ? piece.end - end : drawn + MAX_SECONDS);
+        film.push(...later);
+      }
+    };
   return (films) => {
-    const known = eachOf(films).map((film) => {
-      const { start, end } = edgeOf(film);
-      const later = film.filter(
-        (place) => place.start > end - SLACK && (place.part === id || isAlong(place.track)),
-      );
-      film.splice(0, film.length, ...film.filter((place) => !later.includes(place)));
-      // It may be longer for a moment than there is time before it.
-      shiftPlace(edgeOf(film), MAX_SECONDS);
-      return { film, start, end, later };
-    });
-    trim(id, change, false)(films);
-    for (const { film, start, end, later } of known) {
-      const piece = edgeOf(film);
-      shiftPlace(piece, start - piece.start);
-      for (const place of later) shiftPlace(place, piece.end - end);
-      film.push(...later);
-    }
+    if (change.start) trimEdge(0, { ...change, end: 0 })(films);
+    if (change.end) trimEdge(-1, { ...change, start: 0 })(films);
   };
 }

@@ -333,29 +333,29 @@ export function swap(first: string, last: string): Edit {
   };
 }
 
-/** Puts a clip before another one of its track, or behind all, with its sound. Those between them fill its place. */
-export function reorder(id: string, next: string | undefined): Edit {
+/** Puts a clip before another one of its track, or behind it, with its sound. Those between them fill its place. */
+export function reorder(id: string, beside: { next: string } | { last: string }): Edit {
   return (films) => {
     const moves = eachOf(films).map((film) => {
       const pieces = piecesOf(film, id);
       const [first] = pieces as [Place];
       const row = outside(film).filter(({ track }) => track === first.track);
-      const before = next === undefined ? undefined : piecesOf(film, next)[0]!;
+      const others = piecesOf(film, 'next' in beside ? beside.next : beside.last);
       // The other side may have moved both with the rest of the film.
       const wayOf = (place: Place) => place.start - piecesOf(films[0], place.part)[0]!.start;
-      const isAlong = before !== undefined && isSameDelta(wayOf(first), wayOf(before));
+      const isAlong = isSameDelta(wayOf(first), wayOf(others[0]!));
       if (film !== films[0] && first.hasMoved && !first.isPushed && !isAlong) throw new Disputed();
-      if ([...pieces, before ?? first].some((place) => !row.includes(place)))
+      if ([...pieces, ...others].some((place) => !row.includes(place)))
         throw new Error('They lie on other tracks');
       const [start, end] = [first.start, Math.max(...pieces.map((piece) => piece.end))];
-      const time = before?.start ?? Math.max(...row.map((place) => place.end));
+      const time = 'next' in beside ? others[0]!.start : Math.max(...others.map((place) => place.end));
       const isLater = time > start;
       const [from, to] = isLater ? [end, time] : [time, start];
       const isBetween = (place: Place) =>
         !pieces.includes(place) && place.start > from - SLACK && place.start < to - SLACK;
-      const others = row.filter(isBetween);
+      const between = row.filter(isBetween);
       const deltas = [isLater ? time - end : time - start, isLater ? start - end : end - start] as const;
-      return [pieces, others].map((places, index) => ({
+      return [pieces, between].map((places, index) => ({
         film,
         places: new Set([...places, ...soundsWith(places, film)]),
         delta: deltas[index]!,

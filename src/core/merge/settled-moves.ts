@@ -1,5 +1,4 @@
 /** The moves that lead from one film to another one: for their own sake, or to the clip before. */
-import { listsBy } from '../base/lists-by.ts';
 import { pack } from './content-edits.ts';
 import { copyOf, type Film, gapBefore, gapBeforePart, outside, type Place, SLACK } from './film-places.ts';
 import { movedIn } from './joined-orders.ts';
@@ -61,7 +60,10 @@ export function settle(
     settled.moved.push(...ids);
     return settled.edits.push(edit) <= MOST_EDITS && redo([film, film], [edit]);
   };
-  for (const { id, next } of reorderedIn(film, wanted)) if (!isDone(reorder(id, next), id)) return undefined;
+  // Sounds go along with their films.
+  const byTrack = all.toSorted((a, b) => Number(a.heard !== undefined) - Number(b.heard !== undefined));
+  for (const track of new Set(byTrack.map((place) => place.track)))
+    for (const { id, edit } of reorderedIn(track, film, places)) if (!isDone(edit, id)) return undefined;
   for (const place of all) {
     const later = swappedWith(place, film, places);
     if (later && !isDone(swap(place.id, later.id), place.id, later.id)) return undefined;
@@ -94,27 +96,36 @@ export function settle(
   return settled;
 }
 
-/** The clips that lie before others of their tracks by now, if that alone has moved those. */
-function reorderedIn(film: Film, wanted: Film): { id: string; next: string | undefined }[] {
-  const places = byId(wanted);
-  const rows = listsBy(
-    outside(film).filter(({ id, track }) => places.get(id)?.track === track),
-    ({ track }) => track,
+/** What puts clips of a track before others, or behind them, if that alone has moved those. */
+function reorderedIn(
+  track: string,
+  film: Film,
+  wanted: ReadonlyMap<string, Place>,
+): { id: string; edit: Edit }[] {
+  const row = outside(film).filter((place) => place.track === track && wanted.get(place.id)?.track === track);
+  const [old, now] = [row, row.map(({ id }) => wanted.get(id)!)].map((some) =>
+    some.toSorted((a, b) => a.start - b.start).map(({ id }) => id),
+  ) as [string[], string[]];
+  // Two alone have changed places.
+  const moved = old.length > 2 ? movedIn(old, now) : new Set<string>();
+  if (!moved.size || moved.size > MOST_EDITS) return [];
+  const end = now.findLastIndex((id) => !moved.has(id));
+  const before = now.flatMap((id, place) =>
+    place < end && moved.has(id) ? { id, edit: reorder(id, { next: now[place + 1]! }) } : [],
   );
-  return [...rows.values()].flatMap((row) => {
-    const [old, now] = [row, row.map(({ id }) => places.get(id)!)].map((some) =>
-      some.toSorted((a, b) => a.start - b.start).map(({ id }) => id),
-    ) as [string[], string[]];
-    // Two alone have changed places.
-    const moved = old.length > 2 ? [...movedIn(old, now)] : [];
-    if (!moved.length || moved.length > MOST_EDITS) return [];
-    const moves = moved.map((id) => ({ id, next: now[now.indexOf(id) + 1] })).reverse();
-    const copy = copyOf(film);
-    const edits = moves.map(({ id, next }) => reorder(id, next));
-    const left = redo([copy, copy], edits) ? byId(copy) : undefined;
-    const isTold = row.every(({ id }) => left && isSameDelta(left.get(id)!.start, places.get(id)!.start));
-    return isTold ? moves : [];
-  });
+  const behind = now.flatMap((id, place) =>
+    place > end ? { id, edit: reorder(id, { last: now[place - 1]! }) } : [],
+  );
+  const edits = [...behind, ...before.reverse()];
+  const copy = copyOf(film);
+  const left = redo(
+    [copy, copy],
+    edits.map(({ edit }) => edit),
+  )
+    ? byId(copy)
+    : undefined;
+  const isTold = row.every(({ id }) => left && isSameDelta(left.get(id)!.start, wanted.get(id)!.start));
+  return isTold ? edits : [];
 }
 
 /** The later clip on its track that begins where this one did, while this one lies behind it. */

@@ -1,4 +1,5 @@
 /** The moves that lead from one film to another one: for their own sake, or to the clip before. */
+import { listsBy } from '../base/lists-by.ts';
 import { pack } from './content-edits.ts';
 import { copyOf, type Film, gapBefore, gapBeforePart, outside, type Place, SLACK } from './film-places.ts';
 import { movedIn } from './joined-orders.ts';
@@ -60,9 +61,13 @@ export function settle(
     settled.moved.push(...ids);
     return settled.edits.push(edit) <= MOST_EDITS && redo([film, film], [edit]);
   };
+  const startOf = ({ id, start }: Place) => places.get(id)?.start ?? start;
+  const reordered = [...listsBy(all, ({ track }) => track).values()].filter((row) =>
+    row.some((place, index) => index && startOf(place) < startOf(row[index - 1]!) - SLACK),
+  );
   // Sounds go along with their films.
-  const byTrack = all.toSorted((a, b) => Number(a.heard !== undefined) - Number(b.heard !== undefined));
-  for (const track of new Set(byTrack.map((place) => place.track)))
+  const isHeard = ([first]: readonly Place[]) => Number(first!.heard !== undefined);
+  for (const [{ track }] of reordered.sort((a, b) => isHeard(a) - isHeard(b)) as [Place][])
     for (const { id, edit } of reorderedIn(track, film, places)) if (!isDone(edit, id)) return undefined;
   for (const place of all) {
     const later = swappedWith(place, film, places);

@@ -5,6 +5,7 @@ import { contentRate } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer } from '../records/project.ts';
+import { familyOf } from './cuts-since.ts';
 import { contentEdges } from './followed-ends.ts';
 import { movedIn } from './joined-orders.ts';
 import { isSameDelta } from './joined-times.ts';
@@ -101,9 +102,22 @@ export function hasAdded(row: Row, side: 1 | 2): boolean {
   return row[side].some(({ id }) => !before.has(id));
 }
 
+/** Whether one side has trimmed a clip that was there. What it has only cut goes on in the next part. */
 export function hasTrimmed(row: Row, side: 1 | 2): boolean {
-  const before = byId(row[0]);
-  return row[side].some((clip) => before.has(clip.id) && isTrimmed(before.get(clip.id)!, clip));
+  const now = byId(row[side]);
+  const keyOf = (clip: Layer, content: number) => `${familyOf(clip)} ${Math.round(content * 1000)}`;
+  const before = new Set(idsOf(row[0]));
+  const added = row[side].filter(({ id }) => !before.has(id));
+  const parts = new Map(added.map((clip) => [keyOf(clip, contentEdges(clip)[0]), clip]));
+  return row[0].some((clip) => {
+    let last = now.get(clip.id);
+    if (!last || !isTrimmed(clip, last)) return false;
+    const [start, end] = contentEdges(clip);
+    if (!isSameDelta(contentEdges(last)[0], start)) return true;
+    for (let next: Layer | undefined = last; next; next = parts.get(keyOf(clip, contentEdges(last)[1])))
+      last = next;
+    return !isSameDelta(contentEdges(last)[1], end);
+  });
 }
 
 /** Whether one side has given a group another speed, and has drawn what follows to its new end. */

@@ -109,14 +109,17 @@ export function hasTrimmed(row: Row, side: 1 | 2): boolean {
   const before = new Set(idsOf(row[0]));
   const added = row[side].filter(({ id }) => !before.has(id));
   const parts = new Map(added.map((clip) => [keyOf(clip, contentEdges(clip)[0]), clip]));
+  /** The end of the last part that a clip goes on with. */
+  const endOf = (clip: Layer): number => {
+    const [, end] = contentEdges(clip);
+    const next = parts.get(keyOf(clip, end));
+    return next && contentEdges(next)[1] > end ? endOf(next) : end;
+  };
   return row[0].some((clip) => {
-    let last = now.get(clip.id);
-    if (!last || !isTrimmed(clip, last)) return false;
+    const next = now.get(clip.id);
+    if (!next || !isTrimmed(clip, next)) return false;
     const [start, end] = contentEdges(clip);
-    if (!isSameDelta(contentEdges(last)[0], start)) return true;
-    for (let next: Layer | undefined = last; next; next = parts.get(keyOf(clip, contentEdges(last)[1])))
-      last = next;
-    return !isSameDelta(contentEdges(last)[1], end);
+    return !isSameDelta(contentEdges(next)[0], start) || !isSameDelta(endOf(next), end);
   });
 }
 

@@ -79,6 +79,18 @@ export const put =
     }
   };
 
+/** Puts a clip where another one begins by now, as the sound of a film that has made room for both. */
+export const putBeside =
+  (place: Place, id: string): Edit =>
+  (films) => {
+    for (const film of eachOf(films)) {
+      const beside = film.find((one) => one.id === id);
+      if (!beside) throw new Error('It is gone');
+      const late = beside.start - place.start;
+      film.push({ ...place, start: place.start + late, end: place.end + late, isNew: true });
+    }
+  };
+
 /** How much later the clip ends behind which a new one was put, if that would lie over it now. */
 function laterBehind({ track, start, end }: Place, [before, now]: Films): number {
   const last = before.find((place) => !place.home && place.track === track && isSameDelta(place.end, start));
@@ -116,7 +128,10 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     const starts = films.map((film) => {
       // What begins the film still does.
       if (old < SLACK) return 0;
-      const found = film.filter(({ id }) => next.has(id));
+      const all = film.filter(({ id }) => next.has(id));
+      // The other side may have left the sound of a film where that was.
+      const seen = all.filter(({ heard }) => heard === undefined);
+      const found = seen.length ? seen : all;
       const left = found.filter(({ hasMoved, isPushed }) => !hasMoved || isPushed);
       if (!found.length) throw new Error('What it was put before is gone');
       const isOver = ({ start, after }: Place) =>
@@ -237,7 +252,11 @@ export function closeGap(id: string, isFirst: boolean, follows: boolean): Edit {
       const first = piecesOf(film, id)[0]!;
       const { track, start } = first;
       // Then the other side has put nothing there yet.
-      const there = isEarlier ? film.filter(({ part }) => known.has(part)) : film;
+      // It lies right behind what the other side has put before it.
+      const isBehindNew = film.some(
+        (place) => !known.has(place.part) && place.track === track && isSameDelta(place.end, start),
+      );
+      const there = isEarlier && !isBehindNew ? film.filter(({ part }) => known.has(part)) : film;
       const gap = Math.min(most, gapBefore(there, first));
       // What comes to another track may lie over a clip there that has got longer.
       if (gap > SLACK || (first.isCarried && gap < -SLACK)) {

@@ -16,6 +16,7 @@ import {
   makeRoom,
   move,
   put,
+  putBeside,
   type Room,
   redo,
   take,
@@ -318,7 +319,18 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     return move(id, places.get(id)!.start - trimmed - pushed.get(id)!.start, isAlone(id));
   });
   const late = plain.filter(({ id }) => early.every((place) => place.id !== id));
-  const later = [...strays, ...(trimsFirst ? [] : [...trims, ...joins]), ...[...late, ...remade].map(put)];
+  const putNew = (place: Place) => {
+    const beside = rooms.find(
+      ({ place: one }) => isSameDelta(one.start, place.start) && isSameDelta(one.end, place.end),
+    );
+    return beside ? putBeside(place, beside.place.id) : put(place);
+  };
+  const later = [
+    ...strays,
+    ...(trimsFirst ? [] : [...trims, ...joins]),
+    ...late.map(putNew),
+    ...remade.map(put),
+  ];
   if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
   const edits = [...earlier, ...settled.edits, ...last, ...later];
   const faster = now.filter(({ id }) => changes.get(id)?.isFaster);

@@ -130,8 +130,8 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       if (old < SLACK) return 0;
       const all = film.filter(({ id }) => next.has(id));
       // The other side may have left the sound of a film where that was.
-      const seen = all.filter(({ heard }) => heard === undefined);
-      const found = seen.length ? seen : all;
+      const onTrack = all.filter(({ track }) => track === room.track);
+      const found = onTrack.length ? onTrack : all;
       const left = found.filter(({ hasMoved, isPushed }) => !hasMoved || isPushed);
       if (!found.length) throw new Error('What it was put before is gone');
       const isOver = ({ start, after }: Place) =>

@@ -92,7 +92,13 @@ export function plansOf(
   const hasMoved = steps.moved.size > 0;
   const hasTrims = steps.trims.length + steps.joins.length > 0;
   if (!added.length && !hasMoved && !hasTrims && !steps.others.length) return [];
-  const mayBeRooms = hasMoved ? added.filter(({ id }) => !subtitles.has(id)) : [];
+  // A film makes room for its sound.
+  const isWithFilm = ({ heard, start, end }: Place) =>
+    heard !== undefined &&
+    added.some(
+      (one) => one.heard === undefined && isSameDelta(one.start, start) && isSameDelta(one.end, end),
+    );
+  const mayBeRooms = hasMoved ? added.filter((one) => !subtitles.has(one.id) && !isWithFilm(one)) : [];
   const rooms = mayBeRooms.length <= MOST_ROOMS ? mayBeRooms.map((place) => roomsFor(place, told)) : [];
   const count = rooms.reduce((product, ways) => product * (1 + ways.length), told.now.length);
   const likely = count > MOST_PLACES ? rooms.map((ways) => ways.slice(0, 1)) : rooms;

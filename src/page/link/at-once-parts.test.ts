@@ -738,6 +738,12 @@ testMerges([
     form: 'saved',
   },
   {
+    name: 'nobody has to choose for an effect that the person trims while the agent cuts away the beginning of its film',
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [person('trimEffect', { clip: 'film', effect: zoom, by: 0.4, edge: 'end' })],
+    remote: [agent('trimAlong', { clip: 'film', edge: 'start', to: 6.2 })],
+  },
+  {
     name: 'nobody has to choose when an effect plays that the agent moves at another frame rate with a faster film',
     layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
     local: [person('trimEffect', { clip: 'film', effect: zoom, by: 0.4, edge: 'start' })],

@@ -34,6 +34,23 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 testMerges([
   ...(
     [
+      ['deletes the one before that, with the gap', takes, ['rippleRemove', { clip: 'take1' }]],
+      ['closes the gap before that', [takes[0]!, takes[2]!], ['closeGap', { clip: 'take2' }]],
+    ] as const
+  ).map(([name, layers, mine]) => ({
+    name: `a film with its sound lies before the take for which the agent has put it in, though the person ${name}`,
+    layers: [...layers],
+    local: [person(mine[0], mine[1])],
+    remote: [agent('insertFilm', { before: 'take2', id: 'new', length: 2 })],
+  })),
+  {
+    name: 'what follows a film that the agent trims goes along with its end though the person has made it faster',
+    layers: takes,
+    local: [person('speed', { clip: 'take1', speed: 2 })],
+    remote: [agent(...trimAlong('take1', 'start', 20.8))],
+  },
+  ...(
+    [
       ['two takes at their ends', trimAlong('take0', 'end', 15.2), trimAlong('take1', 'end', 22.8)],
       ['two takes at their beginnings', trimAlong('take1', 'start', 20.8), trimAlong('take0', 'start', 11.2)],
       ['both edges of one take', trimAlong('take1', 'start', 20.8), trimAlong('take1', 'end', 23.2)],
@@ -57,6 +74,9 @@ testMerges([
       ['trims one that it passes', trimAlong('take1', 'end', 22.4)],
       ['deletes one that it passes, with the gap', ['rippleRemove', { clip: 'take2' }]],
       ['puts a film before another one', ['insertFilm', { before: 'take2', id: 'new', length: 2 }]],
+      ['puts an intro before all', ['intro', { id: 'new', length: 2 }]],
+      ['puts a card behind all', ['newClip', { id: 'new', track: 'main', start: 16, end: 18 }]],
+      ['lets two others change places', ['swap', { clips: ['take0', 'take2'] }]],
     ] as const
   ).map(([name, work]) => ({
     name: `the person puts the last take first, while the agent ${name}`,

@@ -76,7 +76,7 @@ function longestRise(numbers: readonly number[]): number[] {
   const ends: number[] = [];
   const before = new Map<number, number | undefined>();
   for (const number of numbers) {
-    let place = ends.findIndex((end) => end > number);
+    let place = ends.findIndex((end) => end >= number);
     if (place < 0) place = ends.length;
     before.set(number, ends[place - 1]);
     ends[place] = number;

@@ -67,7 +67,9 @@ function filledRow(clips: readonly Layer[], { start, gaps, added, gone }: RowBef
     const to = clipStart(clip);
     if (!isSameDelta(from, to)) {
       const isThere = (one: Layer) => isSameDelta(clipStart(one), from) && isSameDelta(clipEnd(one), to);
-      const free = gone.find((one) => isSameDelta(clipEnd(one) - clipStart(one), to - from));
+      const isFree = (one: Layer) =>
+        isSameDelta(clipEnd(one) - clipStart(one), to - from) && row.every(({ id }) => id !== one.id);
+      const free = gone.find(isFree);
       const filler = added.find(isThere) ?? (free && { ...free, timing: timeRange(from, to) });
       if (filler) row.push(filler);
       else if (last) return undefined;

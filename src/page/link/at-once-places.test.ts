@@ -32,6 +32,12 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
   ['trimAlong', { clip, edge, to }] as const;
 
 testMerges([
+  {
+    name: 'a merge comes to its end where the agent deletes two takes of one length, and leaves their gaps',
+    layers: takes,
+    local: [person('trim', { clip: 'take3', edge: 'end', to: 43.2 })],
+    remote: [agent('remove', { clip: 'take2' }), agent('remove', { clip: 'take0' })],
+  },
   ...(
     [
       ['deletes the one before that, with the gap', takes, ['rippleRemove', { clip: 'take1' }]],

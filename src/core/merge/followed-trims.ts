@@ -1,0 +1,54 @@
+/** Who trims takes in a row has what follows go along. That is one edit, and not a move of each later clip. */
+import { trim, trimAlong } from './content-edits.ts';
+import { type Film, type Place, SLACK } from './film-places.ts';
+import { isSameDelta } from './joined-times.ts';
+import type { Edit } from './place-edits.ts';
+import { MOST_EDITS } from './settled-moves.ts';
+import { byId } from './sides.ts';
+import type { Change } from './told-places.ts';
+
+interface Trimmed {
+  old: Film;
+  changes: ReadonlyMap<string, Change>;
+  places: ReadonlyMap<string, Place>;
+  isFirst: boolean;
+}
+
+/** Trims that leave clips where they began, and with which what follows has gone along, if most of that lies there now. */
+export function alongsOf(
+  trimmed: readonly [string, Change][],
+  { old, changes, places, isFirst }: Trimmed,
+): readonly Edit[] | undefined {
+  const before = byId(old);
+  const inPlace = trimmed.flatMap(([id]) => {
+    const [was, is] = [before.get(id), places.get(id)!];
+    return was && isSameDelta(was.start, is.start) ? [{ was, by: is.end - was.end }] : [];
+  });
+  if (!inPlace.length || inPlace.length > MOST_EDITS) return undefined;
+  /** A film is trimmed with its sound: what lies on neither's track goes along with the film. */
+  const leaderOf = (place: Pick<Place, 'track'>, { was }: { was: Place }) => {
+    const alike = inPlace.filter((one) => isSameDelta(one.was.end, was.end));
+    const own = alike.find((one) => one.was.track === place.track);
+    return own ?? alike.find((one) => one.was.heard === undefined) ?? alike[0];
+  };
+  const isBehind = (place: Place, one: (typeof inPlace)[number]) =>
+    place.start > one.was.end - SLACK && leaderOf(place, one) === one;
+  const wayOf = (place: Place, onAll: boolean) =>
+    inPlace
+      .filter((one) => isBehind(place, one) && (onAll || one.was.track === place.track))
+      .reduce((way, { by }) => way + by, 0);
+  const scoreOf = (onAll: boolean) => {
+    const told = old.filter((place) => changes.has(place.id) && !isSameDelta(wayOf(place, onAll), 0));
+    const isTold = (place: Place) =>
+      isSameDelta(places.get(place.id)!.start - place.start, wayOf(place, onAll));
+    return 2 * told.filter(isTold).length - told.length;
+  };
+  const [own, all] = [false, true].map(scoreOf) as [number, number];
+  return trimmed.map(([id, change]) => {
+    const one = inPlace.find(({ was }) => was.id === id);
+    if (!one) return trim(id, change, isFirst);
+    const isOwn = (track: string) => track === one.was.track;
+    const isAlong = (track: string) => isOwn(track) || leaderOf({ track }, one) === one;
+    return trimAlong(id, change, Math.max(own, all) > 0 ? (all >= own ? isAlong : isOwn) : () => false);
+  });
+}

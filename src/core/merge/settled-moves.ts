@@ -41,7 +41,8 @@ export function settle(
 ): Settled | undefined {
   const settled: Settled = { edits: [], moved: [], drawn: 0, unexplained: 0, strays: [] };
   const places = byId(wanted);
-  const deltaOf = ({ id, start }: Place) => (places.get(id)?.start ?? start) - start;
+  const startOf = ({ id, start }: Place) => places.get(id)?.start ?? start;
+  const deltaOf = (place: Place) => startOf(place) - place.start;
   const all = outside(film).sort((a, b) => a.start - b.start);
   // Whoever moves all at once may have put new clips there after that.
   const [first] = all;
@@ -61,7 +62,6 @@ export function settle(
     settled.moved.push(...ids);
     return settled.edits.push(edit) <= MOST_EDITS && redo([film, film], [edit]);
   };
-  const startOf = ({ id, start }: Place) => places.get(id)?.start ?? start;
   const reordered = [...listsBy(all, ({ track }) => track).values()].filter((row) =>
     row.some((place, index) => index && startOf(place) < startOf(row[index - 1]!) - SLACK),
   );
@@ -123,13 +123,12 @@ function reorderedIn(
   );
   const edits = [...behind, ...before.reverse()];
   const copy = copyOf(film);
-  const left = redo(
+  const isDone = redo(
     [copy, copy],
     edits.map(({ edit }) => edit),
-  )
-    ? byId(copy)
-    : undefined;
-  const isTold = row.every(({ id }) => left && isSameDelta(left.get(id)!.start, wanted.get(id)!.start));
+  );
+  const left = byId(copy);
+  const isTold = isDone && row.every(({ id }) => isSameDelta(left.get(id)!.start, wanted.get(id)!.start));
   return isTold ? edits : [];
 }
 

@@ -152,11 +152,12 @@ function moveEffectsToLanes(project: Project, tracks: readonly Track[]): void {
           effect: normalizeEffect(effect),
           enabled: true,
         }));
-        transitionLane(track.id, lanes, ranges.length).effects.push(...ranges);
+        const lane = transitionLane(track.id, lanes, ranges.length);
+        for (const range of ranges) addRange(lane, range);
       }
       clip.effects?.forEach((range, index) => {
         const moved = clippedRange(clip, range, index);
-        if (moved) laneFor(track.id, lanes, index).effects.push(moved);
+        if (moved) addRange(laneFor(track.id, lanes, index), moved);
       });
     }
   }
@@ -173,6 +174,15 @@ function moveEffectsToLanes(project: Project, tracks: readonly Track[]): void {
 
 function legacyId(kind: 'effect' | 'fxtrack', owner: string, index: number): string {
   return derivedId(`${kind}-legacy-${owner}`, `-${index}`);
+}
+
+/** The effects of several clips meet on a lane, and each clip may have given its own the same ids. */
+function addRange({ effects }: EffectTrack, range: EffectSegment): void {
+  let { id } = range;
+  for (let index = 0; effects.some((other) => other.id === id); index++) {
+    id = legacyId('effect', range.clipId!, index);
+  }
+  effects.push({ ...range, id });
 }
 
 /** The range inside its clip, or null when it lies outside. */

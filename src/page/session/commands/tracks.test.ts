@@ -88,6 +88,32 @@ test('older entries, exits and effects move onto lanes, shortened to their clip'
   });
 });
 
+test('effects of equal ids that meet on a lane stay apart, also in a document that is brought up to date again', () => {
+  const timing = (start: number) => ({ start, end: start + 1 });
+  const float = (start: number) => ({
+    ...{ id: 'effect-1', ...timing(start), effect: presetEffect('float'), enabled: true },
+  });
+  const project = older(
+    { trackId: 'row', timing: timing(0), effects: [float(0)] },
+    { trackId: 'row', timing: timing(1), effects: [float(1)] },
+  );
+  ensureTracks(project);
+  expect(effects(savable(project))).toEqual([
+    [
+      [
+        ['float', 0, 1],
+        ['float', 1, 2],
+      ],
+    ],
+  ]);
+  // Another program fades a clip in, and later out.
+  for (const fade of ['startFade', 'endFade'] as const) {
+    project.layers[0]!.effect[fade] = true;
+    ensureTracks(project);
+  }
+  expect(effects(savable(project)).flat(2)).toHaveLength(4);
+});
+
 test('a clip with too many effects is refused and keeps them', () => {
   const ranges = Array.from({ length: 17 }, (_, index) => ({
     id: `e${index}`,

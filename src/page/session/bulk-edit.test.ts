@@ -6,7 +6,7 @@ import { normalizeText } from '#core/graphics/text/text.ts';
 import { resizeTextBox } from '#core/graphics/text/text-placement.ts';
 import { bulkTargets } from './bulk-edit.ts';
 import { commit } from './history/history.ts';
-import { findSegment } from './selection-sets.ts';
+import { findSegment, keyOfSegment } from './selection-sets.ts';
 import { session } from './session.ts';
 import { clip, layer, openProject } from './testing.ts';
 
@@ -106,7 +106,7 @@ test('effect ranges share their settings and whether they are on', () => {
     (id) => placeEffect(session.state, layer(id), presetEffect('float')).segment.id,
   );
   commit();
-  session.multiEffects = new Set(ranges);
+  session.multiEffects = new Set(ranges.map((id) => keyOfSegment(findSegment(id)!)));
   session.selectedEffectId = ranges[0]!;
   session.bulkEdit = 'effect';
   const [main, peer] = ranges.map((id) => () => findSegment(id)!.seg);

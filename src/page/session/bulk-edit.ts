@@ -28,7 +28,7 @@ export function bulkClips(): BulkTargets<Layer> {
 }
 
 export function bulkRanges(): BulkTargets<EffectSegment> {
-  const items = effectSelection().map((id) => findSegment(id)!.seg);
+  const items = effectSelection().map((key) => findSegment(key)!.seg);
   const main = session.selectedEffectId ? findSegment(session.selectedEffectId)?.seg : undefined;
   return targets(main, items, (range) => range.effect.preset);
 }
@@ -38,13 +38,13 @@ export function bulkTargets(scope: BulkScope): BulkTargets<Layer | EffectSegment
   return scope === 'effect' ? bulkRanges() : bulkClips();
 }
 
-function targets<Item extends { id: string }>(
+function targets<Item>(
   main: Item | undefined,
   items: readonly Item[],
   kindOf: (item: Item) => string,
 ): BulkTargets<Item> {
   if (items.length < 2 || !main) return null;
-  const peers = items.filter((item) => item.id !== main.id);
+  const peers = items.filter((item) => item !== main);
   if (peers.some((item) => kindOf(item) !== kindOf(main))) return { mixed: true };
   return { main, peers, count: items.length };
 }

@@ -66,30 +66,55 @@ export interface FoundSegment {
   seg: EffectSegment;
 }
 
-/** Ids of ranges are unique only within their lane: of several with one id the selected lane's is meant. */
+/** Names an effect range: ids are unique only within their lane. */
+export interface RangeAddress {
+  trackId: string;
+  laneId: string;
+  id: string;
+}
+
+/** The address as one text, for what is picked together. */
+export function rangeKey({ trackId, laneId, id }: RangeAddress): string {
+  return [trackId, laneId, id].join('/');
+}
+
+export function keyOfSegment({ track, lane, seg }: FoundSegment): string {
+  return rangeKey({ trackId: track.id, laneId: lane.id, id: seg.id });
+}
+
+/** The selected effect range as it is named in what is picked together. */
+export function selectedRangeKey(): string | null {
+  const selected = findSegment(session.selectedEffectId);
+  return selected && keyOfSegment(selected);
+}
+
+/** `name` is the range's key, or its id: of several with one id the selected lane's is meant. */
 export function findSegment(
-  id: string | null | undefined,
+  name: string | null | undefined,
   project: Project = session.state,
 ): FoundSegment | null {
-  const { selectedTrackId, selectedEffectTrackId } = session;
+  if (!name) return null;
+  const [id, ...address] = name.split('/').reverse();
+  const [laneId, trackId] = address.length
+    ? address
+    : [session.selectedEffectTrackId, session.selectedTrackId];
   let first: FoundSegment | null = null;
   for (const track of project.tracks ?? []) {
     for (const lane of track.effectTracks ?? []) {
       const seg = lane.effects.find((range) => range.id === id);
       if (!seg) continue;
-      const isSelected = track.id === selectedTrackId && lane.id === selectedEffectTrackId;
-      if (isSelected) return { track, lane, seg };
+      if (track.id === trackId && lane.id === laneId) return { track, lane, seg };
       first ??= { track, lane, seg };
     }
   }
-  return first;
+  return address.length ? null : first;
 }
 
-/** The effect ranges picked together; empty with fewer than two. */
+/** The keys of the effect ranges picked together; empty with fewer than two. */
 export function effectSelection(): string[] {
-  const { multiEffects, selectedEffectId } = session;
+  const { multiEffects } = session;
   if (!multiEffects.size) return [];
-  const kept = [...multiEffects].filter((id) => findSegment(id));
-  session.multiEffects = new Set(selectedEffectId && kept.includes(selectedEffectId) ? kept : []);
+  const kept = [...multiEffects].filter((key) => findSegment(key));
+  session.multiEffects = new Set(kept.includes(selectedRangeKey() ?? '') ? kept : []);
   return session.multiEffects.size > 1 ? kept : [];
 }

@@ -101,8 +101,8 @@ test('Shift picks nothing that the timeline hides', () => {
   addRange('a', 'of-a', 4, 5);
   addRange('z', 'of-z', 6, 7);
   pickEffect('of-a');
-  rangeEffect('of-z');
-  expect(effectSelection()).toEqual(['of-a', 'of-z']);
+  rangeEffect(key('z', 'of-z'));
+  expect(effectSelection()).toEqual([key('a', 'of-a'), key('z', 'of-z')]);
 });
 
 test('a closed group is picked as one; picking a member folds every other group', () => {
@@ -130,22 +130,33 @@ function addRange(clipId: string, id: string, start: number, end: number): Effec
   return range;
 }
 
-test('effect ranges are picked one by one and as a rectangle', () => {
+/** A range on the lane that `addRange` makes. */
+const key = (clipId: string, id: string) => `${layer(clipId).trackId}/lane-${clipId}/${id}`;
+
+test('effect ranges are picked one by one and as a rectangle, also where lanes use the same ids', () => {
   addRange('a', 'e1', 0, 1);
   addRange('a', 'e2', 1, 2);
-  addRange('c', 'e3', 2, 5);
-  addRange('far', 'e4', 8, 9);
-  pickEffect('e1');
-  expect([session.selectedId, session.selectionKind]).toEqual(['a', 'effect']);
-  toggleEffect('e3');
-  expect([effectSelection(), session.selectedEffectId]).toEqual([['e1', 'e3'], 'e3']);
-  toggleEffect('e1');
-  expect(session.selectedEffectId).toBe('e3');
-  rangeEffect('e2');
-  expect([effectSelection(), session.selectedEffectId]).toEqual([['e2', 'e3'], 'e2']);
-  toggleEffect('e2');
-  toggleEffect('e3');
-  expect([session.selectedEffectId, session.selectedId]).toEqual([null, 'c']);
+  addRange('c', 'e1', 2, 5);
+  addRange('far', 'e2', 8, 9);
+  const [first, second, third] = [key('a', 'e1'), key('a', 'e2'), key('c', 'e1')];
+  const selected = () => [session.selectedId, session.selectedEffectId];
+  pickEffect(first);
+  expect([selected(), session.selectionKind]).toEqual([['a', 'e1'], 'effect']);
+  toggleEffect(third);
+  expect([effectSelection(), selected()]).toEqual([
+    [first, third],
+    ['c', 'e1'],
+  ]);
+  toggleEffect(first);
+  expect(selected()).toEqual(['c', 'e1']);
+  rangeEffect(second);
+  expect([effectSelection(), selected()]).toEqual([
+    [second, third],
+    ['a', 'e2'],
+  ]);
+  toggleEffect(second);
+  toggleEffect(third);
+  expect(selected()).toEqual(['c', null]);
 });
 
 test('a joint drag stops at the first neighbour that stays, and ranges stay on clips that stay', () => {
@@ -158,11 +169,12 @@ test('a joint drag stops at the first neighbour that stays, and ranges stay on c
   addRange('a', 'of-a', 1, 2);
   addRange('c', 'of-c', 2, 7.5);
   session.timePick.clips = new Set(['a', 'b']);
-  session.timePick.effects = new Set(['of-a']);
+  session.timePick.effects = new Set([key('a', 'of-a')]);
   expect(timeGroup()).toMatchObject({ lo: -1, hi: 2, count: 2, effects: [] });
-  session.timePick.effects.add('of-c');
+  session.timePick.effects.add(key('c', 'of-c'));
   const plan = timeGroup();
-  expect(plan).toMatchObject({ lo: -1, hi: 0.5, count: 3, effects: [{ id: 'of-c', start: 2, end: 7.5 }] });
+  const effects = [{ key: key('c', 'of-c'), start: 2, end: 7.5 }];
+  expect(plan).toMatchObject({ lo: -1, hi: 0.5, count: 3, effects });
   expect(plan.clips[0]!.original).toEqual(layer('a'));
   expect(plan.targets).toEqual(expect.arrayContaining([0, 4, 6, 8]));
   expect(plan.targets).not.toContain(7.5);
@@ -174,7 +186,7 @@ test('a group that is picked with one of its members takes both along, past thei
   commit();
   addRange('a', 'of-a', 1, 2);
   session.timePick.clips = new Set(['g', 'a', 'b']);
-  session.timePick.effects = new Set(['of-a']);
+  session.timePick.effects = new Set([key('a', 'of-a')]);
   const plan = timeGroup();
   expect(plan.clips.map(({ id }) => id).sort()).toEqual(['b', 'g']);
   expect(plan).toMatchObject({ lo: -1, count: 2, effects: [] });

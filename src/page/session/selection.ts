@@ -11,7 +11,15 @@ import type { EffectSegment, EffectTrack } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { panels } from './panels.ts';
 import { draw, syncControls } from './refresh.ts';
-import { clipById, clipsInSight, effectRows, findSegment, withGroup } from './selection-sets.ts';
+import {
+  clipById,
+  clipsInSight,
+  effectRows,
+  findSegment,
+  keyOfSegment,
+  selectedRangeKey,
+  withGroup,
+} from './selection-sets.ts';
 import { active, sceneSeconds, session } from './session.ts';
 import { status } from './status.ts';
 
@@ -247,8 +255,9 @@ export function rangeSelect(id: string): void {
   status(t('클립 {0}개를 선택했습니다.', session.multiSelection.size));
 }
 
-export function pickEffect(id: string): void {
-  const found = findSegment(id);
+/** By its key or its id, as `findSegment` takes them. */
+export function pickEffect(name: string): void {
+  const found = findSegment(name);
   if (!found) return;
   const { track, lane, seg } = found;
   selectRange(track.id, lane.id, seg);
@@ -258,18 +267,19 @@ export function pickEffect(id: string): void {
   draw();
 }
 
-/** Adds an effect range to what is picked, or takes it out. */
-export function toggleEffect(id: string): void {
+/** Adds the effect range of a key to what is picked, or takes it out. */
+export function toggleEffect(key: string): void {
   const picked = session.multiEffects;
-  if (session.selectedEffectId && !picked.size) picked.add(session.selectedEffectId);
-  if (!picked.has(id)) {
-    picked.add(id);
-    session.effectAnchor = id;
-    pickEffect(id);
+  const selected = selectedRangeKey();
+  if (selected && !picked.size) picked.add(selected);
+  if (!picked.has(key)) {
+    picked.add(key);
+    session.effectAnchor = key;
+    pickEffect(key);
     return;
   }
-  picked.delete(id);
-  const next = id === session.selectedEffectId ? [...picked].at(-1) : session.selectedEffectId;
+  picked.delete(key);
+  const next = key === selected ? [...picked].at(-1) : selected;
   if (next) {
     pickEffect(next);
     return;
@@ -279,11 +289,11 @@ export function toggleEffect(id: string): void {
 }
 
 /** Picks every effect range in the rectangle, of lanes and time, between the anchor and this range, if its clip is seen. */
-export function rangeEffect(id: string): void {
-  const clicked = findSegment(id);
+export function rangeEffect(key: string): void {
+  const clicked = findSegment(key);
   const anchor = findSegment(session.effectAnchor) ?? findSegment(session.selectedEffectId);
   if (!clicked || !anchor) {
-    toggleEffect(id);
+    toggleEffect(key);
     return;
   }
   const rows = effectRows();
@@ -299,12 +309,12 @@ export function rangeEffect(id: string): void {
   const seen = new Set(clipsInSight().map((clip) => clip.id));
   const inside = rows
     .slice(first, last + 1)
-    .flatMap(({ lane }) => lane.effects)
-    .filter((range) => spansOverlap({ start: range.start, end: endOf(range) }, span))
-    .filter(({ clipId }) => !clipId || seen.has(clipId));
-  session.multiEffects = new Set([...inside.map((range) => range.id), id]);
-  session.effectAnchor = anchor.seg.id;
-  pickEffect(id);
+    .flatMap(({ track, lane }) => lane.effects.map((seg) => ({ track, lane, seg })))
+    .filter(({ seg }) => spansOverlap({ start: seg.start, end: endOf(seg) }, span))
+    .filter(({ seg: { clipId } }) => !clipId || seen.has(clipId));
+  session.multiEffects = new Set([...inside.map(keyOfSegment), key]);
+  session.effectAnchor = keyOfSegment(anchor);
+  pickEffect(key);
   status(t('효과 {0}개를 선택했습니다.', session.multiEffects.size));
 }
 
@@ -335,8 +345,8 @@ export function timePickSize(): number {
 }
 
 function isSelectionPicked(): boolean {
-  const { timePick, selectedId, selectedEffectId } = session;
-  return !active() || timePick.clips.has(selectedId!) || timePick.effects.has(selectedEffectId ?? '');
+  const { timePick, selectedId } = session;
+  return !active() || timePick.clips.has(selectedId!) || timePick.effects.has(selectedRangeKey() ?? '');
 }
 
 /** Who takes the selected item out of what moves together goes on with the last clip that is left. */
@@ -350,8 +360,8 @@ export function selectPicked(): void {
 /** A first press with Shift, Ctrl or Cmd also takes what was picked plainly before. */
 export function seedTimePick(): void {
   if (timePickSize()) return;
-  const range = findSegment(session.selectedEffectId);
-  if (range) session.timePick.effects.add(range.seg.id);
+  const range = selectedRangeKey();
+  if (range) session.timePick.effects.add(range);
   else if (active()) for (const id of withGroup(session.selectedId!)) session.timePick.clips.add(id);
 }
 

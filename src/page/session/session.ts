@@ -70,10 +70,10 @@ export interface Session {
   /** Clips picked together, in the order of picking. Read them through `selectionSet`. */
   multiSelection: Set<string>;
   selectionAnchor: string | null;
-  /** Effect ranges picked together. Read them through `effectSelection`. */
+  /** Effect ranges picked together, by `rangeKey`. Read them through `effectSelection`. */
   multiEffects: Set<string>;
   effectAnchor: string | null;
-  /** What one timeline drag moves together. */
+  /** What one timeline drag moves together: clips by id, effect ranges by `rangeKey`. */
   timePick: { clips: Set<string>; effects: Set<string> };
   /** Group clips opened on the timeline, and groups whose member rows are tall. Never saved. */
   expandedGroups: Set<string>;

@@ -7,14 +7,14 @@ import { clipSpan, leastOverlap, SAME_TIME, type Span } from '#core/clips/time-s
 import { groupAncestors, withDescendants } from '#core/document/group-model.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import type { Layer, Track } from '#core/records/project.ts';
-import { effectRows } from './selection-sets.ts';
+import { findSegment, keyOfSegment } from './selection-sets.ts';
 import { playheadTime, sceneSeconds, session } from './session.ts';
 import { movesWith, snapTargets } from './snap-targets.ts';
 
 export interface TimeGroupPlan {
   clips: { id: string; original: Layer }[];
   /** An open range keeps its open end. */
-  effects: { id: string; start: number; end: number | null }[];
+  effects: { key: string; start: number; end: number | null }[];
   /** The least and the greatest shift in seconds; 0 always lies between them. */
   lo: number;
   hi: number;
@@ -26,22 +26,16 @@ export interface TimeGroupPlan {
 export function timeGroup(): TimeGroupPlan {
   const { state, timePick } = session;
   const seconds = sceneSeconds();
-  const rows = effectRows();
   const moves = withDescendants(state, [...timePick.clips]);
   // What is inside a picked group follows that.
   const moving = state.layers.filter(
     (clip) => timePick.clips.has(clip.id) && !groupAncestors(state, clip).some(({ id }) => moves.has(id)),
   );
-  const owners = new Map<EffectSegment, Layer | undefined>();
-  const ranges = rows.flatMap(({ track, lane }) =>
-    lane.effects
-      .filter((range) => timePick.effects.has(range.id))
-      .map((range) => {
-        owners.set(range, ownerOf(range, track, seconds));
-        return { range, lane };
-      })
-      .filter(({ range }) => !moves.has(owners.get(range)?.id ?? '')),
-  );
+  const picked = [...timePick.effects].flatMap((key) => findSegment(key) ?? []);
+  const pickedRanges = new Set<unknown>(picked.map(({ seg }) => seg));
+  const ranges = picked
+    .map((found) => ({ ...found, owner: ownerOf(found.seg, found.track, seconds) }))
+    .filter(({ owner }) => !moves.has(owner?.id ?? ''));
 
   const reach = createReach();
   for (const clip of moving) {
@@ -54,22 +48,23 @@ export function timeGroup(): TimeGroupPlan {
     );
   }
   const spanOf = (range: EffectSegment): Span => ({ start: range.start, end: range.end ?? seconds });
-  for (const { range, lane } of ranges) {
-    const span = spanOf(range);
-    reach.limit(span, lane.effects.filter((other) => !timePick.effects.has(other.id)).map(spanOf));
-    const owner = owners.get(range);
+  for (const { seg, lane, owner } of ranges) {
+    const span = spanOf(seg);
+    reach.limit(span, lane.effects.filter((other) => !pickedRanges.has(other)).map(spanOf));
     if (owner) reach.inside(span, clipSpan(owner, seconds));
   }
 
-  const movingRanges = new Set<unknown>(ranges.map(({ range }) => range));
   const followsClips = movesWith(state, moving);
   return {
     clips: moving.map((clip) => ({ id: clip.id, original: clone(clip) })),
-    effects: ranges.map(({ range: { id, start, end } }) => ({ id, start, end })),
+    effects: ranges.map((found) => {
+      const { start, end } = found.seg;
+      return { key: keyOfSegment(found), start, end };
+    }),
     lo: Math.min(reach.lo, 0),
     hi: Math.max(reach.hi, 0),
     count: moving.length + ranges.length,
-    targets: snapTargets(state, playheadTime(), (item) => movingRanges.has(item) || followsClips(item)),
+    targets: snapTargets(state, playheadTime(), (item) => pickedRanges.has(item) || followsClips(item)),
   };
 }
 

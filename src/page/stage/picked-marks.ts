@@ -2,7 +2,7 @@
 import { qsa } from '../kit/elements.ts';
 import { panels } from '../session/panels.ts';
 import { timePickSize } from '../session/selection.ts';
-import { effectSelection, selectionSet } from '../session/selection-sets.ts';
+import { effectSelection, rangeKey, selectionSet } from '../session/selection-sets.ts';
 import { session } from '../session/session.ts';
 import { markSelectedBox } from './selected-box.ts';
 
@@ -15,10 +15,7 @@ export function markMultiSelection(): void {
   for (const [id, { box }] of session.views) {
     box.classList.toggle(MARK, clips.has(id) && id !== session.selectedId);
   }
-  for (const bar of bars()) {
-    const { rangeId = '', layerId = '' } = bar.dataset;
-    bar.classList.toggle(MARK, rangeId === 'display' ? clips.has(layerId) : effects.has(rangeId));
-  }
+  for (const bar of bars()) bar.classList.toggle(MARK, isAmong(bar, clips, effects));
   // After every change of this step, since what moves together may not be picked together.
   queueMicrotask(markTimePick);
   panels.inspector?.updateBulkInfo();
@@ -27,10 +24,16 @@ export function markMultiSelection(): void {
 export function markTimePick(): void {
   if (!timePickSize()) return;
   const { clips, effects } = session.timePick;
-  for (const bar of bars()) {
-    const { rangeId = '', layerId = '' } = bar.dataset;
-    if (rangeId === 'display' ? clips.has(layerId) : effects.has(rangeId)) bar.classList.add(MARK);
-  }
+  for (const bar of bars()) if (isAmong(bar, clips, effects)) bar.classList.add(MARK);
+}
+
+function isAmong(
+  { dataset }: HTMLElement,
+  clips: ReadonlySet<string>,
+  effects: ReadonlySet<string>,
+): boolean {
+  const { rangeId: id = '', layerId = '', trackId = '', effectTrackId: laneId = '' } = dataset;
+  return id === 'display' ? clips.has(layerId) : effects.has(rangeKey({ trackId, laneId, id }));
 }
 
 function bars(): HTMLElement[] {

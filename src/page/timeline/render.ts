@@ -246,7 +246,7 @@ function rememberFocus(): { restore(): void } {
     root.contains(activeElement) &&
     activeElement.closest<HTMLElement>('[data-range-id]');
   if (!bar) return { restore: () => (isOtherRow || isOther) && revealRow(selectedBar(root)) };
-  const { rangeId = '', layerId = '' } = bar.dataset;
+  const { rangeId = '', layerId = '', effectTrackId } = bar.dataset;
   const { top, height } = bar.getBoundingClientRect();
   const byKeys = bar.matches(':focus-visible');
   const neighbour = byKeys ? (nearestBar(bar) ?? root.querySelector<HTMLElement>('.timeline-add')) : null;
@@ -254,7 +254,7 @@ function rememberFocus(): { restore(): void } {
   const keeps = !isOther || isTyping(activeElement) || (!selectedId && byKeys);
   return {
     restore() {
-      const same = bar.isConnected ? bar : findBar(root, rangeId, layerId);
+      const same = bar.isConnected ? bar : findBar(root, rangeId, layerId, effectTrackId);
       const next = (keeps ? same : null) ?? selectedBar(root) ?? (neighbour?.isConnected ? neighbour : root);
       if (next !== bar) next.focus({ preventScroll: true });
       if (next !== same) {
@@ -314,15 +314,24 @@ export function turnToNew(clips: readonly Layer[]): void {
 
 /** The bar of the selected range or clip, unless its row is closed. */
 function selectedBar(root: HTMLElement): HTMLElement | undefined {
-  const { selectedEffectId, selectedTrackId, selectedId } = session;
+  const { selectedEffectId, selectedEffectTrackId, selectedTrackId, selectedId } = session;
   return selectedEffectId
-    ? findBar(root, selectedEffectId, selectedTrackId ?? '')
+    ? findBar(root, selectedEffectId, selectedTrackId ?? '', selectedEffectTrackId ?? '')
     : findBar(root, CLIP_RANGE, selectedId ?? '');
 }
 
-function findBar(root: HTMLElement, rangeId: string, layerId: string): HTMLElement | undefined {
+/** An effect's bar has a lane: the track's others may hold a range of the same id. */
+function findBar(
+  root: HTMLElement,
+  rangeId: string,
+  layerId: string,
+  laneId?: string,
+): HTMLElement | undefined {
   const bars = Array.from(root.querySelectorAll<HTMLElement>('[data-range-id]'));
-  return bars.find(({ dataset }) => dataset.rangeId === rangeId && dataset.layerId === layerId);
+  return bars.find(
+    ({ dataset }) =>
+      dataset.rangeId === rangeId && dataset.layerId === layerId && dataset.effectTrackId === laneId,
+  );
 }
 
 /** Fits everything to the panel's new size: which clips are too narrow, and what the bars show. */

@@ -13,12 +13,12 @@ import { deleteByKey, deleteRange } from '../../session/commands/clip-commands.t
 import { recordEdit } from '../../session/commands/commands.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { selectAlone } from '../../session/selection.ts';
-import { clipById } from '../../session/selection-sets.ts';
+import { clipById, type RangeAddress } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import type { TimeGroupPlan } from '../../session/time-group.ts';
 import { jointShift, shiftTogether } from '../drags/joint-drag.ts';
 import { forgetTap, itemOf, planTogether, pressBar, selectItem } from '../drags/press.ts';
-import { findRange, type RangeAddress } from '../drags/range-drag.ts';
+import { findRange } from '../drags/range-drag.ts';
 import { gridStep } from '../grid.ts';
 import { nearestBar } from './nearest-bar.ts';
 

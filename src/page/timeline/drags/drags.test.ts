@@ -7,12 +7,13 @@ import { setLocale } from '#core/language/i18n.ts';
 import type { EffectSegment, PresetId } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
+import type { RangeAddress } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject, track } from '../../session/testing.ts';
 import { timeGroup } from '../../session/time-group.ts';
 import { dragClip } from './clip-drag.ts';
 import { dragTogether } from './joint-drag.ts';
-import { dragRange, type RangeAddress } from './range-drag.ts';
+import { dragRange } from './range-drag.ts';
 import type { RowsUnder, TimelineDrag, TimelinePointer } from './timeline-drag.ts';
 
 setLocale('ko');
@@ -310,13 +311,19 @@ test('an effect goes to another lane when it is dropped there, and not when the 
 
 test('several go as far as all of them can', () => {
   addRange('film', 0, 'float', 11, 12);
+  // Ids are unique only within a lane.
+  addRange('film', 1, 'float', 11, 12);
   finishEdit();
-  session.timePick = { clips: new Set(['a', 'c']), effects: new Set(['float']) };
+  session.timePick = { clips: new Set(['a', 'c']), effects: new Set(['film/lane0/float']) };
   const drag = dragTogether(timeGroup(), layer('a').timing!);
   drag.move(at(1.4, { altKey: true }));
   expect(messages.at(-1)).toBe('3개를 함께 옮기는 중 · +1.40초');
   drag.move(at(9, { altKey: true }));
-  expect([spanOf('a'), spanOf('c'), rangesOf('film')]).toEqual([[3, 5], [6, 7], [[['float', 13, 14]]]]);
+  expect([spanOf('a'), spanOf('c'), rangesOf('film')]).toEqual([
+    [3, 5],
+    [6, 7],
+    [[['float', 13, 14]], [['float', 11, 12]]],
+  ]);
   ends(drag);
   expect(messages.at(-1)).toBe('3개를 함께 옮겼습니다.');
   const stuck = dragTogether(timeGroup(), layer('a').timing!);

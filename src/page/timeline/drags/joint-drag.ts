@@ -31,8 +31,8 @@ export function shiftTogether({ clips, effects }: TimeGroupPlan, shift: number):
     const clip = clipById(id);
     if (clip) Object.assign(clip, moveVideoClip(original, clipStart(original) + shift));
   }
-  for (const { id, start, end } of effects) {
-    const range = findSegment(id)?.seg;
+  for (const { key, start, end } of effects) {
+    const range = findSegment(key)?.seg;
     if (range) setSpan(range, start + shift, end === null ? null : end + shift);
   }
 }

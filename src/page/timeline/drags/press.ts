@@ -28,7 +28,7 @@ import {
   toggleMulti,
   unpick,
 } from '../../session/selection.ts';
-import { clipById, withGroup } from '../../session/selection-sets.ts';
+import { clipById, type RangeAddress, rangeKey, withGroup } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { type TimeGroupPlan, timeGroup } from '../../session/time-group.ts';
 import { CLIP_RANGE } from '../bars/range-bar.ts';
@@ -37,7 +37,7 @@ import { toggleGroupOpen } from '../rows/group-rows.ts';
 import { toggleClipLanes } from '../rows/open-lanes.ts';
 import { dragClip } from './clip-drag.ts';
 import { dragTogether } from './joint-drag.ts';
-import { dragRange, findRange, type RangeAddress } from './range-drag.ts';
+import { dragRange, findRange } from './range-drag.ts';
 import { dragOutput, scrub } from './ruler-drags.ts';
 import type { TimelineDrag } from './timeline-drag.ts';
 
@@ -58,6 +58,7 @@ type BarPress = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey' | 'timeStamp
 
 /** The clip or the effect range that a bar stands for. */
 interface BarItem {
+  /** The clip's id or the effect range's key. */
   id: string;
   range: TimeRange;
   clip?: Layer;
@@ -72,7 +73,7 @@ export function itemOf({ dataset }: HTMLElement): BarItem | null {
     return clip?.timing ? { id: layerId, range: clip.timing, clip, address } : null;
   }
   const range = findRange(session.state, address)?.range;
-  return range ? { id: rangeId, range, address } : null;
+  return range ? { id: rangeKey(address), range, address } : null;
 }
 
 /** Presses on these are none of the timeline's own. */

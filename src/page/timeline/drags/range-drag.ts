@@ -13,17 +13,11 @@ import { recordEdit } from '../../session/commands/commands.ts';
 import { effectSuits } from '../../session/live-clips.ts';
 import { copyPress } from '../../session/press-copy.ts';
 import { selectRange } from '../../session/selection.ts';
+import type { RangeAddress } from '../../session/selection-sets.ts';
 import { playheadTime, session } from '../../session/session.ts';
 import { snapTargets } from '../../session/snap-targets.ts';
 import { status } from '../../session/status.ts';
 import { type DragSigns, type RowsUnder, snapWay, type TimelineDrag } from './timeline-drag.ts';
-
-/** Names an effect range: ids are unique only within their lane. */
-export interface RangeAddress {
-  trackId: string;
-  laneId: string;
-  id: string;
-}
 
 interface Found {
   track: Track;

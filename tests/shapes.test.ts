@@ -137,6 +137,15 @@ test('a shape from the gallery is edited in its panel, and keeps its form throug
   await page.waitForFunction(() => window.loading.some(({ phase }) => phase === 'ready'));
   await page.locator('.layer-range', { hasText: '별' }).click();
   expect([await page.inputValue('#shapeType'), await height.inputValue()]).toEqual(['star', '500']);
+
+  await page.click('[data-group="basic"]');
+  await page.click('[data-tab="shape"]');
+  await page.check('#shapeGradient');
+  await page.fill('#shapeGradientColor', '#ff0000');
+  await page.click('[data-asset-tab="tools"]');
+  await page.getByLabel('타원 추가', { exact: true }).click();
+  await page.check('#shapeGradient');
+  expect(await page.inputValue('#shapeGradientColor'), 'not the end colour of the star').toBe('#000000');
 });
 
 /** How far a picture of the canvas is from a drawing in its middle, as a share of what either shows. */

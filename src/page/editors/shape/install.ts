@@ -1,5 +1,6 @@
 /** Puts the shape editor into the page. */
-import { control } from '../../kit/elements.ts';
+import { control, qs } from '../../kit/elements.ts';
+import { showInitialValues } from '../../kit/fields.ts';
 import { addEffectToClip } from '../../session/commands/add-effect.ts';
 import { addEditor } from '../../session/editors.ts';
 import { flushTextCommit } from '../../session/history/history.ts';
@@ -38,8 +39,11 @@ export function installShapeEditor(): void {
     tab: { name: 'shape' },
     refresh() {
       const id = active()?.id;
-      // What was wrong with one shape says nothing of the next.
-      if (id !== shown) shapeError.clear();
+      if (id !== shown) {
+        // What was wrong with one shape says nothing of the next, nor does the gradient that it had.
+        shapeError.clear();
+        showInitialValues(qs('[data-panel="shape"]')!);
+      }
       shown = id;
       show();
     },

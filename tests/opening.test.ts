@@ -191,6 +191,30 @@ test('a font that is gone or damaged keeps nobody from their project', async () 
   }
 });
 
+test('what an agent has written wrong keeps nobody from their project, and only that is missing', async () => {
+  const film = made('short.mp4', ...testPicture('30', 2), '-pix_fmt', 'yuv420p');
+  const timing = { start: 0, end: 1 };
+  const layers = [
+    { id: 'film', src: 'media/film.mp4', video: { start: 1, end: 9 }, timing },
+    { id: 'title', text: { content: 'Sea', fontSize: 'large', color: '#ff0000' }, timing },
+    { id: 'late', src: 'media/b.png', timing: { start: 1, end: 1 } },
+    { id: 'film', src: 'media/b.png', timing, effects: [{ at: 0, duration: 5, effect: 'shake' }] },
+    clipAt('b', 300),
+  ];
+  const files = { 'media/b.png': picture('b'), 'media/film.mp4': film };
+  const service = await bench.open({ [PROJECT_FILE]: { layers }, ...files }, 'mistakes', origins());
+  const page = await openServed(editor, service);
+  await says(page, '온전히 되살리지 못한 항목');
+  const { layers: saved } = await edit(page, service);
+  expect(saved).toMatchObject([
+    { id: 'film', timing, video: { start: 1, end: 2 } },
+    { id: 'title', timing, text: { content: 'Sea', color: '#ff0000' } },
+    { id: 'late', timing: { start: 1 } },
+    { src: 'media/b.png', timing },
+    { id: 'b' },
+  ]);
+});
+
 test('media that nobody can show keep nobody from their project, and stay in it until they are whole again', async () => {
   const film = made('sea.mp4', ...testPicture('30', 2), ...testTone(2), '-pix_fmt', 'yuv420p');
   const media: Record<string, Uint8Array> = {

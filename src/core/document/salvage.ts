@@ -14,28 +14,42 @@ import { normalizeProject } from './project.ts';
 
 export interface Salvaged {
   project: Project;
+  /** What that was made of, in the form in which it was given. */
+  document: Fields;
   /** The names of what is gone, or lacks something now. */
   damaged: string[];
 }
 
+type OpenedFields = Fields & { layers: unknown[] };
+type Open = (document: OpenedFields) => Project;
+
 /** What makes a record what it is. It is still worth having without any other field. */
 const ESSENTIAL: ReadonlySet<string> = new Set([
   ...['id', 'name', 'src', 'video', 'dimensions', 'text', 'shape', 'lamp', 'focus', 'group', 'kind'],
-  ...['start', 'end', 'time', 'clipId', 'effect', 'scene', 'scenePath'],
+  ...['start', 'end', 'time', 'clipId', 'effect', 'scene', 'scenePath', 'content', 'type'],
 ]);
 /** Whether these are right depends on other records. A member of a group may start before 0. */
 const LINKS: ReadonlySet<string> = new Set(['groupId', 'sceneId', 'sceneOverflow', 'timing']);
 /** Output, scenes and clips are right or wrong only on a canvas and timeline, and tracks only beside their clips. */
 const FIRST: readonly string[] = ['width', 'height', 'fps', 'durationInFrames'];
 const LAST: readonly string[] = ['layers', 'tracks'];
+/** What a clip or an effect may need beside the canvas. */
+const NAMED: readonly string[] = ['fonts', 'luts'];
 const rank = (key: string) => LAST.indexOf(key) - (FIRST.includes(key) ? 1 : 0);
 
-/** Throws when none of the clips can be saved. */
-export function salvageProject(value: unknown): Salvaged {
+/** Throws when none of the clips can be saved. `open` makes a project of a document, or throws. */
+export function salvageProject(value: unknown, open: Open = normalizeProject): Salvaged {
   const input = isRecord(value) ? value : {};
+  const checked = (document: Fields): Project | null => {
+    try {
+      return open(document as OpenedFields);
+    } catch {
+      return null;
+    }
+  };
   const whole = checked(input);
-  if (whole) return { project: whole, damaged: [] };
-  let sound = emptyDocument(input);
+  if (whole) return { project: whole, document: input, damaged: [] };
+  let sound = emptyDocument(input, checked);
   const damaged: string[] = [];
   for (const key of Object.keys(input).toSorted((a, b) => rank(a) - rank(b))) {
     const part = input[key];
@@ -43,40 +57,33 @@ export function salvageProject(value: unknown): Salvaged {
     if (checked(next(part))) sound = next(part);
     else if (Array.isArray(part)) {
       // Without the other lists, which would be checked anew for each entry.
-      const ground = { ...picked(sound, (name) => FIRST.includes(name)), layers: [] };
+      const ground = { ...picked(sound, (name) => [...FIRST, ...NAMED].includes(name)), layers: [] };
       const isSound = (entry: unknown) => !!checked({ ...ground, [key]: [unlinked(entry)] });
       const alone = part.map((entry) => soundEntry(entry, isSound));
       const list = soundTogether(alone.filter(Boolean), (kept) => !!checked(next(kept)));
       damaged.push(...part.filter((entry) => !list.includes(entry)).map(nameOf));
-      sound = next(list);
-    }
+      // It may be no list that belongs there.
+      if (checked(next(list))) sound = next(list);
+    } else damaged.push(key);
   }
   const project = checked(sound);
   if (!project || (Array.isArray(input.layers) && input.layers.length && !project.layers.length)) {
     throw new Error(t('되살릴 수 있는 클립이 없습니다.'));
   }
   replaceLostFonts({ ...project });
-  return { project, damaged };
+  return { project, document: sound, damaged };
 }
 
-const NAMED = 3;
+const TOLD = 3;
 
 /** Tells a person what isn't as it was. */
 export function damageNote({ damaged }: Pick<Salvaged, 'damaged'>): string {
-  const names = damaged.slice(0, NAMED).join(', ') + (damaged.length > NAMED ? ' …' : '');
+  const names = damaged.slice(0, TOLD).join(', ') + (damaged.length > TOLD ? ' …' : '');
   return t('온전히 되살리지 못한 항목 {0}개: {1}', damaged.length, names);
 }
 
-function checked(document: Fields): Project | null {
-  try {
-    return normalizeProject(document as { layers: unknown[] });
-  } catch {
-    return null;
-  }
-}
-
 /** Long enough for all that the damaged one may hold. */
-function emptyDocument({ fps, layers, scenes }: Fields): Fields {
+function emptyDocument({ fps, layers, scenes }: Fields, checked: (document: Fields) => unknown): Fields {
   const document = { layers: [], durationInFrames: 1, fps: DEFAULT_CANVAS.fps };
   if (isFiniteNumber(fps) && checked({ ...document, fps })) document.fps = fps;
   for (const entry of [layers, scenes].flat()) {
@@ -93,7 +100,8 @@ function nameOf(entry: unknown): string {
 }
 
 function unlinked(entry: unknown): unknown {
-  return isRecord(entry) ? picked(entry, (key) => !LINKS.has(key)) : entry;
+  if (!isRecord(entry)) return entry;
+  return picked(entry, (key) => !LINKS.has(key) || (key === 'timing' && !entry.groupId));
 }
 
 function picked(record: Fields, isWanted: (key: string) => boolean): Fields {
@@ -104,8 +112,11 @@ function picked(record: Fields, isWanted: (key: string) => boolean): Fields {
 function soundEntry(entry: unknown, passes: (entry: unknown) => boolean): unknown {
   if (passes(entry)) return entry;
   if (!isRecord(entry)) return null;
-  let sound = picked(entry, (key) => ESSENTIAL.has(key));
-  if (!passes(sound)) return null;
+  const mended = withoutWrongValue(entry, passes);
+  if (mended) return mended;
+  const essence = picked(entry, (key) => ESSENTIAL.has(key));
+  let sound = passes(essence) ? essence : withSoundPart(essence, passes);
+  if (!sound) return null;
   for (const [key, value] of Object.entries(entry)) {
     const next = (kept: unknown) => ({ ...sound, [key]: kept });
     if (passes(next(value))) sound = next(value);
@@ -116,6 +127,39 @@ function soundEntry(entry: unknown, passes: (entry: unknown) => boolean): unknow
   }
   return sound;
 }
+
+/** With what is sound of the one record in it that is wrong, such as a clip's text. */
+function withSoundPart(essence: Fields, passes: (entry: unknown) => boolean): Fields | null {
+  for (const [key, value] of Object.entries(essence)) {
+    const next = (kept: unknown) => ({ ...essence, [key]: kept });
+    const part = isRecord(value) && soundEntry(value, (kept) => passes(next(kept)));
+    if (part) return next(part);
+  }
+  return null;
+}
+
+type Part = Fields | readonly unknown[];
+
+/** Without the one value in it that is wrong, at any depth, or null when there are more. */
+function withoutWrongValue<P extends Part>(part: P, passes: (part: P) => boolean): P | null {
+  const isList = Array.isArray(part);
+  const places = Object.entries(part).filter(([key, value]) =>
+    // An effect that names no clip would be its whole track's. Lists of numbers are long.
+    isList ? isRecord(value) : key !== 'clipId',
+  );
+  // When a clip shows, and what others name it by, is the last to be doubted. Of a start and an end the start says more.
+  const weight = (key: string) => (key === 'id' ? 2 : Number(LINKS.has(key)));
+  for (const [key, value] of places.toReversed().toSorted(([a], [b]) => weight(a) - weight(b))) {
+    const put = (kept: unknown) => (isList ? part.with(Number(key), kept) : { ...part, [key]: kept }) as P;
+    const inner = isPart(value) && withoutWrongValue(value, (kept) => passes(put(kept)));
+    if (inner) return put(inner);
+    const rest = isList ? part.toSpliced(Number(key), 1) : picked(part as Fields, (name) => name !== key);
+    if (passes(rest as P)) return rest as P;
+  }
+  return null;
+}
+
+const isPart = (value: unknown): value is Part => isRecord(value) || Array.isArray(value);
 
 /** The entries that get along with each other. */
 function soundTogether(entries: readonly unknown[], passes: (list: unknown[]) => boolean): unknown[] {

@@ -1,8 +1,10 @@
 /** Opens the project of a service in the page, and reloads it after changes from outside. */
+import { openSoundForm } from '#core/agent/salvaged-form.ts';
 import { isRecord } from '#core/base/checks.ts';
 import type { EditorLoading } from '#core/desktop/bridge.ts';
 import { replaceLostFonts } from '#core/document/library.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
+import { damageNote } from '#core/document/salvage.ts';
 import { mediaItems } from '#core/files/media-items.ts';
 import { type SavedHistory, type StoredProject, soundHistory } from '#core/files/package.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
@@ -139,12 +141,15 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
   b.stop = client.watch(hooks.handlers(b));
 
   status(t('{0} 여는 중…', targetOf(b)));
-  const document = await parseDocument(blob);
-  const name = nameOf(document, b);
+  const written = await parseDocument(blob);
+  const name = nameOf(written, b);
   const history = keepsHistory(b) ? soundHistory(await client.history()) : null;
   const states = history?.entries ?? [];
   for (const state of states) if (isRecord(state)) replaceLostFonts(state);
-  const loaded = await loadProject(b, { document, states, report: (loading) => void report(loading) });
+  const load = (document: StoredProject) =>
+    loadProject(b, { document, states, report: (loading) => void report(loading) });
+  const sound = await openSoundForm(written, load, (source) => b.media.get(source)?.media);
+  const { document, opened: loaded } = sound;
   const entries = history && (await lazyHistory(history, loaded));
   if (entries) void report({ phase: 'history', done: states.length, total: states.length });
   if (bridge !== b) return;
@@ -184,9 +189,12 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
   // They are read side by side, and told in the order of the timeline each time.
   const told = project.layers.flatMap(({ name }) => (damaged.has(name) ? name : []));
   if (damaged.size) status(damagedNote(new Set([...told, ...damaged])));
+  if (sound.damaged.length) status(damageNote(sound));
   openLap('openPresentation');
   await report({ phase: 'ready' });
   panels.agentActivity?.showStored();
+  // Whoever has written it, or is asked to put it right, needs to know more.
+  for (const text of sound.faults) panels.agentActivity?.log({ text });
   expandHistoryLater();
   startPosters();
 }

@@ -387,3 +387,20 @@ test('a caption is drawn once, whatever is opened or reloaded', async () => {
   await eventually(() => expect(existsSync(pictures) && kept()).toHaveLength(3));
   expect(await drawn(await openServed(editor, service, { before }))).toBe(0);
 });
+
+test('a film with hundreds of captions opens without a picture of each', async () => {
+  const layers = Array.from({ length: 300 }, (_, index) => ({
+    ...{ id: `clip-${index}`, timing: { start: index, end: index + 1 } },
+    text: { content: `Caption ${index}` },
+  }));
+  const service = await bench.open({ [PROJECT_FILE]: { layers } }, 'many-captions', origins());
+  const before = `
+    window.pictures = 0;
+    const { toDataURL } = HTMLCanvasElement.prototype;
+    HTMLCanvasElement.prototype.toDataURL = function (...args) {
+      window.pictures += 1;
+      return toDataURL.apply(this, args);
+    };`;
+  const page = await openServed(editor, service, { before });
+  expect(await page.evaluate('pictures')).toBeLessThan(100);
+});

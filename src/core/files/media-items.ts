@@ -1,7 +1,7 @@
 /** Everything in a project that names media, nested scenes included, and the files that are behind it. */
 import { isRecord } from '../base/checks.ts';
 import { itemSources } from '../graphics/graphic-paint.ts';
-import { fileSource, mediaBlob, registerMedia } from '../media/media-store.ts';
+import { fileSource, isUndrawn, mediaBlob, registerMedia } from '../media/media-store.ts';
 import type { Asset, Layer, Project } from '../records/project.ts';
 
 /** A clip, a library asset or a font. */
@@ -26,13 +26,13 @@ export function* mediaItems(project: MediaProject): Generator<MediaItem> {
   }
 }
 
-/** The files that these projects use and that live in this page only, by source. */
+/** The files that these projects use and that live in this page only, by source. Pictures that are yet to be drawn have none. */
 export function backupMedia(projects: Iterable<MediaProject>): Map<string, Blob> {
   const saved = new Map<string, Blob>();
   for (const project of projects) {
     for (const item of mediaItems(project)) {
       for (const source of itemSources(item).map(fileSource)) {
-        const file = mediaBlob(source);
+        const file = isUndrawn(source) ? null : mediaBlob(source);
         if (file) saved.set(source, file);
       }
     }

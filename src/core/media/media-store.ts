@@ -2,7 +2,8 @@
  * What each media source stands for: the registries that give a source its bytes, type and size.
  *
  * A source is a text: the object URL of a registered file, the address of a streamed project file,
- * a data URL, or the sound view of a video, which is its sound as a source of its own.
+ * a data URL, the name of a picture that is yet to be drawn, or the sound view of a video, which is its sound as a
+ * source of its own.
  */
 import { encodeBase64 } from '../formats/base64.ts';
 import { t } from '../language/i18n.ts';
@@ -21,6 +22,8 @@ interface RemoteFile {
 type Resolver = (source: string) => LocalAdapter | null | undefined;
 
 const files = new Map<string, Blob>();
+/** What draws the pictures whose bytes nobody has needed yet. */
+const undrawn = new Map<string, () => Blob>();
 const addresses = new WeakMap<Blob, string>();
 const remotes = new Map<string, RemoteFile>();
 const soundViews = new Map<string, string>();
@@ -61,7 +64,22 @@ export function replaceMedia(source: string, file: Blob): void {
   if (view !== undefined) files.set(view, file.slice(0, file.size, mediaType(view)));
 }
 
+/** A source for a PNG that is drawn once somebody needs its bytes, which may be never. */
+export function registerDrawing(draw: () => Blob): string {
+  const source = `drawing:${crypto.randomUUID()}`;
+  undrawn.set(source, draw);
+  return source;
+}
+
+export const isUndrawn = (source: string): boolean => undrawn.has(source);
+
+/** The file behind a source, if there is one. A picture is drawn now. */
 export function mediaBlob(source: string): Blob | null {
+  const draw = undrawn.get(source);
+  if (draw) {
+    files.set(source, draw());
+    undrawn.delete(source);
+  }
   return files.get(source) ?? null;
 }
 
@@ -75,12 +93,14 @@ export function isRemote(source: string): boolean {
 }
 
 export function isKnownMedia(source: string): boolean {
-  return files.has(source) || remotes.has(source);
+  return files.has(source) || remotes.has(source) || undrawn.has(source);
 }
 
 /** The MIME type of a source, or an empty text when it names none. */
 export function mediaType(source: string): string {
-  return files.get(source)?.type ?? remotes.get(source)?.type ?? /^data:([^;,]*)/.exec(source)?.[1] ?? '';
+  const known = files.get(source)?.type ?? remotes.get(source)?.type;
+  if (known !== undefined) return known;
+  return undrawn.has(source) ? 'image/png' : (/^data:([^;,]*)/.exec(source)?.[1] ?? '');
 }
 
 export function mediaSize(source: string): number | null {
@@ -133,7 +153,7 @@ export function fileSource<S>(source: S): S | string {
 
 /** The bytes of any source. A streamed file is fetched whole, once. */
 export async function sourceBlob(source: string): Promise<Blob> {
-  const file = files.get(source);
+  const file = mediaBlob(source);
   if (file) return file;
   const remote = remotes.get(source);
   if (remote) {
@@ -231,7 +251,8 @@ export function whenReleased(sources: Iterable<string>, run: () => void): void {
 }
 
 /** Every source that is registered now. */
-export const knownMedia = () => new Set([...adapters.keys(), ...remotes.keys(), ...files.keys()]);
+export const knownMedia = () =>
+  new Set([...adapters.keys(), ...remotes.keys(), ...files.keys(), ...undrawn.keys()]);
 
 /** Drops sources, by default all of them, but for these. A film and its sound stay together. */
 export function forgetMedia(keep: Iterable<string>, sources: Iterable<string> = knownMedia()): void {
@@ -244,6 +265,7 @@ export function releaseMedia(source: string): void {
   for (const listener of releaseListeners) listener(source);
   if (files.delete(source)) URL.revokeObjectURL(source);
   remotes.delete(source);
+  undrawn.delete(source);
   adapters.delete(source);
   const video = soundBases.get(source);
   if (video !== undefined) {

@@ -6,6 +6,7 @@ import { t } from '#core/language/i18n.ts';
 import { gestureIdle } from '../kit/gesture-idle.ts';
 import { onDatabaseLoss } from '../media/editor-database.ts';
 import { fileRevision } from '../media/kept-files.ts';
+import { whenShown } from '../session/first-show.ts';
 import { expandHistory, isAtRisk, keepHistory } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
@@ -61,6 +62,7 @@ export function projectReplaced(): void {
 }
 
 async function backUp(): Promise<void> {
+  await whenShown();
   const wasPlaying = session.playing;
   const unreadable = wasPlaying ? [] : await expandHistory();
   const lost = await replaceLostFiles([session.state], { trustCopies: true }).catch(() => []);

@@ -14,12 +14,15 @@ import type { Layer, Project, ProjectFont } from '#core/records/project.ts';
 import { loadTextFonts } from '../draw/fonts.ts';
 import { createTextRasterCache } from '../draw/text-raster-cache.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
-import { drawTexts, readableFonts, renderAgentText } from '../media/text-pictures.ts';
+import { drawTexts, layOutAgentText, readableFonts, renderAgentText } from '../media/text-pictures.ts';
 import type { Bridge } from './bridge.ts';
 import type { ExchangedProject } from './exchanged-document.ts';
 import { diskCachedText, textRasterSignature } from './text-rasters.ts';
 
 type Kept = Pick<Bridge, 'textMedia'>;
+
+/** So many captions have their pictures when a document opens. Those of thousands would take half a minute. */
+const DRAWN_AT_ONCE = 50;
 
 const fontsKey = (fonts: readonly ProjectFont[] = []) =>
   JSON.stringify(fonts.map(({ id, src }) => [id, src]));
@@ -54,9 +57,12 @@ export async function prepareCaptions(b: Bridge, { document, documents, resolve 
   const ownFonts = fontsOf(document);
   const readable = await readableFonts(ownFonts);
   const signature = await textRasterSignature(b.client, b.info, documents);
-  const rasters = createTextRasterCache((clip: Layer, width: number, _fonts: string) =>
-    diskCachedText(b.client, signature, clip, width, resolve),
-  );
+  let drawn = 0;
+  const rasters = createTextRasterCache((clip: Layer, width: number, _fonts: string) => {
+    drawn += 1;
+    if (drawn > DRAWN_AT_ONCE) return layOutAgentText(clip, width, resolve);
+    return diskCachedText(b.client, signature, clip, width, resolve);
+  });
 
   return {
     async ofDocument(onProgress: (done: number, total: number) => void): Promise<Map<string, TextPicture>> {

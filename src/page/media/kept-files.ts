@@ -301,8 +301,12 @@ export async function dropFiles(
 /** Where elements find what their first files can't give them any more. Each goes with its source. */
 export const playedCopies = () => addresses.values();
 
-/** The address under which elements play a source's file. */
-export const playedAddress = (source: string): string => addresses.get(source) ?? source;
+/** The address under which elements play or show a source's file. */
+export function playedAddress(source: string): string {
+  // The source of a drawn picture only names it.
+  if (!source.startsWith('blob:') && !addresses.has(source)) playCopies(source);
+  return addresses.get(source) ?? source;
+}
 
 /** Leads elements to the copies of those files that the person has moved or changed. Tells whether there were any. */
 export async function leaveMovedFiles(): Promise<boolean> {

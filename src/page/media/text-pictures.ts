@@ -5,13 +5,13 @@ import { graphicSources, mapGraphicSources } from '#core/graphics/graphic-paint.
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { withoutFonts } from '#core/graphics/text/text-fonts.ts';
 import { t } from '#core/language/i18n.ts';
-import { registerMedia } from '#core/media/media-store.ts';
+import { registerDrawing, registerMedia } from '#core/media/media-store.ts';
 import type { TextRecord } from '#core/records/graphics.ts';
-import type { Layer, ProjectFont } from '#core/records/project.ts';
+import type { Layer, ProjectFont, Size } from '#core/records/project.ts';
 import { blankCanvas, canvasBlob } from '../draw/canvas.ts';
 import { prepareCanvasImages } from '../draw/canvas-images.ts';
 import { loadTextFonts, registerFonts } from '../draw/fonts.ts';
-import { drawTextCanvas, type TextTiming } from '../draw/text-canvas.ts';
+import { drawTextCanvas, layoutText, type TextTiming } from '../draw/text-canvas.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { mapMedia } from './media-tasks.ts';
 
@@ -36,8 +36,25 @@ export async function readableFonts(fonts: readonly ProjectFont[] = []) {
 export async function renderAgentText(
   clip: TextClip,
   width: number,
-  resolve: MapSource = (source) => source,
+  resolve?: MapSource,
 ): Promise<TextPicture> {
+  return textPicture(await loadText(clip, resolve), width);
+}
+
+/** The same, but the picture is drawn only when somebody needs it, as the stage and exports don't. */
+export async function layOutAgentText(
+  clip: TextClip,
+  width: number,
+  resolve?: MapSource,
+): Promise<TextPicture> {
+  const text = await loadText(clip, resolve);
+  const { width: across, height } = layoutText(text, width);
+  const src = registerDrawing(() => drawText(text, width).picture);
+  return { src, dimensions: { width: across, height } };
+}
+
+/** The text of a clip once its fonts and pictures are there. */
+async function loadText(clip: TextClip, resolve: MapSource = (source) => source): Promise<TextRecord> {
   const { text, ...mapped } = mapGraphicSources(clip, resolve);
   await prepareCanvasImages(graphicSources({ text, ...mapped }));
   const began = performance.now();
@@ -45,11 +62,16 @@ export async function renderAgentText(
   await loadTextFonts(record);
   await document.fonts.ready;
   operationPerformance.record('textFonts', performance.now() - began);
-  return textPicture(record, width);
+  return record;
 }
 
-/** The same for a text whose fonts and pictures are loaded. */
+/** Draws a text whose fonts and pictures are loaded. */
 export function textPicture(text: TextRecord, width: number): TextPicture {
+  const { picture, dimensions } = drawText(text, width);
+  return { src: registerMedia(picture), dimensions };
+}
+
+function drawText(text: TextRecord, width: number): { picture: Blob; dimensions: Size } {
   const canvas = blankCanvas();
   const timing: TextTiming = {};
   const size = drawTextCanvas(canvas, text, width, { timing });
@@ -62,7 +84,7 @@ export function textPicture(text: TextRecord, width: number): TextPicture {
   };
   for (const [name, milliseconds] of Object.entries(samples)) operationPerformance.record(name, milliseconds);
   if (!picture) throw new Error(t('텍스트 이미지를 만들지 못했습니다.'));
-  return { src: registerMedia(picture), dimensions: { width: size.width, height: size.height } };
+  return { picture, dimensions: { width: size.width, height: size.height } };
 }
 
 /** The pictures of a document's text clips, several at a time. `before` is awaited ahead of each, with the part that is done. */

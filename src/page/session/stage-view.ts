@@ -18,7 +18,7 @@ export interface WarpStage {
 export interface StageView {
   box: HTMLDivElement;
   image: MediaElement;
-  /** The address that the element is to play. A film or sound gets it when it is first needed. */
+  /** The address that the element is to play, or nothing. A film or sound gets it when it is first needed. */
   mediaSrc: string;
   filter: SVGFilterElement;
 

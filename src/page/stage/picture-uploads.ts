@@ -22,7 +22,7 @@ const LOADED_AT_ONCE = 256 * 2 ** 20;
 
 /** While a project opens, only the pictures at the playhead load; the others follow once it is on screen. */
 export function loadPicture({ image, mediaSrc }: StageView): void {
-  if ('naturalWidth' in image && !image.hasAttribute('src')) image.src = mediaSrc;
+  if (mediaSrc && 'naturalWidth' in image && !image.hasAttribute('src')) image.src = mediaSrc;
 }
 
 /** Loads the pictures of all clips, as long as there aren't hundreds of photos. */

@@ -5,6 +5,7 @@
  */
 import { isAudioSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
+import { isUndrawn } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
 import { FIRST_PICTURE } from '../media/decode.ts';
@@ -84,8 +85,12 @@ function element(name: 'div', className: string): HTMLDivElement {
   return made;
 }
 
-/** What the clip's element is to play: of a sound at another pitch, the copy that was made of it. */
+/**
+ * What the clip's element is to play: of a sound at another pitch, the copy that was made of it. Nothing for a text whose
+ * picture is yet to be drawn, since the GPU draws it from its record.
+ */
 function expectedSource(clip: Layer): string {
+  if (isUndrawn(clip.src) && stagePreview()) return '';
   const pitch = fixedPitch(clip);
   return (pitch && panels.sound?.pitchedUrl(clip.src, pitch)) || mediaUrl(clip.src);
 }

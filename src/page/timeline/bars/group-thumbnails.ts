@@ -100,9 +100,8 @@ export function createGroupThumbnailer({
   const drawing = createSerialQueue();
 
   async function sourceOf(node: SceneLayer, clip: Layer): Promise<FrameSource | null> {
-    const url = mediaUrl(clip.src);
     if (clip.video) {
-      const frame = await frameThumbnail(url, node.videoTime ?? 0, { alpha: true });
+      const frame = await frameThumbnail(mediaUrl(clip.src), node.videoTime ?? 0, { alpha: true });
       if (!frame) throw new Error('Group thumbnail frame is unavailable');
       return { element: await loadedImage(frame), video: false };
     }
@@ -112,6 +111,7 @@ export function createGroupThumbnailer({
       await loadTextFonts(clip.text).catch(() => {});
       return { element: held ?? blankCanvas(), video: false };
     }
+    const url = mediaUrl(clip.src);
     const isHeld = held?.complete && held.src === new URL(url, document.baseURI).href;
     return { element: isHeld ? held : await loadedImage(url), video: false };
   }

@@ -12,8 +12,7 @@ import { recordEdit } from '../../session/commands/commands.ts';
 import { editedEffect } from '../../session/commands/subjects.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
 import { snapshot } from '../../session/history/snapshot.ts';
-import { selectedSegment } from '../../session/live-clips.ts';
-import { findSegment } from '../../session/selection-sets.ts';
+import { findSegment, selectedRangeKey } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
 import { patchEffect } from '../timing/range-motion.ts';
@@ -67,20 +66,20 @@ function installColor(): void {
     const chosen = file.files?.[0];
     // Choosing the same file again must count as a new choice.
     file.value = '';
-    const range = selectedSegment();
-    if (chosen && range) void importLut(chosen, range.id).catch(showError);
+    const range = selectedRangeKey();
+    if (chosen && range) void importLut(chosen, range).catch(showError);
   });
 }
 
 const MAX_FILE = 64 * 1024 * 1024;
 
 /** Adds a `.cube` table to the project, once, and uses it for the effect. Throws with nothing changed. */
-export async function importLut(file: File, rangeId: string): Promise<void> {
+export async function importLut(file: File, range: string): Promise<void> {
   if (file.size > MAX_FILE) throw new Error(t('LUT 파일이 너무 큽니다.'));
   const table = await workOut(() => file.text());
   const entry = lutEntry(parseCube(table), file.name.replace(/\.[a-z0-9]{2,5}$/i, ''));
   // The document may have changed while the file was read.
-  const effect = findSegment(rangeId)?.seg.effect;
+  const effect = findSegment(range)?.seg.effect;
   if (!effect) return;
   const { luts = [] } = session.state;
   const known = luts.some(({ id }) => id === entry.id);

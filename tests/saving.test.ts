@@ -254,6 +254,18 @@ test('saving goes on after a look at the disk has failed, and after a program ha
   writeFileSync(service.projectPath, text.replace('"y": -120', '"y": 50'));
   await isSavedAt(service, 302);
   expect(placeOnDisk(service, 'a')!.y).toBe(50);
+
+  // Nobody has to put right what it has written wrong.
+  await settles(page);
+  writeFileSync(
+    service.projectPath,
+    readFileSync(service.projectPath, 'utf8').replace('"y": 50', '"y": "low"'),
+  );
+  await says(page, '프로젝트를 열지 못했습니다');
+  await nudge(page);
+  await isSavedAt(service, 303);
+  await says(page, '저장됨');
+  expect(placeOnDisk(service, 'a')!.y).toBe(50);
 });
 
 test('edits are saved while a film is converted, whichever way it comes', async () => {

@@ -1,6 +1,7 @@
 /** Keeps page and disk in step when somebody else writes the project, and tells agents how the two stand. */
 
 import { AgentFailure } from '#core/agent/failure.ts';
+import { salvageForm } from '#core/agent/salvaged-form.ts';
 import type { RevisionReport } from '#core/agent/types.ts';
 import { awakeStopwatch, withinAwakeTime } from '#core/base/awake-time.ts';
 import { gestureIdle, gesturesEnded } from '../kit/gesture-idle.ts';
@@ -8,7 +9,7 @@ import { pause } from '../kit/next-frame.ts';
 import { dirty, flushTextCommit } from '../session/history/history.ts';
 import { showError } from '../session/status.ts';
 import { type Bridge, bridge, revisionOf } from './bridge.ts';
-import { openBridgeProject, reloadBridgeProject, reportBridgeConnected } from './open-project.ts';
+import { openBridgeProject, readDisk, reloadBridgeProject, reportBridgeConnected } from './open-project.ts';
 import { enqueueBridge } from './queue.ts';
 import { awaitsReload, hasUnsaved, saveToBridgeNow, scheduleAutosave } from './save.ts';
 
@@ -55,7 +56,19 @@ async function bringIn(b: Bridge): Promise<void> {
   await flushTextCommit();
   if (!b.base) await openBridgeProject(b.client.base, b.hooks);
   else if (hasUnsaved(b) && !b.error) await saveToBridgeNow();
-  else await reloadBridgeProject();
+  else {
+    await reloadBridgeProject();
+    if (!b.error || !hasUnsaved(b) || !(await isDiskWrong(b))) return;
+    // Nobody may ever put it right. The service joins the person's edits with whatever is sound.
+    Object.assign(b, { error: null, saveError: b.error });
+    await saveToBridgeNow();
+  }
+}
+
+/** Whether the document itself is to blame, and no file that is still to come. */
+async function isDiskWrong(b: Bridge): Promise<boolean> {
+  const disk = await readDisk(b).catch(() => null);
+  return disk !== null && salvageForm(disk.document, (source) => b.media.get(source)?.media) !== null;
 }
 
 /** An agent that waits for its revision is content with a later one, into which the person's edits were merged. */

@@ -54,7 +54,7 @@ function joinKept([base, local, remote]: Orders): string[] {
 }
 
 /** Whether two items that lie elsewhere have changed places over others. */
-function areSwapped(base: readonly string[], moved: readonly string[]): boolean {
+export function areSwapped(base: readonly string[], moved: readonly string[]): boolean {
   const [first, last] = moved.map((id) => base.indexOf(id)) as [number, number];
   return moved.length === 2 && last > first + 1;
 }

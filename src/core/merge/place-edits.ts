@@ -125,6 +125,10 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     const there = outside(films[0]).filter(isNext);
     const known = there.filter(({ isNew }) => !isNew);
     const next = byId(known.length ? known : there);
+    const begun = byId(films[0]);
+    /** When a group begins, but for earlier clips that were put into it since. */
+    const beginOf = (place: Place) =>
+      Math.max(place.start, timeAt(place, begun.get(place.id)?.from ?? place.from));
     const starts = films.map((film) => {
       // What begins the film still does.
       if (old < SLACK) return 0;
@@ -139,13 +143,10 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       if (found.every((place) => place.after !== next.get(place.id)!.after && isOver(place)))
         throw new Error('It takes over from another clip, which would stay');
       const startOf = (place: Place) => {
-        const held = film.filter(({ home }) => home === place.id);
         // What the agent has put before a new group lies before the first clip in that, wherever the person has it.
         const isBehind = films[0].every(({ home, start }) => home !== place.id || start > old - SLACK);
-        if (place.isLeader && !isFirst && isBehind)
-          return Math.min(place.start, ...held.map(({ start }) => start));
-        // A group may have grown over an earlier clip that was put into it.
-        return held.length ? Math.max(place.start, timeAt(place, next.get(place.id)!.from)) : place.start;
+        if (!place.isLeader || isFirst || !isBehind) return beginOf(place);
+        return Math.min(place.start, ...film.flatMap(({ home, start }) => (home === place.id ? start : [])));
       };
       const places = left.map(startOf);
       // Of a film and its sound the other side may have made one faster, with what was cut off it.
@@ -170,20 +171,25 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
         // Before the film there is only what has got slower for a while.
         if (old < SLACK && place.start < 0) return true;
         // A sound that hasn't paused with its film is still one there.
-        const begun = film === films[0] ? undefined : unpaused.get(place);
-        if (begun) return isLater(begun);
+        const earlierPart = film === films[0] ? undefined : unpaused.get(place);
+        if (earlierPart) return isLater(earlierPart);
         // What the other side has cut off a clip goes where that does.
         const hasMoved = moved.has(place.id) || moved.has(place.part);
         const whole = hasMoved ? undefined : (before.get(place.id) ?? before.get(place.part));
         if (whole) return whole.start > old - SLACK;
         // What lay before them may lie between them since.
         const isBetween = earlier.has(place.part) && last > place.start + SLACK;
-        return !isBetween && place.start > starts[index]! - SLACK;
+        return !isBetween && beginOf(place) > starts[index]! - SLACK;
       };
-      // A group begins with the first of its clips, but for those that the other side has taken out of it.
-      const first = film.filter((place) => place.home && !isLater(place) && !place.hasLeft);
-      const early = new Set(first.map(({ home }) => home!));
-      const later = film.filter((place) => isLater(place) && !early.has(place.id));
+      // What this side had put into a group lies there, and the group begins with the first of it. The other side has put clips into one since.
+      const there = byId(film);
+      const groupOf = ({ id, home }: Place) => (begun.get(id)?.home === home ? there.get(home!) : undefined);
+      const early = new Set(film.flatMap((place) => (isLater(place) ? [] : (groupOf(place) ?? []))));
+      const isMoving = (place: Place): boolean => {
+        const group = groupOf(place);
+        return group ? isMoving(group) : isLater(place) && !early.has(place);
+      };
+      const later = film.filter(isMoving);
       // A sound that has paused goes on with its film.
       const isPaused = ({ part, from, start }: Place) => {
         const whole = before.get(part);
@@ -193,7 +199,7 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     });
     for (const [index, film] of eachOf(films).entries()) {
       const start = starts[index]!;
-      shift(film, length, (place) => following[index]!.has(place));
+      for (const place of following[index]!) shiftPlace(place, length);
       film.push({ ...room, start: start + room.start - old, end: start + room.end - old });
     }
   };
@@ -380,6 +386,12 @@ export function reorder(id: string, beside: { next: string } | { last: string })
         delta: deltas[index]!,
       }));
     });
+    const [before, now = []] = moves.map((some) => some.flatMap(({ places }) => [...places]));
+    const parts = new Set(before!.map(({ part }) => part));
+    // Where the other side has pushed it, or made it faster, it lay with its film before.
+    const isLeft = (place: Place) =>
+      parts.has(place.part) && !now.includes(place) && (!place.hasMoved || place.isPushed);
+    if (now.length && films[1].some(isLeft)) throw new Error('A sound would stay behind');
     for (const { film, places, delta } of moves.flat()) shift(film, delta, (place) => places.has(place));
   };
 }
@@ -437,17 +449,18 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
     const taken = left.map(({ film, pieces: [place, ...others] }) => {
       const isWorkedOn = isKept && piecesOf(films[1], id).length > 1;
       if (!place || others.length || isWorkedOn) throw new Error('It was cut');
-      return { film, place, next: doesClose ? firstBehind(film, place) : undefined };
+      return { film, place };
     });
     const [before, now = before] = taken;
-    const next = before?.next && films[1].find(({ id }) => id === before.next!.id);
+    const behind = before && doesClose ? firstBehind(before.film, before.place) : undefined;
+    const next = behind && films[1].find(({ id }) => id === behind.id);
     // What the other side has put onto another track, or made this one longer over, would stay behind. So does what follows one that has got
     // faster in a group.
     const isFaster = now?.place.isGrouped && !isSameDelta(now.place.rate, before!.place.rate);
     const isApart =
       next &&
       (next.track !== now!.place.track || (!next.hasMoved && (isFaster || !isBehind(next, now!.place))));
-    if (isApart || (now?.next && before!.next?.id !== now.next.id)) throw new Error('Something else follows');
+    if (isApart) throw new Error('Something else follows');
     const known = new Map(films[0].map(({ part, start }) => [part, start]));
     for (const { film, place } of taken) {
       film.splice(film.indexOf(place), 1);

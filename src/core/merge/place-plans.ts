@@ -414,8 +414,14 @@ function earlierEdits(
 function openAfter(gone: Place, old: Film, now: ReadonlyMap<string, Place>): number {
   const next = firstBehind(old, gone);
   const place = next && now.get(next.id);
+  if (!place) return 0;
+  const known = byId(old);
+  const isNewStill = ({ id, track, start, isHeld }: Place) =>
+    isHeld && !known.has(id) && track === gone.track && start < place.start;
+  const stills = [...now.values()].filter(isNewStill);
+  const held = stills.reduce((sum, { start, end }) => sum + end - start, 0);
   const length = gone.end - gone.start;
-  const open = place ? place.start - next.start + length : 0;
+  const open = place.start - held - next.start + length;
   if (isSameDelta(open, length)) return Infinity;
   return open > SLACK && open < length - SLACK ? open : 0;
 }

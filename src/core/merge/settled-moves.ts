@@ -2,7 +2,7 @@
 import { listsBy } from '../base/lists-by.ts';
 import { pack } from './content-edits.ts';
 import { copyOf, type Film, gapBefore, gapBeforePart, outside, type Place, SLACK } from './film-places.ts';
-import { movedIn } from './joined-orders.ts';
+import { areSwapped, movedIn } from './joined-orders.ts';
 import { isSameDelta } from './joined-times.ts';
 import { closeGap, type Edit, move, redo, reorder, swap } from './place-edits.ts';
 import { byId } from './sides.ts';
@@ -111,8 +111,11 @@ function reorderedIn(
   const [old, now] = [row, row.map(({ id }) => wanted.get(id)!)].map((some) =>
     some.toSorted((a, b) => a.start - b.start).map(({ id }) => id),
   ) as [string[], string[]];
-  // Two alone have changed places.
-  const moved = old.length > 2 ? movedIn(old, now) : new Set<string>();
+  const changed = old.filter((id, place) => now[place] !== id);
+  // Two alone have changed places. So have two neighbours that were moved without their films.
+  const areHeard = row.some(({ heard }) => heard !== undefined);
+  const isSwap = old.length < 3 || areSwapped(old, changed) || (areHeard && changed.length === 2);
+  const moved = isSwap ? new Set<string>() : movedIn(old, now);
   if (!moved.size || moved.size > MOST_EDITS) return [];
   const end = now.findLastIndex((id) => !moved.has(id));
   const before = now.flatMap((id, place) =>

@@ -182,6 +182,8 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     const { first, last, rate } = shown;
     const early = contentStart(first) / rate;
     const start = startOf(early);
+    // What was put into a film and into its sounds lies in both rows.
+    need(isSameDelta(places.get(id)?.start ?? start, start));
     const end = start + contentEdges(last)[1] / rate - early;
     places.set(id, { ...shown, start, end, begin: start - early });
     return end;

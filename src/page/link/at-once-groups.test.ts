@@ -326,6 +326,17 @@ testMerges([
     local: [person('group', { clips: ['two', 'one'], id: 'pair' })],
     remote: [otherPerson('cut', { clip: 'box', at: 2.4, part: 'rest' })],
   },
+  ...(
+    [
+      ['a clip moves on for the film that the agent puts before it', 'talk', 'talk'],
+      ['a group moves on for the film that the agent puts before it', 'film', 'box'],
+    ] as const
+  ).map(([name, clip, before]) => ({
+    name: `${name}, though the person puts the ${clip} into the group`,
+    layers: [film, talk, held[0]!, held[2]!],
+    local: [person('join', { clip, group: 'box' })],
+    remote: [agent('insertFilm', { before, id: 'new', length: 2 })],
+  })),
   {
     name: 'a new clip goes along with an intro though another person has put a group around most of the film',
     layers: [film, box, talk],

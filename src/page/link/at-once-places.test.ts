@@ -181,6 +181,37 @@ testMerges([
     remote: [agent('reorder', { clip: 'take3', before: 'take0' })],
     form: 'saved' as const,
   })),
+  ...(
+    [
+      ['makes one sound faster', ['speed', { clip: 'take1-audio', speed: 2 }]],
+      ['deletes one sound, with the gap', ['rippleRemove', { clip: 'take1-audio' }]],
+    ] as const
+  ).map(([name, work]) => ({
+    name: `takes go where one agent puts them, and their sounds in step with them, though the other one ${name}`,
+    layers: takes,
+    local: [otherAgent(work[0], work[1])],
+    remote: [agent('reorder', { clip: 'take0', before: 'take3' })],
+  })),
+  ...(
+    [
+      ['neighbours', 'take1-audio', 'take2-audio'],
+      ['others', 'take0-audio', 'take2-audio'],
+    ] as const
+  ).map(([name, first, last]) => ({
+    name: `the sounds of two takes that are ${name} change places, and a film that is put in has its place`,
+    layers: takes,
+    local: [otherAgent('swap', { clips: [first, last] })],
+    remote: [agent('insertFilm', { before: 'take2-audio', id: 'new', length: 2 })],
+  })),
+  {
+    name: 'what the agent has put behind a take lies right behind the one before, which the person has frozen once they had deleted that',
+    layers: takes,
+    local: [
+      person('rippleRemove', { clip: 'take1' }),
+      person('freeze', { clip: 'take0', at: 11.2, duration: 1, id: 'hold' }),
+    ],
+    remote: [agent('insertFilm', { before: 'take2', id: 'new', length: 2 })],
+  },
   {
     name: 'a film that the agent puts between two takes lies there though the person trims the first, with what follows',
     layers: takes,

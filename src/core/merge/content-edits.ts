@@ -327,9 +327,13 @@ export function trimAlong(id: string, change: Trim, isAlong: (track: string) => 
     (edge: 0 | -1, only: Trim): Edit =>
     (films) => {
       const known = eachOf(films).map((film) => {
-        const { start, end } = edgeOf(film, edge);
+        const { start, end, track } = edgeOf(film, edge);
+        // What lies over the whole clip is no later for its being cut.
+        const whole = edgeOf(film, -1);
         const isLater = (place: Place) =>
-          place.start > end - SLACK && place.part !== id && isAlong(place.track);
+          place.start > (place.track === track ? end : whole.end) - SLACK &&
+          place.part !== id &&
+          isAlong(place.track);
         const later = film.filter(isLater);
         film.splice(0, film.length, ...film.filter((place) => !later.includes(place)));
         // For a moment it may be longer than there is time before it.

@@ -22,6 +22,7 @@ import { type Copies, contentEdges, isDisputed } from './followed-ends.ts';
 import { joinOrders } from './joined-orders.ts';
 import { isSameDelta } from './joined-times.ts';
 import { makeCut } from './make-cut.ts';
+import { partNewGroups } from './new-groups.ts';
 import { unplaced } from './shared-deletions.ts';
 import { clipsById, type Sides, wholeCopy } from './sides.ts';
 import { beginOf, pairsInStep } from './sounds-in-step.ts';
@@ -77,6 +78,13 @@ function need(isTold: boolean): void {
 export function shareRows(sides: Sides, conflicts: Conflict[]): void {
   const [base, local, remote] = sides;
   if (isAsBefore(base, local) || isAsBefore(base, remote)) return;
+  // They leave their clips where they are.
+  const groupAgain = partNewGroups(sides);
+  layRows(sides, conflicts);
+  groupAgain();
+}
+
+function layRows(sides: Sides, conflicts: Conflict[]): void {
   const found = metRows(sides);
   if (!found) return;
   const copies = sides.map(wholeCopy) as unknown as Sides;

@@ -39,6 +39,9 @@ export function pairsInStep([base, ...sides]: Sides): Pairs {
     }),
   );
   const kept = all.filter(({ film }) => !apart.has(familyOf(film)));
+  // A copy that lies over its film isn't what is heard.
+  const before = byId(base.layers);
+  kept.sort((a, b) => Number(before.has(a.film.id)) - Number(before.has(b.film.id)));
   return new Map(kept.map(({ film, sound }) => [sound.id, film.id]));
 }
 

@@ -22,10 +22,10 @@ const inOrder = (clips: readonly Layer[]) => clips.toSorted((a, b) => clipStart(
 export const gapsIn = (row: readonly Layer[]): ReadonlyMap<string, number> =>
   new Map(row.slice(1).map((clip, place) => [row[place]!.id, clipStart(clip) - clipEnd(row[place]!)]));
 
-/** The rows of all tracks, the longest first. Clips that are `left` out go along with others. */
-export function rowsIn(sides: Sides, left: ReadonlyMap<string, unknown>): Row[] {
+/** The rows of all tracks, the longest first. Sounds are left out that go along with their films. */
+export function rowsIn(sides: Sides, pairs: ReadonlyMap<string, string>): Row[] {
   const [before, ...now] = sides.map(({ layers }) => byId(layers));
-  const outside = sides.map(({ layers }) => layers.filter(({ id, groupId }) => !groupId && !left.has(id)));
+  const outside = sides.map(({ layers }) => layers.filter(({ id, groupId }) => !groupId && !pairs.has(id)));
   const [tracks, ...others] = outside.map((clips) => listsBy(clips, clipTrackId));
   const rows = [...tracks!].flatMap(([id, clips]): Row[] => {
     const isElsewhere = ({ id: clip }: Layer) =>
@@ -39,7 +39,11 @@ export function rowsIn(sides: Sides, left: ReadonlyMap<string, unknown>): Row[] 
     const [mine, theirs] = now.map((side, index) => {
       const added = outside[index + 1]!.filter((clip) => !before!.has(clip.id) && clipTrackId(clip) !== id);
       const gone = old.filter((clip) => !side.has(clip.id));
-      return filledRow(inOrder(others[index]!.get(id) ?? []), { start, gaps, added, gone });
+      // Behind the last one no gap tells that a film was deleted without its sound.
+      const heard = new Set([...pairs].flatMap(([sound, film]) => (side.has(sound) ? film : [])));
+      const last = old.slice(old.findLastIndex(({ id }) => side.has(id)) + 1);
+      const left = last.every(({ id }) => heard.has(id)) ? last : [];
+      return filledRow(inOrder(others[index]!.get(id) ?? []), { start, gaps, added, gone, left });
     });
     return mine?.length && theirs?.length ? [[old, mine, theirs]] : [];
   });
@@ -53,13 +57,18 @@ interface RowBefore {
   added: readonly Layer[];
   /** What it has deleted. */
   gone: readonly Layer[];
+  /** Those of them that were the last ones, and have left their places free. */
+  left: readonly Layer[];
 }
 
 /**
  * The clips of a track with what lies on another one in a gap that was made for it, and with deleted ones whose places are still free.
  * Undefined if there is any other gap.
  */
-function filledRow(clips: readonly Layer[], { start, gaps, added, gone }: RowBefore): Layer[] | undefined {
+function filledRow(
+  clips: readonly Layer[],
+  { start, gaps, added, gone, left }: RowBefore,
+): Layer[] | undefined {
   const row: Layer[] = [];
   for (const clip of clips) {
     const last = row.at(-1);
@@ -75,6 +84,11 @@ function filledRow(clips: readonly Layer[], { start, gaps, added, gone }: RowBef
       else if (last) return undefined;
     }
     row.push(clip);
+  }
+  for (const clip of row.length ? left : []) {
+    const last = row.at(-1)!;
+    const from = clipEnd(last) + (gaps.get(last.id) ?? 0);
+    row.push({ ...clip, timing: timeRange(from, from + clipEnd(clip) - clipStart(clip)) });
   }
   return row;
 }

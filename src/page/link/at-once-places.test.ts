@@ -83,6 +83,11 @@ testMerges([
       ['puts an intro before all', ['intro', { id: 'new', length: 2 }]],
       ['puts a card behind all', ['newClip', { id: 'new', track: 'main', start: 16, end: 18 }]],
       ['lets two others change places', ['swap', { clips: ['take0', 'take2'] }]],
+      ['puts it into a group with another one', ['group', { clips: ['take0', 'take3'], id: 'group' }]],
+      [
+        'lays a copy over another one',
+        ['duplicate', { id: 'copy', written: takes[1], track: 'copy', start: 4, end: 8 }],
+      ],
     ] as const
   ).map(([name, work]) => ({
     name: `the person puts the last take first, while the agent ${name}`,
@@ -90,6 +95,25 @@ testMerges([
     local: [person('reorder', { clip: 'take3', before: 'take0' })],
     remote: [agent(work[0], work[1])],
   })),
+  {
+    name: 'a copy that the agent puts where another take would go on is no part of that, though the person puts the first one behind it',
+    layers: takes,
+    local: [person('reorder', { clip: 'take0', before: 'take2' })],
+    remote: [agent('duplicate', { id: 'copy', written: takes[3], track: 'main', start: 24, end: 28 })],
+  },
+  {
+    name: 'takes keep their sounds where the person deletes only the picture of the last one, and the agent puts that before another one',
+    layers: takes,
+    local: [person('remove', { clip: 'take3' })],
+    remote: [agent('reorder', { clip: 'take3', before: 'take2' })],
+  },
+  {
+    name: 'a title over a film stays where it is though the person cuts a pause out of that, and the agent trims it with what follows',
+    layers: [film, { ...next, trackId: 'next' }, title],
+    local: [person('cutOut', { clip: 'film', from: 6, to: 6.4, pack: true, part: 'part' })],
+    remote: [agent(...trimAlong('film', 'start', 5.8))],
+    form: 'live',
+  },
   ...(
     [
       [

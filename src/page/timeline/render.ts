@@ -81,7 +81,7 @@ function timelineState(): TimelineState {
     pixelsPerSecond: (viewWidth() * timelineScale()) / seconds,
     selectedClip: session.selectedId,
     selectedTrack: session.rowSelTrackId ?? session.selectedTrackId,
-    selectedLane: session.selectedEffectTrackId,
+    selectedLane: { trackId: session.selectedTrackId, id: session.selectedEffectTrackId },
     selectedRange: session.selectedEffectId,
     pickedClips: session.multiSelection,
     openTracks: expandedTracks(),

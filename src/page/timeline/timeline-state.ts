@@ -18,7 +18,8 @@ export interface TimelineState {
   selectedClip: string | null;
   /** The track whose row is selected. */
   selectedTrack: string | null;
-  selectedLane: string | null;
+  /** Its id is unique only within the track. */
+  selectedLane: { readonly trackId: string | null; readonly id: string | null };
   selectedRange: string | null;
   /** Clips that are picked together. */
   pickedClips: ReadonlySet<string>;

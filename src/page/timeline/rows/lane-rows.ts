@@ -48,6 +48,10 @@ function laneBars(track: TrackNode, lane: EffectTrack, index: number, state: Tim
   ];
 }
 
+function isSelected(track: TrackNode, lane: EffectTrack, { selectedLane }: TimelineState): boolean {
+  return lane.id === selectedLane.id && track.id === selectedLane.trackId;
+}
+
 function laneRow(
   track: TrackNode,
   lane: EffectTrack,
@@ -85,7 +89,7 @@ function laneRow(
     ),
   );
   const cell = timelineTrack({ class: classes('effect-lane', { 'muted-track': !isShown }), ...ids }, ...bars);
-  const isCurrent = id === state.selectedLane;
+  const isCurrent = isSelected(track, lane, state);
   return timelineRow(`lane/${id}`, classes('effect-row', { current: isCurrent }), label, cell);
 }
 
@@ -97,7 +101,7 @@ function effectBar(track: TrackNode, lane: EffectTrack, range: EffectSegment, st
   );
   const isKeyed = keyframeModeOn(effect);
   const { start, end } = shownSpan(range, state.seconds);
-  const isCurrent = id === state.selectedRange && lane.id === state.selectedLane;
+  const isCurrent = id === state.selectedRange && isSelected(track, lane, state);
   return rangeBar(
     {
       layerId: track.id,

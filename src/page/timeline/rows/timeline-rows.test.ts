@@ -21,7 +21,7 @@ function state(more: Partial<TimelineState> = {}): TimelineState {
     pixelsPerSecond: 50,
     selectedClip: null,
     selectedTrack: null,
-    selectedLane: null,
+    selectedLane: { trackId: null, id: null },
     selectedRange: null,
     pickedClips: none,
     openTracks: none,
@@ -148,6 +148,9 @@ describe('bars', () => {
     }
     const ranges = find(cells({ ...near, openTracks: new Set(['a', 'b']) }), 'effect-range');
     expect(ranges.map(({ props }) => props['data-range-id'])).toEqual(['a-fx']);
+    // Ids of lanes are unique only within their track.
+    const rows = names({ openTracks: new Set(['a', 'b']), selectedLane: { trackId: 'b', id: 'lane' } });
+    expect(find(rows, 'effect-row').map((row) => classesOf(row).includes('current'))).toEqual([true, false]);
   });
 });
 

@@ -247,6 +247,9 @@ test('the canvas grows under the pointer, and takes other sizes and rates from i
   await page.press('#canvasWidth', 'Enter');
   expect(await page.textContent('#status')).toBe('캔버스 가로·세로는 64~4096 정수 픽셀이어야 합니다');
   expect(await page.inputValue('#canvasWidth')).toBe('1080');
+  await page.fill('#canvasWidth', '1000');
+  await page.press('#canvasWidth', 'Enter');
+  expect([await summary(), await page.textContent('#status')]).toEqual(['1000×1920 · 25fps', '']);
 });
 
 test('typed sizes and turns follow while typing and are one step', async () => {

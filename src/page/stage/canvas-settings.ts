@@ -5,7 +5,7 @@ import { recordEdit } from '../session/commands/commands.ts';
 import { commitNow } from '../session/history/history.ts';
 import { syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
-import { showError } from '../session/status.ts';
+import { showError, status } from '../session/status.ts';
 
 export function installCanvasSettings(): void {
   const dialog = control<HTMLDialogElement>('canvasDialog');
@@ -71,5 +71,6 @@ export function updateCanvas(width: number, height: number, fps: number): void {
   // Time that has passed at the old rate must not become frames of the new one.
   session.last = performance.now();
   session.guides = [];
-  recordEdit();
+  // The last values may have been refused.
+  if (recordEdit()) status('');
 }

@@ -42,6 +42,19 @@ test('the keys of a zoom are set in the panel, and moved, deleted and added on i
   await page.keyboard.press('Enter');
   expect(await value()).toBe('2');
 
+  await page.click('#keyTable summary');
+  const last = page.locator('.key-row').last();
+  for (const [name, wrong, kept] of [
+    ['time', '3', '0.9667'],
+    ['value', '11', '1.2'],
+  ] as const) {
+    const field = last.locator(`[data-field="${name}"]`);
+    await field.fill(wrong);
+    await page.keyboard.press('Enter');
+    expect(await field.inputValue()).toBe(kept);
+    expect(await page.textContent('#status')).toContain('범위로 입력하세요');
+  }
+
   const bar = (await page.locator('.effect-range.current').boundingBox())!;
   const from = await middle(dots.nth(1));
   await page.mouse.move(from.x, from.y);

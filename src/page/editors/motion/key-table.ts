@@ -1,15 +1,17 @@
 /** The keys of a channel as a table, for typing their times and values and choosing the curves between them. */
 
-import { clamp } from '#core/base/checks.ts';
 import type { CurveName } from '#core/base/easing.ts';
 import { curves } from '#core/effects/effects.ts';
 import { animationChannels, keyframeTime } from '#core/effects/motion/animation.ts';
+import type { Limits } from '#core/effects/motion/extended-motion.ts';
 import { locale, t } from '#core/language/i18n.ts';
 import type { AnimationChannel, Keyframe } from '#core/records/effects.ts';
 import { showControl, showOptions } from '../../kit/control-states.ts';
 import { control, isElement } from '../../kit/elements.ts';
+import { rangeRefusal } from '../../kit/fields.ts';
 import { icon } from '../../kit/icons.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
+import { showError } from '../../session/status.ts';
 import { currentChannel } from './current-channel.ts';
 import { editedRange } from './edited-range.ts';
 import type { KeyedRange } from './keyed-range.ts';
@@ -100,6 +102,13 @@ function showKey(row: Element, key: Keyframe, range: KeyedRange, channel: Animat
   remove.title = remove.ariaLabel = t('삭제');
 }
 
+/** Says so where a number lies outside its limits. */
+function isWithin({ ariaLabel }: HTMLInputElement, number: number, [min, max]: Limits): boolean {
+  const isInside = number >= min && number <= max;
+  if (!isInside && !Number.isNaN(number)) showError(new RangeError(rangeRefusal(ariaLabel!, min, max)));
+  return isInside;
+}
+
 /** Writes what a row's control holds now. Tells whether it could be taken. */
 function edit(index: number, field: HTMLInputElement): boolean {
   const range = editedRange.record();
@@ -111,16 +120,17 @@ function edit(index: number, field: HTMLInputElement): boolean {
   const { effect, span, fps } = range;
   switch (field.dataset.field) {
     case 'time': {
-      if (Number.isNaN(number)) return false;
-      const time = keyframeTime(effect, clamp(number, 0, span), span, fps);
+      // The last one, which is shown rounded, may seem to lie after the end.
+      if (!isWithin(field, number, [0, span + 1e-4])) return false;
+      const time = keyframeTime(effect, number, span, fps);
       if (keys.some((other) => other !== key && Math.abs(other.time - time) <= SAME_TIME)) return false;
       key.time = time;
       effect.animation = { ...effect.animation, [channel]: [...keys].sort(byTime) };
       return true;
     }
     case 'value': {
-      if (Number.isNaN(number)) return false;
-      key.value = clamp(number, ...animationChannels[channel]);
+      if (!isWithin(field, number, animationChannels[channel])) return false;
+      key.value = number;
       return true;
     }
     case 'curve':

@@ -159,6 +159,9 @@ test('a range is typed in frames, and the tab and the unit outlast the visit', a
   await page.keyboard.press('Tab');
   expect(await status(page)).toContain('가능한 범위로 맞췄습니다');
   expect(await page.inputValue('#layerStart')).toBe('0');
+  await page.fill('#layerDuration', '91');
+  await page.keyboard.press('Enter');
+  expect(await status(page)).toBe('');
 
   await page.click('[data-group="anim"]');
   // On the way to 90 frames the clip lasted nine, which has cost it no effects.

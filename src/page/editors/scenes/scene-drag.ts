@@ -105,7 +105,7 @@ export function stepScene(id: string, direction: 1 | -1): void {
     return;
   }
   replaceDocument(copy, true);
-  recordEdit();
+  if (recordEdit()) status('');
 }
 
 /** Clips that reach out of the scene are in the way: they can be pulled in, or cut off at its edges. */

@@ -100,6 +100,8 @@ test('a new scene takes the room at the playhead; one that is gone is selected n
   session.frame = 90;
   createScene();
   expect(session.state.scenes.at(-1)).toMatchObject({ name: '씬 3', start: 3, end: 8 });
+  // The refusal is over.
+  expect(messages.at(-1)).toBe('');
   toggleScene(session.state.scenes.at(-1)!.id);
   expect(activeScene()?.name).toBe('씬 3');
   stepHistory(-1);

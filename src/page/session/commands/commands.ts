@@ -34,7 +34,7 @@ export function recordEdit(): boolean {
  * what it does to the selected one isn't copied to those picked with it, though its key may have been pressed in the
  * inspector.
  */
-export function markerEdit(edit: () => void, message?: string): void {
+export function markerEdit(edit: () => void, message = ''): void {
   session.bulkEdit = null;
   try {
     edit();
@@ -42,7 +42,8 @@ export function markerEdit(edit: () => void, message?: string): void {
     showError(error);
     return;
   }
-  finishEdit(message);
+  // The reason for which the one before was refused must not stay.
+  if (finishEdit()) status(message);
 }
 
 /** The clips that a command acts on: all picked ones, else the selected one. */

@@ -1,6 +1,7 @@
 /** The saved project beside a proposal, at the same moments and sizes: an agent sees what its change would do. */
 
 import { isFiniteNumber } from '#core/base/checks.ts';
+import { inFrames } from '#core/clips/time-span.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Output, Project, Size } from '#core/records/project.ts';
 import { blankCanvas, canvasBlob, contextOf } from '../draw/canvas.ts';
@@ -49,7 +50,7 @@ function chosenFrames(before: Side, after: Side, args: SheetArgs): number[] {
     throw new Error('Invalid comparison range');
   }
   const first = Math.round(from * fps);
-  const last = Math.max(first, Math.ceil(to * fps) - 1);
+  const last = Math.max(first, Math.ceil(inFrames(to, fps)) - 1);
   if (every !== undefined) {
     if (!isFiniteNumber(every) || every <= 0) throw new Error('Invalid comparison interval');
     const step = Math.max(1, Math.round(every * fps));

@@ -91,6 +91,7 @@ test.each<[SheetArgs, number[] | string]>([
   [{ time: 2 }, [60]],
   [{ count: 1, from: 3 }, [90]],
   [{ every: 5 }, [0, 150]],
+  [{ to: 31 / 30 }, [0, 10, 20, 30]],
   [{ every: 0.5 }, 'at most 12 pairs'],
   [{ count: 2.5 }, 'Comparison count must be 1–12'],
   [{ count: 13 }, 'Comparison count must be 1–12'],

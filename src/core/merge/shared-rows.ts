@@ -4,7 +4,7 @@
  * one by one.
  */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
-import { clipEnd, clipStart } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { timeRange } from '../clips/time-span.ts';
@@ -214,9 +214,19 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     return Math.max(...ends) - clipEnd(main[copy].at(-1)!);
   };
 
+  /** How long the films are in the end that one side has put in before what lies at a time of the other, with room on all tracks. */
+  const roomBefore = (time: number, other: 1 | 2) => {
+    const below = main[other].find((clip) => clipEnd(clip) - time > SLACK && places.has(clip.id));
+    const isRoom = (clip: Layer) => clipTrackId(clip) !== clipTrackId(main[0][0]!) && !clips[0].has(clip.id);
+    return main[other === 1 ? 2 : 1]
+      .filter((clip) => below && isRoom(clip) && places.get(clip.id)!.start < places.get(below.id)!.start)
+      .reduce((sum, clip) => sum + clipEnd(clip) - clipStart(clip), 0);
+  };
+
   /** How far something moves in the end that begins at a time of the base, and has moved on both sides. Nobody can tell of all. */
   const deltaFrom = (was: number, deltas: readonly number[]) => {
-    if (deltas.every((delta) => isSameDelta(delta, 0))) return 0;
+    if (deltas.every((delta) => isSameDelta(delta, 0)))
+      return reordered.length === 1 ? roomBefore(was, reordered[0]!) : 0;
     const isAlong = deltas.every((delta, index) => isSameDelta(delta, movedAt(was, index === 0 ? 1 : 2)));
     if (isAlong) return deltaAt(was, 0);
     const isTold = reordered.length > 0 || deltas.some((delta) => isSameDelta(delta, 0));

@@ -102,6 +102,12 @@ testMerges([
     remote: [agent('duplicate', { id: 'copy', written: takes[3], track: 'main', start: 24, end: 28 })],
   },
   {
+    name: 'a title makes room, too, for what the agent puts before a take that the person puts first',
+    layers: [...takes, title],
+    local: [person('reorder', { clip: 'take3', before: 'take0' })],
+    remote: [agent('insert', { before: 'take3', id: 'new', length: 2 })],
+  },
+  {
     name: 'takes keep their sounds where the person deletes only the picture of the last one, and the agent puts that before another one',
     layers: takes,
     local: [person('remove', { clip: 'take3' })],

@@ -158,6 +158,8 @@ export interface TimelineHandle {
   revealPlayhead(): void;
   /** Ends a gliding zoom at once, painted. */
   settleZoom(): void;
+  /** Makes the bars that a scroll or a step of a zoom has brought near the view. */
+  followView(): void;
   /** Fits panes and ruler to the panel's size. */
   layOut(): void;
   /** Draws the bars' pictures anew for the panel's size. */

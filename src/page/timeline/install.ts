@@ -16,6 +16,7 @@ import { markUserScroll, revealPlayhead, updateTimelinePlayhead } from './playhe
 import {
   focusSelected,
   followGesture,
+  followView,
   refreshTimelineMedia,
   renderTimeline,
   startRowsAnew,
@@ -69,6 +70,7 @@ export function installTimeline(): void {
     placePlayhead: updateTimelinePlayhead,
     revealPlayhead,
     settleZoom: () => stopTimelineZoom(),
+    followView,
     layOut() {
       fitAudioHeight();
       syncTimelinePanes();

@@ -5,6 +5,7 @@
  */
 import { control, styleOf, windowOf } from '../kit/elements.ts';
 import { writeVariable } from '../kit/view.ts';
+import { panels } from '../session/panels.ts';
 import { fillBarMedia } from './bars/bar-media.ts';
 import { stickToView } from './bars/stick-to-view.ts';
 import { runningGestures } from './drags/running-gestures.ts';
@@ -69,6 +70,7 @@ export function scheduleTimelineGeometry(): void {
     renderTimelineTicks();
     // Very long bars show their pictures around the view only.
     fillBarMedia();
+    panels.timeline?.followView();
   });
   pending = { win, id };
 }

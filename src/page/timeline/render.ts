@@ -20,6 +20,7 @@ import { nearestBar } from './bars/nearest-bar.ts';
 import { CLIP_RANGE } from './bars/range-bar.ts';
 import { timelineCompact } from './density.ts';
 import { audioCollapsed, audioOnTop, fitAudioHeight } from './dock.ts';
+import { followNearTime, nearTime } from './near-time.ts';
 import { syncTimelinePanes } from './panes.ts';
 import { updateTimelinePlayhead } from './playhead.ts';
 import { builtGroups } from './rows/group-rows.ts';
@@ -93,9 +94,18 @@ function timelineState(): TimelineState {
     collapsed: audioCollapsed(),
     rowLimit,
     isNear: (trackId) => nearTracks.has(trackId),
+    near: nearTime(),
+    focused: focusedRange(),
     curves: curveEditor ? trackCurve : null,
     sceneRow: sceneLane?.row(),
   };
+}
+
+/** The clip or effect whose bar has the focus. */
+function focusedRange(): string | undefined {
+  const bar = activeElement()?.closest<HTMLElement>('.timeline-body [data-range-id]');
+  const { rangeId, layerId } = bar?.dataset ?? {};
+  return rangeId === CLIP_RANGE ? layerId : rangeId;
 }
 
 /** Lasts through a drag. */
@@ -127,10 +137,27 @@ function showRowsWith(keep: KeepRow | undefined): boolean {
   return showIn(body, [tint, ...rows.map((row) => row.track), playhead]) || namesChanged;
 }
 
+/** What is being dragged there must stay under the pointer. */
+const isHeldOnBar = () => curveView.dragging || session.keyframeDrag;
+
+/** Makes the bars that have come near the view. */
+function showNearBars(): boolean {
+  if (!followNearTime()) return false;
+  showRows();
+  markMultiSelection();
+  return true;
+}
+
+/** After a scroll or a step of a zoom. */
+export function followView(): void {
+  if (isHeldOnBar() || !showNearBars()) return;
+  syncTimelinePanes();
+  decorateBars();
+}
+
 export function renderTimeline(): void {
   stopTimelineZoom();
-  // What is being dragged must stay under the pointer.
-  if (curveView.dragging || session.keyframeDrag) return;
+  if (isHeldOnBar()) return;
   try {
     retimeGroupEdit();
   } catch (error) {
@@ -141,7 +168,8 @@ export function renderTimeline(): void {
   syncTimelineSpace();
   showZoomLevel();
   const focus = rememberFocus();
-  if (showRows()) {
+  const hasChanged = showRows();
+  if (showNearBars() || hasChanged) {
     fillNearRows();
     fitAudioHeight();
     syncTimelinePanes();

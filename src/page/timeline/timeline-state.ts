@@ -3,9 +3,11 @@
  * tested without a page.
  */
 
+import type { Span } from '#core/clips/time-span.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import type { CurveKind } from '../inspector/video/sound-curves.ts';
 import type { RowHalves } from '../session/panels.ts';
+import type { NearTime } from './near-time.ts';
 
 export interface TimelineState {
   project: Project;
@@ -42,6 +44,9 @@ export interface TimelineState {
   rowLimit: number;
   /** Whether a track's row has come near the view: until then it has no bars. */
   isNear(trackId: string): boolean;
+  near: NearTime;
+  /** The clip or effect whose bar has the focus. */
+  focused: string | undefined;
   /** The curves that sound tracks show on their clips; null without the editor that draws them. */
   curves: ((trackId: string) => CurveKind | null) | null;
   /** The lane of scenes under the ruler, where there is one. */
@@ -52,3 +57,7 @@ export interface TimelineState {
 export function isPicked({ selectedClip, pickedClips }: TimelineState, { id }: Layer): boolean {
   return id === selectedClip || pickedClips.has(id);
 }
+
+/** Whether a stretch of time, in seconds, comes near the view. */
+export const isInNearTime = ({ near }: TimelineState, { start, end }: Span): boolean =>
+  start <= near.to && end >= near.from;

@@ -460,3 +460,19 @@ test('it works the same in a window of its own', async () => {
   fitTimeline();
   expect(bar('new').ownerDocument).toBe(document);
 });
+
+test('a zoomed timeline has bars around the view alone, beside the one that is selected', async () => {
+  open(...Array.from({ length: 20 }, (_, index) => clip(`c${index}`, index * 10, index * 10 + 9)));
+  select('c1');
+  const last = measureTimeline()!.viewRight;
+  zoomTimelineBy(3, last);
+  await settled();
+  zoomTimelineBy(3, last);
+  await settled();
+  const shown = () => [0, 1, 10, 19].filter((index) => bar(`c${index}`));
+  await expect.poll(shown).toEqual([1, 19]);
+  root().scrollLeft = 0;
+  await expect.poll(shown).toEqual([0, 1]);
+  fitTimeline();
+  expect(shown()).toEqual([0, 1, 10, 19]);
+});

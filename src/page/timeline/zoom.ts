@@ -10,6 +10,7 @@ import { curveView } from '../inspector/video/sound-curves.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control, windowOf } from '../kit/elements.ts';
 import { createResizeSession, type ResizeSession } from '../kit/windows/resize-session.ts';
+import { panels } from '../session/panels.ts';
 import { renderTimeline } from '../session/refresh.ts';
 import { playheadTime, session } from '../session/session.ts';
 import { runningGestures } from './drags/running-gestures.ts';
@@ -159,6 +160,7 @@ export function paintTimelineZoom(): void {
   renderTimelineTicks();
   updateTimelinePlayhead();
   showZoomLevel();
+  panels.timeline?.followView();
   operationPerformance.record('timelineZoomFrame', performance.now() - began);
 }
 

@@ -15,7 +15,7 @@ import { type ClipMediaKind, clipMediaIcons, clipMediaKind } from '../../session
 import { formatTime } from '../../session/time-format.ts';
 import { clipEffectCount, type GroupStats, groupStats } from '../counts.ts';
 import { classes } from '../rows/row.ts';
-import { isPicked, type TimelineState } from '../timeline-state.ts';
+import { isInNearTime, isPicked, type TimelineState } from '../timeline-state.ts';
 import {
   clipLanesToggle,
   countsText,
@@ -41,13 +41,19 @@ export function fillBars(clips: readonly Layer[], state: TimelineState, hasMedia
   );
   return clips.flatMap((clip) => {
     const cluster = clusters.get(clip);
-    if (!cluster) return renderClipBar(clip, state, hasMedia);
+    if (!cluster) return hasBar(clip, state) ? renderClipBar(clip, state, hasMedia) : [];
     // The one bar stands where the first of its clips comes up.
-    return clip === clips.find((other) => clusters.get(other) === cluster)
+    return isInNearTime(state, cluster) && clip === clips.find((other) => clusters.get(other) === cluster)
       ? [clusterBar(cluster, state)]
       : [];
   });
 }
+
+/** What somebody holds or works on by keys has one wherever the view is. */
+const hasBar = (clip: Layer, state: TimelineState) =>
+  isInNearTime(state, shownSpan(clip.timing ?? OPEN, state.seconds)) ||
+  isPicked(state, clip) ||
+  clip.id === state.focused;
 
 function kindIcon(kind: ClipMediaKind): View {
   return iconView(clipMediaIcons[kind], 'icon clip-type-icon');

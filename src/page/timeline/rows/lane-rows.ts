@@ -7,11 +7,11 @@ import { keyframeModeOn } from '#core/effects/motion/keyframe-mode.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment, EffectTrack } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
-import { keyed, type View, view } from '../../kit/view.ts';
+import { keyed, type View, type ViewChild, view } from '../../kit/view.ts';
 import type { RowHalves } from '../../session/panels.ts';
 import { percent, rangeBar, shownSpan } from '../bars/range-bar.ts';
 import { shownKind } from '../bars/shown-kind.ts';
-import type { TimelineState } from '../timeline-state.ts';
+import { isInNearTime, type TimelineState } from '../timeline-state.ts';
 import { classes, timelineRow, timelineTrack } from './row.ts';
 import { renameButton, visibilityButton } from './row-buttons.ts';
 import type { TrackNode } from './track-tree.ts';
@@ -41,10 +41,17 @@ export function laneRows(track: TrackNode, state: TimelineState): RowHalves[] {
   return [...rows, timelineRow('add', 'add-row', view('div', { class: 'timeline-label add-label' }, add))];
 }
 
-function laneBars(track: TrackNode, lane: EffectTrack, index: number, state: TimelineState): View[] {
+function laneBars(track: TrackNode, lane: EffectTrack, index: number, state: TimelineState): ViewChild[] {
   return [
     ...coverage(track, index, state),
-    ...lane.effects.map((range) => effectBar(track, lane, range, state)),
+    ...lane.effects
+      .filter(
+        (range) =>
+          isInNearTime(state, shownSpan(range, state.seconds)) ||
+          range.id === state.selectedRange ||
+          range.id === state.focused,
+      )
+      .map((range) => effectBar(track, lane, range, state)),
   ];
 }
 
@@ -56,7 +63,7 @@ function laneRow(
   track: TrackNode,
   lane: EffectTrack,
   state: TimelineState,
-  bars: readonly View[],
+  bars: readonly ViewChild[],
 ): RowHalves {
   const { id, name } = lane;
   const isShown = lane.visible !== false;
@@ -129,11 +136,8 @@ function effectBar(track: TrackNode, lane: EffectTrack, range: EffectSegment, st
   );
 }
 
-function coverage(
-  { clips, effectTracks = [] }: TrackNode,
-  index: number,
-  { seconds, project }: TimelineState,
-): View[] {
+function coverage({ clips, effectTracks = [] }: TrackNode, index: number, state: TimelineState): ViewChild[] {
+  const { seconds, project } = state;
   const { spans, gaps } = laneCoverage(clips, seconds);
   const place = ({ start, end }: { start: number; end: number }) => ({
     left: percent(start / seconds),
@@ -144,13 +148,19 @@ function coverage(
     'lane-last': index === effectTracks.length - 1,
   });
   return [
-    ...spans.map((span, at) =>
-      keyed(
-        `span${at}`,
-        view('div', { class: ends, 'data-media': shownKind(span.clip, project), style: place(span) }),
-      ),
+    ...spans.map(
+      (span, at) =>
+        isInNearTime(state, span) &&
+        keyed(
+          `span${at}`,
+          view('div', { class: ends, 'data-media': shownKind(span.clip, project), style: place(span) }),
+        ),
     ),
-    ...gaps.map((gap, at) => keyed(`gap${at}`, view('div', { class: 'lane-hatch', style: place(gap) }))),
+    ...gaps.map(
+      (gap, at) =>
+        isInNearTime(state, gap) &&
+        keyed(`gap${at}`, view('div', { class: 'lane-hatch', style: place(gap) })),
+    ),
   ];
 }
 

@@ -33,6 +33,8 @@ function state(more: Partial<TimelineState> = {}): TimelineState {
     collapsed: false,
     rowLimit: Number.POSITIVE_INFINITY,
     isNear: () => true,
+    near: { from: 0, to: 20 },
+    focused: undefined,
     curves: null,
     sceneRow: undefined,
     ...more,

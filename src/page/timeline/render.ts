@@ -355,11 +355,11 @@ function findBar(
   layerId: string,
   laneId?: string,
 ): HTMLElement | undefined {
-  const bars = Array.from(root.querySelectorAll<HTMLElement>('[data-range-id]'));
-  return bars.find(
-    ({ dataset }) =>
-      dataset.rangeId === rangeId && dataset.layerId === layerId && dataset.effectTrackId === laneId,
+  const bars = Array.from(root.querySelectorAll<HTMLElement>('[data-range-id]')).filter(
+    ({ dataset }) => dataset.rangeId === rangeId && dataset.layerId === layerId,
   );
+  // Lanes may use the same ids, and an effect may have moved to another one.
+  return bars.find(({ dataset }) => dataset.effectTrackId === laneId) ?? bars[0];
 }
 
 /** Fits everything to the panel's new size: which clips are too narrow, and what the bars show. */

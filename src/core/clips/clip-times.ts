@@ -52,5 +52,7 @@ export function clipTiming(
   if (stop === undefined && video?.end !== undefined && !video.loop) {
     stop = roundTo(start + (video.end - (video.start ?? 0)) / (video.speed ?? 1), MICROSECONDS);
   }
-  return { start, end: stop ?? null, ...(preRoll === true && { preRoll: true }) };
+  const timing: TimeRange = { start, end: stop ?? null };
+  if (preRoll === true) timing.preRoll = true;
+  return timing;
 }

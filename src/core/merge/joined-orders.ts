@@ -76,12 +76,13 @@ function longestRise(numbers: readonly number[]): number[] {
   const ends: number[] = [];
   const before = new Map<number, number | undefined>();
   for (const number of numbers) {
-    let place = ends.findIndex((end) => end >= number);
-    if (place < 0) place = ends.length;
+    // Most of a long row is in order.
+    const isNext = !ends.length || ends.at(-1)! < number;
+    const place = isNext ? ends.length : ends.findIndex((end) => end >= number);
     before.set(number, ends[place - 1]);
     ends[place] = number;
   }
   const rise: number[] = [];
-  for (let last = ends.at(-1); last !== undefined; last = before.get(last)) rise.unshift(last);
-  return rise;
+  for (let last = ends.at(-1); last !== undefined; last = before.get(last)) rise.push(last);
+  return rise.reverse();
 }

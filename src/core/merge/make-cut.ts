@@ -1,5 +1,4 @@
 /** Makes a cut of one side in another copy of the project. */
-import { clone } from '../base/clone.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { clipContent, contentStart, partAt } from '../clips/content.ts';
 import { nearestFrame, projectSeconds, SAME_TIME, timeRange } from '../clips/time-span.ts';
@@ -14,12 +13,12 @@ import { cutWithStill, shiftClip, shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { type Cut, isHeld } from './cuts-since.ts';
 import { seamsOf } from './group-lengths.ts';
-import { lanesOf } from './sides.ts';
+import { lanesOf, timedCopy } from './sides.ts';
 
 /** Tells whether the copy has the cut now, or can't have it. Groups grow over what a pause in it makes later. */
 export function makeCut(project: Project, cut: Cut, trimmed: Set<string>): boolean {
   const isLater = cut.pause && cut.leftIn !== project && project.layers.some(isGroup);
-  const before = isLater ? clone(project.layers) : undefined;
+  const before = isLater ? project.layers.map(timedCopy) : undefined;
   const isDone = cutOrTrimmed(project, cut, trimmed);
   if (before) fitGroups(project, before, projectSeconds(project), seamsOf(project));
   return isDone;

@@ -21,6 +21,7 @@ import {
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 
+import { mergeLooks } from './changed-looks.ts';
 import {
   type HeldRange,
   holdRanges,
@@ -96,7 +97,8 @@ export function mergeDocuments<T>(base: T, local: T, remote: T): Merged<T> {
 export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
   if (areOneSided(base, local, remote) || !isFilm(base) || !isFilm(local) || !isFilm(remote))
     return mergeProject(base, local, remote);
-  return mergeEdits(base, local, remote) as Merged<T & Project>;
+  const sides: Sides = [base, local, remote];
+  return (mergeLooks(sides) ?? mergeEdits(...sides)) as Merged<T & Project>;
 }
 
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {

@@ -104,8 +104,12 @@ export function plansOf(
   const count = rooms.reduce((product, ways) => product * (1 + ways.length), told.now.length);
   const likely = count > MOST_PLACES ? rooms.map((ways) => ways.slice(0, 1)) : rooms;
   const closings = hasMoved ? closingsOf(told) : ['nothing' as const];
+  const isUntrimmed = !hasTrims && !leaving.length && !steps.others.length;
+  const later = isUntrimmed ? [...told.changes.values()].filter(({ delta }) => delta > SLACK) : [];
+  // So many clips lie later only where something has made room.
+  const subsets = subsetsOf(likely).filter((some) => some.length || later.length <= 2 * MOST_EDITS);
   const historiesWith = (some: typeof closings) =>
-    historiesOf(likely, some, {
+    historiesOf(subsets, some, {
       hasTrims,
       hasAlongs: steps.alongs !== undefined,
       hasFastParts: steps.others.length > 0 && told.cuts.length > 0,
@@ -114,8 +118,9 @@ export function plansOf(
   const plansIn = (some: readonly History[]) =>
     some.flatMap((history) => planFor(told, steps, history) ?? []);
   const usual = plansIn(histories);
-  // All new clips may as well have made room before the rest was done, or after clips were moved.
-  const pushed = histories.filter((history) => history.rooms.length && history.rooms.length === rooms.length);
+  // All new clips may as well have made room before the rest was done, or after clips were moved. A single edit has no such order.
+  const isOne = usual.some(({ cost }) => cost === 1);
+  const pushed = histories.filter(({ rooms: some }) => !isOne && some.length && some.length === rooms.length);
   const either = pushed.flatMap((history) => [
     { ...history, areMovesFirst: true },
     { ...history, areRoomsFirst: true },
@@ -257,9 +262,6 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     );
   // Where many have moved without a reason, something has become of what moved them, and where all have, nothing made room.
   const most = rooms.length && Math.max(1, Math.min(changes.size / 2, work.moved.size - 1));
-  const slipped = new Set(
-    [...changes].flatMap(([id, { start, delta }]) => (start && isSameDelta(delta, -start) ? id : [])),
-  );
   const settled = settle(film, untrimmed, {
     old,
     ...{ moved: work.moved, parts, isFirst },
@@ -295,6 +297,9 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
   if (!redo([film, film], later) || !areAlike(film, now)) return undefined;
   const edits = [...earlier, ...settled.edits, ...last, ...later];
   const faster = now.filter(({ id }) => changes.get(id)?.isFaster);
+  const slipped = [...changes].flatMap(([id, { start, delta }]) =>
+    start && isSameDelta(delta, -start) ? id : [],
+  );
   const moved = new Set([...settled.moved, ...settled.strays]);
   // What follows a clip that has got longer or shorter goes along with its end. So does the clip itself where it begins as before.
   const isAlong = ({ id, start }: Place) => {
@@ -325,7 +330,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     trimsFirst: trims.length || joins.length ? trimsFirst : undefined,
     areSpeedsFirst: history.areSpeedsFirst === true || !trimsFirst,
     moved,
-    slipped,
+    slipped: new Set(slipped),
     cost: edits.length + settled.unexplained + strays.length + doubts,
   };
 }
@@ -524,15 +529,17 @@ function roomsFor(place: Place, { old, now, changes }: ToldPlaces): Room[] {
 }
 
 /** Each new clip may have made room in some ways, or in none. */
-function historiesOf(
-  added: readonly (readonly Room[])[],
-  closings: readonly History['closes'][],
-  { hasTrims, hasAlongs, hasFastParts }: Record<'hasTrims' | 'hasAlongs' | 'hasFastParts', boolean>,
-): History[] {
-  const subsets = added.reduce<Room[][]>(
+const subsetsOf = (added: readonly (readonly Room[])[]): Room[][] =>
+  added.reduce<Room[][]>(
     (all, ways) => all.flatMap((some) => [some, ...ways.map((room) => [...some, room])]),
     [[]],
   );
+
+function historiesOf(
+  subsets: readonly (readonly Room[])[],
+  closings: readonly History['closes'][],
+  { hasTrims, hasAlongs, hasFastParts }: Record<'hasTrims' | 'hasAlongs' | 'hasFastParts', boolean>,
+): History[] {
   const orders = [
     ...(hasAlongs ? [{ trimsFirst: true, areAlong: true }] : []),
     ...(hasTrims ? [{ trimsFirst: true }] : []),

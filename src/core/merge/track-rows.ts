@@ -27,6 +27,11 @@ export function rowsIn(sides: Sides, pairs: ReadonlyMap<string, string>): Row[] 
   const [before, ...now] = sides.map(({ layers }) => byId(layers));
   const outside = sides.map(({ layers }) => layers.filter(({ id, groupId }) => !groupId && !pairs.has(id)));
   const [tracks, ...others] = outside.map((clips) => listsBy(clips, clipTrackId));
+  const added = outside.slice(1).map((clips) => clips.filter((clip) => !before!.has(clip.id)));
+  /** The films of which each side still has the sound. */
+  const heard = now.map(
+    (side) => new Set([...pairs].flatMap(([sound, film]) => (side.has(sound) ? film : []))),
+  );
   const rows = [...tracks!].flatMap(([id, clips]): Row[] => {
     const isElsewhere = ({ id: clip }: Layer) =>
       now.some((side) => {
@@ -37,13 +42,12 @@ export function rowsIn(sides: Sides, pairs: ReadonlyMap<string, string>): Row[] 
     const old = inOrder(clips);
     const [start, gaps] = [clipStart(old[0]!), gapsIn(old)];
     const [mine, theirs] = now.map((side, index) => {
-      const added = outside[index + 1]!.filter((clip) => !before!.has(clip.id) && clipTrackId(clip) !== id);
+      const beside = added[index]!.filter((clip) => clipTrackId(clip) !== id);
       const gone = old.filter((clip) => !side.has(clip.id));
       // Behind the last one no gap tells that a film was deleted without its sound.
-      const heard = new Set([...pairs].flatMap(([sound, film]) => (side.has(sound) ? film : [])));
       const last = old.slice(old.findLastIndex(({ id }) => side.has(id)) + 1);
-      const left = last.every(({ id }) => heard.has(id)) ? last : [];
-      return filledRow(inOrder(others[index]!.get(id) ?? []), { start, gaps, added, gone, left });
+      const left = last.every(({ id }) => heard[index]!.has(id)) ? last : [];
+      return filledRow(inOrder(others[index]!.get(id) ?? []), { start, gaps, added: beside, gone, left });
     });
     return mine?.length && theirs?.length ? [[old, mine, theirs]] : [];
   });

@@ -14,7 +14,8 @@ import { wholeOf } from './cuts-since.ts';
 import { forgetLengths, holdLengths } from './film-lengths.ts';
 import { setFrameRate } from './frame-rates.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { beginWithFilm, growOverContent } from './group-lengths.ts';
+import { beginWithFilm } from './group-lengths.ts';
+import { growOverContent } from './group-reaches.ts';
 import { deltaOf, isSameDelta, speedOf, timeIn, timesIn } from './joined-times.ts';
 import {
   type ClosedGap,

@@ -5,7 +5,7 @@
 import { clipStart } from '../clips/clips.ts';
 import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { isEndless } from './group-lengths.ts';
+import { isEndless } from './group-reaches.ts';
 import { forEachClip } from './kept-clips.ts';
 import { byId, type Sides } from './sides.ts';
 

@@ -8,14 +8,21 @@ import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups, sameTiming } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { deltaOf, timeIn, timesIn } from './joined-times.ts';
+import {
+  beginInFilm,
+  contentSpan,
+  fits,
+  isEndless,
+  keptReaches,
+  type Reaches,
+  reachesIn,
+  reaching,
+  spanOf,
+} from './group-reaches.ts';
+import { timeIn, timesIn } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
 
 const projectTime = ({ durationInFrames, fps }: Project) => durationInFrames / fps;
-
-/** How far a group reaches: less far than its clips, just as far, or further. */
-type Reach = -1 | 0 | 1;
-export type Reaches = readonly [start: Reach, end: Reach];
 
 export interface GroupEdges {
   /** Of the groups of each copy. Agents' groups also get shorter with what they hold. */
@@ -54,9 +61,6 @@ export function earlyGroups(sides: Sides): GroupEdges['early'] {
   const members = sides.flatMap(({ layers }) => layers).filter(({ groupId }) => groupId);
   return new Set(members.filter((clip) => clipStart(clip) < 0).map(({ groupId }) => groupId!));
 }
-
-/** Nobody knows how long such a film is. It lasts no longer than its group does. */
-export const isEndless = ({ video, timing }: Layer) => video !== undefined && timing?.end == null;
 
 function cutAwayIn({ layers }: Project): string[] {
   const groups = byId(layers.filter(isGroup));
@@ -104,75 +108,6 @@ export function dropGrowth(
   }
 }
 
-/** Gives groups the times at which their content begins. `shared` are the new ones. */
-export function keepOrigins(sides: Sides, shared: ReadonlySet<string> = new Set()): void {
-  const before = byId(sides[0].layers.filter(isGroup));
-  for (const side of sides.slice(1)) {
-    const members = clipsByGroup(side.layers);
-    for (const group of side.layers) {
-      const old = before.get(group.id);
-      const held = members.get(group.id) ?? [];
-      if (old && group.timing) keepOrigin([sides[0], side], [old, group, held], shared);
-    }
-  }
-}
-
-/**
- * Who draws out a group at its start, or trims it, may leave out when its content begins: it still does so where it did. An agent has
- * that move with all that a group holds, also when the group only gets longer.
- */
-function keepOrigin(
-  [base, side]: readonly [Project, Project],
-  [old, group, held]: readonly [old: Layer, group: Layer, held: readonly Layer[]],
-  shared: ReadonlySet<string>,
-): void {
-  const [was, now] = [old, group].map(({ groupOrigin, timing }) => groupOrigin ?? timing?.start ?? 0);
-  if (was === now) return;
-  const before = byId(base.layers);
-  const factor = (group.groupSpeed ?? 1) / (old.groupSpeed ?? 1);
-  if (factor !== 1) {
-    // Trimmed, and faster since, it begins where its clips tell.
-    const origins = held.flatMap((clip) => {
-      const own = before.get(clip.id);
-      if (own?.groupId !== group.id) return [];
-      return [timeIn(timesIn(clip, side), 0) - (timeIn(timesIn(own, base), 0) - was!) / factor];
-    });
-    const [origin] = origins;
-    const isTold = origins.every((other) => Math.abs(other - origin!) < 1 / base.fps);
-    if (group.groupTrimmed && origin !== undefined && isTold) group.groupOrigin = origin;
-    return;
-  }
-  const deltas = held.flatMap((clip) => {
-    // A new group begins where its clips do on each side.
-    const own = shared.has(clip.id) ? undefined : before.get(clip.id);
-    return own?.groupId === group.id ? [deltaOf(timesIn(own, base), timesIn(clip, side))] : [];
-  });
-  const isOrigins = (delta: number) => Math.abs(now! - was! - delta) < SAME_TIME;
-  const edges = (['start', 'end'] as const).map((edge) => group.timing![edge]! - old.timing![edge]!);
-  // Clips that already lay elsewhere have not moved with a new group. Any other has only got longer unless both its ends have moved.
-  const isLonger =
-    deltas.length === 1 && edges.some((edge) => Math.abs(edge) < SAME_TIME) && edges.some(isOrigins);
-  const isEmpty = !deltas.length && edges.some((edge) => Math.abs(edge) < SAME_TIME);
-  const isLeft =
-    isLonger ||
-    isEmpty ||
-    (deltas.includes(0) &&
-      (shared.has(group.id) || deltas.every((delta) => delta === 0) || !edges.every(isOrigins)));
-  // All of it has moved, and either end may have been trimmed.
-  const [delta = 0] = deltas;
-  const isMoved =
-    now === group.timing!.start &&
-    delta !== 0 &&
-    deltas.every((other) => Math.abs(other - delta) < SAME_TIME) &&
-    edges[0]! > delta - SAME_TIME &&
-    edges[1]! < delta + SAME_TIME &&
-    !edges.some((edge) => Math.abs(edge) < SAME_TIME);
-  if (isLeft) group.groupOrigin = was!;
-  else if (isMoved) group.groupOrigin = was! + delta;
-  else if (deltas.length === 1 && isOrigins(deltas[0]!) && !edges.some(isOrigins) && !group.groupTrimmed)
-    group.groupOrigin = was! + edges.reduce((a, b) => (Math.abs(a) < Math.abs(b) ? a : b));
-}
-
 /** One side has moved a group to the beginning, and the other one a clip in it to an earlier place: nothing can be put before the film. */
 function keepInFilm(project: Project, { early, cutAway }: Pick<GroupEdges, 'early' | 'cutAway'>): void {
   const ahead = project.layers.filter((clip) => clipStart(clip) < -SAME_TIME);
@@ -204,103 +139,12 @@ function membersOf({ layers }: Project): Map<string, string> {
   return members;
 }
 
-export function reachesIn({ layers }: Project, groups = layers.filter(isGroup)): Map<string, Reaches> {
-  const members = groups.length ? clipsByGroup(layers) : new Map<string, Layer[]>();
-  const reachesOf = (group: Layer) =>
-    reachesOver(group, spanOf(members.get(group.id) ?? [], group.groupTrimmed ? -Infinity : 0));
-  return new Map(groups.map((group) => [group.id, reachesOf(group)]));
-}
-
-/** How far a group reaches in all of some copies. Who has deleted it has no say. */
-function keptReaches([base, ...others]: GroupEdges['reaches'], id: string): Reaches {
-  const reach = (edge: 0 | 1) => {
-    const all = [base!.get(id)?.[edge] ?? -1, ...others.flatMap((known) => known.get(id)?.[edge] ?? [])];
-    return all.includes(-1) ? -1 : all.includes(1) ? 1 : 0;
-  };
-  return [reach(0), reach(1)];
-}
-
-/** Makes a group just as long as what it holds. Halves of cut groups show less. */
-export function fitToContent(project: Project, group: Layer): void {
-  const span = group.groupTrimmed ? null : contentSpan(project, group);
-  if (span) group.timing = timeRange(span.start, span.end);
-}
-
-/** Nothing begins before the film: a group that would do so begins with its clips, which may have been trimmed. */
-export function beginInFilm(project: Project, group: Layer): void {
-  const { start, end = null } = group.timing ?? {};
-  if (group.groupId || start === undefined || start >= 0) return;
-  group.timing = timeRange(contentSpan(project, group)?.start ?? 0, end);
-}
-
 /** Only what a group holds may begin before the film. */
 export function beginWithFilm(project: Project): void {
   const early = project.layers.filter((clip) => !clip.groupId && clipStart(clip) < 0);
   for (const group of early.filter(isGroup)) beginInFilm(project, group);
   const others = early.filter((clip) => !isGroup(clip));
   giveTimes(project, new Map(others.map((clip) => [clip.id, movedTo(clip, 0)])));
-}
-
-/** Makes a group longer where something in it lies outside. */
-export function growOverContent(project: Project, group: Layer): void {
-  const span = group.groupTrimmed ? null : contentSpan(project, group);
-  const { start, end } = group.timing ?? {};
-  if (span && start !== undefined && end != null)
-    group.timing = timeRange(Math.min(start, span.start), Math.max(end, span.end));
-}
-
-export function fits(project: Project, group: Layer): boolean {
-  return isAsLong(group, contentSpan(project, group));
-}
-
-const isAsLong = (group: Layer, span: Span | null) => reachesOver(group, span).every((far) => !far);
-
-function reachesOver({ timing }: Layer, span: Span | null): Reaches {
-  const { start, end } = timing ?? {};
-  const reach = (past: number) => (Math.abs(past) < SAME_TIME ? 0 : past > 0 ? 1 : -1);
-  return span ? [reach(span.start - (start ?? 0)), reach((end ?? Infinity) - span.end)] : [1, 1];
-}
-
-/** When a group plays that goes on reaching as far over its clips, which have moved. */
-function reaching([first, last]: Reaches, now: Span, held: Span): Span {
-  return {
-    start: first > 0 ? Math.min(now.start, held.start) : first ? now.start : held.start,
-    end: last > 0 ? Math.max(now.end, held.end) : last ? now.end : held.end,
-  };
-}
-
-/** Returns what has a group reach as far over its `members` again once they have moved. Its content begins when it did. */
-export function keepReach(group: Layer, members: readonly Layer[] = []): () => void {
-  const reaches = reachesOver(group, spanOf(members));
-  return () => {
-    const { start, end } = group.timing ?? {};
-    // It may lie before the film for a while.
-    const held = spanOf(members, Math.min(0, start ?? 0));
-    if (!held || start === undefined || end == null) return;
-    const span = reaching(reaches, { start, end }, held);
-    // It may have been trimmed to what its clips no longer show.
-    if (span.end < span.start + SAME_TIME) return;
-    if (span.start !== start) group.groupOrigin ??= start;
-    group.timing = timeRange(span.start, span.end);
-  };
-}
-
-function contentSpan({ layers }: Project, group: Layer, earliest?: number): Span | null {
-  return spanOf(
-    layers.filter(({ groupId }) => groupId === group.id),
-    earliest,
-  );
-}
-
-/** Nothing is seen before the film begins, but a group that was trimmed there may hold something. */
-function spanOf(members: readonly Layer[], earliest = 0): Span | null {
-  const span = { start: Infinity, end: -Infinity };
-  for (const { timing } of members) {
-    if (timing?.end == null) return null;
-    span.start = Math.min(span.start, timing.start);
-    span.end = Math.max(span.end, timing.end);
-  }
-  return members.length ? { start: Math.max(earliest, span.start), end: span.end } : null;
 }
 
 /** The groups that one side has made just as long as what they hold, with that. */

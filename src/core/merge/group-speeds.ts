@@ -2,30 +2,31 @@
  * Another speed of a group is an edit of all that it holds. So who has given a group one gives it to that in all copies, by the function that
  * edits use. Then what both sides have done in it lies in the same seconds.
  */
-import { clone } from '../base/clone.ts';
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
-import {
-  clipsByGroup,
-  groupAncestors,
-  groupDescendants,
-  groupWindow,
-  isGroup,
-} from '../document/group-model.ts';
+import { groupDescendants, groupWindow, isGroup } from '../document/group-model.ts';
 import { conflictAt } from '../document/project-merge.ts';
 import { cutToSpan } from '../edits/groups/cut-away.ts';
-import { retimeGroups } from '../edits/groups/group-timing.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { SLACK } from './film-places.ts';
-import { groupedCopy, levelsOf } from './given-times.ts';
-import { keepReach } from './group-lengths.ts';
-import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
+import { levelsOf } from './given-times.ts';
+import { isSameDelta } from './joined-times.ts';
 import { cutFrom } from './new-groups.ts';
-import { byId, clipsById, type Sides } from './sides.ts';
+import {
+  type Clips,
+  isOneOf,
+  originOf,
+  playApart,
+  playAround,
+  playTaken,
+  playUnmoved,
+  regrouped,
+} from './paced-clips.ts';
+import { byId, type Sides } from './sides.ts';
 
 /** A group to which the other side has given another speed than the person. */
 interface Disputed {
@@ -35,8 +36,6 @@ interface Disputed {
 
 /** `side` has changed a speed. */
 type Copies = readonly [base: Project, side: Project, other: Project];
-
-type Clips = ReadonlyMap<string, Layer>;
 
 export function shareSpeeds([base, local, remote]: Sides): Disputed[] {
   const before = byId(base.layers);
@@ -83,7 +82,6 @@ function rateOf(parts: readonly Layer[]): number | undefined {
   return others.every((rate) => isSameDelta(rate, first!)) ? first : undefined;
 }
 
-const originOf = (group: Layer) => group.groupOrigin ?? clipStart(group);
 const isIn = ({ groupId }: Layer, groups: readonly Layer[]) => groups.some(({ id }) => id === groupId);
 const idsOf = (clips: readonly Layer[]) => new Set(clips.map(({ id }) => id));
 
@@ -291,9 +289,6 @@ function hasGoneAlong({ copies: [base], before, old, others, was, theirRate }: F
   return isThere && !isLeft && isFaster(clip, before, theirRate / was, base.fps);
 }
 
-const isOneOf = (clip: Layer, ids: ReadonlySet<string>, before: Clips) =>
-  ids.has(clip.id) || (!before.has(clip.id) && ids.has(familyOf(clip)));
-
 /** Whether a clip plays so much faster than before. */
 function isFaster(clip: Layer, before: Clips, factor: number, fps: number): boolean {
   const old = before.get(clip.id)!;
@@ -342,133 +337,6 @@ function shareNewSpeed([base, side, other]: Copies, { group, factor }: NewGroup)
   playApart(base, ids, before, { at: at!, factor });
   // It begins where its clips do by now.
   playApart(other, ids, before, { at: isSameDelta(at!, begun) ? now : at!, factor });
-}
-
-/** Lets some clips be in a group for a while, and others outside. */
-function regrouped(
-  project: Project,
-  groups: readonly Layer[],
-  { ins, outs }: Record<'ins' | 'outs', readonly Layer[]>,
-  act: () => void,
-): void {
-  const homes = [...ins, ...outs].map((clip) => [clip, clip.groupId] as const);
-  const around = new Set([
-    ...groups,
-    ...[groups[0]!, ...ins].flatMap((clip) => groupAncestors(project, clip)),
-  ]);
-  const held = clipsByGroup(project.layers);
-  const reaches = [...around].map((group) => keepReach(group, held.get(group.id)));
-  for (const clip of ins) clip.groupId = groups[0]!.id;
-  for (const clip of outs) clip.groupId = undefined;
-  act();
-  for (const [clip, home] of homes) clip.groupId = home;
-  for (const reachAgain of reaches) reachAgain();
-}
-
-/** Makes clips faster where they lay in the base. Then they move as far as they had since, each with all its parts. */
-function playUnmoved(
-  [base, side]: readonly [Project, Project],
-  ids: ReadonlySet<string>,
-  apart: { at: number; factor: number },
-): void {
-  const [before, now] = clipsById([base, side]);
-  const shifts = side.layers.flatMap((clip) => {
-    if (!isOneOf(clip, ids, before)) return [];
-    const id = before.has(clip.id) ? clip.id : familyOf(clip);
-    const first = now.get(id);
-    return { clip, delta: first ? deltaOf(timesIn(before.get(id)!, base), timesIn(first, side)) : 0 };
-  });
-  shiftClips(
-    side,
-    shifts.map(({ clip, delta }) => ({ clip, delta: -delta })),
-  );
-  playApart(side, ids, before, apart);
-  shiftClips(side, shifts);
-}
-
-/** Makes clips faster that were put into the group. One that was moved to before it begins no earlier than there, and the group with that. */
-function playTaken(
-  [base, side]: readonly [Project, Project],
-  ids: ReadonlySet<string>,
-  apart: { at: number; factor: number },
-  begin: number,
-): void {
-  const [before, clips] = clipsById([base, side]);
-  const starts = [...ids].flatMap((id): [string, number][] => {
-    const [was, is] = [before.get(id)!, clips.get(id)];
-    const isMoved = is && deltaOf(timesIn(was, base), timesIn(is, side)) !== 0;
-    return isMoved ? [[id, Math.min(begin, clipStart(is))]] : [];
-  });
-  playUnmoved([base, side], ids, apart);
-  const shifts = starts.flatMap(([id, start]) => {
-    const late = start - clipStart(clips.get(id)!);
-    if (late <= 0) return [];
-    const own = new Set([id]);
-    return side.layers.flatMap((clip) => (isOneOf(clip, own, before) ? { clip, delta: late } : []));
-  });
-  shiftClips(side, shifts);
-}
-
-/** Makes clips so much faster as a group around them would, which keeps a moment of the film. */
-function playApart(
-  project: Project,
-  ids: ReadonlySet<string>,
-  before: Clips,
-  { at, factor }: { at: number; factor: number },
-): void {
-  const ins = project.layers.filter((clip) => isOneOf(clip, ids, before));
-  if (!ins.length) return;
-  const timing = timeRange(at, Math.max(at + 1, ...ins.map((clip) => clipEnd(clip))));
-  const group = { id: 'faster', group: true, timing, groupOrigin: at, groupSpeed: 1 } as Layer;
-  project.layers.push(group);
-  regrouped(project, [group], { ins, outs: [] }, () =>
-    playFrom(project, [group], { rate: factor, second: 0, after: 0 }),
-  );
-  project.layers.pop();
-}
-
-interface Playing {
-  rate: number;
-  /** A second of the content, and how long after the origin it plays. */
-  second: number;
-  after: number;
-}
-
-/** Gives the parts of a group another speed. What was `added` begins with the same second of their content, and lasts as long. */
-function playAround(
-  project: Project,
-  parts: readonly Layer[],
-  added: readonly Layer[],
-  playing: Playing,
-): void {
-  const [group] = parts as [Layer];
-  const [origin, pace] = [originOf(group), contentRate(group)];
-  const begins = added.map((clip) => [clip, (clipStart(clip) - origin) * pace] as const);
-  playFrom(project, parts, playing);
-  shiftClips(
-    project,
-    begins.map(([clip, begin]) => ({
-      clip,
-      delta: originOf(group) + begin / playing.rate - clipStart(clip),
-    })),
-  );
-}
-
-/** Gives the parts of a group another speed, with all that they hold. */
-function playFrom(project: Project, parts: readonly Layer[], { rate, second, after }: Playing): void {
-  const layers = project.layers.map(groupedCopy);
-  const before = { ...project, layers, tracks: clone(project.tracks ?? []) };
-  let last: Record<'was' | 'is', number> | undefined;
-  for (const group of parts) {
-    const [begin, end] = [clipStart(group), clipEnd(group)];
-    // What was cut off it goes on right behind it.
-    const isNext = last && isSameDelta(begin, last.was);
-    const start = isNext ? last!.is : originOf(group) + after + (contentStart(group) - second) / rate;
-    last = { was: end, is: start + ((end - begin) * contentRate(group)) / rate };
-    group.timing = timeRange(start, last.is);
-    group.groupSpeed = rate;
-  }
-  retimeGroups(project, before, { keepsRates: true });
 }
 
 /** The other side's speed can be chosen. */

@@ -10,7 +10,7 @@ import { partName } from '../edits/part-names.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { levelsOf } from './given-times.ts';
-import { fits, fitToContent, isEndless } from './group-lengths.ts';
+import { fits, fitToContent, isEndless } from './group-reaches.ts';
 import { deltaOf, timeIn, timesIn } from './joined-times.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 

@@ -4,24 +4,13 @@ import { projectEqual } from '../document/project-merge.ts';
 import type { Project } from '../records/project.ts';
 import { cut, hold, pause, play, trim } from './content-edits.ts';
 import { type Cut, wholeOf } from './cuts-since.ts';
+import { type History, historiesOf } from './film-histories.ts';
 import { contentEnd, copyOf, type Film, type Place, SLACK } from './film-places.ts';
 import { contentEdges } from './followed-ends.ts';
 import { alongsOf } from './followed-trims.ts';
 import { isSameDelta } from './joined-times.ts';
-import {
-  areAlike,
-  carry,
-  type Edit,
-  firstBehind,
-  join,
-  makeRoom,
-  move,
-  put,
-  putBeside,
-  type Room,
-  redo,
-  take,
-} from './place-edits.ts';
+import { areAlike, carry, type Edit, firstBehind, join, move, redo, take } from './place-edits.ts';
+import { makeRoom, put, putBeside, type Room } from './room-edits.ts';
 import { MOST_EDITS, settle } from './settled-moves.ts';
 import { isSoundOf, unplaced } from './shared-deletions.ts';
 import { byId, clipsById } from './sides.ts';
@@ -100,37 +89,18 @@ export function plansOf(
       (one) => one.heard === undefined && isSameDelta(one.start, start) && isSameDelta(one.end, end),
     );
   const mayBeRooms = hasMoved ? added.filter((one) => !subtitles.has(one.id) && !isWithFilm(one)) : [];
-  const rooms = mayBeRooms.length <= MOST_ROOMS ? mayBeRooms.map((place) => roomsFor(place, told)) : [];
-  const count = rooms.reduce((product, ways) => product * (1 + ways.length), told.now.length);
-  const likely = count > MOST_PLACES ? rooms.map((ways) => ways.slice(0, 1)) : rooms;
-  const closings = hasMoved ? closingsOf(told) : ['nothing' as const];
-  const isUntrimmed = !hasTrims && !leaving.length && !steps.others.length;
-  const later = isUntrimmed ? [...told.changes.values()].filter(({ delta }) => delta > SLACK) : [];
-  // So many clips lie later only where something has made room.
-  const subsets = subsetsOf(likely).filter((some) => some.length || later.length <= 2 * MOST_EDITS);
-  const historiesWith = (some: typeof closings) =>
-    historiesOf(subsets, some, {
-      hasTrims,
-      hasAlongs: steps.alongs !== undefined,
-      hasFastParts: steps.others.length > 0 && told.cuts.length > 0,
-    });
-  const histories = historiesWith(closings.filter((tracks) => tracks !== 'all'));
-  const plansIn = (some: readonly History[]) =>
-    some.flatMap((history) => planFor(told, steps, history) ?? []);
-  const usual = plansIn(histories);
-  // All new clips may as well have made room before the rest was done, or after clips were moved. A single edit has no such order.
-  const isOne = usual.some(({ cost }) => cost === 1);
-  const pushed = histories.filter(({ rooms: some }) => !isOne && some.length && some.length === rooms.length);
-  const either = pushed.flatMap((history) => [
-    { ...history, areMovesFirst: true },
-    { ...history, areRoomsFirst: true },
-  ]);
-  // What followed a deleted clip may have been drawn back on all tracks, as when an intro is undone.
-  const onAll = historiesWith(closings.filter((tracks) => tracks === 'all'));
+  const { usual, otherwise, onAll } = historiesOf(told, mayBeRooms, {
+    ...{ hasMoved, hasTrims, hasAlongs: steps.alongs !== undefined },
+    ...{ hasSpeeds: steps.others.length > 0, hasLeavers: leaving.length > 0 },
+  });
+  const plansIn = (histories: readonly History[]) =>
+    histories.flatMap((history) => planFor(told, steps, history) ?? []);
+  const likely = plansIn(usual);
+  // A single edit has no other order.
+  const others = likely.some(({ cost }) => cost === 1) ? [] : plansIn(otherwise);
   // As likely, each clip was put where it is by itself. Then nobody needs to know more.
   const apart = added.length + 2 * steps.moved.size;
-  const others = plansIn(either).filter(({ cost }) => cost < apart);
-  const plans = [...usual, ...others, ...plansIn(onAll)];
+  const plans = [...likely, ...others.filter(({ cost }) => cost < apart), ...plansIn(onAll)];
   const least = Math.min(...plans.map(({ cost }) => cost));
   const isMet = added.some(({ id }) => theirs.has(id));
   const shortest = plans.filter(({ cost }) => cost === least);
@@ -431,16 +401,6 @@ function openAfter(gone: Place, old: Film, now: ReadonlyMap<string, Place>): num
   return open > SLACK && open < length - SLACK ? open : 0;
 }
 
-/** On which tracks anything may have been drawn to where a deleted clip began. */
-function closingsOf({ old, now, gone, changes }: ToldPlaces): History['closes'][] {
-  const tracks = new Set(gone.map(({ track }) => track));
-  const families = new Set(now.map(({ family }) => family));
-  const isDrawn = ({ id }: Place) => (changes.get(id)?.delta ?? 0) < -SLACK;
-  const hasOwn = old.some(({ family, track }) => tracks.has(track) && families.has(family));
-  const hasOthers = gone.length > 0 && old.some((place) => !tracks.has(place.track) && isDrawn(place));
-  return ['nothing', ...(hasOwn ? (['own'] as const) : []), ...(hasOthers ? (['all'] as const) : [])];
-}
-
 /** Who has worked on a deleted clip keeps it, unless the side that has deleted it has left a part with all of that. */
 function workedOn(
   gone: Film,
@@ -466,89 +426,6 @@ function workedOn(
     return clip && worked.some((one) => one === clip || isSoundOf(clip, one) || isSoundOf(one, clip));
   };
   return new Set(gone.filter(isKept).map(({ id }) => id));
-}
-
-/** More new clips aren't asked whether each of them has made room. */
-const MOST_ROOMS = 4;
-
-/** Where more places had to be looked at, new clips have moved others by their own length, or not at all. */
-const MOST_PLACES = 1e5;
-
-/** What may have been done, and in which order. */
-interface History {
-  rooms: readonly Room[];
-  /** The tracks on which all that follows deleted clips was drawn to where they began. */
-  closes: 'nothing' | 'own' | 'all';
-  trimsFirst: boolean;
-  /** Whether what follows trimmed clips has gone along with their ends. */
-  areAlong?: boolean;
-  /** Whether trims came after other speeds and stills, but before clips were moved. */
-  areSpeedsFirst?: boolean;
-  /** Whether clips were moved for their own sake before new ones made room. */
-  areMovesFirst?: boolean;
-  /** Whether those did so before all else but cuts. */
-  areRoomsFirst?: boolean;
-}
-
-/** Where a new clip may have moved the film, and how far: it may have been trimmed since. */
-function roomsFor(place: Place, { old, now, changes }: ToldPlaces): Room[] {
-  const { start, end } = place;
-  const isIntro = start < SLACK;
-  const deltaOf = ({ id }: Place) => changes.get(id)?.delta ?? 0;
-  const later = old.filter((one) => changes.has(one.id) && one.start > start - SLACK);
-  const next = later.sort((a, b) => a.start - b.start)[0];
-  const rooms = [{ place, start, length: end - start }];
-  // It may have been moved on since, or trimmed at its start.
-  const pushed = old.filter((one) => changes.has(one.id) && deltaOf(one) > SLACK);
-  const first = pushed.sort((a, b) => a.start - b.start)[0];
-  const isPushedFrom = (time: number) => isSameDelta(deltaOf(first!), end - time);
-  const isTrimmed = place.from > SLACK;
-  if (
-    first &&
-    first.start < start - SLACK &&
-    (isPushedFrom(start) || (isTrimmed && isPushedFrom(first.start)))
-  )
-    rooms.push({ place, start: first.start, length: deltaOf(first) });
-  if (!next) return rooms;
-  const delta = deltaOf(next);
-  const isOver = next.start + delta < end - SLACK;
-  const isShared = later.some(
-    (one) => !isSameDelta(one.start, next.start) && isSameDelta(deltaOf(one), delta),
-  );
-  const isThere = (isIntro || isSameDelta(next.start, start)) && (isOver || isShared);
-  // What has moved by its length tells that it wasn't trimmed.
-  const isWhole = later.some((one) => isSameDelta(deltaOf(one), end - start));
-  // What takes over from another clip since lies where that ends, wherever it was pushed before.
-  const isDrawn = now.find(({ id }) => id === next.id)?.after !== next.after;
-  if (delta > SLACK && isThere && !isWhole && !isDrawn) rooms.push({ place, start, length: delta });
-  // Trimmed at its start, an intro begins later than the film.
-  const left = old.filter(({ id }) => changes.has(id));
-  if (!isIntro && left.every((one) => isSameDelta(deltaOf(one), end)))
-    rooms.push({ place, start: 0, length: end });
-  return rooms;
-}
-
-/** Each new clip may have made room in some ways, or in none. */
-const subsetsOf = (added: readonly (readonly Room[])[]): Room[][] =>
-  added.reduce<Room[][]>(
-    (all, ways) => all.flatMap((some) => [some, ...ways.map((room) => [...some, room])]),
-    [[]],
-  );
-
-function historiesOf(
-  subsets: readonly (readonly Room[])[],
-  closings: readonly History['closes'][],
-  { hasTrims, hasAlongs, hasFastParts }: Record<'hasTrims' | 'hasAlongs' | 'hasFastParts', boolean>,
-): History[] {
-  const orders = [
-    ...(hasAlongs ? [{ trimsFirst: true, areAlong: true }] : []),
-    ...(hasTrims ? [{ trimsFirst: true }] : []),
-    { trimsFirst: false },
-    ...(hasTrims && hasFastParts ? [{ trimsFirst: true, areSpeedsFirst: true }] : []),
-  ];
-  return subsets.flatMap((rooms) =>
-    closings.flatMap((closes) => orders.map((order) => ({ rooms, closes, ...order }))),
-  );
 }
 
 /** Takes clips that have made room out of a film. Returns the edits that bring them back. */

@@ -12,7 +12,7 @@ import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { asGroups, type DissolvedGroup } from './dissolved-groups.ts';
 import { levelsOf } from './given-times.ts';
-import { keepReach } from './group-lengths.ts';
+import { keepReach } from './group-reaches.ts';
 import { isSameDelta, isUnmoved, timeIn, timesIn } from './joined-times.ts';
 import { replayParts } from './replayed-parts.ts';
 import { type Replayed, replayPlaces } from './replayed-places.ts';

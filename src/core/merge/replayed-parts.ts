@@ -7,7 +7,7 @@ import type { Layer } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
 import { type Place, SLACK, timeAt } from './film-places.ts';
 import { exactly, giveTimes, movedTo } from './given-times.ts';
-import { isEndless } from './group-lengths.ts';
+import { isEndless } from './group-reaches.ts';
 import { isSameDelta } from './joined-times.ts';
 import type { Replayed } from './replayed-places.ts';
 import { type Speeds, settleRanges, speedsOf } from './settled-ranges.ts';

@@ -11,7 +11,7 @@ import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { copyOf, type Film, filmOf, gapBefore, type Place, SLACK } from './film-places.ts';
 import { movedTo } from './given-times.ts';
-import { keepReach } from './group-lengths.ts';
+import { keepReach } from './group-reaches.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { type Films, redoMost } from './place-edits.ts';
 import { type Plan, plansOf } from './place-plans.ts';

@@ -5,7 +5,8 @@
 import { isGroup } from '../document/group-model.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import { giveTimes, levelsOf } from './given-times.ts';
-import { dropGrowth, type GroupEdges, keepOrigins } from './group-lengths.ts';
+import { dropGrowth, type GroupEdges } from './group-lengths.ts';
+import { keepOrigins } from './group-origins.ts';
 import { changedGroups, partFromGroups } from './regrouped-clips.ts';
 import {
   hiddenOf,

@@ -12,7 +12,7 @@ import type { TransitionIn } from '../records/effects.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
 import { giveTimes, movedTo } from './given-times.ts';
-import { fitToContent, type Reaches, reachesIn } from './group-lengths.ts';
+import { fitToContent, type Reaches, reachesIn } from './group-reaches.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { cutFrom } from './new-groups.ts';
 import { byId, wholeCopy } from './sides.ts';

@@ -328,12 +328,13 @@ export function trimAlong(id: string, change: Trim, isAlong: (track: string) => 
     (films) => {
       const known = eachOf(films).map((film) => {
         const { start, end, track } = edgeOf(film, edge);
-        // What lies over the whole clip is no later for its being cut.
+        // What lies over the whole clip is no later for its being cut, but a sound that has paused goes on with its film.
         const whole = edgeOf(film, -1);
+        const sounds = soundsWith(piecesOf(film, id), film);
         const isLater = (place: Place) =>
-          place.start > (place.track === track ? end : whole.end) - SLACK &&
+          place.start > (place.track === track || sounds.has(place) ? end : whole.end) - SLACK &&
           place.part !== id &&
-          isAlong(place.track);
+          (isAlong(place.track) || sounds.has(place));
         const later = film.filter(isLater);
         film.splice(0, film.length, ...film.filter((place) => !later.includes(place)));
         // For a moment it may be longer than there is time before it.

@@ -207,6 +207,8 @@ export function swap(first: string, last: string): Edit {
 /** Puts a clip before another one of its track, or behind it, with its sound. Those between them fill its place. */
 export function reorder(id: string, beside: { next: string } | { last: string }): Edit {
   return (films) => {
+    /** The sounds that go along with the clip, or with those between them. */
+    const heard = new Map<string, number>();
     const moves = eachOf(films).map((film) => {
       const pieces = piecesOf(film, id);
       const [first] = pieces as [Place];
@@ -226,18 +228,23 @@ export function reorder(id: string, beside: { next: string } | { last: string })
         !pieces.includes(place) && place.start > from - SLACK && place.start < to - SLACK;
       const between = row.filter(isBetween);
       const deltas = [isLater ? time - end : time - start, isLater ? start - end : end - start] as const;
-      return [pieces, between].map((places, index) => ({
-        film,
-        places: new Set([...places, ...soundsWith(places, film)]),
-        delta: deltas[index]!,
-      }));
+      return [pieces, between].map((places, index) => {
+        const sounds = soundsWith(places, film);
+        if (film === films[0]) for (const { part } of sounds) heard.set(part, index);
+        // Who has moved a sound away from its film has done so since.
+        const isApart = (place: Place) =>
+          heard.get(place.part) === index && place.hasMoved && !place.isPushed;
+        return {
+          film,
+          places: new Set([...places, ...sounds, ...film.filter(isApart)]),
+          delta: deltas[index]!,
+        };
+      });
     });
-    const [before, now = []] = moves.map((some) => some.flatMap(({ places }) => [...places]));
-    const parts = new Set(before!.map(({ part }) => part));
-    // Where the other side has pushed it, or made it faster, it lay with its film before.
-    const isLeft = (place: Place) =>
-      parts.has(place.part) && !now.includes(place) && (!place.hasMoved || place.isPushed);
-    if (now.length && films[1].some(isLeft)) throw new Error('A sound would stay behind');
+    const moving = new Set(moves.flat().flatMap(({ places }) => [...places]));
+    // The other side has pushed it, or made it faster, when it lay with its film.
+    if (films[1].some((place) => heard.has(place.part) && !moving.has(place)))
+      throw new Error('A sound would stay behind');
     for (const { film, places, delta } of moves.flat()) shift(film, delta, (place) => places.has(place));
   };
 }

@@ -16,6 +16,13 @@ import {
 
 testMerges([
   {
+    name: 'the sound of a film that the person freezes goes on with that, also where the agent begins only the film with another second',
+    layers: [talk],
+    local: [person('freeze', { clip: 'talk', at: 2.533333, duration: 1, id: 'hold' })],
+    remote: [agent('trimAlong', { clip: 'talk', edge: 'start', to: 1.8 })],
+    form: 'saved',
+  },
+  {
     name: 'a talk that both hold goes on without a gap where one side has made its rest faster',
     layers: [{ id: 'talk', src: 'talk.mp4', timing: { start: 2 }, video: { start: 1, end: 4 } }],
     local: [

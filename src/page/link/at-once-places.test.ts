@@ -215,6 +215,7 @@ testMerges([
     [
       ['makes one sound faster', ['speed', { clip: 'take1-audio', speed: 2 }]],
       ['deletes one sound, with the gap', ['rippleRemove', { clip: 'take1-audio' }]],
+      ['moves one sound', ['moveSome', { clips: ['take1-audio', 'take3', 'take3-audio'], by: 1.2 }]],
     ] as const
   ).map(([name, work]) => ({
     name: `takes go where one agent puts them, and their sounds in step with them, though the other one ${name}`,

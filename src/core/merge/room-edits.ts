@@ -62,9 +62,12 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     const known = there.filter(({ isNew }) => !isNew);
     const next = byId(known.length ? known : there);
     const begun = byId(films[0]);
+    const groups = new Set(films.flat().map(({ home }) => home));
     /** When a group begins, but for earlier clips that were put into it since. */
     const beginOf = (place: Place) =>
-      Math.max(place.start, timeAt(place, begun.get(place.id)?.from ?? place.from));
+      groups.has(place.id)
+        ? Math.max(place.start, timeAt(place, begun.get(place.id)?.from ?? place.from))
+        : place.start;
     const starts = films.map((film) => {
       // What begins the film still does.
       if (old < SLACK) return 0;

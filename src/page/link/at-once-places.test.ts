@@ -102,6 +102,12 @@ testMerges([
     remote: [agent('duplicate', { id: 'copy', written: takes[3], track: 'main', start: 24, end: 28 })],
   },
   {
+    name: 'a clip that the agent puts before a film ends with its beginning, of which the person shows more',
+    layers: [talk],
+    local: [person(...trimAlong('talk', 'start', 0.2))],
+    remote: [agent('insert', { before: 'talk', id: 'new', length: 2 })],
+  },
+  {
     name: 'a title makes room, too, for what the agent puts before a take that the person puts first',
     layers: [...takes, title],
     local: [person('reorder', { clip: 'take3', before: 'take0' })],

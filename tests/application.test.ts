@@ -22,7 +22,7 @@ import type { Editor } from '#desktop/app/project-windows.ts';
 import type { ChromiumWindow } from '#desktop/host/chromium-window.ts';
 import type { HostWindow } from '#desktop/host/host.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
-import { createDesk, type Desk, type StartedApplication } from './support/application.ts';
+import { createDesk, type Desk, moveTo, type StartedApplication } from './support/application.ts';
 
 let desk: Desk;
 beforeAll(async () => {
@@ -244,6 +244,34 @@ test('opening a project whose page has crashed brings its editor back', async ()
   await eventually(() => expect(service.hasEditor()).toBe(false));
   expect((await started.control('POST', '/open', { target })).status).toBe(200);
   expect(await service.request('state', {})).toMatchObject({ result: { ready: true, project: 'Crashes' } });
+  void started.application.quit();
+  await started.application.ended;
+});
+
+test('after a crash of its page or of the browser a project comes back by itself, with its edits', async () => {
+  const layers = [{ id: 'box', shape: { type: 'rectangle' } }];
+  const target = projectFolder('Comes back', { layers });
+  const started = await desk.start(target);
+  const { projects } = started.application;
+  let editor = await projects.open(target);
+  for (const [x, crash] of [
+    [41, 'Page.crash'],
+    [42, 'Browser.crash'],
+  ] as const) {
+    const { window, service } = editor;
+    await moveTo(window, x);
+    await eventually(() => expect(readJson(service.projectPath).layers[0].placement.x).toBe(x));
+    const isGone = () => window.isClosed || !service.hasEditor();
+    (window as ChromiumWindow).session.send(crash).catch(() => {});
+    await eventually(() => expect(isGone()).toBe(true));
+    await eventually(() => {
+      editor = [...projects.editors.values()][0]!;
+      expect(editor?.loaded && editor.service.hasEditor()).toBe(true);
+    });
+    await eventually(async () => {
+      expect(await editor.window.evaluate(`document.getElementById('x').value`)).toBe(String(x));
+    });
+  }
   void started.application.quit();
   await started.application.ended;
 });

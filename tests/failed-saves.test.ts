@@ -4,10 +4,9 @@ import { createRequire } from 'node:module';
 import { basename, dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ChromiumWindow } from '#desktop/host/chromium-window.ts';
-import type { HostWindow } from '#desktop/host/host.ts';
 import { packFolder } from '#desktop/service/packages/packing.ts';
 import { createWorkshop } from '#desktop/service/testing/served-project.ts';
-import { createDesk, type Desk, type StartedApplication } from './support/application.ts';
+import { createDesk, type Desk, moveTo, type StartedApplication } from './support/application.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 import { clipAt, twoClips } from './support/two-clips.ts';
 
@@ -28,16 +27,6 @@ afterAll(async () => {
   await desk.close();
   await workshop.close();
 });
-
-const moveTo = (window: HostWindow, x: number) =>
-  window.evaluate(`(() => {
-    document.querySelector('[data-group="basic"]').click();
-    const field = document.getElementById('x');
-    field.focus();
-    field.value = '${x}';
-    for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
-    field.blur();
-  })()`);
 
 async function packed(source: string, name: string): Promise<string> {
   const file = join(desk.folder, name);

@@ -127,3 +127,14 @@ export async function createDesk({ models, switches = [], opened }: DeskOptions 
     },
   };
 }
+
+/** Writes the selected clip's place, as a person does. */
+export const moveTo = (window: HostWindow, x: number) =>
+  window.evaluate(`(() => {
+    document.querySelector('[data-group="basic"]').click();
+    const field = document.getElementById('x');
+    field.focus();
+    field.value = '${x}';
+    for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
+    field.blur();
+  })()`);

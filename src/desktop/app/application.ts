@@ -11,6 +11,7 @@ import { appVersion } from '../system/version.ts';
 import { agentGuideFiles } from '../workspace/guides.ts';
 import { respondToApp } from './app-scheme.ts';
 import { type ControlServer, startControlServer } from './control-server.ts';
+import { createCrashWatch } from './crash-watch.ts';
 import { createDiagnostics } from './diagnostics.ts';
 import { offerEditsOfDeleted } from './earlier-edits.ts';
 import { createEditorChrome } from './editor-chrome.ts';
@@ -79,6 +80,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
   /** Nothing can keep the application any longer. */
   let isLeaving = false;
   let relaunch: Outcome['relaunch'] = null;
+  const mayReopen = createCrashWatch();
   let control: ControlServer | null = null;
   let finish: (outcome: Outcome) => void = () => {};
   const ended = new Promise<Outcome>((resolve) => {
@@ -235,7 +237,11 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     onLink(address) {
       if (address.startsWith('https://')) host.openInBrowser(address);
     },
-    onGone: (details) => diagnostics.record('app.child-process-gone', 'error', { details }),
+    onGone(details) {
+      diagnostics.record('app.child-process-gone', 'error', { details });
+      const shown = [...projects.editors.values()].filter(({ loaded }) => loaded);
+      if (mayReopen() && !isQuitting) attend(openAll(shown.map(({ place }) => place)));
+    },
   });
   attend(diagnostics.recordReady());
   try {

@@ -13,6 +13,7 @@ import type { AgentAnswer } from '../service/agent/agent-side.ts';
 import { discardEdits } from '../service/packages/deleted-projects.ts';
 import { type ProjectService, type ServiceOptions, startProjectService } from '../service/project-service.ts';
 import { errorMessage } from '../system/request-error.ts';
+import { createCrashWatch } from './crash-watch.ts';
 import { offerEdits } from './earlier-edits.ts';
 import { failureForPeople } from './failure-texts.ts';
 import { createLoadingWindow, type LoadingWindow, openCanceled } from './loading-window.ts';
@@ -118,6 +119,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   const loadingWindows = new Map<string, LoadingWindow>();
   /** Those whose page has crashed, until a new one gives a sign of life. */
   const crashed = new WeakSet<Editor>();
+  const revivals = new Map<Editor, Promise<void>>();
   /** Those whose service still writes though their window has closed. */
   const draining = new Map<Editor, Promise<void>>();
 
@@ -169,7 +171,19 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   }
 
   /** A crashed page answers nothing, not even the wish to show it. */
-  async function revive({ window, service }: Editor): Promise<void> {
+  function revive(editor: Editor): Promise<void> {
+    const revival = revivals.get(editor) ?? loadAnew(editor).finally(() => revivals.delete(editor));
+    revivals.set(editor, revival);
+    return revival;
+  }
+
+  /** The person needn't do anything. Edits that no file has taken stay where closing the window finds them. */
+  async function recover(editor: Editor): Promise<void> {
+    const { loaded, closing, service } = editor;
+    if (loaded && !closing && !(await service.refusedWork())) await revive(editor);
+  }
+
+  async function loadAnew({ window, service }: Editor): Promise<void> {
     const putAside = await service.setRefusedAside();
     window.reload();
     for (const waited = awakeStopwatch(); !service.hasEditor(); await wait(REVIVE_PAUSE_MS)) {
@@ -287,9 +301,11 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   function admit(editor: Editor, settle: Opening['settle']): void {
     const { window, service, root } = editor;
     editors.set(root, editor);
+    const mayRecover = createCrashWatch();
     window.on('gone', () => {
       crashed.add(editor);
       settle(new Error('Editor process stopped while opening the project'));
+      if (mayRecover()) recover(editor).catch((error) => log(`crash: ${errorMessage(error)}`));
     });
     window.on('title', (title) => {
       crashed.delete(editor);

@@ -1,9 +1,20 @@
 import type { Page } from 'playwright';
-import { expect, test } from 'vitest';
-import { backedUp, before, crash, leaveWhenAsked, savedDocument } from './support/browser-disk.ts';
+import { afterAll, expect, test } from 'vitest';
+import { createWorkshop, picture } from '#desktop/service/testing/served-project.ts';
+import {
+  backedUp,
+  before,
+  chooseFolder,
+  crash,
+  leaveWhenAsked,
+  savedDocument,
+  writeFolder,
+} from './support/browser-disk.ts';
 import { answer, importFiles, says, serveEditor } from './support/editor.ts';
 
 const editor = serveEditor();
+const workshop = createWorkshop();
+afterAll(workshop.close);
 const PATIENT = { timeout: 30_000 };
 
 const output = (page: Page) => page.textContent('#outputText');
@@ -307,6 +318,27 @@ test('a folder is opened through its document, and saving leaves its media alone
   await page.keyboard.press('Control+s');
   await says(page, 'Saved to project.vimbrel.');
   expect((await tripNow(page)).names).toEqual(names);
+});
+
+test('a folder opens without what an agent has written wrong into its document', async () => {
+  const page = await editor.open({ before });
+  const placement = { x: 30, scale: 'large' };
+  const layers = [
+    { id: 'a', name: 'A', src: 'a.png', timing: { start: 2, end: 1 } },
+    { id: 'b', name: 'B', src: 'a.png', timing: { start: 0, end: 1 }, placement },
+  ];
+  await writeFolder(page, workshop.write({ 'project.vimbrel': { layers }, 'a.png': picture('a') }), 'Trip');
+  await chooseFolder(page, 'Trip');
+  await page.keyboard.press('Control+o');
+  await page.getByRole('button', { name: '프로젝트 연결' }).click();
+  await says(page, '온전히 되살리지 못한 항목 2개: A, B');
+  await page.keyboard.press('Control+s');
+  await says(page, 'project.vimbrel에 저장했습니다.');
+  const { saved } = await tripNow(page);
+  expect(saved.layers).toMatchObject([
+    { id: 'a', timing: { start: 2 } },
+    { id: 'b', timing: { start: 0, end: 1 }, placement: { x: 30, scale: 1 } },
+  ]);
 });
 
 test.each(['written out', 'short'])(

@@ -59,6 +59,7 @@ function isShort({ src, text, group, shape, lamp, video }: Partial<Layer>): bool
 /** By source: a document and its undo steps play the same media, and would differ in all of them otherwise. */
 const known = new Map<string, ImportedSource>();
 onMediaRelease((source) => known.delete(source));
+export const importedAs = (source: string): ImportedSource | undefined => known.get(source);
 
 /** What the editor needs to know of each medium, by the source that the document names. */
 async function importSources(document: StoredProject): Promise<Map<string, ImportedSource>> {

@@ -1,4 +1,7 @@
 /** Opens a project that lies in a folder with its media beside it. The folder stays the project's place. */
+import { openSoundForm } from '#core/agent/salvaged-form.ts';
+import { normalizeProject } from '#core/document/project.ts';
+import { damageNote } from '#core/document/salvage.ts';
 import {
   HISTORY_FILE,
   historyFileOf,
@@ -21,7 +24,7 @@ import { goneFile } from '../media/known-file.ts';
 import { markSaved } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { completeSavedProject } from './complete-project.ts';
+import { completeSavedProject, importedAs } from './complete-project.ts';
 import { coverFiles, damagedNote, lostFiles } from './lost-media.ts';
 import { rememberFile } from './outside-writes.ts';
 import { chooseFolder, fileInFolder, selectedProjectDocument } from './project-open.ts';
@@ -35,8 +38,9 @@ import { openInstead, type UncheckedDocument, uncheckedHistory } from './replace
 export async function openProjectFolder(file: File, handle: FileSystemFileHandle | null): Promise<boolean> {
   const folder = await chooseFolder(handle);
   if (!folder) return false;
+  let mended: string[];
   try {
-    await holdingMedia(() => openFrom(folder, file, handle));
+    mended = await holdingMedia(() => openFrom(folder, file, handle));
   } catch (error) {
     const { name, message } = error as Error;
     if (message !== 'PROJECT_FOLDER_MISMATCH' && name !== 'NotFoundError') throw error;
@@ -44,15 +48,17 @@ export async function openProjectFolder(file: File, handle: FileSystemFileHandle
   }
   const opened = t('{0} 폴더 프로젝트를 열었습니다. 미디어는 폴더에 그대로 있습니다.', file.name);
   const damaged = lostFiles();
-  status(damaged.length ? damagedNote(damaged) : opened);
+  if (mended.length) status(damageNote({ damaged: mended }));
+  else status(damaged.length ? damagedNote(damaged) : opened);
   return true;
 }
 
+/** Gives the names of what somebody has written wrong, and what so lacks something now. */
 async function openFrom(
   folder: FileSystemDirectoryHandle,
   chosen: File,
   handle: FileSystemFileHandle | null,
-): Promise<void> {
+): Promise<string[]> {
   const { file, project } = await selectedProjectDocument(folder, chosen, handle);
   refuseWebAddresses(project);
   const media = createFolderMedia(folder);
@@ -61,7 +67,11 @@ async function openFrom(
   const written = media.bring(project);
   await coverFiles(media.missing, [written, ...(history?.entries ?? [])] as Partial<Project>[]);
   const complete = (state: StoredProject) => completeSavedProject(state, media);
-  const document = (await complete(written)) as UncheckedDocument;
+  const { opened: document, damaged } = await openSoundForm(
+    project,
+    async (form) => normalizeProject((await complete(media.bring(form))) as UncheckedDocument),
+    media.imported,
+  );
   await openInstead(document, history && uncheckedHistory(history, complete));
   const name = typeof project.name === 'string' ? project.name.trim() : '';
   await rememberFile(folder, file);
@@ -70,6 +80,7 @@ async function openFrom(
   session.projectName = name || folder.name;
   session.projectNameIsDefault = project.name === undefined;
   markSaved();
+  return damaged;
 }
 
 type FolderMedia = ReturnType<typeof createFolderMedia>;
@@ -111,6 +122,7 @@ function createFolderMedia(folder: FileSystemDirectoryHandle) {
     missing,
     register,
     pathOf: (source: string) => paths.get(source),
+    imported: (path: string) => importedAs(sources.get(path) ?? path),
     /** An import gives a file another source, which stands for it still unless the file was converted. */
     onImport(source: string, { src, originalSrc = src }: { src: string; originalSrc?: string }): void {
       const path = paths.get(source);

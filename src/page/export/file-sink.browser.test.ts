@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { type PrivateFolder, privateFolder, removeAbandonedEntries } from '../media/private-disk.ts';
-import { downloadSink, openSink, snapshotProjectFile } from './file-sink.ts';
+import { downloadSink, fileSink, openSink, snapshotProjectFile } from './file-sink.ts';
 
 const text = (value: string) => new TextEncoder().encode(value);
 const textAt = async (url: string) => (await fetch(url)).text();
@@ -96,6 +96,28 @@ test('a picked file that refuses writing becomes a download; other failures are 
   expect(await download.close()).toMatchObject({ name: 'mine.mp4', url: expect.stringMatching(/^blob:/) });
   picker.mockResolvedValueOnce(refusal('NotFoundError'));
   await expect(openSink('film.mp4', 'video/mp4', 'mp4')).rejects.toThrow('refused');
+});
+
+test('many small parts reach the file in order and in few writes, whatever becomes of their bytes', async () => {
+  const root = await navigator.storage.getDirectory();
+  const handle = await root.getFileHandle('parts.vbrv', { create: true });
+  const stream = await handle.createWritable();
+  const writes = vi.spyOn(stream, 'write');
+  const sink = fileSink(stream, handle);
+  const reused = new Uint8Array(1);
+  for (let number = 0; number < 200; number++) {
+    reused[0] = number;
+    await sink.write(reused);
+    await sink.write(new Blob([new Uint8Array(2 ** 16).fill(number)]));
+  }
+  reused[0] = 255;
+  await sink.close();
+  expect(writes.mock.calls.length).toBeLessThan(10);
+  const bytes = new Uint8Array(await (await handle.getFile()).arrayBuffer());
+  const wanted = Uint8Array.from({ length: 200 * (2 ** 16 + 1) }, (_, at) => Math.floor(at / (2 ** 16 + 1)));
+  expect(bytes.length).toBe(wanted.length);
+  expect(bytes.findIndex((byte, at) => byte !== wanted[at])).toBe(-1);
+  await root.removeEntry('parts.vbrv');
 });
 
 test('a copy of an opened file keeps its bytes', async () => {

@@ -202,22 +202,36 @@ export const whenDiskFull = () => {
   };
 };
 
+/** Each write is a round trip through the browser: of hundreds of photos, several are written at once. */
+const WRITE_BYTES = 4 * 2 ** 20;
+
 /**
- * Hands the next part of a file over while the last one is written, so that the disk never waits for the page. What fails is
- * heard of by the next call. Bytes are awaited: their owner may put others in their place.
+ * Hands the next parts of a file over while the last ones are written, so that the disk never waits for the page. What fails is
+ * heard of by a later call.
  */
 export function writeAhead(stream: FileSystemWritableFileStream) {
   let last = Promise.resolve();
+  let waiting: (Bytes | Blob | string)[] = [];
+  let waitingBytes = 0;
+  async function passOn(): Promise<void> {
+    const before = last;
+    last = stream.write(new Blob(waiting));
+    last.catch(() => {});
+    waiting = [];
+    waitingBytes = 0;
+    await before;
+  }
   return {
     async write(part: Bytes | Blob | string): Promise<void> {
-      const before = last;
-      last = stream.write(part);
-      last.catch(() => {});
-      await before;
-      if (!(part instanceof Blob)) await last;
+      waitingBytes += part instanceof Blob ? part.size : part.length;
+      const isEnough = waitingBytes >= WRITE_BYTES;
+      // Meanwhile the owner of bytes may put others in their place.
+      waiting.push(part instanceof Uint8Array && !isEnough ? part.slice() : part);
+      if (isEnough) await passOn();
     },
     /** Fails when the file whose parts were written has changed meanwhile. See `assertUnchanged`. */
     async close(file?: Blob): Promise<void> {
+      if (waiting.length) await passOn();
       await last;
       if (file) await assertUnchanged(file);
       await stream.close();

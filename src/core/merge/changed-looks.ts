@@ -40,7 +40,7 @@ function restyledClips(base: Project, side: Project): Layer[] | undefined {
   for (const [place, clip] of side.layers.entries()) {
     const old = base.layers[place]!;
     if (projectEqual(old, clip)) continue;
-    if (isGroup(old) || !isAlike(old, clip, LOOKS)) return undefined;
+    if (!isAlike(old, clip, LOOKS)) return undefined;
     changed.push(old);
   }
   return isAlike(base, side, new Set(['layers'])) ? changed : undefined;
@@ -65,7 +65,10 @@ function areLeft(clips: readonly Layer[], base: Project, side: Project): boolean
       projectEqual(unplaced(clip), unplaced(next))
     );
   };
+  // What lies in a group stands where that does.
+  const isHome = ({ id, groupId }: Layer) => before.get(id)?.groupId === groupId;
   return (
+    (!clips.some(isGroup) || side.layers.every(isHome)) &&
     STAGE.every((key) => projectEqual(base[key], side[key])) &&
     clips.every(isLeft) &&
     side.layers.every(({ id }) => before.has(id) || !ids.has(nameBefore(id)))

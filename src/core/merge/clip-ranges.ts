@@ -13,7 +13,7 @@ import type { EffectSegment, EffectTrack } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { familyOf, wholeOf } from './cuts-since.ts';
 import { isSameDelta } from './joined-times.ts';
-import { byId, clipsById, lanesOf, type Sides } from './sides.ts';
+import { byId, clipsById, lanesOf, rangesIn, type Sides } from './sides.ts';
 
 /** An effect in the list of its clip. */
 export interface HeldRange extends EffectSegment {
@@ -28,14 +28,10 @@ export interface HeldRange extends EffectSegment {
  * the effect still has that name.
  */
 export function keepRangeIds([base, ...others]: Sides): void {
-  const rangesOf = (project: Project) => [
-    ...project.layers.flatMap(({ id, effects = [] }) => effects.map((range) => ({ owner: id, range }))),
-    ...lanesOf(project).flatMap(({ effects }) => effects.map((range) => ({ owner: range.clipId, range }))),
-  ];
-  const before = rangesOf(base);
+  const before = rangesIn(base);
   if (!before.some(({ owner, range }) => range.id.startsWith(`${owner}-`))) return;
   const known = new Set(before.map(({ owner, range }) => `${owner} ${range.id}`));
-  for (const { owner, range } of others.flatMap(rangesOf)) {
+  for (const { owner, range } of others.flatMap(rangesIn)) {
     const named = `${owner}-${range.id}`;
     if (!known.has(`${owner} ${range.id}`) && known.has(`${owner} ${named}`)) range.id = named;
   }
@@ -65,7 +61,7 @@ export function holdRanges(projects: readonly Project[]): void {
 export function shareLooks([base, ...others]: Sides): void {
   const cut = new Set(base.layers.flatMap((clip) => wholeOf(clip) ?? []));
   if (!cut.size) return;
-  const rangesIn = ({ layers }: Project) =>
+  const looksIn = ({ layers }: Project) =>
     layers
       .filter((clip) => clip.effects?.length && cut.has(familyOf(clip)))
       .flatMap((clip) =>
@@ -75,9 +71,9 @@ export function shareLooks([base, ...others]: Sides): void {
           name: `${familyOf(clip)} ${nameBefore(range.id)}`,
         })),
       );
-  const before = rangesIn(base);
+  const before = looksIn(base);
   const known = byId(before);
-  const sides = others.map(rangesIn);
+  const sides = others.map(looksIn);
   for (const [index, side] of sides.entries()) {
     for (const { range, id, name } of side) {
       if (known.has(id)) continue;

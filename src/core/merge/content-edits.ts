@@ -15,7 +15,7 @@ import {
   timeAt,
 } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
-import { type Edit, eachOf, type Films, haveStopped } from './place-edits.ts';
+import { type Edit, eachOf, type Films } from './place-edits.ts';
 
 /** A cut changes nothing of the film. All behind it goes on as another clip. */
 export function cut({ whole, part, from }: Cut): Edit {
@@ -177,8 +177,8 @@ export function pack(id: string): Edit {
     const last = lastBefore(films[0], rest);
     const gap = gapBeforePart(films[0], rest) * (last ?? rest).rate;
     const removed = last ? rest.from - contentEnd(last) : 0;
-    // What the other side has taken out besides stays open as that has left it, but no pause does.
-    const most = haveStopped(films) ? Infinity : Math.max(gap, removed);
+    // What the other side has taken out besides stays open as that has left it.
+    const most = Math.max(gap, removed);
     for (const film of eachOf(films)) {
       const first = piecesOf(film, id)[0]!;
       const earlier = partsBefore(film, first);
@@ -295,14 +295,6 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
         const isInTheWay = ({ id, track, start }: Place) =>
           track === last.track && start > last.end - SLACK && start < time - SLACK && isNew(id);
         if (film.some(isInTheWay)) throw new Error('Its place is taken');
-        // Longer again before the other side has made it slower, it has moved what follows further.
-        const late = (to - before[1]) * (1 / last.rate - 1 / rate);
-        const isLater = (place: Place) =>
-          place !== last && place.track === last.track && place.start > last.end - SLACK;
-        const isOver = film.some(
-          (place) => isLater(place) && !pieces.includes(place) && place.start < time - SLACK,
-        );
-        if (isFirst && late > SLACK && isOver) shift(film, late, isLater);
         last.end = time;
       }
       if (!start) continue;

@@ -4,10 +4,9 @@
  */
 import { inFrames, nearestFrame, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { conflictAt } from '../document/project-merge.ts';
-import type { EffectSegment } from '../records/effects.ts';
 import type { Conflict, Project } from '../records/project.ts';
 import { isUnmoved, timeIn, timesIn } from './joined-times.ts';
-import { clipsById, lanesOf, type Sides } from './sides.ts';
+import { clipsById, rangesIn, type Sides } from './sides.ts';
 
 type FrameRates = readonly [base: number, local: number, remote: number];
 
@@ -28,11 +27,7 @@ export function holdFrameRate(sides: Sides): FrameRates {
  * with that. They lie as they would at the old frame rate.
  */
 function leaveEffects(side: Project, base: Project): void {
-  const rangesIn = (project: Project): (readonly [clipId: string, range: EffectSegment])[] => [
-    ...lanesOf(project).flatMap(({ effects }) => effects.map((range) => [range.clipId!, range] as const)),
-    ...project.layers.flatMap(({ id, effects = [] }) => effects.map((range) => [id, range] as const)),
-  ];
-  const before = new Map(rangesIn(base).map(([clipId, range]) => [`${clipId} ${range.id}`, range]));
+  const before = new Map(rangesIn(base).map(({ owner, range }) => [`${owner} ${range.id}`, range]));
   const [clips, now] = clipsById([base, side]);
   /** When a moment plays at which the clip played something in the base. */
   const timesFor = (id: string): ((time: number) => number) | undefined => {
@@ -44,9 +39,9 @@ function leaveEffects(side: Project, base: Project): void {
     const contentAt = (time: number) => old.from + (time - old.span.start) * old.rate;
     return (time) => nearestFrame(timeIn(own, contentAt(time)), base.fps) / base.fps;
   };
-  for (const [clipId, range] of rangesIn(side)) {
-    const old = before.get(`${clipId} ${range.id}`);
-    const timeOf = old && timesFor(clipId);
+  for (const { owner, range } of rangesIn(side)) {
+    const old = before.get(`${owner} ${range.id}`);
+    const timeOf = old && timesFor(owner);
     if (!timeOf) continue;
     const [start, end] = [timeOf(old.start), old.end === null ? null : timeOf(old.end)];
     const slack = (start === old.start ? 0.5 : 1) / side.fps + SAME_TIME;

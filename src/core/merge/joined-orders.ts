@@ -38,7 +38,7 @@ function joinKept([base, local, remote]: Orders): string[] {
     string[],
     string[],
   ];
-  if (!mine.length || local.join() === remote.join()) return remote;
+  if (!mine.length) return remote;
   if (areSwapped(base, theirs)) return withSwap(local, theirs);
   if (areSwapped(base, mine)) return withSwap(remote, mine);
   // Of two neighbours either may have gone before the other one.

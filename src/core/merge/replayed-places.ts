@@ -243,11 +243,9 @@ function openFilm(side: Project, base: Project, released: readonly string[]): Fi
   );
   const places = byId(film);
   for (const id of held) {
-    const [place, old] = [places.get(id), before.get(id)];
-    if (!place) continue;
-    const whole = before.get(place.family);
+    const place = places.get(id);
+    const whole = place && before.get(place.family);
     if (whole) place.track = clipTrackId(whole);
-    if (old) place.hasMoved &&= !isSameDelta(place.start, clipStart(old));
   }
   return film;
 }

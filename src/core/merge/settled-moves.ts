@@ -142,13 +142,6 @@ function swappedWith(place: Place, film: Film, wanted: ReadonlyMap<string, Place
   return film.find((other) => {
     if (other.home || other.track !== place.track || other.start <= place.start) return false;
     const next = wanted.get(other.id);
-    // The parts of a clip that was cut before have moved together.
-    const isAlong = (one: Place) =>
-      one !== place &&
-      one.family === place.family &&
-      isSameDelta((wanted.get(one.id)?.start ?? one.start) - one.start, now.start - place.start);
-    return (
-      next && isSameDelta(next.start, place.start) && now.start > next.end - SLACK && !film.some(isAlong)
-    );
+    return next && isSameDelta(next.start, place.start) && now.start > next.end - SLACK;
   });
 }

@@ -74,11 +74,10 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
   return { own, trimmed, shared: new Set(shared.keys()) };
 }
 
-/** Gives the cuts of both sides the names that they are to have, and returns them. */
-export function nameCuts([base, local, remote]: Sides): [Cut[], Cut[]] {
+/** Gives the cuts of both sides the names that they are to have. */
+export function nameCuts([base, local, remote]: Sides): void {
   const [mine, theirs] = [cutsSince(base, local), cutsSince(base, remote)];
   if (mine.length && theirs.length) nameAlike(local, remote, mine, theirs);
-  return [mine, theirs];
 }
 
 /** What both have cut at the same place gets one name, and only that. */

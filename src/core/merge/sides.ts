@@ -6,7 +6,7 @@ import { clipTiming } from '../clips/clip-times.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { entities } from '../document/project-merge.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
-import type { EffectTrack, TimeRange } from '../records/effects.ts';
+import type { EffectSegment, EffectTrack, TimeRange } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 
 /** The person's side is the local one: it wins where both changed one thing. */
@@ -33,6 +33,12 @@ export function isFilm(value: unknown): value is Project {
 export function lanesOf({ tracks = [] }: Pick<Project, 'tracks'>): EffectTrack[] {
   return tracks.flatMap((track) => track.effectTracks ?? []);
 }
+
+/** All effects, each with the id of its clip. */
+export const rangesIn = (project: Project): { owner: string; range: EffectSegment }[] => [
+  ...lanesOf(project).flatMap(({ effects }) => effects.map((range) => ({ owner: range.clipId!, range }))),
+  ...project.layers.flatMap(({ id, effects = [] }) => effects.map((range) => ({ owner: id, range }))),
+];
 
 /** What `byId` has found in a long list, with the records and ids from which it was made. */
 interface Index {

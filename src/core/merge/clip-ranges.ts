@@ -24,16 +24,19 @@ export interface HeldRange extends EffectSegment {
 }
 
 /**
- * The editor names an effect after its clip while another clip's effect has its id. Once that one is gone from an agent's document,
- * the effect still has that name.
+ * The editor names an effect after its clip while another effect has its id. Where one copy has that name for it, all get it: an agent's
+ * document may lack the other effect, or be the first to need the name.
  */
-export function keepRangeIds([base, ...others]: Sides): void {
-  const before = rangesIn(base);
-  if (!before.some(({ owner, range }) => range.id.startsWith(`${owner}-`))) return;
-  const known = new Set(before.map(({ owner, range }) => `${owner} ${range.id}`));
-  for (const { owner, range } of others.flatMap(rangesIn)) {
-    const named = `${owner}-${range.id}`;
-    if (!known.has(`${owner} ${range.id}`) && known.has(`${owner} ${named}`)) range.id = named;
+export function keepRangeIds(sides: Sides): void {
+  const copies = sides.map(rangesIn);
+  if (!copies.flat().some(({ owner, range }) => range.id.startsWith(`${owner}-`))) return;
+  const known = copies.map((ranges) => new Set(ranges.map(({ owner, range }) => `${owner} ${range.id}`)));
+  for (const [index, ranges] of copies.entries()) {
+    for (const { owner, range } of ranges) {
+      const [own, named] = [`${owner} ${range.id}`, `${owner} ${owner}-${range.id}`];
+      const isNamed = known.some((ids) => ids.has(named) && !ids.has(own));
+      if (isNamed && !known[index]!.has(named)) range.id = `${owner}-${range.id}`;
+    }
   }
 }
 

@@ -208,3 +208,28 @@ test('two editors can both save a short document for the first time, also with a
   const sides = { base: short, disk: savedFilm(short), proposal: grouped };
   expect(inOneForm(sides)).toEqual({ base: savedFilm(short), disk: savedFilm(short), proposal: grouped });
 });
+
+test('an effect is the same one when the editor names it after its clip, since a transition has moved that', () => {
+  const clip = (id: string, trackId: string, start: number) => ({
+    ...{ id, trackId, src: 'a.png', timing: { start, end: start + 4 } },
+  });
+  const track = (id: string, clipId: string, start: number) => {
+    const range = { id: 'shake', clipId, start, end: start + 1, effect: { preset: 'shake' } };
+    return { id, effectTracks: [{ id: 'fx', effects: [range] }] };
+  };
+  const base = savedFilm({
+    layers: [clip('a', 'row', 0), clip('b', 'row', 4), clip('c', 'other', 0)],
+    tracks: [track('row', 'b', 5), track('other', 'c', 0)],
+  } as unknown as StoredProject);
+  const disk = structuredClone(base);
+  disk.tracks![0]!.effectTracks![0]!.effects[0]!.effect.strength = 0.5;
+  const proposal = applyPatch(base, { op: 'transition', from: 'a', to: 'b', duration: 1 }).project;
+  for (const after of [proposal, savedFilm(proposal)]) {
+    const sides = inOneForm({ base, disk, proposal: after });
+    const { project, conflicts } = mergeFilms(sides.base, sides.disk, sides.proposal);
+    expect(conflicts).toEqual([]);
+    const lanes = savedFilm(project).tracks!.flatMap(({ effectTracks = [] }) => effectTracks);
+    const ranges = lanes.flatMap(({ effects }) => effects).filter(({ clipId }) => clipId === 'b');
+    expect(ranges).toMatchObject([{ start: 4, end: 5, effect: { strength: 0.5 } }]);
+  }
+});

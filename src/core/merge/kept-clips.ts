@@ -170,9 +170,20 @@ export function dropClip(project: Project, id: string, { left = [], ...closed }:
     moveDrawn(project, closed, (next, gap) => (isSameDelta(next, end + gap) ? start - end : 0));
     const held = new Set(groupDescendants(project, id).map((member) => member.id));
     const leaving = left.filter((member) => held.has(member));
-    if (leaving.length) moveGroupMembers(project, leaving, clip.groupId ?? null);
+    if (leaving.length) takeOut(project, leaving, clip);
   }
   removeClips(project, [id]);
+}
+
+/** Takes clips out of a group that goes, to where they are seen, or, if one is too small or too far out for that, as if the group filled the canvas. */
+function takeOut(project: Project, ids: readonly string[], group: Layer): void {
+  const home = group.groupId ?? null;
+  try {
+    moveGroupMembers(project, ids, home);
+  } catch {
+    group.placement = { x: 0, y: 0, scale: 1 };
+    moveGroupMembers(project, ids, home);
+  }
 }
 
 /** Moves what follows a clip to its new end, unless somebody has moved that since. Changes the project. */

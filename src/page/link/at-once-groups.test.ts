@@ -19,6 +19,18 @@ import {
 
 testMerges([
   {
+    name: 'a group that the agent has deleted can go though another one has put a text into it that is too small outside',
+    layers: [
+      ...held.map((clip) => ({
+        ...clip,
+        ...(clip.id === 'box' && { placement: { x: 200, y: -100, scale: 0.5 } }),
+      })),
+      { id: 'title', text: { content: 'Hello' }, placement: { x: 0, y: 0, scale: 0.09 } },
+    ],
+    local: [{ ...otherAgent('join', { clip: 'title', group: 'box' }), isByHand: true }],
+    remote: [agent('remove', { clip: 'box' })],
+  },
+  {
     name: 'a title turns as the agent has it while the person puts it into a group in a corner of the picture',
     layers: [{ ...box, placement: { x: 200, y: -100, scale: 0.5 } }, { ...inside, id: 'one' }, title],
     local: [person('join', { clip: 'title', group: 'box' })],

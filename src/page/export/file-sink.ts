@@ -196,7 +196,7 @@ export async function snapshotProjectFile(file: Blob, onProgress?: OnProgress): 
 
 /** For files of the person's own. The browser's words for a full disk speak of quotas, and in English. */
 export const whenDiskFull = () => {
-  const message = t('디스크에 남은 공간이 없습니다.');
+  const message = t('디스크에 남은 공간이 없습니다. 공간을 비우거나 다른 디스크에 저장하세요.');
   return (cause: Error): never => {
     throw isFull(cause) ? new Error(message, { cause }) : cause;
   };

@@ -79,6 +79,8 @@ export function downloadStatus(onStatus?: (text: string) => void): DownloadProgr
 async function prepareEngine(file: File, onStatus?: (text: string) => void): Promise<void> {
   onStatus?.(t`${file.name} · 변환 엔진 준비 중…`);
   await loadProresEngine(downloadStatus(onStatus));
+  // A long 4K film is looked at for a while, and nothing is downloaded any more.
+  onStatus?.(t('{0} 읽는 중…', file.name));
 }
 
 const inputName = (extension: string) => `in.${extension || 'mp4'}`;

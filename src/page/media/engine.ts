@@ -46,7 +46,7 @@ export interface EngineError extends Error {
 const engineTexts = (): EngineTexts => ({
   parse: t('ProRes 프레임 구분 실패'),
   disk: t('이 브라우저는 디스크 변환을 지원하지 않습니다. 최신 Chrome 또는 Edge를 사용하세요.'),
-  full: t('브라우저 저장 공간이 부족합니다.'),
+  full: t('브라우저 저장 공간이 부족합니다. 디스크 공간을 비운 뒤 다시 시도하세요.'),
   encode: t('ProRes 인코딩 실패: '),
   unknown: t('알 수 없는 작업: '),
 });

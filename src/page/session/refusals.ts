@@ -81,7 +81,7 @@ const BROWSER_ERRORS: Readonly<Record<string, () => string>> = {
   SecurityError: () => t('브라우저가 허용하지 않았습니다.'),
   NoModificationAllowedError: () => t('다른 창이나 프로그램이 쓰고 있는 파일입니다.'),
   NotReadableError: () => t('파일을 읽지 못했습니다.'),
-  QuotaExceededError: () => t('디스크에 남은 공간이 없습니다.'),
+  QuotaExceededError: () => t('브라우저 저장 공간이 부족합니다. 디스크 공간을 비운 뒤 다시 시도하세요.'),
   UnknownError: () => t('브라우저가 처리하지 못했습니다.'),
   EncodingError: () => t('손상된 파일이라 읽을 수 없습니다.'),
 };

@@ -238,6 +238,11 @@ export const files: Texts = {
   'VIMBREL 데스크톱 앱': ['VIMBREL desktop app', 'VIMBRELデスクトップアプリ'],
   '에서 여세요.': ['.', 'で開いてください。'],
 
+  '디스크에 남은 공간이 없습니다. 공간을 비우거나 다른 디스크에 저장하세요.': [
+    'The disk is full. Free some space, or save to another disk.',
+    'ディスクの空き容量がありません。空きを増やすか、別のディスクに保存してください。',
+  ],
+
   // The browser's backup.
   '백업이 취소되었습니다.': ['The backup was canceled.', 'バックアップがキャンセルされました。'],
   '브라우저에 백업하지 못했습니다. 저장 공간이 부족할 수 있으니 ⌘/Ctrl+S로 파일에 저장하세요.': [

@@ -66,9 +66,9 @@ export const importing: Texts = {
     'The converted image is too large. Reduce its resolution.',
     '変換した画像が大きすぎます。解像度を下げてください。',
   ],
-  '브라우저 저장 공간이 부족합니다.': [
-    'Not enough browser storage.',
-    'ブラウザーの保存領域が不足しています。',
+  '브라우저 저장 공간이 부족합니다. 디스크 공간을 비운 뒤 다시 시도하세요.': [
+    'Not enough browser storage. Free some disk space and try again.',
+    'ブラウザーの保存領域が不足しています。ディスクの空きを増やして、もう一度お試しください。',
   ],
   '알 수 없는 작업: ': ['Unknown operation: ', '不明な操作: '],
   '영상 프레임을 읽지 못했습니다.': [

@@ -92,6 +92,25 @@ test('what a program has done to a project since it was saved is one more step',
   await expect.poll(() => layer('a').timing).toEqual({ start: 0, end: 2 });
 });
 
+test('a project opens as it was written, also where a group hides what its member has beyond their scene', async () => {
+  const scenes = [{ id: 'scene', name: 'Scene', start: 0, end: 4 }];
+  const picture = { src: GROUP_SOURCE };
+  markSaved();
+  await openInstead(
+    testProject(
+      [
+        clip('box', 0, 4, { ...picture, group: true, sceneId: 'scene' }),
+        clip('long', 0, 6, { ...picture, groupId: 'box', sceneOverflow: true }),
+      ],
+      { scenes },
+    ),
+  );
+  expect(layer('box').timing).toMatchObject({ start: 0, end: 4 });
+  layer('long').placement = { x: 20, y: 0, scale: 1 };
+  expect(commit(), 'it can be edited').toBe(true);
+  expect(session.history).toHaveLength(2);
+});
+
 test('what was undone can be redone after a project is brought back whose last folder is gone', async () => {
   const clipAt = (start: number) => clip('a', start, start + 2, { src: GROUP_SOURCE });
   openProject([clipAt(0)], { assetFolders: ['Logos'] });

@@ -14,12 +14,12 @@ import { copiedMedia } from '../session/commands/clipboard.ts';
 import { holdUntilShown } from '../session/first-show.ts';
 import { apply } from '../session/history/apply.ts';
 import {
-  commit,
   dirty,
   expandHistoryLater,
   flushTextCommit,
   loadHistory,
   type OpenedHistory,
+  recordApplied,
   resetHistory,
 } from '../session/history/history.ts';
 import { currentEntry, isLazy } from '../session/history/history-list.ts';
@@ -121,7 +121,7 @@ function replaceProject(project: Project, history: OpenedHistory | null): void {
   session.frame = 0;
   apply(project);
   if (!history) {
-    commit();
+    recordApplied();
     return;
   }
   loadHistory(history);

@@ -136,8 +136,8 @@ export function cutsSince(base: Project, side: Project): Cut[] {
 export function noteOther(cuts: readonly Cut[], base: Project, other: Project): void {
   /** When a second of a clip's content would play, by each of its parts. */
   const timesOf = (project: Project, whole: string, content: number) =>
-    project.layers
-      .filter((clip) => familyOf(clip) === whole && !isHeld(clip))
+    partsOf(project, whole)
+      .filter((clip) => !isHeld(clip))
       .map((clip) => timeIn(timesIn(clip, project), content));
   const rows = new Map<string, Times[]>();
   const rowOf = (whole: string) => {
@@ -158,8 +158,8 @@ export function noteOther(cuts: readonly Cut[], base: Project, other: Project): 
 
 /** All that was cut from a clip, in the order in which it plays. */
 function partsInTime(whole: string, project: Project): Times[] {
-  const parts = project.layers.filter((clip) => familyOf(clip) === whole);
-  return parts.map((clip) => timesIn(clip, project)).sort((a, b) => a.span.start - b.span.start);
+  const times = partsOf(project, whole).map((clip) => timesIn(clip, project));
+  return times.sort((a, b) => a.span.start - b.span.start);
 }
 
 /** Whether one side has taken out what a clip showed at a cut, and closed the gap. `rowOf` finds the parts that it has left. */
@@ -193,21 +193,19 @@ function pauseBefore(
   const { clip: whole, from } = clip.partOf!;
   const still = stills.find(({ partOf }) => Math.abs(partOf!.from - from) < SAME_TIME);
   if (!still) return { pause: 0 };
-  const partsIn = ({ layers }: Project) => layers.filter((other) => familyOf(other) === whole);
+  const [old, now] = [base, side].map((project) => partsOf(project, whole)) as [Layer[], Layer[]];
   const { span, to } = timesIn(clip, side);
-  const gaps = partsIn(side)
+  const gaps = now
     .map((other) => timesIn(other, side))
     .flatMap((earlier) => (Math.abs(earlier.to - from) < SAME_TIME ? span.start - earlier.span.end : []));
   if (gaps.some((gap) => Math.abs(gap) < SAME_TIME)) return { pause: 0 };
   const pause = stillOf(still, side).duration;
-  const isWhole = [
-    ...partsIn(side).map(contentStart),
-    ...partsIn(base).map((old) => timesIn(old, base).to),
-  ].some((end) => Math.abs(end - to) < SAME_TIME);
+  const isWhole = [...now.map(contentStart), ...old.map((part) => timesIn(part, base).to)].some(
+    (end) => Math.abs(end - to) < SAME_TIME,
+  );
   const settingsOf = ({ video }: Layer) => ({ ...video, start: 0, end: 0 });
   const playsOtherwise = (other: Layer) => !projectEqual(settingsOf(other), settingsOf(clip));
-  const isChanged =
-    !isWhole || !gaps.some((gap) => isSameDelta(gap, pause)) || partsIn(side).some(playsOtherwise);
+  const isChanged = !isWhole || !gaps.some((gap) => isSameDelta(gap, pause)) || now.some(playsOtherwise);
   return { pause, film: still.partOf!.clip, isChanged };
 }
 
@@ -223,6 +221,10 @@ export const wholeOf = ({ id, partOf }: Layer): string | undefined =>
 
 /** The clip that one or its parts were at first. */
 export const familyOf = ({ id, partOf }: Layer): string => partOf?.clip ?? id;
+
+/** A clip with all that was cut off it. */
+export const partsOf = ({ layers }: Project, whole: string): Layer[] =>
+  layers.filter((clip) => familyOf(clip) === whole);
 
 /** Whether a clip is the still of a film. */
 export const isHeld = ({ video }: Layer) => video?.freeze !== undefined;

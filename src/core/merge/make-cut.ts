@@ -11,7 +11,7 @@ import { splitGroup } from '../edits/groups/group-edit.ts';
 import { partName, renamedPart } from '../edits/part-names.ts';
 import { cutWithStill, shiftClip, shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { type Cut, isHeld } from './cuts-since.ts';
+import { type Cut, isHeld, partsOf } from './cuts-since.ts';
 import { seamsOf } from './group-lengths.ts';
 import { lanesOf, timedCopy } from './sides.ts';
 
@@ -128,9 +128,6 @@ function makePause(project: Project, cut: Cut): number {
   shiftClips(project, shifts);
   return pause;
 }
-
-const partsOf = ({ layers }: Project, whole: string) =>
-  layers.filter(({ id, partOf }) => id === whole || partOf?.clip === whole);
 
 /** In the order of their content, whatever lies in front. */
 const inOrder = (parts: readonly Layer[]) => parts.toSorted((a, b) => contentStart(a) - contentStart(b));

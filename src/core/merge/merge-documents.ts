@@ -99,7 +99,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   shareOutput(sides, conflicts);
   moveWithScenes(sides);
   holdStills(sides);
-  holdFilms(sides, [base, local, remote]);
+  holdFilms(sides);
   redoCuts(sides);
   returnSounds(sides);
   const overlaps = overlapsIn(sides);

@@ -10,7 +10,6 @@ import { clipContent, contentRate, contentStart } from '../clips/content.ts';
 import { partWithin } from '../clips/playback.ts';
 import { projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
-import { clipRanges } from '../edits/clip-shift.ts';
 import { playedPart } from '../edits/groups/cut-away.ts';
 import { nameBefore } from '../edits/part-names.ts';
 import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
@@ -18,7 +17,7 @@ import { familyOf, isHeld } from './cuts-since.ts';
 import { exactly } from './given-times.ts';
 import { deltaOf, isSameDelta, timeIn, timesIn } from './joined-times.ts';
 import { forEachClip } from './kept-clips.ts';
-import { bothWays, byId, clipsById, type Sides } from './sides.ts';
+import { byId, clipsById, type Sides } from './sides.ts';
 
 /** What of a file plays in a stretch of a film's content. */
 interface Played {
@@ -44,8 +43,8 @@ export const playsBack = (clip: Layer): boolean => (clip as Film).plays?.isBack 
 /** Longer than any file with another one behind it. Seconds. */
 const LONG = 2 ** 22;
 
-/** To be called before anything asks what films show. `documents` needn't say when a film ends. */
-export function holdFilms(sides: Sides, documents: Sides): void {
+/** To be called before anything asks what films show. */
+export function holdFilms(sides: Sides): void {
   const [base] = sides;
   const films = sides.map(({ layers }) => layers.filter((clip): clip is Film => clip.video !== undefined));
   const before = new Map(films[0]!.map((film) => [film.id, film]));
@@ -61,8 +60,6 @@ export function holdFilms(sides: Sides, documents: Sides): void {
     for (const [film, pieces] of parts) notePieces({ film, pieces, base, side }, notes);
   }
   for (const [clip, { note, isLater }] of notes) hold(clip, note, isLater);
-  for (const [index, [own, other]] of bothWays([sides[1], sides[2]]).entries())
-    keepEnds([base, own, other], [documents[0], documents[2 - index]!]);
 }
 
 /** What a film, all its parts, and its copies in both halves of a cut group were called at first. */
@@ -263,41 +260,6 @@ export function changeWhatIsLeft([base, local, remote]: Sides): void {
       continue;
     const { start: from, end: to } = own.video;
     Object.assign(other.plays, { from, to, ...(!isReplaced && stretchIn(plays, own.video)) });
-  }
-}
-
-/**
- * Documents needn't say when a film ends, and then another file plays until it is over. Where the other side has chosen an end, or has only
- * written it out, it ends there with any file.
- */
-function keepEnds([base, own, other]: Sides, written: readonly [Project, Project]): void {
-  const [now, there] = clipsById([own, other]) as unknown as ReadonlyMap<string, Film>[];
-  for (const film of base.layers as Film[]) {
-    const [next, same] = [now!.get(film.id), there!.get(film.id)];
-    if (!next?.plays || !same?.plays || next.src === film.src) continue;
-    if (same.src !== film.src && same.src !== next.src) continue;
-    const { plays, timing, video } = next;
-    const isOver = plays.isBack ? plays.start === 0 : plays.end === plays.duration;
-    const lasts =
-      timing!.end === null || isSameDelta((timing!.end - timing!.start) * video.speed, plays.duration);
-    if (!isOver || !lasts) continue;
-    const [was, is] = written.map(({ layers }) => layers.find(({ id }) => id === film.id));
-    const last = Math.max(
-      ...other.layers.flatMap((clip) =>
-        familyOf(clip) === familyOf(film) && clip.video ? clip.video.end : [],
-      ),
-    );
-    const isTold = was?.timing?.end == null && is?.timing?.end != null;
-    const isTrimmed = same.src === film.src && Math.abs(last - film.video.end) > SAME_TIME;
-    if (!isTold && !isTrimmed) continue;
-    const { start, end } = film.timing!;
-    const stop = end === null ? Infinity : timing!.start + end - start;
-    // Whoever has put an effect behind that has seen that it lasts longer.
-    const isShown = clipRanges(own, [next]).every((range) => (range.end ?? 0) < stop + SAME_TIME);
-    if (stop === Infinity || !isShown) continue;
-    timing!.end = stop;
-    next.plays = { ...plays, to: film.video.end };
-    video.end = film.video.end;
   }
 }
 

@@ -9,7 +9,7 @@ import { clipContent } from '../clips/content.ts';
 import { projectSeconds, SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { conflictAt } from '../document/project-merge.ts';
 import type { Conflict, Project } from '../records/project.ts';
-import { type Cut, cutsSince, familyOf, isHeld, noteOther } from './cuts-since.ts';
+import { type Cut, cutsSince, familyOf, isHeld, noteOther, partsOf } from './cuts-since.ts';
 import { exactly } from './given-times.ts';
 import { isSameDelta, type Times, timesIn } from './joined-times.ts';
 import { makeCut, renameClip } from './make-cut.ts';
@@ -159,7 +159,7 @@ function drawOut(cuts: readonly Cut[], [base, other]: readonly [Project, Project
 
 /** What plays the end of a clip. */
 function lastPart(whole: string, project: Project): Times | undefined {
-  const parts = project.layers.filter((clip) => familyOf(clip) === whole && !isHeld(clip));
+  const parts = partsOf(project, whole).filter((clip) => !isHeld(clip));
   return parts.map((clip) => timesIn(clip, project)).sort((a, b) => b.to - a.to)[0];
 }
 

@@ -184,8 +184,6 @@ function takeOut(side: Project, base: Project, isLeaving: (clip: Layer) => boole
   for (const clip of side.layers.filter(isLeaving)) {
     const { groupId, trackId } = before.get(clip.id) ?? clip;
     Object.assign(clip, { groupId, trackId });
-    const [track, old] = [side, base].map(({ tracks }) => tracks?.find(({ id }) => id === trackId));
-    if (track) Object.assign(track, { groupId: old?.groupId });
   }
 }
 

@@ -451,4 +451,12 @@ describe('refuses', () => {
   ])('%s', (message, spec) => {
     expect(() => open(spec as object, ['v.mp4'])).toThrow(message);
   });
+
+  test('a film as the fill of a text, and names that', () => {
+    const text = { content: 'a', fills: [{ type: 'image', src: 'v.mp4' }] };
+    const diagnostic = expect.objectContaining({ layerId: 'title', value: 'v.mp4' });
+    expect(() => open({ layers: [{ id: 'title', text }] }, ['v.mp4'])).toThrow(
+      expect.objectContaining({ diagnostic }),
+    );
+  });
 });

@@ -165,7 +165,7 @@ function expandClip(
     effects: _effects,
     shape,
     ...fields
-  } = mapGraphicSources(written, (source) => stillPicture(source, sources));
+  } = mapGraphicSources(written, (source) => stillPicture(source, sources, written.id));
   const dimensions = written.text
     ? picture.dimensions
     : (written.dimensions ?? shownSize(picture.dimensions ?? UNKNOWN_SIZE, written.sprite));
@@ -251,10 +251,13 @@ function originalOf(
 }
 
 /** Fills and icons can only show pictures that stand still. */
-function stillPicture(source: string, sources: Sources): string {
+function stillPicture(source: string, sources: Sources, layerId: string): string {
   const medium = sources.get(source);
   if (!medium) throw new Error(t('미디어가 없습니다: ') + source);
-  if (medium.video) throw new Error(t('이미지 채우기에는 정지 이미지가 필요합니다.'));
+  if (medium.video) {
+    const place = { path: 'layers.0', field: 'src', value: source, layerId };
+    throw projectError(t('이미지 채우기에는 정지 이미지가 필요합니다.'), place);
+  }
   return medium.src;
 }
 

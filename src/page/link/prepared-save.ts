@@ -5,6 +5,7 @@ import { mediaItems } from '#core/files/media-items.ts';
 import { mapSources, type StoredProject, VIMBREL_FORMAT } from '#core/files/package.ts';
 import type { Project } from '#core/records/project.ts';
 import { packProject } from '../files/pack-project.ts';
+import { nextTask } from '../kit/next-frame.ts';
 import { historyState, keepHistory } from '../session/history/history.ts';
 import { currentEntry, isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry } from '../session/history/history-types.ts';
@@ -39,7 +40,10 @@ export async function prepareSave(b: Bridge, { whole }: { whole: boolean }): Pro
   const document = mergedForm(project);
   b.typed = Boolean(typed);
 
+  // A long film takes a moment for each part of this, and the page answers in between.
+  await nextTask();
   const text = await documentText(b, withoutSelection(project));
+  await nextTask();
   const id = crypto.randomUUID();
   const save = { id, entry: entry ?? null, document, text, history: undefined, isHistoryDue: false };
   if (!keepsHistory(b)) return save;

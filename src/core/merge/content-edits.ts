@@ -49,7 +49,7 @@ interface Seam {
 }
 
 /** When a clip goes on as another one, or would if nobody had trimmed it, unless something else is there. */
-function seamIn(film: Film, { whole, from }: Cut): Seam | undefined {
+function seamIn([before]: Films, film: Film, { whole, from }: Cut): Seam | undefined {
   const isEarly = (place: Place) => place.from < from + SLACK;
   /** The last part that begins before the cut, or else the first one. */
   let piece: Place | undefined;
@@ -63,6 +63,9 @@ function seamIn(film: Film, { whole, from }: Cut): Seam | undefined {
   const { track, hasMoved } = piece;
   const time = timeAt(piece, from);
   const isShown = piece.from < from + SLACK && contentEnd(piece) > from - SLACK;
+  // A film that was trimmed, and still begins where it did, has no room before it.
+  const begun = before.find(({ id }) => id === whole);
+  if (piece.from > from + SLACK && begun && isSameDelta(piece.start, begun.start)) return undefined;
   const isTaken = (place: Place) =>
     place !== piece && place.track === track && place.start < time + SLACK && place.end > time + SLACK;
   return isShown || (time > -SLACK && !film.some(isTaken)) ? { track, time, isShown, hasMoved } : undefined;
@@ -85,7 +88,7 @@ export function hold(one: Cut): Edit {
       // Both have held it there. The other side may have put its still into a group.
       const same = film.find((place) => place.isHeld && place.part === part && isSameDelta(place.from, from));
       if (same) same.part = id;
-      const seam = seamIn(film, one);
+      const seam = seamIn(films, film, one);
       // Who has cut out its place has closed the gap.
       if (!seam) continue;
       const { track, time, isShown, hasMoved } = seam;
@@ -132,7 +135,7 @@ function secondsEarly(sound: Place, film: Film, { family }: Place): number | und
  * and the person's still `isFirst`.
  */
 export function pause(
-  { part, from, pause: length, stays, isChanged }: Cut,
+  { film: whole, part, from, pause: length, stays, isChanged }: Cut,
   { still, isFirst }: { still: string; isFirst: boolean },
 ): Edit {
   const soundIn = (film: Film) =>
@@ -144,6 +147,8 @@ export function pause(
       const held = film.find((place) => place.part === still);
       // The other side has deleted the film with its sound.
       if (!first && !held) continue;
+      // It has trimmed away what was held.
+      if (!held && film.some(({ id }) => id === whole)) continue;
       if (!first || !held) throw new Error('One of them is gone');
       const early = secondsEarly(first, film, held);
       // Both have held the film there.
@@ -288,13 +293,17 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
         left.reduce((a, b) => (b.from < a.from ? b : a)),
         left.reduce((a, b) => (contentEnd(b) > contentEnd(a) ? b : a)),
       ];
+      // What the other side has put beside it keeps its place.
+      const assertFree = (early: number, late: number) => {
+        const isInTheWay = ({ id, track, start, end }: Place) =>
+          track === first.track && start < late - SLACK && end > early + SLACK && isNew(id);
+        if (film.some(isInTheWay)) throw new Error('Its place is taken');
+      };
       if (start && timeAt(first, from) < -SLACK) throw new Error('It would begin before the film');
+      if (start) assertFree(timeAt(first, from), first.start);
       if (end) {
         const time = timeAt(last, to);
-        // What the other side has put behind it keeps its place.
-        const isInTheWay = ({ id, track, start }: Place) =>
-          track === last.track && start > last.end - SLACK && start < time - SLACK && isNew(id);
-        if (film.some(isInTheWay)) throw new Error('Its place is taken');
+        assertFree(last.end, time);
         last.end = time;
       }
       if (!start) continue;

@@ -16,6 +16,20 @@ import {
 
 testMerges([
   {
+    name: 'a film still begins where one agent has left it, with a later second, though the other one freezes it before that',
+    layers: [talk],
+    local: [otherAgent('trimAlong', { clip: 'talk', edge: 'start', to: 1.4 })],
+    remote: [agent('freeze', { clip: 'talk', at: 1.333333, duration: 1, id: 'hold' })],
+    form: 'replaced',
+  },
+  {
+    name: 'a film that one agent begins earlier lies behind the one that the other agent puts before it',
+    layers: [talk],
+    local: [otherAgent('extend', { clip: 'talk', edge: 'start', to: 0.2 })],
+    remote: [agent('insertFilm', { before: 'talk', id: 'new', length: 1.2 })],
+    form: 'replaced',
+  },
+  {
     name: 'the sound of a film that the person freezes goes on with that, also where the agent begins only the film with another second',
     layers: [talk],
     local: [person('freeze', { clip: 'talk', at: 2.533333, duration: 1, id: 'hold' })],

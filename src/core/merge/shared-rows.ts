@@ -242,9 +242,11 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
       [clipStart, contentStart].every((edgeOf) => !isSameDelta(edgeOf(clip), edgeOf(old)));
     need(!first.some((clip) => clip.id === old.id && isTrimmedAway(clip)));
     const [was, now] = [clipStart(old), first.map(clipStart)];
-    // Only one side may have moved the whole film.
-    if (row === main) need(now.some((time) => isSameDelta(time, was)));
     const deltas = now.map((time) => time - was);
+    // Only one side may have moved the whole film. An intro begins it all the same.
+    const left = deltas.filter((delta) => isSameDelta(delta, 0));
+    const areKnown = first.every(({ id }) => clips[0].has(id));
+    if (row === main) need(left.length === 2 || (left.length === 1 && areKnown));
     const delta = row === main ? deltas[0]! + deltas[1]! : deltaFrom(was, deltas);
     if (delta === undefined) throw new Untold();
     const start = was + delta;

@@ -102,6 +102,15 @@ testMerges([
     remote: [agent('duplicate', { id: 'copy', written: takes[3], track: 'main', start: 24, end: 28 })],
   },
   {
+    name: 'an intro begins the film though the person has made the last clip longer, and moved all',
+    layers: [{ ...film, timing: { start: 0, end: 4 } }, next],
+    local: [
+      person('lengthen', { clip: 'next', by: 2.4 }),
+      person('moveSome', { clips: ['film', 'next'], by: 2 }),
+    ],
+    remote: [agent('intro', { id: 'new', length: 2 })],
+  },
+  {
     name: 'a clip that the agent puts before a film ends with its beginning, of which the person shows more',
     layers: [talk],
     local: [person(...trimAlong('talk', 'start', 0.2))],

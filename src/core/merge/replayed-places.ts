@@ -9,7 +9,7 @@ import { nameBefore } from '../edits/part-names.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { copyOf, type Film, filmOf, gapBefore, type Place, SLACK } from './film-places.ts';
+import { copyOf, type Film, filmOf, gapBefore, type Place, SLACK, shiftPlace } from './film-places.ts';
 import { movedTo } from './given-times.ts';
 import { keepReach } from './group-reaches.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
@@ -177,7 +177,9 @@ function tryPlan(
   };
   for (const place of moved ? films[1] : [])
     place.isPushed = !moved!.has(place.part) && !hasMovedInside(place);
+  const followEnd = lastClips(films);
   const { left, isDisputed } = redoMost(isMet ? [films[0], films[0]] : films, edits);
+  followEnd();
   if (families.size && !isDisputed) return undefined;
   const disputed = new Set(films[1].flatMap(({ family, isDisputed }) => (isDisputed ? family : [])));
   const grouped = new Set(other.layers.flatMap((clip) => (clip.groupId ? familyOf(clip) : [])));
@@ -189,6 +191,25 @@ function tryPlan(
     films,
     left,
     done: edits.length - left,
+  };
+}
+
+/**
+ * Returns what moves the clips that the other side has put right behind the whole film, on tracks of their own, as far as the end of that has
+ * moved by then, if anything is left of it.
+ */
+function lastClips([before, film]: Films): () => void {
+  const known = new Set(before.map(({ family }) => family));
+  const tracks = new Set(before.map(({ track }) => track));
+  const endOfFilm = () => Math.max(0, ...film.map(({ family, end }) => (known.has(family) ? end : 0)));
+  const end = endOfFilm();
+  const isLast = ({ family, track, start }: Place) =>
+    !known.has(family) && !tracks.has(track) && start > end - SLACK;
+  const last = film.filter(isLast).map((place) => ({ place, start: place.start }));
+  if (!last.some(({ start }) => isSameDelta(start, end))) return () => {};
+  return () => {
+    const now = endOfFilm();
+    for (const { place, start } of now ? last : []) shiftPlace(place, start + now - end - place.start);
   };
 }
 

@@ -50,6 +50,12 @@ testMerges([
     remote: [agent('insertFilm', { before: 'take2', id: 'new', length: 2 })],
   })),
   {
+    name: 'the agent’s card stays right behind the whole film where the person deletes a take, with the gap on all tracks',
+    layers: droppedTakes,
+    local: [person('rippleRemoveAll', { clip: 'take1' })],
+    remote: [agent('newClip', { id: 'card', track: 'card', behind: 'take3', start: 16, end: 18 })],
+  },
+  {
     name: 'what follows a film that the agent trims goes along with its end though the person has made it faster',
     layers: takes,
     local: [person('speed', { clip: 'take1', speed: 2 })],

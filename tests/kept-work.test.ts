@@ -154,14 +154,30 @@ test('files that are moved or changed after their import stay in the project', a
   expect((await contentOf(again)).content).toEqual(content);
 });
 
+/** The browser has no room for copies of files. */
+const full = `
+  const { put } = IDBObjectStore.prototype;
+  window.refusals = 0;
+  IDBObjectStore.prototype.put = function (value, ...rest) {
+    if (value instanceof Blob) throw new DOMException(String(++window.refusals), 'QuotaExceededError');
+    return put.call(this, value, ...rest);
+  };`;
+
+test('who has just saved is not asked to save, though the browser has no room for a backup', async () => {
+  const page = await editor.open({ address: '?new', before: before + full });
+  await importFiles(page, films.path('sea.png'));
+  await says(page, '브라우저에 백업하지 못했습니다.');
+  const refusals = () => page.evaluate(() => Number(Reflect.get(window, 'refusals')));
+  const earlier = await refusals();
+  await page.keyboard.press('Control+s');
+  await says(page, '"새 프로젝트.vbrv"에 저장했습니다.');
+  await expect.poll(refusals).toBeGreaterThan(earlier);
+  await page.waitForTimeout(500);
+  expect(await page.textContent('#status')).toContain('"새 프로젝트.vbrv"에 저장했습니다.');
+});
+
 test('a file that goes before it could be copied is named, everything else is kept, and it can be brought back', async () => {
   const context = await editor.newContext();
-  const full = `
-    const { put } = IDBObjectStore.prototype;
-    IDBObjectStore.prototype.put = function (value, ...rest) {
-      if (value instanceof Blob) throw new DOMException('', 'QuotaExceededError');
-      return put.call(this, value, ...rest);
-    };`;
   const page = await editor.open({ before: before + full }, context);
   // The project's own file lacks what comes in after this, so that it can't be found there.
   await endOutputAt(page, 45);

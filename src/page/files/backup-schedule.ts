@@ -7,7 +7,7 @@ import { gestureIdle } from '../kit/gesture-idle.ts';
 import { onDatabaseLoss } from '../media/editor-database.ts';
 import { fileRevision } from '../media/kept-files.ts';
 import { whenShown } from '../session/first-show.ts';
-import { expandHistory, isAtRisk, keepHistory } from '../session/history/history.ts';
+import { dirty, expandHistory, isAtRisk, keepHistory } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { writeBackup } from './backup.ts';
@@ -91,7 +91,10 @@ async function backUp(): Promise<void> {
   } else {
     isOtherHistory ||= wasOther;
     historyWaits ||= !isQuick;
-    status(t('브라우저에 백업하지 못했습니다. 저장 공간이 부족할 수 있으니 ⌘/Ctrl+S로 파일에 저장하세요.'));
+    // Who has just saved has done what the text asks for.
+    if (dirty()) {
+      status(t('브라우저에 백업하지 못했습니다. 저장 공간이 부족할 수 있으니 ⌘/Ctrl+S로 파일에 저장하세요.'));
+    }
   }
   if (lost.length) status(lostNote(lost).trim());
 }

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { validateProjectStructure } from '../document/project-validation.ts';
 import { savable, testClip, testProject, WAV } from '../document/testing.ts';
 import { lutEntry } from '../effects/looks/lut.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -69,6 +70,16 @@ describe('placing an effect', () => {
     expect(payload.span).toBe(8);
     const { segment } = pasteEffect(edited, payload, byId(edited, 'b'), 20);
     expect([segment.start, segment.end]).toEqual([6, 8]);
+  });
+
+  it('lets a clip that begins between two frames enter on the one from which on it shows', () => {
+    for (let half = 1; half < 60; half += 2) {
+      // As agents write it, and whatever else rounds to microseconds.
+      const start = Number((half / 60).toFixed(6));
+      const edited = testProject([clip('a', 't', start, 4)], tracks({ id: 't' }));
+      placeEffect(edited, byId(edited, 'a'), effect('enter'));
+      expect(validateProjectStructure(savable(edited)).errors, `at ${start} s`).toEqual([]);
+    }
   });
 
   it('shows the same part of a motion on a clip that is shorter', () => {

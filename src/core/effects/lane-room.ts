@@ -1,5 +1,5 @@
 /** Room on an effect lane: where a new, dropped or dragged range may lie. Places are compared in whole frames. */
-import { clipSpan, type Span } from '../clips/time-span.ts';
+import { clipSpan, nearestFrame, type Span } from '../clips/time-span.ts';
 import type { EffectTrack, PresetId, TimeRange } from '../records/effects.ts';
 import type { Layer } from '../records/project.ts';
 import { type ClosedRange, closedRange, type DragEdge } from './time-range.ts';
@@ -15,11 +15,11 @@ export interface PlacedRange extends TimeRange {
 /** The first frame of a clip and the one after its last, inside a time space of `seconds`. */
 function clipFrames(clip: Clip, seconds: number, fps: number): Span {
   const { start, end } = clipSpan(clip, seconds);
-  return { start: Math.round(start * fps), end: Math.round(Math.min(seconds, end) * fps) };
+  return { start: nearestFrame(start, fps), end: nearestFrame(Math.min(seconds, end), fps) };
 }
 
 function frames(range: TimeRange, seconds: number, fps: number): Span {
-  return { start: Math.round(range.start * fps), end: Math.round((range.end ?? seconds) * fps) };
+  return { start: nearestFrame(range.start, fps), end: nearestFrame(range.end ?? seconds, fps) };
 }
 
 function inSeconds({ start, end }: Span, fps: number): ClosedRange {
@@ -78,7 +78,7 @@ export function nextLaneRange(
   const length = Math.max(1, Math.round(span * fps));
   const taken = occupied(lane, seconds, fps);
   for (const time of [preferred, clip.timing?.start ?? 0]) {
-    const slot = firstSlot(taken, room, length, Math.max(room.start, Math.round(time * fps)));
+    const slot = firstSlot(taken, room, length, Math.max(room.start, nearestFrame(time, fps)));
     if (slot.start < room.end && slot.end > slot.start) return inSeconds(slot, fps);
   }
   return null;
@@ -110,7 +110,7 @@ export function laneDropRange(
   }
   const room = clipFrames(clip, seconds, fps);
   const span = Math.max(1, Math.round(((range.end ?? seconds) - range.start) * fps));
-  const wanted = Math.round(range.start * fps);
+  const wanted = nearestFrame(range.start, fps);
   const starts = gaps(occupied(lane, seconds, fps, range.id), room)
     .filter((gap) => gap.end - gap.start >= span)
     .map((gap) => Math.max(gap.start, Math.min(gap.end - span, wanted)));

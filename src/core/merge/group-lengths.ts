@@ -174,7 +174,7 @@ export function seamsOf({ layers }: Project, known?: ReadonlyMap<string, string>
 }
 
 interface Fitting {
-  /** The groups, and what they had cut away, as that lay before both sides changed its own times. */
+  /** The groups, and what they had cut away, as all copies had them once times were shared. */
   before: readonly Layer[];
   /** The groups that each side has made around clips, with what they held then. */
   made: readonly ReadonlyMap<string, string>[];

@@ -108,11 +108,9 @@ export function joinTimes(
     if (!near(read(local), read(remote))) isDisputed = true;
     return times[winner];
   };
-  /** Each speed ends on whole frames, also that which a group has given both. */
-  const slack = (side: Times) => {
-    if (!near(side.rate, base.rate)) return frame * Math.max(side.rate, base.rate) + ROUNDING;
-    return base.clip.groupId && !near(base.rate, 1) ? (frame * base.rate) / 2 : ROUNDING;
-  };
+  /** Each speed ends on whole frames. */
+  const slack = (side: Times) =>
+    near(side.rate, base.rate) ? ROUNDING : frame * Math.max(side.rate, base.rate) + ROUNDING;
   const rate = choose((side) => side.rate);
   let from = choose((side) => side.from);
   let to = choose((side) => side.to, slack);

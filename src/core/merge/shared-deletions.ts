@@ -254,7 +254,6 @@ export function partsInTwins([base, ...sides]: Sides): string[] {
       const isTwin = (clip: Layer) => clip !== part && left.has(clip.id) && !around.includes(clip);
       const twins = families.get(familyOf(part))!.filter(isTwin);
       const work = twins.length ? workOn(part, base, side) : [];
-      if (twins.length && !work.length) return [part.id];
       const isInTwin = twins.some((twin) => {
         const same = new Set(workOn(twin, base, side));
         return work.every((one) => same.has(one));

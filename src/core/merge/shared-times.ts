@@ -30,8 +30,8 @@ interface Shared extends SharedCuts {
 }
 
 /**
- * `own` are the clips that each side had before cuts were shared. Returns the groups of the base, and what they had cut away, as that lay
- * before anybody changed its own times.
+ * `own` are the clips that each side had before cuts were shared. Returns the groups of the base, and what they had cut away, as all copies have
+ * them then.
  */
 export function shareTimes(
   sides: Sides,
@@ -47,11 +47,11 @@ export function shareTimes(
   const changes = changedGroups(sides, shared);
   for (const index of [1, 2] as const) dropGrowth(sides, index, shared, edges);
   const putBack = partFromGroups(sides, changes);
-  const isFitted = (clip: Layer) => isGroup(clip) || edges.cutAway.has(clip.id);
-  const before = new Map<string, Layer>();
   for (const level of levelsOf(base, base.layers)) shareLevel(level);
   putBack();
-  return base.layers.filter(isFitted).map((clip) => before.get(clip.id) ?? { ...clip });
+  return base.layers
+    .filter((clip) => isGroup(clip) || edges.cutAway.has(clip.id))
+    .map((clip) => ({ ...clip }));
 
   /** Gives the clips of one level of groups their times in all copies. */
   function shareLevel(level: readonly Layer[]): void {
@@ -60,7 +60,6 @@ export function shareTimes(
     for (const clip of level) {
       const like = wantedTimes(clip.id);
       if (!like) continue;
-      if (!isGroup(clip) && isFitted(clip)) before.set(clip.id, { ...clip });
       const [mine, theirs] = [1, 2].map((index) => clips[index]!.get(clip.id));
       const other = like === mine ? theirs : like === theirs ? mine : undefined;
       if (other && playsAsBefore(clip, other, like)) {

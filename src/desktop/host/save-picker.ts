@@ -15,8 +15,6 @@ export interface ChosenFile {
 
 /** Travels to the page as text, like the functions beside it. Bytes go to the host's server below `path`. */
 export function offerSavePicker(wire: Wire, path: string): void {
-  /** Exporters write small pieces, and each request costs as much as a megabyte. */
-  const CHUNK_BYTES = 4 * 2 ** 20;
   const NAMES: Record<string, string> = {
     ...{ ENOSPC: 'QuotaExceededError', EDQUOT: 'QuotaExceededError' },
     ...{ EACCES: 'NotAllowedError', EPERM: 'NotAllowedError', EROFS: 'NotAllowedError' },
@@ -28,45 +26,18 @@ export function offerSavePicker(wire: Wire, path: string): void {
 
   async function createWritable(file: string) {
     const id = await wire.ask('file', 'create', file).catch(fail);
-    const chunk = new Uint8Array(CHUNK_BYTES);
-    let used = 0;
-    /** One chunk travels while the next one fills. */
+    /** One part travels while the next one is made. */
     let sending: Promise<void> = Promise.resolve();
 
     /** The browser sends blobs many times as fast as arrays. */
-    async function send(body: Blob): Promise<void> {
+    async function append(data: Blob | BufferSource | string): Promise<void> {
+      const body = new Blob([data]);
       await sending;
       sending = fetch(path + id, { method: 'POST', body }).then(async (answer) => {
         if (!answer.ok) fail(await answer.json());
       });
       // Whoever writes next hears of a failure.
       sending.catch(() => {});
-    }
-    async function flush(): Promise<void> {
-      if (!used) return;
-      const full = new Blob([chunk.subarray(0, used)]);
-      used = 0;
-      await send(full);
-    }
-
-    async function append(data: Blob | BufferSource | string): Promise<void> {
-      if (data instanceof Blob) {
-        await flush();
-        return send(data);
-      }
-      const bytes =
-        typeof data === 'string'
-          ? new TextEncoder().encode(data)
-          : ArrayBuffer.isView(data)
-            ? new Uint8Array(data.buffer, data.byteOffset, data.byteLength)
-            : new Uint8Array(data);
-      for (let at = 0; at < bytes.length; ) {
-        const part = bytes.subarray(at, at + CHUNK_BYTES - used);
-        chunk.set(part, used);
-        used += part.length;
-        at += part.length;
-        if (used === CHUNK_BYTES) await flush();
-      }
     }
     /** As with the browser's own streams, pages need not wait for one write before the next. */
     let turn: Promise<void> = Promise.resolve();
@@ -78,7 +49,6 @@ export function offerSavePicker(wire: Wire, path: string): void {
       },
       async close(): Promise<void> {
         await turn;
-        await flush();
         await sending;
         await wire.ask('file', 'close', id).catch(fail);
       },

@@ -24,3 +24,16 @@ test('of two effects that have lain at one place each keeps its own choice, or h
   expect(new Set(left.map(({ key }) => key)).size).toBe(left.length);
   expect(conflicts.find(JSON.stringify(path), moved)).toMatchObject({ clipId: 'two', theirs: 3 });
 });
+
+test('a value that two agents want otherwise is no person’s until one changes it', () => {
+  const path = ['layers', 'one', 'volume'];
+  const film = (volume: number) => ({ layers: [{ id: 'one', volume }] }) as unknown as StoredProject;
+  const conflicts = createConflicts(() => {});
+  const found = { ...conflictAt(path, { base: 0, local: 1, remote: 2 }), mineByAgent: true as const };
+  conflicts.keep([found], film(1), 'agent');
+  conflicts.follow(film(3));
+  expect(conflicts.list().conflicts).toMatchObject([{ mine: 3, mineByAgent: true }]);
+  conflicts.follow(film(4), true);
+  expect(conflicts.list().conflicts).toMatchObject([{ mine: 4 }]);
+  expect(conflicts.list().conflicts[0]).not.toHaveProperty('mineByAgent');
+});

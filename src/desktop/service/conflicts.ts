@@ -27,19 +27,23 @@ function isOver({ path, clipId, theirs }: StoredConflict, document: StoredProjec
   return isGone || (clipId !== undefined && !isWholeEffect(path) && !effectPathNow(document, path, clipId));
 }
 
-/** With the path that leads to the value now, and what the person has made of that since. */
-function followed(conflict: StoredConflict, document: StoredProject): StoredConflict {
+/** With the path that leads to the value now, and what has become of that since: once the person has changed it, it is no agent's. */
+function followed(conflict: StoredConflict, document: StoredProject, isByPerson = false): StoredConflict {
   const path = [...disputedPath(document, conflict)];
   const mine = valueAt(document, path);
   const { mineByAgent, ...rest } = conflict;
-  const isSame = projectEqual(mine, conflict.mine);
-  return { ...rest, path, mine, ...(isSame && mineByAgent && { mineByAgent }) };
+  const isAgents = mineByAgent && !(isByPerson && !projectEqual(mine, conflict.mine));
+  return { ...rest, path, mine, ...(isAgents && { mineByAgent }) };
 }
 
 /** The conflicts that nobody has decided, with the paths that lead there now. */
-function undecided(conflicts: readonly StoredConflict[], document: StoredProject): StoredConflict[] {
+function undecided(
+  conflicts: readonly StoredConflict[],
+  document: StoredProject,
+  isByPerson: boolean,
+): StoredConflict[] {
   return conflicts.flatMap((conflict) => {
-    const now = followed(conflict, document);
+    const now = followed(conflict, document, isByPerson);
     if (isOver(now, document)) return conflict;
     return isChosen(document, now.path, now.theirs) ? [] : now;
   });
@@ -58,8 +62,8 @@ export function createConflicts(announce: Announce) {
     for (const key of documents.keys()) if (!stored.some((entry) => entry.key === key)) documents.delete(key);
   }
 
-  function update(conflicts: readonly StoredConflict[], document: StoredProject): void {
-    stored = undecided(conflicts, document);
+  function update(conflicts: readonly StoredConflict[], document: StoredProject, isByPerson = false): void {
+    stored = undecided(conflicts, document, isByPerson);
     open = stored.filter((conflict) => !isOver(conflict, document));
     forgetDocuments();
   }
@@ -115,9 +119,9 @@ export function createConflicts(announce: Announce) {
     },
 
     /** Drops those whose other value has arrived after all, and lists none that has nowhere to go in the document of now. */
-    follow(document: StoredProject): void {
+    follow(document: StoredProject, isByPerson = false): void {
       const before = open;
-      update(stored, document);
+      update(stored, document, isByPerson);
       if (!projectEqual(open, before)) tell();
     },
 

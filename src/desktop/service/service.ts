@@ -92,7 +92,7 @@ export async function commitDocument(service: Service, change: DocumentChange): 
   } catch (error) {
     service.log(`media index: ${errorMessage(error)}`);
   }
-  service.conflicts.follow(project);
+  service.conflicts.follow(project, isByPerson);
   if (announce) service.events.announce('change', { diskRevision: revision });
   return revision;
 }

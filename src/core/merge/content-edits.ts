@@ -329,9 +329,10 @@ export function trimAlong(id: string, change: Trim, isAlong: (track: string) => 
     (films) => {
       const known = eachOf(films).map((film) => {
         const { start, end, track } = edgeOf(film, edge);
-        // What lies over the whole clip is no later for its being cut, but a sound that has paused goes on with its film.
+        // What lies over the whole clip is no later for its being cut, but a sound that has paused goes on with its film, if what came before is left.
         const whole = edgeOf(film, -1);
-        const sounds = soundsWith(piecesOf(film, id), film);
+        const isLeft = only.start < end - start;
+        const sounds = isLeft ? soundsWith(piecesOf(film, id), film) : new Set<Place>();
         const isLater = (place: Place) =>
           place.start > (place.track === track || sounds.has(place) ? end : whole.end) - SLACK &&
           place.part !== id &&

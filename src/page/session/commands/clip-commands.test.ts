@@ -262,6 +262,16 @@ test('a name is cut to its room; the same or none changes nothing', () => {
   expect(layer('a').name).toBe('그 뒤');
 });
 
+test('a lane gets its name though all records are made anew meanwhile and another track has a lane of its id', () => {
+  const effectTracks = [{ id: 'fx', name: 'Effects', effects: [] }];
+  const tracks = ['a', 'b'].map((id) => ({ id, name: id, effectTracks }));
+  openProject([clip('a', 0, 2), clip('b', 0, 2)], { tracks });
+  const held = track('b').effectTracks![0]!;
+  apply(session.state);
+  setLayerName(held, 'Other', '효과 트랙', 'b');
+  expect(['a', 'b'].map((id) => track(id).effectTracks![0]!.name)).toEqual(['Effects', 'Other']);
+});
+
 test('the marker under the playhead is passed over', () => {
   session.state.markers = [
     { id: 'm', time: 1 },

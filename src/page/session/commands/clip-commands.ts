@@ -224,17 +224,25 @@ const MAX_NAME = 150;
 export type NamedRecord = Layer | Track | EffectTrack;
 
 /** As the document has it now: an undo or an edit from outside, while a name is typed, makes all records anew. */
-function liveRecord(named: NamedRecord): NamedRecord | undefined {
+function liveRecord(named: NamedRecord, trackId: string | undefined): NamedRecord | undefined {
   const { layers, tracks = [] } = session.state;
-  const lanes = () => effectRows().map(({ lane }) => lane);
+  const lanes = () => tracks.find(({ id }) => id === trackId)?.effectTracks ?? [];
   // A clip and its track may have the same id.
   const records: readonly NamedRecord[] = 'src' in named ? layers : 'effects' in named ? lanes() : tracks;
   return records.find((record) => record === named) ?? records.find(({ id }) => id === named.id);
 }
 
-/** Gives a record a person's own name. `kind` names what it is, in the present language. */
-export function setLayerName(named: NamedRecord, text: string, kind: string = t('레이어')): void {
-  const record = liveRecord(named);
+/**
+ * Gives a record a person's own name. `kind` names what it is, in the present language. An effect lane comes with the id of its
+ * track: lanes of other tracks may have the same one.
+ */
+export function setLayerName(
+  named: NamedRecord,
+  text: string,
+  kind: string = t('레이어'),
+  trackId?: string,
+): void {
+  const record = liveRecord(named, trackId);
   const name = text.trim().slice(0, MAX_NAME);
   if (record && name && name !== record.name) {
     setCustomName(record, name);

@@ -150,9 +150,9 @@ function renameTrack({ track, button }: Target): void {
   if (label) renameLabel(label, track, t('트랙'));
 }
 
-function renameLane({ lane, button }: Target): void {
+function renameLane({ track, lane, button }: Target): void {
   const label = button.closest('.effect-lane-label')?.querySelector<HTMLElement>('.effect-lane-name');
-  if (label) renameLabel(label, lane, t('효과 트랙'));
+  if (label) renameLabel(label, lane, t('효과 트랙'), track?.id);
 }
 
 function selectLane(track: Track, lane: EffectTrack): void {

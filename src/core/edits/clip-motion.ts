@@ -1,6 +1,6 @@
 /**
- * Clips that look otherwise the longer they are shown, as titles that count or type themselves and those in a transition, go on
- * where they were cut: each part shows a part of their way.
+ * Clips that look otherwise the longer they are shown, as titles that count or type themselves, turning lamps, sprites, a focus
+ * that changes and those in a transition, go on where they were cut: each part shows a part of their way.
  */
 import { beginLater } from '../clips/content.ts';
 import { SAME_TIME, type Span } from '../clips/time-span.ts';
@@ -8,8 +8,9 @@ import type { Layer, Project } from '../records/project.ts';
 
 const WHOLE = { before: 0, after: 0 };
 
-function isTimed({ text }: Layer): boolean {
-  return Boolean(text && (text.count || (text.reveal && text.reveal !== 'all')));
+function isTimed({ text, lamp, sprite, focus }: Layer): boolean {
+  const isWritten = text && (text.count || (text.reveal && text.reveal !== 'all'));
+  return Boolean(isWritten || lamp?.spin || sprite || focus?.animation || focus?.blurTo !== undefined);
 }
 
 function isJoined({ layers }: Pick<Project, 'layers'>, { id, transitionIn }: Layer): boolean {

@@ -7,7 +7,7 @@ import { bindEffectTracks } from '../effects/effect-tracks.ts';
 import { TRANSITIONS } from '../effects/transition.ts';
 import { changedFrame, framesFrom } from '../frame/testing-film.ts';
 import type { PresetId } from '../records/effects.ts';
-import type { Project } from '../records/project.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { splitVideoClip, trimVideoClip } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { placeEffect } from './effect-placement.ts';
@@ -58,6 +58,18 @@ function takingOver(random: RandomSource, loops = false): Project {
     ],
     { tracks: [{ id: 'a' }, { id: 'b' }] as never },
   );
+}
+
+/** A clip of 3 s that looks otherwise the longer it is shown, without any effect. */
+function changingByItself(random: RandomSource): Layer {
+  const kind = random.pick([
+    { text: { content: '10', count: { from: 0, to: 10 } } },
+    { lamp: { kind: 'rays', spin: 90 } },
+    { sprite: { columns: 4, rows: 4, count: 15, fps: 8 }, dimensions: { width: 50, height: 50 } },
+    { focus: { blurFrom: 0, blurTo: 50 } },
+    { focus: { animation: { focusX: [0, 1].map((time) => ({ time, value: time })) } } },
+  ]);
+  return testClip('c', { trackId: 'c', timing: { start: 0, end: 3 }, ...(kind as object) });
 }
 
 /** Each makes an edit, or some, and tells what it has changed though it shouldn't have. */
@@ -149,9 +161,12 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     return change && `${id} held at ${at} for ${length}, ${change}`;
   },
   'cut as a group and taken out of it'(random) {
-    const whole = takingOver(random, true);
+    const { layers, tracks } = takingOver(random, true);
+    const whole = testProject([...layers, changingByItself(random)], {
+      tracks: [...tracks!, { id: 'c' } as never],
+    });
     const parts = structuredClone(whole);
-    createGroup(parts, ['a', 'b'], { id: 'group' });
+    createGroup(parts, ['a', 'b', 'c'], { id: 'group' });
     const at = 1 + random.integer(88);
     const second = splitGroup(parts, 'group', at / 30);
     const halves = [

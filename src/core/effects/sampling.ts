@@ -31,7 +31,7 @@ import { GRADE_DEFAULTS, GRADE_KEYS, mergeGrade } from './looks/color-grade.ts';
 import { lightFrame } from './looks/light.ts';
 import { animatedValue } from './motion/animation.ts';
 import { viewStateAt } from './motion/frame-zoom.ts';
-import { type MotionFrames, momentOf, motionFrame, motionFrames } from './motion/moment.ts';
+import { clipMotionFrames, type MotionFrames, momentOf, motionFrame, motionFrames } from './motion/moment.ts';
 import {
   chainAt,
   moveStateAt,
@@ -134,7 +134,8 @@ export function sampleLayer(
       ...momentOf(range.effect, frames, frame, fps),
       effect: range.effect,
     }));
-    style.spriteFrame = spriteFrameAt(clip.sprite, actions, localFrame, fps);
+    const { first } = clipMotionFrames(clip, durationInFrames, fps);
+    style.spriteFrame = spriteFrameAt(clip.sprite, actions, frame - first, fps);
   }
   const lights = list ? lightsAt(list, frame, durationInFrames, fps) : NONE;
   return { active: true, localFrame, display, style, warps, light: lights[0] ?? null, lights };

@@ -16,7 +16,7 @@ import { focusPass } from '../effects/looks/focus-pass.ts';
 import { lampStyle } from '../effects/looks/lamp.ts';
 import { resolveLut } from '../effects/looks/lut.ts';
 import { viewWindow } from '../effects/motion/frame-zoom.ts';
-import { motionFrames } from '../effects/motion/moment.ts';
+import { clipMotionFrames } from '../effects/motion/moment.ts';
 import { movementBlurPass } from '../effects/motion/motion-blur.ts';
 import { sampleLayerEffects } from '../effects/sampling.ts';
 import { shapeStyleAt, textStyleAt } from '../effects/style-ranges.ts';
@@ -178,7 +178,6 @@ function clipNode(moment: Moment): SceneLayer {
   const uv = pictureWindow(moment, viewOverride.get(clip.id) ?? style.view);
   const warps = sample.warps.map(({ scale, field }): SceneWarp => ({ scale, field }));
   const mesh = pinMeshAt(clip, effects, frame, durationInFrames, fps, content, uv) ?? undefined;
-  const elapsed = Math.max(0, sample.localFrame);
   return {
     id: clip.id,
     shape: shapeStyleAt(clip.shape, effects, frame, durationInFrames, fps),
@@ -193,7 +192,7 @@ function clipNode(moment: Moment): SceneLayer {
     matrix: multiply(multiply(toCentre, moved), translate(-width / 2, -height / 2)),
     content,
     mesh,
-    lamp: lampStyle(clip.lamp, elapsed / fps) ?? undefined,
+    lamp: clip.lamp && (lampStyle(clip.lamp, secondsInto(moment)) ?? undefined),
     pendingLight: { lights: sample.lights, shadow: clip.shadow },
     uv,
     homography: isNoCorners(clip.corners) ? undefined : cornerHomography(content, clip.corners),
@@ -260,12 +259,18 @@ function drawnRegion(
   return { x: left, y: top, width: right - left, height: bottom - top };
 }
 
-function textFields({ project, clip, frame, effects }: Moment): Partial<SceneLayer> {
+/** How much of its way the clip has gone. */
+function secondsInto({ project, clip, frame }: Moment): number {
+  const { first } = clipMotionFrames(clip, project.durationInFrames, project.fps);
+  return Math.max(0, frame - first) / project.fps;
+}
+
+function textFields(moment: Moment): Partial<SceneLayer> {
+  const { project, clip, frame, effects } = moment;
   if (!clip.text) return {};
   const { durationInFrames, fps } = project;
-  const counted = { start: 0, end: null, ...clip.timing, ...(clip.motion && { motion: clip.motion }) };
-  const { first, length } = motionFrames(counted, durationInFrames, fps);
-  const times = [Math.max(0, frame - first) / fps, length / fps, fps] as const;
+  const { length } = clipMotionFrames(clip, durationInFrames, fps);
+  const times = [secondsInto(moment), length / fps, fps] as const;
   return {
     text: textStyleAt(clip.text, effects, frame, durationInFrames, fps),
     textWords: revealWords(clip.text, ...times),

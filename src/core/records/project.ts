@@ -138,7 +138,7 @@ export interface Layer extends NameFields {
   light?: ClipLight;
   originalSrc?: string;
   text?: TextRecord;
-  /** Which part of its way the clip shows, when it was cut while it counted, typed itself or changed over. Without it, all. */
+  /** Which part of its way the clip shows, when it was cut on that way, as titles that count are. Without it, all. */
   motion?: Omit<MotionWindow, 'until'>;
   /** The clip that it was cut from, and the second of their content at which it began: see `clips/content.ts`. */
   partOf?: { clip: string; from: number };

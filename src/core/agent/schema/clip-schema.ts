@@ -274,7 +274,7 @@ export const clipSchema = (): Schema => ({
     text: textSchema(),
     motion: described(
       motionWindow,
-      'Of a clip that was cut while it counted, typed itself or was in a transition: the part of its way that it shows. Remove it (null) to have it begin anew.',
+      'Of a clip that was cut while it counted, typed itself, turned (a lamp), ran (a sprite), changed its focus or was in a transition: the part of its way that it shows. Remove it (null) to have it begin anew.',
     ),
     timing: timeRange,
     placement,

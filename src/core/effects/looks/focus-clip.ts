@@ -1,7 +1,8 @@
 /** Focus clips: clips without media that blur what lies below them, except for a sharp circle. */
 import { isRecord } from '../../base/checks.ts';
 import { clipSpan } from '../../clips/time-span.ts';
-import type { EffectSegment, FocusEffect, TimeRange } from '../../records/effects.ts';
+import type { EffectSegment, FocusEffect } from '../../records/effects.ts';
+import type { Layer } from '../../records/project.ts';
 import { normalizeEffect } from '../effects.ts';
 
 /**
@@ -24,7 +25,7 @@ export function defaultFocusFeather(radius: number, amount = 10): number {
 }
 
 /** A focus clip's own settings as an effect range, so that effect editors can work on them. */
-export interface FocusSegment extends Pick<EffectSegment, 'id' | 'clipId'> {
+export interface FocusSegment extends Pick<EffectSegment, 'id' | 'clipId' | 'motion'> {
   start: number;
   end: number;
   effect: FocusEffect;
@@ -33,7 +34,7 @@ export interface FocusSegment extends Pick<EffectSegment, 'id' | 'clipId'> {
 
 /** `seconds` is the length of the project, where a clip without an end stops. */
 export function focusSegment(
-  clip: { id: string; focus?: FocusEffect; timing?: TimeRange },
+  clip: Pick<Layer, 'id' | 'focus' | 'timing' | 'motion'>,
   seconds: number,
 ): FocusSegment | undefined {
   if (!clip.focus) return undefined;
@@ -42,6 +43,7 @@ export function focusSegment(
     clipId: clip.id,
     ...clipSpan(clip, seconds),
     effect: clip.focus,
+    ...(clip.motion && { motion: clip.motion }),
     focusClip: true,
   };
 }

@@ -5,6 +5,7 @@ import type { FocusPass, MoveState, ZoomState } from '../../records/effects.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { animatedValue } from '../motion/animation.ts';
 import { phase } from '../motion/extended-motion.ts';
+import { wholeRange } from '../motion/moment.ts';
 import { moveStateAt, zoomStateAt } from '../motion/motion.ts';
 import { effectsForLayer } from '../time-range.ts';
 import { focusSegment } from './focus-clip.ts';
@@ -14,7 +15,7 @@ type Stage = Pick<Project, 'width' | 'height' | 'fps' | 'durationInFrames' | 'tr
 /** The pass as the clip's settings give it, before the clip's own moves and zooms. */
 export function focusBasePass(clip: Layer, frame: number, project: Stage): FocusPass {
   const { fps, durationInFrames, width, height } = project;
-  const { start, end, effect } = focusSegment(clip, durationInFrames / fps)!;
+  const { start, end, effect } = wholeRange(focusSegment(clip, durationInFrames / fps)!);
   const duration = Math.max(0, (Math.round((end - start) * fps) - 1) / fps);
   const time = frame / fps - start;
   const progress = ease(phase(effect, time, duration), effect.curve);

@@ -3,6 +3,7 @@
 import { ease } from '../../base/easing.ts';
 import { nearestFrame, timeRange } from '../../clips/time-span.ts';
 import type { Effect, FrameRange, MotionWindow, TimeRange } from '../../records/effects.ts';
+import type { Layer } from '../../records/project.ts';
 import { rangeFrames } from '../time-range.ts';
 import { phase } from './extended-motion.ts';
 
@@ -28,6 +29,16 @@ export function motionFrames(range: MovingRange, durationInFrames: number, fps: 
   const seconds = until === undefined ? (end ?? durationInFrames / fps) : start + until;
   const length = Math.max(1, nearestFrame(seconds + after, fps) - first);
   return { ...frames, first, length, stop: until === undefined ? stop : nearestFrame(seconds, fps) };
+}
+
+/** The way of a clip that looks otherwise the longer it is shown. */
+export function clipMotionFrames(
+  { timing, motion }: Pick<Layer, 'timing' | 'motion'>,
+  durationInFrames: number,
+  fps: number,
+): MotionFrames {
+  const range = { start: 0, end: null, ...timing, ...(motion && { motion }) };
+  return motionFrames(range, durationInFrames, fps);
 }
 
 /** The range as it would be if it showed its whole motion. */

@@ -276,6 +276,7 @@ describe('effect ranges on a clip', () => {
 test.each([
   [{ duration: 7, fps: 24 }, 168],
   [{ duration: 7, durationInFrames: 100 }, 100],
+  [{ fps: 24, scenes: [{ id: 'a', name: 'A', start: 0.8, end: 7.8 }] }, 188],
 ])('%j lasts %i frames', (length, frames) => {
   expect(open({ ...length, layers: [{ src: 'A.png' }] }, ['A.png']).durationInFrames).toBe(frames);
 });

@@ -12,7 +12,7 @@ import { automaticName } from '../clips/names.ts';
 import { GROUP_SOURCE } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
-import { scenesEnd } from '../document/scene-model.ts';
+import { framesWithScenes, scenesEnd } from '../document/scene-model.ts';
 import { type EffectId, presetEffect } from '../effects/effect-defaults.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import { FOCUS_PLACEHOLDER } from '../effects/looks/focus-clip.ts';
@@ -141,7 +141,7 @@ export function expandAgentProject(
     layers,
     tracks: lanes.tracks(trackOrder),
     assets: expandLibrary(spec, media, { sources, names, texts }),
-    durationInFrames: spec.durationInFrames ?? Math.max(1, Math.round(seconds * canvas.fps)),
+    durationInFrames: spec.durationInFrames ?? framesWithScenes(spec, seconds, canvas.fps),
     transparent: true,
   };
   return expanded;

@@ -9,7 +9,7 @@ import { canvasConfig } from '../clips/canvas.ts';
 import { GROUP_SOURCE } from '../document/group-model.ts';
 import { normalizeProject } from '../document/project.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
-import { scenesEnd } from '../document/scene-model.ts';
+import { framesWithScenes, scenesEnd } from '../document/scene-model.ts';
 import { mediaKindOf, mediaTypeOf } from '../files/media-index.ts';
 import { isForeignSource, libraryNames, type StoredProject, sourcesOf } from '../files/package.ts';
 import { mediaType, registerRemote, SOUND } from '../media/media-store.ts';
@@ -55,7 +55,7 @@ export function onWholeProject<Result>(project: Project, run: () => Result): Res
   const ends = project.layers.map((clip) => clip.timing?.end ?? 0);
   const contentEnd = Math.max(scenesEnd(project), ...ends);
   const seconds = isFiniteNumber(duration) ? duration : contentEnd || USUAL_SECONDS;
-  const durationInFrames = Math.max(1, Math.round(seconds * canvas.fps));
+  const durationInFrames = framesWithScenes(project, seconds, canvas.fps);
   const filled = { ...canvas, durationInFrames, scenes: [] };
   const missing = Object.entries(filled).filter(([key]) => Reflect.get(project, key) == null);
   Object.assign(project, Object.fromEntries(missing));

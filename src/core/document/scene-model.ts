@@ -2,7 +2,7 @@
 import { isFiniteNumber, isId, isRecord } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { withProjectIndex } from '../clips/project-index.ts';
-import { clipSpan, SAME_TIME, type Span } from '../clips/time-span.ts';
+import { clipSpan, inFrames, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { idText } from '../records/diagnostics.ts';
 import type { Layer, Project, Rect, Scene } from '../records/project.ts';
 import { type Grouped, groupParent } from './group-model.ts';
@@ -75,6 +75,11 @@ export function isRectangle(value: unknown): value is Rect {
 export function scenesEnd({ scenes }: { scenes?: unknown }): number {
   const ends = Array.isArray(scenes) ? scenes.map((scene) => (isRecord(scene) ? scene.end : 0)) : [];
   return Math.max(0, ...ends.filter(isFiniteNumber));
+}
+
+/** How many frames a project has that lasts some seconds. Its last scene may end between two. */
+export function framesWithScenes(project: { scenes?: unknown }, seconds: number, fps: number): number {
+  return Math.max(1, Math.round(seconds * fps), Math.ceil(inFrames(scenesEnd(project), fps)));
 }
 
 function documentSeconds(document: SceneDocument): number {

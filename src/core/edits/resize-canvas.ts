@@ -4,8 +4,7 @@ import type { Rect, Size } from '../base/geometry.ts';
 import { type CanvasConfig, canvasConfig } from '../clips/canvas.ts';
 import { groupFrame } from '../clips/group-frame.ts';
 import { type Axis, withinReach } from '../clips/placement.ts';
-import { inFrames } from '../clips/time-span.ts';
-import { scenesEnd } from '../document/scene-model.ts';
+import { framesWithScenes } from '../document/scene-model.ts';
 import { withLayoutWidth } from '../graphics/text/text.ts';
 import type { Layer, Project } from '../records/project.ts';
 
@@ -18,9 +17,7 @@ export function reframeProject(
   const old = canvasConfig(project);
   const next = canvasConfig(config);
   const growth = growthOf(old, next);
-  const frames = Math.max(1, Math.round((project.durationInFrames / old.fps) * next.fps));
-  // Another frame rate may end the project earlier than the last scene.
-  const durationInFrames = Math.max(frames, Math.ceil(inFrames(scenesEnd(project), next.fps)));
+  const durationInFrames = framesWithScenes(project, project.durationInFrames / old.fps, next.fps);
   const reframed = {
     ...project,
     ...next,

@@ -8,7 +8,7 @@ import type { Layer, Project, VideoSettings } from '../records/project.ts';
 import { splitVideoClip, trimVideoClip } from './clip-cuts.ts';
 import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { followSplit } from './follow-split.ts';
-import { splitGroup } from './groups/group-edit.ts';
+import { createGroup, splitGroup } from './groups/group-edit.ts';
 import { reframeProject } from './resize-canvas.ts';
 import { insertHold } from './ripple.ts';
 
@@ -91,7 +91,10 @@ test('no cut changes a frame, at any frame rate', () => {
     const make = random.pick([film, film, title]);
     const clip = make(random, fps);
     const layers = clip.video && random.chance(0.3) ? [clip, contour(clip)] : [clip];
-    const whole = testProject(layers, { fps, durationInFrames: 130 });
+    const project = testProject(layers, { fps, durationInFrames: 130 });
+    // The shape stays beside the group.
+    if (layers.length > 1 && random.chance(0.5)) createGroup(project, ['film'], { mayHoldOne: true });
+    const whole = savable(project);
     let cut = clone(whole);
     for (let count = 1 + random.integer(3); count > 0; count--) {
       cutSomewhere(cut, random);

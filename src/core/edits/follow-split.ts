@@ -9,23 +9,27 @@ import { partName } from './part-names.ts';
 
 /**
  * After a split: clips that take over from the clip once its second part plays now name that part, a transition into the
- * clip goes on in it, and shapes that follow its outline follow the part that plays. Changes the project.
+ * clip goes on in it, and shapes that follow its outline follow the part that plays. The same goes for what names a member of
+ * a group that was cut: `parts` tells the second part of each. Changes the project.
  */
-export function followSplit(project: Project, left: Layer, right: Layer): void {
-  const { layers } = project;
+export function followSplit(
+  project: Project,
+  left: Layer,
+  right: Layer,
+  parts: ReadonlyMap<string, string> = new Map([[left.id, right.id]]),
+): void {
+  const cut = clipStart(right);
   if (left.transitionIn) {
     right.transitionIn = { ...left.transitionIn };
     endPastTransition(project, right);
   }
-  for (const clip of layers) {
-    const { transitionIn } = clip;
+  for (const clip of project.layers.filter(({ id }) => !parts.has(id))) {
+    const { transitionIn, followContour } = clip;
+    const from = transitionIn && parts.get(transitionIn.from);
     // Undo steps share the record.
-    if (transitionIn?.from === left.id && clipStart(clip) >= clipStart(right)) {
-      clip.transitionIn = { ...transitionIn, from: right.id };
-    }
-  }
-  for (const contour of layers.filter(({ followContour }) => followContour?.sourceId === left.id)) {
-    followOutline(project, contour, right);
+    if (from && clipStart(clip) >= cut) clip.transitionIn = { ...transitionIn, from };
+    const source = followContour && parts.get(followContour.sourceId);
+    if (source) followOutline(project, clip, source, cut);
   }
 }
 
@@ -35,16 +39,15 @@ export function endPastTransition(project: Project, part: Layer): void {
   if (!whole || !isCutBy(clipStart(part), whole)) delete part.transitionIn;
 }
 
-/** A shape that lasts through the cut is cut with its film. */
-function followOutline(project: Project, contour: Layer, right: Layer): void {
-  const followContour = { ...contour.followContour!, sourceId: right.id };
+/** Lets a shape follow the second part of its film from the cut on. One that lasts through the cut is cut too. */
+function followOutline(project: Project, contour: Layer, sourceId: string, cut: number): void {
+  const followContour = { ...contour.followContour!, sourceId };
   const span = clipSpan(contour, projectSeconds(project));
-  const cut = clipStart(right);
   if (span.start >= cut - SAME_TIME) {
     contour.followContour = followContour;
   } else if (isCutBy(cut, span)) {
     const whole = { ...contour, timing: timeRange(span.start, span.end) };
-    const [first, rest] = splitVideoClip(whole, cut, project.fps, partName(right.id, contour.id));
+    const [first, rest] = splitVideoClip(whole, cut, project.fps, partName(sourceId, contour.id));
     rest.followContour = followContour;
     dealEffects(project, contour, partsInPlace(project, first, rest));
     project.layers.splice(project.layers.indexOf(contour), 1, first, rest);

@@ -250,7 +250,7 @@ export function splitGroup(
       group.timing = timeRange(start, cut);
       for (const half of [group, second]) half.groupTrimmed = true;
       copy.layers.push(...copies);
-      followSplit(copy, group, second);
+      followSplit(copy, group, second, clipIds);
 
       dealEffects(copy, group, partsInPlace(copy, group, second));
       separateOverlappingEffects(tracks, projectSeconds(copy));

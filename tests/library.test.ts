@@ -170,6 +170,8 @@ test('the library in a window of its own', async () => {
   await popup.dragAndDrop('[aria-label$=": film.mp4"]', '[data-asset-folder="Films"]');
   // Its sound is the same file.
   await expect.poll(() => assets(popup).count()).toBe(1);
+  // The timeline shows its tools again in place of the room for a new track.
+  await expect.poll(() => page.getByText('새 트랙에 놓기').first().isVisible()).toBe(false);
 
   await entry(popup, 'photo.png').click({ button: 'right' });
   await popup.getByRole('menuitem', { name: '재생 위치(0.00초)에 배치' }).click();

@@ -30,7 +30,6 @@ export function installEntryDrags(): void {
   list.addEventListener('pointerdown', pressAsset);
   for (const root of [list, tree]) {
     root.addEventListener('dragstart', startDrag);
-    root.addEventListener('dragend', endDrag);
   }
   for (const root of [list, tree, control('assetBreadcrumb')]) {
     onDragOver(root, holdOver);
@@ -56,6 +55,8 @@ function startDrag(event: DragEvent): void {
   cancelItemDrag();
   event.stopPropagation();
   source.classList.add('dragging');
+  // Once its drop in a folder has taken it out of the list, no event bubbles from it to there.
+  source.addEventListener('dragend', endDrag, { once: true });
   const { assetId, assetFolder } = source.dataset;
   if (assetFolder) {
     markDrag(data, FOLDER_TYPE, assetFolder);

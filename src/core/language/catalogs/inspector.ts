@@ -44,7 +44,7 @@ export const inspector: Texts = {
   세로만: ['Vertical only', '縦だけ'],
   '변형 방식': ['Distortion mode', '変形の方式'],
   '물결 · 기존': ['Wave · classic', '波 · 従来'],
-  '양쪽 수축·팽창': ['Squash and stretch on both sides', '両側の収縮・膨張'],
+  '양쪽 수축·팽창': ['Squash & stretch both sides', '両側の収縮・膨張'],
   '랜덤하게 움직이기': ['Random motion', 'ランダムに動かす'],
   '이 구간만 따로 편집': ['Edit this part by itself', 'この部分だけを編集'],
   '이 구간의 시작과 끝 모습을 그대로 두고, 이 구간만 따로 편집합니다.': [

@@ -296,6 +296,16 @@ describe('dissolving', () => {
     expect(new Set(ids).size).toBe(2);
   });
 
+  test('leaves the second half of a cut group behind what covers it', () => {
+    const clips = ['film', 'other', 'title'].map((id) =>
+      testClip(id, { trackId: id, timing: { start: 0, end: 4 } }),
+    );
+    const project = testProject(clips, { tracks: clips.map(({ id }) => ({ id, name: id })) });
+    createGroup(project, ['film', 'other'], { id: 'g' });
+    dissolveGroup(project, splitGroup(project, 'g', 2));
+    expect(savable(project).layers.at(-1)!.id).toBe('title');
+  });
+
   test('keeps a track that the other half of a cut group lies on', () => {
     const project = withGroup(place(0, 0));
     const second = splitGroup(project, 'g', 2);

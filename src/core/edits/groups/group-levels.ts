@@ -260,6 +260,15 @@ export function switchOffMembers(
   for (const track of tracks ?? []) if (pictures.has(track.id)) track.visible = false;
 }
 
+/** Tracks of a group that lie in front of its own, as those of a cut one's second half do, would cover what covers the group. */
+function bringBehind(project: Project, owned: readonly Track[], groupTrack: string): void {
+  const tracks = project.tracks!;
+  const place = tracks.findIndex(({ id }) => id === groupTrack);
+  const isInFront = (track: Track, index: number) => index > place && owned.includes(track);
+  const inFront = tracks.filter(isInFront);
+  project.tracks = tracks.filter((track, index) => !isInFront(track, index)).toSpliced(place, 0, ...inFront);
+}
+
 /** Moves what a group holds up one level and removes the group. Returns the ids of its direct members. */
 export function dissolveGroup(project: Project, id: string): string[] {
   if (!project.layers.some((layer) => isGroup(layer) && layer.id === id)) return [];
@@ -271,8 +280,10 @@ export function dissolveGroup(project: Project, id: string): string[] {
     switchOffMembers(copy, dissolved, membersOf());
     const children = membersOf().map((clip) => clip.id);
     const parent = groupParent(copy, dissolved);
-    const owned = copy.tracks!.filter((track) => trackParentId(copy, track) === id).map((track) => track.id);
-    moveGroupMembers(copy, owned, parent?.id ?? null, { wholeTracks: true });
+    const owned = copy.tracks!.filter((track) => trackParentId(copy, track) === id);
+    bringBehind(copy, owned, clipTrackId(dissolved));
+    const ids = owned.map((track) => track.id);
+    moveGroupMembers(copy, ids, parent?.id ?? null, { wholeTracks: true });
 
     const group = copy.layers.find((layer) => isGroup(layer) && layer.id === id)!;
     copy.layers = copy.layers.filter((layer) => layer !== group);

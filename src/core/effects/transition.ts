@@ -72,12 +72,16 @@ function shownPart(project: Timeline, clip: Layer): Part {
   return { clip, start, end, before: before + start - whole.start, after: after + whole.end - end };
 }
 
-/** Whether a clip's way goes on in a later part. A still that was put between two parts takes none of it. */
+/**
+ * Whether a clip's way goes on in a later part. Whole clips have none, though one may begin where they end. A still that was put
+ * between two parts takes none of the way.
+ */
 function goesOn(earlier: Part, later: Part): boolean {
   const isSame = (a: number, b: number) => Math.abs(a - b) < SAME_TIME;
   const way = later.before - earlier.before;
   const isStill = earlier.clip.video?.freeze !== undefined;
   return (
+    earlier.after > SAME_TIME &&
     isSame(earlier.end, later.start) &&
     (isSame(way, earlier.end - earlier.start) || (isStill && isSame(way, 0)))
   );

@@ -6,6 +6,7 @@ import { isAudioSource } from '../../clips/playback.ts';
 import { trackById } from '../../clips/project-index.ts';
 import { groupAncestors, groupParent } from '../../document/group-model.ts';
 import { savable, testClip, testProject, WAV } from '../../document/testing.ts';
+import { wholeTransition } from '../../effects/transition.ts';
 import { cornerPoints } from '../../effects/warp/corner-pin.ts';
 import { audibleClips } from '../../mix/clip-sound.ts';
 import type { Layer, Placement, Project } from '../../records/project.ts';
@@ -304,6 +305,22 @@ describe('dissolving', () => {
     createGroup(project, ['film', 'other'], { id: 'g' });
     dissolveGroup(project, splitGroup(project, 'g', 2));
     expect(savable(project).layers.at(-1)!.id).toBe('title');
+  });
+
+  test('is still taken over from once both halves of a cut group are dissolved', () => {
+    const clips = ['film', 'other', 'next'].map((id, index) =>
+      testClip(id, {
+        ...{ trackId: id, timing: { start: index, end: index + 3 } },
+        ...(id === 'next' && { transitionIn: { from: 'film', type: 'dissolve' } }),
+      }),
+    );
+    const project = testProject(clips, { tracks: clips.map(({ id }) => ({ id, name: id })) });
+    createGroup(project, ['film', 'other'], { id: 'g' });
+    const whole = savable(project);
+    const second = splitGroup(project, 'g', 1.5);
+    for (const half of ['g', second]) dissolveGroup(project, half);
+    const next = layer(savable(project), 'next');
+    expect(wholeTransition(project, next)).toEqual(wholeTransition(whole, layer(whole, 'next')));
   });
 
   test('keeps a track that the other half of a cut group lies on', () => {

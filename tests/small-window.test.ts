@@ -19,7 +19,9 @@ test.each(['ko-KR', 'en-GB', 'ja-JP'])('in %s no bar of buttons is longer than i
   );
   const tooLong = () =>
     page
-      .locator('.topbar, .asset-tabs, .canvas-toolbar, .transport, .group-tabs, .timeline-head')
+      .locator(
+        '.topbar, .asset-tabs, .canvas-toolbar, .transport, .group-tabs, .timeline-head, .group-track-actions',
+      )
       .evaluateAll((bars) =>
         bars.filter((bar) => bar.scrollWidth > bar.clientWidth).map(({ className }) => className),
       );
@@ -42,4 +44,8 @@ test.each(['ko-KR', 'en-GB', 'ja-JP'])('in %s no bar of buttons is longer than i
     await page.locator('.group-frame > .zoom-ghost-label', { hasText: 'beach' }).waitFor();
     expect(await left('.group-frame > .zoom-ghost-label')).toBeGreaterThanOrEqual(await left('#stage'));
   }
+
+  await page.locator('.layer-range[data-layer-id="group"]').dblclick();
+  await page.locator('.group-track-actions').waitFor();
+  expect(await tooLong()).toEqual([]);
 });

@@ -202,8 +202,10 @@ async function workAtRandom(seed: number, count: number, done: Set<string>): Pro
 
 test('whatever a person does, it can be saved, undone to the beginning and redone to the end', async () => {
   const done = new Set<string>();
-  for (const seed of [1, 2]) await workAtRandom(seed, 300, done);
   const choices = ['select', 'pick', 'selectEffect', 'copy'];
-  expect(Object.keys(commands).filter((name) => !done.has(name) && !choices.includes(name))).toEqual([]);
+  const left = () => Object.keys(commands).filter((name) => !done.has(name) && !choices.includes(name));
+  // Some need what others have made, which seldom comes together.
+  for (let seed = 1; seed <= 2 || (left().length && seed <= 8); seed++) await workAtRandom(seed, 300, done);
+  expect(left()).toEqual([]);
   // Quick by itself, but the suite leaves it a small part of the machine.
 }, 240_000);

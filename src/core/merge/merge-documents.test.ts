@@ -27,6 +27,7 @@ import type { PresetId } from '../records/effects.ts';
 import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { withChoice } from './choices.ts';
 import { mergeDocuments, mergeFilms } from './merge-documents.ts';
+import { lanesOf } from './sides.ts';
 
 type Edit = (project: Project) => void;
 
@@ -512,6 +513,25 @@ test('a clip that was moved onto another one stays there when that is deleted wi
   const { project, conflicts } = mergeDocuments(base, closed, edited(base, move('next', -1)));
   expect(conflicts).toEqual([]);
   expect(clipOf(project, 'next').timing).toEqual({ start: 3, end: 6 });
+});
+
+test('an effect that one side deletes is gone though the other one has taken it along with a trimmed beginning', () => {
+  const lay =
+    (start: number, end: number): Edit =>
+    (project) =>
+      void Object.assign(clipEffects(project, 'film')[0]!.segment, { start, end });
+  const trimmed: Edit = (project) => {
+    const clip = clipOf(project, 'film');
+    Object.assign(clip, trimVideoClip(clip, 'start', 3, project.fps));
+  };
+  const deleted: Edit = (project) => {
+    for (const lane of lanesOf(project))
+      lane.effects = lane.effects.filter(({ clipId }) => clipId !== 'film');
+  };
+  const base = edited(film(), lay(1, 2));
+  const written = edited(base, trimmed, lay(3.5, 4));
+  const { project, conflicts } = mergeDocuments(base, written, edited(base, deleted));
+  expect([clipEffects(project, 'film'), conflicts]).toEqual([[], []]);
 });
 
 test('a transition moves no clip that the other side has moved while it deleted the earlier one', () => {

@@ -42,6 +42,28 @@ export function showHidden([base, ...others]: readonly (Layer | undefined)[], hi
   }
 }
 
+/**
+ * Who trims a clip by writing its document has its effects go along with its beginning: none is cut away with what they lay over. `before` are
+ * those of each copy, and `like` is the clip whose times all have got.
+ */
+export function takeAlong(
+  copies: readonly (Layer | undefined)[],
+  before: readonly (readonly EffectSegment[])[],
+  like: Layer | undefined,
+): void {
+  if (!like?.effects?.length || !copies.includes(like)) return;
+  const along = byId(like.effects);
+  for (const [index, clip] of copies.entries()) {
+    if (!clip || clip === like) continue;
+    const left = byId(clip.effects ?? []);
+    const gone = before[index]!.filter(({ id }) => along.has(id) && !left.has(id)).map((range) => ({
+      ...range,
+    }));
+    for (const range of gone) takeTime(range, along.get(range.id)!);
+    if (gone.length) clip.effects = [...(clip.effects ?? []), ...gone];
+  }
+}
+
 /** Where both have moved an effect alike, they have rounded its time in their own ways. */
 export function alignRanges([, local, remote]: Sides): void {
   const theirs = byId(remote.layers);

@@ -16,6 +16,7 @@ import {
   showHidden,
   speedsOf,
   stayingRanges,
+  takeAlong,
   takeTimes,
 } from './settled-ranges.ts';
 import type { SharedCuts } from './shared-cuts.ts';
@@ -74,6 +75,7 @@ export function shareTimes(
       .map(({ id }) => clips.map((known) => known.get(id)));
     const speeds = unsettled.map((copies) => earlier.get(copies[0]?.id ?? '') ?? speedsOf(copies));
     const hidden = unsettled.map(([clip]) => hiddenOf(clip!));
+    const effects = unsettled.map((copies) => copies.map((clip) => clip?.effects ?? []));
     const staying = new Map(
       level.flatMap((clip): [string, ReadonlySet<string>][] => {
         const like = clip.effects?.length && !isGroup(clip) && given.get(clip.id);
@@ -83,6 +85,7 @@ export function shareTimes(
     if (given.size) for (const side of [remote, local, base]) giveTimes(side, given, staying);
     for (const { like, copies } of taken) for (const clip of copies) takeTimes(clip, like);
     for (const [index, copies] of unsettled.entries()) {
+      takeAlong(copies, effects[index]!, given.get(copies[0]!.id));
       showHidden(copies, hidden[index]!);
       settleRanges(copies, speeds[index]!, 1 / base.fps);
     }

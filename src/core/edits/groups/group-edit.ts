@@ -231,7 +231,10 @@ export function splitGroup(
       const trackIds = partNames(partId, idsOf(inner));
       const laneIds = partNames(partId, idsOf(inner.flatMap(({ effectTracks = [] }) => effectTracks)));
       for (const track of inner) {
-        tracks.push(copiedTrack(track, trackIds.get(track.id)!, clipIds, laneIds));
+        const part = copiedTrack(track, trackIds.get(track.id)!, clipIds, laneIds);
+        // A part that was dissolved has left its track, where merges cut the group again.
+        const left = tracks.findIndex((other) => other.id === part.id);
+        tracks.splice(left < 0 ? tracks.length : left, 1, part);
       }
       const copies = clips.map((clip) => {
         const twin: Layer = { ...clone(clip), id: clipIds.get(clip.id)! };

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { clone } from '../../base/clone.ts';
 import { applyMatrix, type Matrix, multiply, translate } from '../../base/matrix.ts';
 import { clipTrackId } from '../../clips/clips.ts';
 import { axisScales, layerBounds, turn } from '../../clips/placement.ts';
@@ -321,6 +322,16 @@ describe('dissolving', () => {
     for (const half of ['g', second]) dissolveGroup(project, half);
     const next = layer(savable(project), 'next');
     expect(wholeTransition(project, next)).toEqual(wholeTransition(whole, layer(whole, 'next')));
+  });
+
+  test('leaves tracks that its group gets again when it is cut again', () => {
+    const project = withGroup(place(0, 0));
+    const again = clone(project);
+    splitGroup(project, 'g', 2, { partId: 'part' });
+    dissolveGroup(project, 'part');
+    again.tracks = project.tracks!;
+    splitGroup(again, 'g', 2, { partId: 'part' });
+    expect(() => savable(again)).not.toThrow();
   });
 
   test('keeps a track that the other half of a cut group lies on', () => {

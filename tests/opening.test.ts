@@ -358,6 +358,15 @@ test('a film that neither loads nor fails keeps nobody from their project', asyn
   }
 });
 
+/** Has a page count the pictures that it draws for files. */
+const countDrawings = `
+  window.drawn = 0;
+  const { toDataURL } = HTMLCanvasElement.prototype;
+  HTMLCanvasElement.prototype.toDataURL = function (...args) {
+    window.drawn += 1;
+    return toDataURL.apply(this, args);
+  };`;
+
 test('a caption is drawn once, whatever is opened or reloaded', async () => {
   const caption = (content: string) => ({ id: content, text: { content } });
   const filled = { type: 'star', paint: { fills: [{ id: 'fill', type: 'image', src: 'media/b.png' }] } };
@@ -365,19 +374,12 @@ test('a caption is drawn once, whatever is opened or reloaded', async () => {
   const files = { [PROJECT_FILE]: { layers }, 'media/b.png': picture('b') };
   const cache = join(bench.folder, 'captions-cache');
   const service = await bench.open(files, 'captions', { ...origins(), cache });
-  const before = `
-    window.drawn = 0;
-    const { toDataURL } = HTMLCanvasElement.prototype;
-    HTMLCanvasElement.prototype.toDataURL = function (...args) {
-      window.drawn += 1;
-      return toDataURL.apply(this, args);
-    };`;
   /** Without the star, which is drawn for its bar once the project is on screen. */
   const drawn = async (shown: Page) => {
     await shown.locator('.clip-filmstrip img[src^="data:"]').first().waitFor();
     return shown.evaluate('drawn - 1');
   };
-  const page = await openServed(editor, service, { before });
+  const page = await openServed(editor, service, { before: countDrawings });
   expect(await drawn(page)).toBe(2);
   await rewrite(page, service, () => ({ layers: [caption('three'), ...layers] }));
   expect(await drawn(page)).toBe(3);
@@ -385,7 +387,7 @@ test('a caption is drawn once, whatever is opened or reloaded', async () => {
   const pictures = join(cache, 'text-rasters');
   const kept = () => readdirSync(pictures, { recursive: true }).filter((name) => `${name}`.endsWith('.png'));
   await eventually(() => expect(existsSync(pictures) && kept()).toHaveLength(3));
-  expect(await drawn(await openServed(editor, service, { before }))).toBe(0);
+  expect(await drawn(await openServed(editor, service, { before: countDrawings }))).toBe(0);
 });
 
 test('a film with hundreds of captions opens without a picture of each', async () => {
@@ -394,13 +396,6 @@ test('a film with hundreds of captions opens without a picture of each', async (
     text: { content: `Caption ${index}` },
   }));
   const service = await bench.open({ [PROJECT_FILE]: { layers } }, 'many-captions', origins());
-  const before = `
-    window.pictures = 0;
-    const { toDataURL } = HTMLCanvasElement.prototype;
-    HTMLCanvasElement.prototype.toDataURL = function (...args) {
-      window.pictures += 1;
-      return toDataURL.apply(this, args);
-    };`;
-  const page = await openServed(editor, service, { before });
-  expect(await page.evaluate('pictures')).toBeLessThan(100);
+  const page = await openServed(editor, service, { before: countDrawings });
+  expect(await page.evaluate('drawn')).toBeLessThan(100);
 });

@@ -3,7 +3,7 @@ import { SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
 import { clipsByGroup, isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 
-/** How far a group reaches: less far than its clips, just as far, or further. */
+/** Of one edge: less far, just as far, or further. */
 type Reach = -1 | 0 | 1;
 export type Reaches = readonly [start: Reach, end: Reach];
 

@@ -1,6 +1,7 @@
 /** Applying a whole document that an agent wrote. */
 import { readFile } from 'node:fs/promises';
 import { AgentFailure } from '#core/agent/failure.ts';
+import { decodeText } from '../system/decode-text.ts';
 import { ASK_ABOUT_REFUSED } from './failures.ts';
 import { openProject } from './open-projects.ts';
 import { optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
@@ -38,9 +39,9 @@ export const applyCommand: Command = async (args) => {
   if (project.projectId !== projectId) {
     throw new AgentFailure('Project ID does not match the selected work folder', 'PROJECT_MISMATCH');
   }
-  // A comparison is bound to the very bytes that it showed.
+  // A comparison is bound to the very text that it showed.
   const target = { baseRevision, projectId, comparison };
-  const applied = await applyDocument(project, await readFile(file), target).catch((error) => {
+  const applied = await applyDocument(project, decodeText(await readFile(file)), target).catch((error) => {
     if ((error as AgentFailure).code !== 'REVISION_CHANGED') throw error;
     throw new AgentFailure(error.message, error.code, { ...error.details, next: START_AGAIN });
   });

@@ -25,6 +25,7 @@ import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { BLANK_PNG } from '#core/edits/reframe.ts';
 import { mapSources, sourcesOf } from '#core/files/package.ts';
 import type { Project } from '#core/records/project.ts';
+import { decodeText } from '../system/decode-text.ts';
 import { isSuccess } from '../system/http-client.ts';
 import { fillClipSizes } from './clip-sizes.ts';
 import { ASK_ABOUT_REFUSED, COMPARE_AGAIN } from './failures.ts';
@@ -88,7 +89,7 @@ export const patchCommand: Command = async ([source, ...rest], around) => {
 async function readOperations(source: string | undefined, { readInput }: Surroundings): Promise<unknown> {
   if (source === undefined) throw new Error(NO_OPERATIONS);
   const isInline = /^\s*[[{]/.test(source);
-  const text = source === '-' ? await readInput() : isInline ? source : await readFile(source, 'utf8');
+  const text = source === '-' ? await readInput() : isInline ? source : decodeText(await readFile(source));
   try {
     return JSON.parse(text);
   } catch (error) {

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { briefState } from '#core/agent/brief-state.ts';
 import type { AgentOp } from '#core/agent/types.ts';
+import { decodeText } from '../system/decode-text.ts';
 import { parseCommand } from './command-arguments.ts';
 import { openProject } from './open-projects.ts';
 import { PROJECT_OPTIONS } from './options.ts';
@@ -20,7 +21,7 @@ export async function relayCommand(op: AgentOp, typed: string[], around: Surroun
     if (!isExact || !args.projectId || !args.revision || proposalFile === undefined) {
       throw new Error('compare proposal.json requires --folder --project-id --revision');
     }
-    args.proposalText = await readFile(proposalFile, 'utf8');
+    args.proposalText = decodeText(await readFile(proposalFile));
     delete args.proposalFile;
   }
   const isPinned = args.projectId !== undefined && args.revision !== undefined;

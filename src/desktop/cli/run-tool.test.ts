@@ -476,7 +476,7 @@ test('what many agents add at once is all there, though none has named it', asyn
 test('a whole document is applied to the revision it was made from', async () => {
   const { project, revision } = await service.read();
   const file = join(bench.folder, 'proposal.json');
-  writeFileSync(file, JSON.stringify({ ...project, name: 'Mine' }));
+  writeFileSync(file, `\uFEFF${JSON.stringify({ ...project, name: 'Mine' })}`);
   const target = ['--project-id', service.projectId, '--revision', revision, '--no-compare', ...here];
   const { result } = await run(['apply', file, ...target]);
   expect(result).toMatchObject({ diskRevision: (await service.read()).revision, pendingChanges: true });

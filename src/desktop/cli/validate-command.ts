@@ -8,6 +8,7 @@ import { isVimbrelFile, PROJECT_FILE } from '#core/files/package.ts';
 import { unpackPackage } from '../service/packages/unpacking.ts';
 import { isDocument, projectFileIn, resolveTarget } from '../service/targets.ts';
 import { type ValidationOptions, validateProjectFile } from '../service/validate-project.ts';
+import { decodeText } from '../system/decode-text.ts';
 import type { Command } from './surroundings.ts';
 
 export const validateCommand: Command = async ([typed]) => {
@@ -27,7 +28,7 @@ export const validateCommand: Command = async ([typed]) => {
 };
 
 async function check(file: string, options?: ValidationOptions) {
-  const document = JSON.parse(await readFile(file, 'utf8'));
+  const document = JSON.parse(decodeText(await readFile(file)));
   const result = await validateProjectFile(document, dirname(file), options);
   return result.ok ? { ...result, warnings: unknownDocumentFields(document) } : result;
 }

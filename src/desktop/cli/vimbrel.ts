@@ -4,6 +4,7 @@ import { constants } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { setLocale } from '#core/language/i18n.ts';
+import { decodeText } from '../system/decode-text.ts';
 import { logCall } from './call-log.ts';
 import { runTool } from './run-tool.ts';
 
@@ -35,7 +36,7 @@ const outcome = await runTool(typed, {
   async readInput() {
     const parts: Buffer[] = [];
     for await (const part of process.stdin) parts.push(part as Buffer);
-    return Buffer.concat(parts).toString();
+    return decodeText(Buffer.concat(parts));
   },
   launch(target) {
     const application = join(dirname(fileURLToPath(import.meta.url)), 'main.js');

@@ -2,6 +2,7 @@
 import { projectEqual, valueAt } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { disputedPath, effectOwner } from '#core/merge/effect-paths.ts';
+import { decodeText } from '../system/decode-text.ts';
 import { sha } from '../system/digest.ts';
 
 const KEPT = 48;
@@ -31,7 +32,7 @@ export function createRevisions() {
     agentsValues(): (path: readonly string[]) => boolean {
       const documents = new Map<string, StoredProject>();
       const documentOf = (revision: string): StoredProject => {
-        if (!documents.has(revision)) documents.set(revision, JSON.parse(`${kept.get(revision)}`));
+        if (!documents.has(revision)) documents.set(revision, JSON.parse(decodeText(kept.get(revision)!)));
         return documents.get(revision)!;
       };
       const [newest, ...earlier] = [...kept.keys()].reverse();

@@ -2,6 +2,7 @@
 import type { ListedFile } from '#core/desktop/project-service.ts';
 import type { SavedHistory, StoredProject } from '#core/files/package.ts';
 import type { LocalMedia } from '../media/local-media.ts';
+import { decodeText } from '../system/decode-text.ts';
 import { errorMessage } from '../system/request-error.ts';
 import type { AgentLog } from './agent/agent-log.ts';
 import type { AgentSide } from './agent/agent-side.ts';
@@ -76,8 +77,7 @@ export interface DocumentChange {
   announce: boolean;
 }
 
-/** Skips a byte order mark, as decoders do. */
-export const parseDocument = (bytes: Buffer) => JSON.parse(new TextDecoder().decode(bytes)) as StoredProject;
+export const parseDocument = (bytes: Buffer) => JSON.parse(decodeText(bytes)) as StoredProject;
 
 /** The form in which merged documents are written. */
 export const readableJson = (project: unknown) => Buffer.from(`${JSON.stringify(project, null, 1)}\n`);

@@ -1,13 +1,8 @@
 /** Knows the content of a work copy's media before it is served, without reading again what has not changed. */
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import {
-  HISTORY_FILE,
-  localSources,
-  mediaNames,
-  PROJECT_FILE,
-  type StoredProject,
-} from '#core/files/package.ts';
+import { HISTORY_FILE, localSources, mediaNames, PROJECT_FILE } from '#core/files/package.ts';
+import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { sha } from '../system/digest.ts';
 import { type Fingerprint, fingerprintFile, mapMedia, rememberFingerprint } from '../system/media-tasks.ts';
 import { readIfThere, readJson, writeAtomic } from '../system/stored-file.ts';
@@ -42,7 +37,7 @@ export interface VerifyProgress {
 /** Fails when a file of the work copy is missing or damaged. */
 export async function verifyMedia(root: string, { trustCache, onProgress }: VerifyOptions): Promise<void> {
   if (trustCache) await recall(root);
-  const project = JSON.parse(await readFile(join(root, PROJECT_FILE), 'utf8')) as StoredProject;
+  const project = parseSavedDocument(await readFile(join(root, PROJECT_FILE), 'utf8'), PROJECT_FILE);
   const undo = await readIfThere(join(root, HISTORY_FILE));
   const history = parseHistory(undo);
   if (undo && !history) throw new Error('Damaged undo history');

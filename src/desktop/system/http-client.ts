@@ -7,6 +7,7 @@ import { dirname } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { afterAwakeTime } from '#core/base/awake-time.ts';
+import { decodeText } from './decode-text.ts';
 import { errorCode } from './request-error.ts';
 import { checkOwnFolder } from './secrets.ts';
 
@@ -63,7 +64,7 @@ function endWhenSilent(sent: ClientRequest, milliseconds: number): void {
 export async function readText(answer: IncomingMessage): Promise<string> {
   const parts: Buffer[] = [];
   for await (const part of answer) parts.push(part as Buffer);
-  return Buffer.concat(parts).toString();
+  return decodeText(Buffer.concat(parts));
 }
 
 export const isSuccess = ({ statusCode = 0 }: IncomingMessage) => statusCode >= 200 && statusCode < 300;

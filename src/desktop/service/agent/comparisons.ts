@@ -10,6 +10,7 @@ import type { StoredProject } from '#core/files/package.ts';
 import { refusalText } from '#core/records/diagnostics.ts';
 import { sha } from '../../system/digest.ts';
 import { RequestError } from '../../system/request-error.ts';
+import { parseDocument } from '../service.ts';
 import { rendersFolder, writeReceipt } from './agent-output.ts';
 import type { AgentHost, AgentSide } from './agent-side.ts';
 
@@ -42,7 +43,7 @@ export function createComparisons(host: AgentHost, requestEditor: AgentSide['req
   const { root, projectId } = host;
   const kept = new Map<string, { comparison: Comparison; expires: number }>();
 
-  const baseline = async () => JSON.parse((await host.readProject()).toString()) as StoredProject;
+  const baseline = async () => parseDocument(await host.readProject());
 
   /** Checks a proposal, and finds the media that the editor needs to show it. */
   async function prepare(args: AgentCommand['args']): Promise<PreparedComparison> {
@@ -61,7 +62,7 @@ export function createComparisons(host: AgentHost, requestEditor: AgentSide['req
       const refusal = new RequestError(422, refusalText(result.errors), 'VALIDATION_FAILED');
       throw Object.assign(refusal, { diagnostic: result.errors[0] });
     }
-    const before = JSON.parse(bytes.toString()) as StoredProject;
+    const before = parseDocument(bytes);
     const after: StoredProject = proposal;
     const fonts = new Map(before.fonts?.map((font) => [font.id, font.src]));
     if (after.fonts?.some(({ id, src }) => fonts.has(id) && fonts.get(id) !== src)) {
@@ -128,7 +129,7 @@ export function createComparisons(host: AgentHost, requestEditor: AgentSide['req
     if (compared.baseRevision !== baseRevision || !(await isSame()) || sha(data) !== proposalHash) {
       refuse('Baseline or proposal differs from the comparison; compare again');
     }
-    const proposal = JSON.parse(data.toString()) as StoredProject;
+    const proposal = parseDocument(data);
     const hasSameMedia = async () =>
       mediaHash(await host.sources([await baseline(), proposal])) === mediaRevision;
     if (!(await hasSameMedia())) refuse('Media differs from the comparison; compare again');

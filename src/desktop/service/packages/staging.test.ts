@@ -421,6 +421,21 @@ describe('a single-file project', () => {
     expect(entries()).toContain('ai/timeline-embeddings.vbvec');
     expect((await service.call('GET', 'revision').catch((error) => error)) instanceof Error).toBe(true);
   });
+
+  test('what another program writes into a work copy counts with a byte order mark, too', async () => {
+    const writeAs = async (note: string) => {
+      const service = await workshop.serve(archive);
+      const { project, revision } = await service.read();
+      writeFileSync(service.projectPath, `\uFEFF${JSON.stringify({ ...project, note })}`);
+      expect((await service.read()).project.note).toBe(note);
+      return { service, project, revision };
+    };
+    await (await writeAs('theirs')).service.close();
+    const { service, project, revision } = await writeAs('other');
+    expect(project.note).toBe('theirs');
+    expect((await service.apply({ ...project, note: 'mine' }, revision)).json.conflicts).toHaveLength(1);
+    await service.close();
+  });
 });
 
 test('a film is in the library once, with the copy that it is played from, under an id of its own', async () => {

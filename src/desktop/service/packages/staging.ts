@@ -172,7 +172,7 @@ async function clearFolder(
 /** Names the project after its file, which people rename outside the application. */
 async function nameAfter(archive: string, projectPath: string): Promise<void> {
   const name = basename(archive).replace(/\.vbrv$/i, '');
-  const project = JSON.parse(await readFile(projectPath, 'utf8')) as StoredProject;
+  const project = parseSavedDocument(await readFile(projectPath, 'utf8'), PROJECT_FILE);
   if (project.name !== name) await writeAtomic(projectPath, JSON.stringify({ ...project, name }));
 }
 

@@ -1,0 +1,2 @@
+/** Reads UTF-8. Some editors put a byte order mark before a text; JSON may have none, so that isn't part of the answer. */
+export const decodeText = (bytes: Uint8Array): string => new TextDecoder().decode(bytes);

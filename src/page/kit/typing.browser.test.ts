@@ -17,7 +17,8 @@ beforeAll(() => {
 
 beforeEach(() => {
   document.body.innerHTML = `<input id="start" type="number" value="1"><input id="end" type="number" value="5">
-    <input id="name" value="road"><select id="side"><option>left<option>right</select>`;
+    <input id="name" value="road"><select id="side"><option>left<option>right</select>
+    <div id="words" contenteditable="true">sea</div><button id="play" data-beside-typing>Play</button>`;
   left = [];
 });
 
@@ -43,15 +44,22 @@ test('a field whose value was given leaves undo, Space and letters to the editor
   expect([left, field('name').value]).toEqual([[], 'to the sea']);
 });
 
-test('who goes on typing when their field goes means none of the editor’s keys, until they turn elsewhere', async () => {
-  await type('name', 'to');
-  field('name').remove();
-  await userEvent.keyboard(' im');
-  expect(left).toEqual([]);
-  await userEvent.click(document.body);
-  await userEvent.keyboard('m');
-  expect(left).toEqual(['m']);
-});
+test.each([
+  ['their field goes', 'name', () => field('name').remove()],
+  ['the words on the stage go', 'words', () => field('words').remove()],
+  ['they press Play', 'name', () => userEvent.click(field('play'))],
+])(
+  'who goes on typing when %s means none of the editor’s keys, until they turn elsewhere',
+  async (_, id, lose) => {
+    await type(id, 'to');
+    await lose();
+    await userEvent.keyboard('im');
+    expect(left).toEqual([]);
+    await userEvent.click(document.body);
+    await userEvent.keyboard('m');
+    expect(left).toEqual(['m']);
+  },
+);
 
 test('a field that a button filled in keeps the keys of who enters it afterwards', async () => {
   field('end').value = '9';

@@ -32,14 +32,17 @@ const touched = new WeakSet<EventTarget>();
 
 /**
  * Where the person typed last, and when, until they turn elsewhere. The field may go with the record that it names, as when an agent
- * deletes a clip that is being renamed: who goes on typing means none of the editor's keys.
+ * deletes a clip that is being renamed, and words on the stage when their clip is moved: who goes on typing means none of the
+ * editor's keys.
  */
-let typed: { field: Field; at: number } | null = null;
+let typed: { field: Element; at: number } | null = null;
 /** Between two keys of who goes on typing, in milliseconds. */
 const TYPING_PAUSE = 1000;
+/** Buttons that people press while they type, such as that which plays. They take the focus, and nobody has turned elsewhere. */
+const BESIDE_TYPING = '[data-beside-typing]';
 
 const hasLostField = () =>
-  typed !== null && !typed.field.isConnected && performance.now() - typed.at < TYPING_PAUSE;
+  typed !== null && !hasFocus(typed.field) && performance.now() - typed.at < TYPING_PAUSE;
 
 /** Keeps watch over what is being typed. The page's entry calls it once. */
 export function watchTyping(): void {
@@ -55,13 +58,22 @@ export function watchTyping(): void {
 
   for (const type of ['pointerdown', 'input'] as const) watch(type, goOn);
   for (const type of ['beforeinput', 'input'] as const) watch(type, (field) => void touched.add(field));
-  watch('input', (field) => {
-    typed = { field, at: performance.now() };
-  });
+  const noteTyped = ({ target }: Event) => {
+    if (isElement(target)) typed = { field: target, at: performance.now() };
+  };
+  listen(document, 'beforeinput', noteTyped, true);
   const turnElsewhere = () => {
     typed = null;
   };
-  listen(document, 'pointerdown', turnElsewhere, true);
+  listen(
+    document,
+    'pointerdown',
+    ({ target }) => {
+      if (typed && isElement(target) && target.closest(BESIDE_TYPING)) typed.at = performance.now();
+      else turnElsewhere();
+    },
+    true,
+  );
   listen(
     document,
     'keydown',
@@ -136,7 +148,7 @@ export function isBeingTyped(field: Element): boolean {
 /** Whether keys are for a field. */
 export function isTyping(target: EventTarget | null): boolean {
   if (!isElement(target)) return false;
-  if (target === target.ownerDocument.body && hasLostField()) return true;
+  if ((target === target.ownerDocument.body || target.closest(BESIDE_TYPING)) && hasLostField()) return true;
   const field = target.closest<HTMLInputElement>(
     'input, textarea, select, [contenteditable="true"], [contenteditable="plaintext-only"]',
   );

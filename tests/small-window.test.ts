@@ -9,10 +9,14 @@ const layers = [
   { id: 'star', shape: { type: 'star' }, groupId: 'group', timing: { start: 0, end: 2 } },
 ];
 
-test.each(['ko-KR', 'en-GB', 'ja-JP'])('in %s no bar of buttons is longer than its panel', async (locale) => {
+test.each([
+  ['ko-KR', { width: 1280, height: 720 }],
+  ['en-GB', { width: 720, height: 1280 }],
+  ['ja-JP', { width: 1280, height: 720 }],
+])('in %s no bar of buttons is longer than its panel', async (locale, canvas) => {
   const page = await editor.open(
     {
-      address: `#json=${encodeURIComponent(JSON.stringify({ name: 'Beach', duration: 30, layers }))}`,
+      address: `#json=${encodeURIComponent(JSON.stringify({ name: 'Beach', ...canvas, duration: 30, layers }))}`,
       started: (opened) => says(opened, 'Beach'),
     },
     await editor.newContext({ locale }),
@@ -25,7 +29,12 @@ test.each(['ko-KR', 'en-GB', 'ja-JP'])('in %s no bar of buttons is longer than i
       .evaluateAll((bars) =>
         bars.filter((bar) => bar.scrollWidth > bar.clientWidth).map(({ className }) => className),
       );
-  const left = (part: string) => page.locator(part).evaluate((box) => box.getBoundingClientRect().left);
+  const box = async (part: string) => (await page.locator(part).boundingBox())!;
+  const isCovered = async () => {
+    const [label, bar] = [await box('.group-frame > .zoom-ghost-label'), await box('#stageToolbar')];
+    const isBeside = bar.x >= label.x + label.width || label.x >= bar.x + bar.width;
+    return !isBeside && bar.y < label.y + label.height && label.y < bar.y + bar.height;
+  };
 
   // The longest time stands there.
   await page.fill('#frameNumber', '899');
@@ -42,7 +51,8 @@ test.each(['ko-KR', 'en-GB', 'ja-JP'])('in %s no bar of buttons is longer than i
     await page.locator('#align').waitFor();
     expect(await tooLong()).toEqual([]);
     await page.locator('.group-frame > .zoom-ghost-label', { hasText: 'beach' }).waitFor();
-    expect(await left('.group-frame > .zoom-ghost-label')).toBeGreaterThanOrEqual(await left('#stage'));
+    expect((await box('.group-frame > .zoom-ghost-label')).x).toBeGreaterThanOrEqual((await box('#stage')).x);
+    await expect.poll(isCovered).toBe(false);
   }
 
   await page.locator('.layer-range[data-layer-id="group"]').dblclick();

@@ -69,7 +69,7 @@ const placing = createFrameBatch<string>((clipId) => {
     const { x, y, width, height } = handle.getBoundingClientRect();
     return new DOMRect(x + width / 2 - HANDLE, y + height / 2 - HANDLE, 2 * HANDLE, 2 * HANDLE);
   });
-  const labels = Array.from(control('canvas').querySelectorAll('.canvas-label'), (label) =>
+  const labels = Array.from(control('canvas').querySelectorAll('.canvas-label, .zoom-ghost-label'), (label) =>
     label.getBoundingClientRect(),
   );
   // A covered handle can't be reached, while a clip shows on all sides of the bar.

@@ -44,7 +44,7 @@ test('the sample project is drawn, plays and loops in the output range', async (
       ]),
     )
     .toEqual(['orange', 'white']);
-  expect(await page.textContent('#time')).toBe('2.00 / 9.00초 · 60f');
+  expect(await page.textContent('#time')).toBe('2.00\u00a0/\u00a09.00초 ·\u00a060f');
 
   await page.click('#play');
   await page.waitForFunction(
@@ -150,7 +150,7 @@ test('the start modes act once', async () => {
   const page = await editor.open({ address: '?new#part' });
   expect(await page.evaluate(() => location.search + location.hash)).toBe('#part');
   expect(await page.locator('.placement').count()).toBe(0);
-  expect(await page.textContent('#time')).toBe('0.00 / 10.00초 · 0f');
+  expect(await page.textContent('#time')).toBe('0.00\u00a0/\u00a010.00초 ·\u00a00f');
 });
 
 test('without a GPU the clips are shown by their own elements', async () => {

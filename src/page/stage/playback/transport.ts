@@ -90,7 +90,9 @@ function updateTime(): void {
   if (field.value !== String(frame) && !isKept) field.value = String(frame);
   write('totalFrames', `/ ${durationInFrames}f`);
   const seconds = (frames: number) => (frames / fps).toFixed(2);
-  const told = (at: number) => t('{0} / {1}초 · {2}f', seconds(at), seconds(durationInFrames), at);
+  // Only the frame may go to another line.
+  const told = (at: number) =>
+    t('{0} / {1}초 · {2}f', seconds(at), seconds(durationInFrames), at).replaceAll(/ (?!·)/g, '\u00a0');
   const text = told(frame);
   const time = control('time');
   // It keeps room for the last frame, so that no button moves while the film plays.

@@ -137,6 +137,8 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge): TimelineDrag
       const isFree = trackIsFree(project, trackId, wanted, [id]);
       placed = isFree ? dragged : stoppedClip(project, clip, placed, edge, wanted);
       put(placed);
+      // What was said of the other track.
+      if (carried) status('');
       carried = null;
       // Where it can lie, its bar does. An edge that stops needs no word.
       return signs(placed, line, isFree || edge !== 'move' ? undefined : { ...wanted, blocked: true });

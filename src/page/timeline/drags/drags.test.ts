@@ -208,6 +208,7 @@ test('a track that refuses a clip says why, and leaves it where it was', () => {
   drag.move(at(1));
   drag.move(over(5, { trackId: 'c' }));
   drag.move(at(5));
+  expect(messages.at(-1)).toBe('');
   ends(drag);
   expect(spanOf('a')).toEqual([4, 6]);
 });

@@ -41,6 +41,8 @@ test('a typed number moves the clip at once and is one undo step', async () => {
 
   await page.fill('#y', '0');
   await page.keyboard.press('Tab');
+  // What was refused before is over.
+  expect(await status(page)).toBe('');
   await page.click('#undo');
   await expect.poll(() => page.inputValue('#y')).toBe('30');
   expect(await x.inputValue()).toBe('-200.5');

@@ -1,7 +1,7 @@
 /** Why a value can't be taken: in the panel, where the person is looking, and in the status line. */
 import { showControls } from '../kit/control-states.ts';
 import { messageForPeople } from './refusals.ts';
-import { showError } from './status.ts';
+import { clearRefusal, showRefusal } from './status.ts';
 
 export interface PanelError {
   show(error: unknown): void;
@@ -13,8 +13,11 @@ export function panelError(id: string): PanelError {
   return {
     show(error) {
       showControls({ [id]: { text: messageForPeople(error), hidden: false } });
-      showError(error);
+      showRefusal(error);
     },
-    clear: () => showControls({ [id]: { text: '', hidden: true } }),
+    clear() {
+      showControls({ [id]: { text: '', hidden: true } });
+      clearRefusal();
+    },
   };
 }

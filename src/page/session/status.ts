@@ -2,8 +2,21 @@
 import { panels } from './panels.ts';
 import { messageForPeople } from './refusals.ts';
 
+let isRefusal = false;
+
 export function status(text: string): void {
+  isRefusal = false;
   panels.statusLine?.show(text);
+}
+
+/** Why an edit isn't done. The reason stays until another one is. */
+export function showRefusal(error: unknown): void {
+  showError(error);
+  isRefusal = true;
+}
+
+export function clearRefusal(): void {
+  if (isRefusal) status('');
 }
 
 export function showError(error: unknown): void {

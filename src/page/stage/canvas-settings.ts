@@ -5,7 +5,7 @@ import { recordEdit } from '../session/commands/commands.ts';
 import { commitNow } from '../session/history/history.ts';
 import { syncControls } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
-import { showError, status } from '../session/status.ts';
+import { showRefusal } from '../session/status.ts';
 
 export function installCanvasSettings(): void {
   const dialog = control<HTMLDialogElement>('canvasDialog');
@@ -61,7 +61,7 @@ export function updateCanvas(width: number, height: number, fps: number): void {
     session.state = project;
     session.frame = frame;
   } catch (error) {
-    showError(error);
+    showRefusal(error);
     syncControls();
     // The refresh leaves a field alone that is being typed in.
     control<HTMLInputElement>('canvasWidth').value = String(session.state.width);
@@ -71,6 +71,5 @@ export function updateCanvas(width: number, height: number, fps: number): void {
   // Time that has passed at the old rate must not become frames of the new one.
   session.last = performance.now();
   session.guides = [];
-  // The last values may have been refused.
-  if (recordEdit()) status('');
+  recordEdit();
 }

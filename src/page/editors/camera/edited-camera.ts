@@ -8,7 +8,7 @@ import { recordEdit } from '../../session/commands/commands.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { draw } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
-import { showError } from '../../session/status.ts';
+import { showRefusal } from '../../session/status.ts';
 import {
   type CameraRange,
   cameraRange,
@@ -37,7 +37,7 @@ export const editedCamera: Subject<CameraRange> = {
   record: selectedCamera,
   preview: draw,
   commit: recordEdit,
-  refuse: showError,
+  refuse: showRefusal,
 };
 
 /** The selected camera range while the stage belongs to it: its tab is open, and the playhead stands in it. */

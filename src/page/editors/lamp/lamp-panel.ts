@@ -13,7 +13,7 @@ import { updateLamp } from '../../session/commands/live-edits.ts';
 import { editedClip } from '../../session/commands/subjects.ts';
 import { draw } from '../../session/refresh.ts';
 import { active, session } from '../../session/session.ts';
-import { showError } from '../../session/status.ts';
+import { showRefusal } from '../../session/status.ts';
 import { addLamp, PLACES, PRESETS, placeAt, presetLamp } from './lamp-clips.ts';
 
 const ICONS: Readonly<Record<LampPresetId, string>> = {
@@ -38,7 +38,7 @@ const editedLamp: Subject<Lamp> = {
     const { lamp, src } = rasterLamp(record);
     return updateLamp({ ...active()!, lamp, src });
   },
-  refuse: showError,
+  refuse: showRefusal,
 };
 
 const lampClip: Subject<Layer> = {

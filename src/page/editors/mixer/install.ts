@@ -10,7 +10,7 @@ import { addEditor } from '../../session/editors.ts';
 import { panels } from '../../session/panels.ts';
 import { draw } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
-import { showError } from '../../session/status.ts';
+import { showRefusal } from '../../session/status.ts';
 import { cancelMeasuring } from '../../sound/measuring.ts';
 import { installLoudness } from './loudness.ts';
 import { showReading } from './meter.ts';
@@ -23,7 +23,7 @@ const master: Subject<Master> = {
   record: () => masterSettings(session.state),
   preview: draw,
   commit: recordEdit,
-  refuse: showError,
+  refuse: showRefusal,
 };
 
 export function installMixer(): void {

@@ -12,7 +12,7 @@ import { bindFields, type Fields, type FieldTable } from '../../kit/fields.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { draw } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
-import { showError } from '../../session/status.ts';
+import { showRefusal } from '../../session/status.ts';
 import { audioTracks, setTrackMix } from './mix.ts';
 
 const FIELDS: FieldTable<Track> = {
@@ -100,7 +100,7 @@ function createRow(id: string): Row {
     setTrackMix(track, { solo: !track.solo });
     recordEdit();
   });
-  const subject = { record: () => liveTrack(id), preview: draw, commit: recordEdit, refuse: showError };
+  const subject = { record: () => liveTrack(id), preview: draw, commit: recordEdit, refuse: showRefusal };
   return { element, fields: bindFields(subject, FIELDS, `mix-${id}-`) };
 }
 

@@ -4,7 +4,7 @@ import { recordEdit } from '../../session/commands/commands.ts';
 import { motionSegment } from '../../session/live-clips.ts';
 import { draw } from '../../session/refresh.ts';
 import { seenFrame } from '../../session/session.ts';
-import { showError } from '../../session/status.ts';
+import { showRefusal } from '../../session/status.ts';
 import { type KeyedRange, keyedRange } from './keyed-range.ts';
 
 export const editedRange: Subject<KeyedRange> = {
@@ -14,7 +14,7 @@ export const editedRange: Subject<KeyedRange> = {
   },
   preview: draw,
   commit: recordEdit,
-  refuse: showError,
+  refuse: showRefusal,
 };
 
 /** The playhead's time in the range; before and after it, that of its nearest frame. */

@@ -12,7 +12,7 @@ import { panels } from '../../session/panels.ts';
 import { draw } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
-import { showError } from '../../session/status.ts';
+import { showRefusal } from '../../session/status.ts';
 import { isKeyed, momentBefore } from './poses.ts';
 
 export interface PinRange {
@@ -55,7 +55,7 @@ export const editedPins: Subject<PinRange> = {
   record: selectedPins,
   preview: draw,
   commit: recordEdit,
-  refuse: showError,
+  refuse: showRefusal,
 };
 
 export function isInside({ start, end }: PinRange): boolean {

@@ -16,7 +16,7 @@ import { recordEdit } from '../../session/commands/commands.ts';
 import { currentEntry } from '../../session/history/history-list.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
-import { showError, status } from '../../session/status.ts';
+import { clearRefusal, showRefusal, status } from '../../session/status.ts';
 import type { TimelineDrag } from '../../timeline/drags/timeline-drag.ts';
 import { replaceDocument, sceneById } from './lane-state.ts';
 
@@ -43,12 +43,11 @@ export function dragScene(id: string, edge: DragEdge): TimelineDrag | null {
       const copy = clone(before);
       try {
         editScene(copy, id, wanted, { move: isMove, clamp: true });
-        // It says why the place before was refused.
-        if (blocked) status('');
+        clearRefusal();
         blocked = null;
         replaceDocument(copy, isMove);
       } catch (error) {
-        showError(error);
+        showRefusal(error);
         if (isBlocked(error)) {
           blocked = error;
           restore();
@@ -101,11 +100,11 @@ export function stepScene(id: string, direction: 1 | -1): void {
     editScene(copy, id, { start: scene.start + direction / copy.fps }, { move: true, clamp: true });
   } catch (error) {
     if (isBlocked(error) && error.overflowOnly) void offerRepair(id, error);
-    else showError(error);
+    else showRefusal(error);
     return;
   }
   replaceDocument(copy, true);
-  if (recordEdit()) status('');
+  recordEdit();
 }
 
 /** Clips that reach out of the scene are in the way: they can be pulled in, or cut off at its edges. */
@@ -142,8 +141,8 @@ async function offerRepair(id: string, { start, collisions }: SceneMoveError): P
   }
   try {
     replaceDocument(repaired(mode), true);
-    if (recordEdit()) status('');
+    recordEdit();
   } catch (error) {
-    showError(error);
+    showRefusal(error);
   }
 }

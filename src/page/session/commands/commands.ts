@@ -6,7 +6,7 @@ import { draw, rebuild, syncControls } from '../refresh.ts';
 import { selectOnTrack } from '../selection.ts';
 import { selectionSet } from '../selection-sets.ts';
 import { session } from '../session.ts';
-import { showError, status } from '../status.ts';
+import { clearRefusal, showRefusal, status } from '../status.ts';
 
 /** The common end of an edit: records the undo step, then shows what changed everywhere. Tells whether it stands. */
 export function finishEdit(message?: string | null, { tab }: { tab?: TabName } = {}): boolean {
@@ -16,6 +16,7 @@ export function finishEdit(message?: string | null, { tab }: { tab?: TabName } =
   if (tab) panels.inspector?.showTab(tab);
   draw();
   // The reason for an edit that was taken back must stay readable.
+  if (stands) clearRefusal();
   if (message && stands) status(message);
   return stands;
 }
@@ -26,6 +27,7 @@ export function recordEdit(): boolean {
   panels.stage?.followPitches();
   syncControls();
   draw();
+  if (stands) clearRefusal();
   return stands;
 }
 
@@ -34,16 +36,15 @@ export function recordEdit(): boolean {
  * what it does to the selected one isn't copied to those picked with it, though its key may have been pressed in the
  * inspector.
  */
-export function markerEdit(edit: () => void, message = ''): void {
+export function markerEdit(edit: () => void, message?: string): void {
   session.bulkEdit = null;
   try {
     edit();
   } catch (error) {
-    showError(error);
+    showRefusal(error);
     return;
   }
-  // The reason for which the one before was refused must not stay.
-  if (finishEdit()) status(message);
+  finishEdit(message);
 }
 
 /** The clips that a command acts on: all picked ones, else the selected one. */

@@ -6,11 +6,11 @@ import type { Subject } from '../../kit/fields.ts';
 import { editingEffect } from '../live-clips.ts';
 import { draw } from '../refresh.ts';
 import { active, session } from '../session.ts';
-import { showError } from '../status.ts';
+import { showRefusal } from '../status.ts';
 import { recordEdit } from './commands.ts';
 
 function liveRecord<T>(record: () => T | null | undefined): Subject<T> {
-  return { record, preview: draw, commit: recordEdit, refuse: showError };
+  return { record, preview: draw, commit: recordEdit, refuse: showRefusal };
 }
 
 export const editedEffect: Subject<Effect> = liveRecord(editingEffect);

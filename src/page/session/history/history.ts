@@ -16,7 +16,7 @@ import { openLap } from '../open-laps.ts';
 import { panels } from '../panels.ts';
 import { draw, rebuild, syncControls, updateUndo } from '../refresh.ts';
 import { active, session } from '../session.ts';
-import { showError, status } from '../status.ts';
+import { showError, showRefusal, status } from '../status.ts';
 import { ensureTracks } from '../track-upkeep.ts';
 import { drawPictures } from '../undrawn-pictures.ts';
 import { apply, selectFrom } from './apply.ts';
@@ -52,7 +52,7 @@ export function commit(joined?: Joined): boolean {
     if (before) assertChanges(before, step);
   } catch (error) {
     rollBack(before);
-    showError(error);
+    showRefusal(error);
     return false;
   } finally {
     session.sceneTimingResolved = false;

@@ -27,7 +27,7 @@ import { normalizeText } from '../graphics/text/text.ts';
 import { placementForText, redrawnPlacement } from '../graphics/text/text-placement.ts';
 import { t } from '../language/i18n.ts';
 import { fileSource, SOUND } from '../media/media-store.ts';
-import { projectError } from '../records/diagnostics.ts';
+import { projectError, readClip } from '../records/diagnostics.ts';
 import type { Effect, TimeRange } from '../records/effects.ts';
 import type { Layer, Project, Size, Track } from '../records/project.ts';
 import {
@@ -118,7 +118,9 @@ export function expandAgentProject(
   for (const [index, written] of spec.layers.entries()) {
     const id = written.id ?? `layer-${index + 1}`;
     if (!isId(id)) throw new Error(t('레이어 ID 오류: ') + id);
-    const clip = expandClip({ ...written, id }, canvas, { sources, names }, texts.get(id));
+    const clip = readClip(index, id, () =>
+      expandClip({ ...written, id }, canvas, { sources, names }, texts.get(id)),
+    );
     const sound = !clipIds.has(soundId(id)) && splitSound(clip, sources.soundOf(written.src));
     if (sound) place(sound);
     place(clip);

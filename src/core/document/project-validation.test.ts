@@ -41,6 +41,14 @@ it.each<[name: string, document: object, problems: string[]]>([
     ],
   ],
   [
+    'a length, which scenes are not to blame for',
+    { layers: [], duration: -1, durationInFrames: 'x', scenes: [{ id: 's', name: 'S', start: 0, end: 3 }] },
+    [
+      'duration: The length of the project is a number of seconds',
+      'durationInFrames: The length of the project is a number of frames',
+    ],
+  ],
+  [
     'nested scenes',
     {
       layers: [],

@@ -16,7 +16,7 @@ import { kindProblems } from './document-kinds.ts';
 import { groupProblems } from './group-model.ts';
 import type { Fields } from './layer-record.ts';
 import { folderPath, MAX_ASSET_FOLDERS } from './library.ts';
-import { sceneProblems } from './scene-model.ts';
+import { isLength, sceneProblems } from './scene-model.ts';
 
 /** What is known about a media file. `hasAudio` counts before `audio`. */
 export interface MediaFacts {
@@ -231,6 +231,8 @@ function checkLibrary({ document, media, report }: Check): void {
   });
 }
 
+const LENGTHS = { duration: 'seconds', durationInFrames: 'frames' };
+
 function checkCanvas({ document, report }: Check): void {
   for (const key of ['width', 'height']) {
     if (document[key] != null && !isIntegerIn(document[key], 64, 4096)) {
@@ -240,6 +242,11 @@ function checkCanvas({ document, report }: Check): void {
   }
   if (document.fps != null && !isIntegerIn(document.fps, 1, Number.MAX_SAFE_INTEGER)) {
     report('fps', 'Frame rate must be a positive integer', { allowed: { min: 1, integer: true } });
+  }
+  for (const [key, unit] of Object.entries(LENGTHS)) {
+    if (document[key] != null && !isLength(document[key])) {
+      report(key, `The length of the project is a number of ${unit}`, { allowed: { min: 0 } });
+    }
   }
 }
 

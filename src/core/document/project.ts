@@ -8,7 +8,7 @@ import { nameFields } from '../clips/names.ts';
 import { bindEffectTracks, normalizeEffectTracks } from '../effects/effect-tracks.ts';
 import { normalizeLuts } from '../effects/looks/lut.ts';
 import { t } from '../language/i18n.ts';
-import { errorDiagnostic, projectError } from '../records/diagnostics.ts';
+import { projectError, readClip } from '../records/diagnostics.ts';
 import type { Layer, Master, Output, Project, Scene, Track, TrackRole } from '../records/project.ts';
 import { TRACK_GAIN_MAX, TRACK_GAIN_MIN, TRACK_ROLES } from '../sound/audio-dsp.ts';
 import { type Grouped, groupProblems, syncGroupTracks } from './group-model.ts';
@@ -168,7 +168,11 @@ function documentLength({ durationInFrames }: Fields, { fps }: CanvasConfig): nu
   if (Number.isSafeInteger(durationInFrames) && isNumberIn(durationInFrames, 1, MAX_SECONDS * fps)) {
     return durationInFrames;
   }
-  throw new Error(t('길이는 1프레임 이상이며 지원하는 시간 범위 안이어야 합니다'));
+  throw projectError(t('길이는 1프레임 이상이며 지원하는 시간 범위 안이어야 합니다'), {
+    field: 'durationInFrames',
+    value: durationInFrames,
+    allowed: { min: 1, max: MAX_SECONDS * fps, integer: true },
+  });
 }
 
 function normalizeClips(entries: readonly unknown[], canvas: CanvasConfig, overlay?: Fields): Layer[] {
@@ -176,14 +180,9 @@ function normalizeClips(entries: readonly unknown[], canvas: CanvasConfig, overl
   const clips: Layer[] = [];
   // Not `map`, which would first make room for as many clips as a list claims to hold.
   for (const [position, entry] of entries.entries()) {
-    try {
-      const clip = overlay && isRecord(entry) ? { ...entry, ...overlay } : entry;
-      clips.push(normalizeLayer(clip, position, canvas, taken));
-    } catch (error) {
-      const id = isRecord(entry) && typeof entry.id === 'string' ? entry.id : `layer-${position + 1}`;
-      const diagnostic = errorDiagnostic(error, { path: `layers.${position}`, layerId: id });
-      throw Object.assign(error as Error, { diagnostic });
-    }
+    const id = isRecord(entry) && typeof entry.id === 'string' ? entry.id : `layer-${position + 1}`;
+    const clip = overlay && isRecord(entry) ? { ...entry, ...overlay } : entry;
+    clips.push(readClip(position, id, () => normalizeLayer(clip, position, canvas, taken)));
   }
   dissolveLoneMembers(clips);
   return clips;

@@ -82,9 +82,12 @@ export function framesWithScenes(project: { scenes?: unknown }, seconds: number,
   return Math.max(1, Math.round(seconds * fps), Math.ceil(inFrames(scenesEnd(project), fps)));
 }
 
+/** Whether a document can say that it lasts so long, in seconds or frames. */
+export const isLength = (value: unknown): value is number => isFiniteNumber(value) && value >= 0;
+
 function documentSeconds(document: SceneDocument): number {
-  if (document.durationInFrames !== undefined) return document.durationInFrames / (document.fps ?? 30);
-  if (document.duration !== undefined) return document.duration;
+  if (isLength(document.durationInFrames)) return document.durationInFrames / (document.fps ?? 30);
+  if (isLength(document.duration)) return document.duration;
   const ends = document.layers.map((layer) => layer.timing?.end).filter(isFiniteNumber);
   return Math.max(5, scenesEnd(document), ...ends);
 }

@@ -51,3 +51,13 @@ export function errorDiagnostic(error: unknown, context: Partial<Diagnostic> = {
   if (context.path && own?.field) diagnostic.path = `${context.path}.${own.field}`;
   return diagnostic;
 }
+
+/** What `read` makes of a clip. Its errors say which clip that is. */
+export function readClip<T>(position: number, layerId: string, read: () => T): T {
+  try {
+    return read();
+  } catch (error) {
+    const diagnostic = errorDiagnostic(error, { path: `layers.${position}`, layerId });
+    throw Object.assign(error as Error, { diagnostic });
+  }
+}

@@ -3,7 +3,7 @@ import { realpath } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 import { mediaRequests } from '#core/agent/agent-form.ts';
 import { expandAgentProject, type TextPicture, textsToDraw } from '#core/agent/agent-project.ts';
-import type { ImportedSource } from '#core/agent/clip-media.ts';
+import { type ImportedSource, soundId } from '#core/agent/clip-media.ts';
 import { oversizedTexts } from '#core/agent/oversized-texts.ts';
 import { refusedValue } from '#core/agent/schema/refused-values.ts';
 import { normalizeProject } from '#core/document/project.ts';
@@ -200,12 +200,11 @@ function explained(error: unknown, project: StoredProject, accepted: StoredProje
   const own = errorDiagnostic(error);
   const found = own.code === 'VALIDATION_ERROR' && refusedValue(project, { suspect: own.layerId, accepted });
   if (found) return { ...found, message: own.message };
-  const { layerId } = own;
-  // The editor has more clips than the document, so that its paths lead elsewhere.
-  const index = (project.layers ?? []).findIndex(
-    (clip, position) => (clip.id ?? `layer-${position + 1}`) === layerId,
-  );
-  return index < 0 ? own : { ...own, path: own.path.replace(/^layers\.\d+/, `layers.${index}`) };
+  // The editor has more clips than the document, so that its paths lead elsewhere: it splits off the sounds of films.
+  const ids = (project.layers ?? []).map((clip, position) => clip.id ?? `layer-${position + 1}`);
+  const layerId = ids.find((id) => id === own.layerId) ?? ids.find((id) => soundId(id) === own.layerId);
+  if (layerId === undefined) return own;
+  return { ...own, layerId, path: own.path.replace(/^layers\.\d+/, `layers.${ids.indexOf(layerId)}`) };
 }
 
 function placeholder(found: MediaFileFacts, token: (type: string) => string): ImportedSource {

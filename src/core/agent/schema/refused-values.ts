@@ -9,6 +9,7 @@ import type { Diagnostic } from '../../records/project.ts';
 import { clipSchema, duck } from './clip-schema.ts';
 import { AGENT_PRESETS } from './effect-presets.ts';
 import { effectSchema } from './effect-schema.ts';
+import { projectSchema } from './project-schema.ts';
 import { color, type Schema } from './schema-blocks.ts';
 
 interface Refusal {
@@ -46,15 +47,16 @@ export function refusedValue(document: unknown, { suspect, accepted }: Suspicion
 }
 
 /** Without the place of its clip or track, which may have moved. */
-const fieldOf = (path: string) => path.split('.').slice(2).join('.');
+const fieldOf = (path: string) => path.replace(/^\w+\.\d+\./, '');
 
 const contentOf = ({ path, value, layerId }: PlacedRefusal) =>
   JSON.stringify([layerId, fieldOf(path), value]);
 
 function refusedBySchema(document: unknown): PlacedRefusal[] {
-  const { layers, tracks } = isRecord(document) ? document : {};
+  const { layers, ...others } = isRecord(document) ? document : {};
+  const { tracks } = others;
   const clip = clipSchema();
-  const found: PlacedRefusal[] = [];
+  const found: PlacedRefusal[] = ofFields(others, projectSchema());
   for (const [index, entry] of entriesOf(layers)) {
     const layerId = typeof entry.id === 'string' ? entry.id : `layer-${index + 1}`;
     for (const refusal of ofFields(entry, clip, `layers.${index}`)) found.push({ ...refusal, layerId });
@@ -104,13 +106,14 @@ function refusals(value: unknown, schema: Schema, path: string): Refusal[] {
   }
 }
 
-function ofFields(value: Record<string, unknown>, schema: Schema, path: string): Refusal[] {
+function ofFields(value: Record<string, unknown>, schema: Schema, owner?: string): Refusal[] {
   return Object.entries(value).flatMap(([field, inner]) => {
+    const path = owner === undefined ? field : `${owner}.${field}`;
     const own = schema.properties && Object.hasOwn(schema.properties, field) && schema.properties[field];
-    if (own) return inner === undefined ? [] : refusals(inner, own, `${path}.${field}`);
+    if (own) return inner === undefined ? [] : refusals(inner, own, path);
     if (schema.additionalProperties !== false) return [];
     const allowed = Object.keys(schema.properties ?? {}).join(' | ');
-    return [{ path: `${path}.${field}`, value: field, allowed: `one of the fields ${allowed}` }];
+    return [{ path, value: field, allowed: `one of the fields ${allowed}` }];
   });
 }
 

@@ -1,0 +1,44 @@
+import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createWorkshop } from './testing/served-project.ts';
+import { validateProjectFile } from './validate-project.ts';
+
+const workshop = createWorkshop();
+const folder = workshop.write({ 'project.vimbrel': { layers: [] } });
+beforeAll(() => {
+  const lavfi = ['color=red:s=32x32:r=5:d=2', 'sine=d=2'].flatMap((source) => ['-f', 'lavfi', '-i', source]);
+  execFileSync('ffmpeg', ['-v', 'error', ...lavfi, '-pix_fmt', 'yuv420p', join(folder, 'film.mp4')]);
+});
+afterAll(workshop.close);
+
+const film = { id: 'film', src: 'film.mp4' };
+const words = (runs: object[]) => ({ id: 'words', text: { content: 'Sea', runs } });
+const scenes = [{ id: 's', name: 'S', start: 0, end: 2 }];
+
+test.each<[document: object, place: object]>([
+  [
+    { layers: [film], scenes, duration: -1 },
+    { path: 'duration', value: -1 },
+  ],
+  [
+    { layers: [film], durationInFrames: 0 },
+    { path: 'durationInFrames', value: 0 },
+  ],
+  [
+    { layers: [film], master: { gain: 99 } },
+    { path: 'master.gain', value: 99 },
+  ],
+  [
+    { layers: [film], tracks: [{ id: 't', role: 'x' }] },
+    { path: 'tracks.0.role', field: 'role' },
+  ],
+  [{ layers: [film, words([{ start: 0, end: 9 }])] }, { path: 'layers.1', layerId: 'words' }],
+  // Its sound, which the editor splits off, is refused before the film.
+  [
+    { layers: [film, { ...film, id: 'cut', video: { start: 2, end: 1 } }] },
+    { path: 'layers.1.video', layerId: 'cut' },
+  ],
+])('%j is refused for the value that is wrong', async (document, place) => {
+  expect((await validateProjectFile(document, folder)).errors).toMatchObject([place]);
+});

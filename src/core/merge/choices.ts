@@ -25,7 +25,7 @@ import {
   type KeptClip,
   restoreClip,
 } from './kept-clips.ts';
-import { settleScenes } from './settled-scenes.ts';
+import { isMoved, moveMembers, settleScenes } from './settled-scenes.ts';
 import { growToContent, leaveGoneGroups, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { onCanvas } from './shared-canvas.ts';
 import { LISTS } from './shared-lists.ts';
@@ -177,6 +177,8 @@ function putScene(project: Project, scene: Scene): void {
     else if (early < late) other.start = scene.end;
     else other.end = scene.start;
   }
+  const now = project.scenes?.find(({ id }) => id === scene.id);
+  if (now && isMoved(now, scene)) moveMembers(project, scene, scene.start - now.start);
   const left = project.scenes?.filter(({ id }) => id !== scene.id) ?? [];
   project.scenes = [...left, clone(scene)];
 }

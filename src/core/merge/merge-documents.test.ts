@@ -871,6 +871,33 @@ test.each([
   });
 });
 
+const moveScene =
+  (by: number): Edit =>
+  (project) => {
+    growProject(project, 20);
+    editScene(project, 'scene', { start: by }, { move: true });
+  };
+
+test.each<[string, Edit]>([
+  ['has moved it, too', moveScene(1)],
+  [
+    'has another one there',
+    (project) => void addScene(project, { id: 'mine', name: 'mine', start: 9, end: 10 }),
+  ],
+])(
+  'a scene lies with all its clips where the other side has moved it once that is chosen: the person %s',
+  (_, mine) => {
+    const base = edited(film(), scene, (project) => growProject(project, 20));
+    const [local, remote] = [edited(base, mine), edited(base, moveScene(3))];
+    const { project, conflicts } = mergeFilms(base, local, remote);
+    expect(conflicts.map(({ path }) => path)).toEqual([['scenes', 'scene']]);
+    expect(changedFrame(local, savable(project))).toBeUndefined();
+    const chosen = savable(withChoice(project, ['scenes', 'scene'], conflicts[0]!.remote));
+    expect(changedFrame(remote, chosen)).toBeUndefined();
+    expect(chosen.scenes.find(({ id }) => id === 'scene')).toMatchObject({ start: 3, end: 12 });
+  },
+);
+
 test('who chooses the words of a text has chosen its name', () => {
   const say =
     (content: string): Edit =>

@@ -36,7 +36,7 @@ import { holdStills, playStills } from './replaced-stills.ts';
 import { nameApart, replayFilms } from './replayed-groups.ts';
 import { returnSounds } from './returned-sounds.ts';
 import { alignRanges } from './settled-ranges.ts';
-import { moveWithScenes, settleScenes } from './settled-scenes.ts';
+import { moveWithScenes, settleScenes, shareScenes } from './settled-scenes.ts';
 import { growToContent, leaveGoneGroups, overlapsIn, settleTracks } from './settled-tracks.ts';
 import { keepInCanvas, shareCanvas } from './shared-canvas.ts';
 import { keepAllElse, shareContents } from './shared-contents.ts';
@@ -97,6 +97,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const named = holdWordNames(sides);
   const drawn = holdTextSizes(sides);
   shareOutput(sides, conflicts);
+  shareScenes(sides, conflicts);
   moveWithScenes(sides);
   holdStills(sides);
   holdFilms(sides);

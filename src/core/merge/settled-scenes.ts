@@ -1,15 +1,89 @@
-/** Which clips belong to a scene, whatever two have made of both. */
+/** Where scenes lie, and which clips belong to them, whatever two have made of both. */
+import { clone } from '../base/clone.ts';
 import { clipTrackId } from '../clips/clips.ts';
-import { clipSpan, growProject, projectSeconds } from '../clips/time-span.ts';
+import { clipSpan, growProject, projectSeconds, type Span, spansOverlap } from '../clips/time-span.ts';
 import { groupDescendants, groupParent } from '../document/group-model.ts';
+import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import { reachesOut, sceneMembers, sceneOverflow, sceneOwner } from '../document/scene-model.ts';
 import { trackIsFree } from '../edits/clipboard.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import { freeSpan } from '../edits/scenes/scene-edit.ts';
-import type { Layer, Project, Scene } from '../records/project.ts';
+import type { Conflict, Layer, Project, Scene } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
 import { byId, clipsById, type Sides } from './sides.ts';
+
+/** Two can't have a scene at one time. It is where the person has it, with its clips, until somebody chooses the other place. */
+export function shareScenes([base, local, remote]: Sides, conflicts: Conflict[]): void {
+  const before = byId(base.scenes);
+  const mine = byId(local.scenes);
+  const clips = byId(base.layers);
+  // What the person has left alone is where the other side has it.
+  const left = local.scenes?.filter((scene) => !projectEqual(scene, before.get(scene.id))) ?? [];
+  const isDisputed = (scene: Scene) => {
+    const [old, own] = [before.get(scene.id), mine.get(scene.id)];
+    const isTaken = left.some((other) => other.id !== scene.id && spansOverlap(other, scene));
+    return isTaken || (old !== undefined && own !== undefined && areDisputed(old, own, scene));
+  };
+  const isChanged = (scene: Scene) =>
+    !projectEqual(before.get(scene.id), scene) && !projectEqual(mine.get(scene.id), scene);
+  const changed = new Set(remote.scenes?.filter(isChanged));
+  const next = () => [...changed].find(isDisputed);
+  for (let scene = next(); scene; scene = next()) {
+    const [old, own] = [before.get(scene.id), mine.get(scene.id)];
+    conflicts.push(conflictAt(['scenes', scene.id], { base: old, local: own, remote: clone(scene) }));
+    changed.delete(scene);
+    if (own) {
+      if (old && isMoved(own, scene)) {
+        const delta = scene.start - old.start;
+        const isAlong = areAlong(base, remote, delta);
+        moveMembers(remote, scene, -delta, (clip) => !clips.has(clip.id) || isAlong(clip));
+      }
+      Object.assign(scene, clone(old ?? own));
+      // Where it stays, no other one has room.
+      left.push(own);
+    } else remote.scenes = remote.scenes.filter(({ id }) => id !== scene!.id);
+  }
+}
+
+/** Whether both sides have moved an edge of a scene, or would leave nothing between both edges. */
+function areDisputed(base: Span, local: Span, remote: Span): boolean {
+  const edges = (['start', 'end'] as const).map((edge) => {
+    const [isMine, isTheirs] = [local[edge] !== base[edge], remote[edge] !== base[edge]];
+    return {
+      time: isMine ? local[edge] : remote[edge],
+      isBoth: isMine && isTheirs && local[edge] !== remote[edge],
+    };
+  });
+  return edges.some(({ isBoth }) => isBoth) || edges[0]!.time >= edges[1]!.time;
+}
+
+/** Whether a scene only lies elsewhere, and is as long. */
+export const isMoved = (before: Span, now: Span): boolean =>
+  isSameDelta(now.end - before.end, now.start - before.start);
+
+/** Moves what lies in a scene, with the groups' members. */
+export function moveMembers(
+  project: Project,
+  { id }: Scene,
+  delta: number,
+  isAlong: (clip: Layer) => boolean = () => true,
+): void {
+  const members = sceneMembers(project, id).filter((clip) => !clip.groupId && isAlong(clip));
+  shiftClips(
+    project,
+    members.map((clip) => ({ clip, delta })),
+  );
+}
+
+/** Which clips one side has moved as far as their scene. */
+function areAlong(base: Project, side: Project, delta: number): (clip: Layer) => boolean {
+  const [before, now] = clipsById([base, side]);
+  return ({ id }) => {
+    const [old, moved] = [before.get(id), now.get(id)];
+    return Boolean(old && moved) && isSameDelta(deltaOf(timesIn(old!, base), timesIn(moved!, side)), delta);
+  };
+}
 
 /** Whoever moves a scene moves all that belongs to it, and so what the other side has put into it meanwhile, where that has room. */
 export function moveWithScenes([base, ...others]: Sides): void {
@@ -43,14 +117,10 @@ export function moveWithScenes([base, ...others]: Sides): void {
 
 /** What the other side has moved within a scene lies as far from where that has been. */
 function shareWay({ id }: Scene, delta: number, [base, side, other]: Sides): void {
-  const [now, own] = clipsById([side, other]);
+  const own = byId(other.layers);
   const members = sceneMembers(base, id).filter((clip) => !clip.groupId && own.has(clip.id));
   const hasMoved = (clip: Layer) => deltaOf(timesIn(clip, base), timesIn(own.get(clip.id)!, other));
-  const isAlong = (clip: Layer) => {
-    const moved = now.get(clip.id);
-    return moved && isSameDelta(deltaOf(timesIn(clip, base), timesIn(moved, side)), delta);
-  };
-  const along = members.some(hasMoved) ? members.filter(isAlong) : [];
+  const along = members.some(hasMoved) ? members.filter(areAlong(base, side, delta)) : [];
   for (const project of [base, other]) {
     const clips = byId(project.layers);
     shiftClips(
@@ -65,12 +135,8 @@ function movedBy({ id, start, end }: Scene, base: Project, side: Project): numbe
   const now = side.scenes?.find((scene) => scene.id === id);
   const delta = now ? now.start - start : 0;
   if (!now || isSameDelta(delta, 0)) return 0;
-  const clips = byId(side.layers);
-  const isAlong = (clip: Layer) => {
-    const moved = clips.get(clip.id);
-    return moved !== undefined && isSameDelta(deltaOf(timesIn(clip, base), timesIn(moved, side)), delta);
-  };
-  return isSameDelta(now.end - end, delta) || sceneMembers(base, id).some(isAlong) ? delta : 0;
+  const isAlong = areAlong(base, side, delta);
+  return isMoved({ start, end }, now) || sceneMembers(base, id).some(isAlong) ? delta : 0;
 }
 
 /**

@@ -1,10 +1,9 @@
 /** What follows from other edits, or only makes sense as a whole, is one side's or made anew: nobody has to choose between halves. */
 import { clone } from '../base/clone.ts';
 import { clipTrackId } from '../clips/clips.ts';
-import { type Span, spansOverlap } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
-import type { Conflict, Layer, Project, Scene, Track } from '../records/project.ts';
+import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 
 export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
@@ -16,7 +15,6 @@ export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
   }
   renameMarkers(base, local, remote);
   for (const [side, other] of bothWays([local, remote])) showTracks(base, side, other);
-  shareScenes(sides, conflicts);
   const [before, theirs] = clipsById([base, remote]);
   const known = byId(base.tracks);
   const mine = byId(local.layers);
@@ -148,43 +146,4 @@ function renameMarkers(base: Project, local: Project, remote: Project): void {
     marker.id = `m${number}`;
     taken.add(marker.id);
   }
-}
-
-/** Two can't have a scene at one time. */
-function shareScenes([base, local, remote]: Sides, conflicts: Conflict[]): void {
-  const before = byId(base.scenes);
-  const mine = byId(local.scenes);
-  // What the person has left alone is where the other side has it.
-  const left = local.scenes?.filter((scene) => !projectEqual(scene, before.get(scene.id))) ?? [];
-  const isDisputed = (scene: Scene) => {
-    const [old, own] = [before.get(scene.id), mine.get(scene.id)];
-    const isTaken = left.some((other) => other.id !== scene.id && spansOverlap(other, scene));
-    return isTaken || (old !== undefined && own !== undefined && areDisputed(old, own, scene));
-  };
-  const isChanged = (scene: Scene) =>
-    !projectEqual(before.get(scene.id), scene) && !projectEqual(mine.get(scene.id), scene);
-  const changed = new Set(remote.scenes?.filter(isChanged));
-  const next = () => [...changed].find(isDisputed);
-  for (let scene = next(); scene; scene = next()) {
-    const [old, own] = [before.get(scene.id), mine.get(scene.id)];
-    conflicts.push(conflictAt(['scenes', scene.id], { base: old, local: own, remote: clone(scene) }));
-    changed.delete(scene);
-    if (own) {
-      Object.assign(scene, clone(own));
-      // Where it stays, no other one has room.
-      left.push(own);
-    } else remote.scenes = remote.scenes.filter(({ id }) => id !== scene!.id);
-  }
-}
-
-/** Whether both sides have moved an edge of a scene, or would leave nothing between both edges. */
-function areDisputed(base: Span, local: Span, remote: Span): boolean {
-  const edges = (['start', 'end'] as const).map((edge) => {
-    const [isMine, isTheirs] = [local[edge] !== base[edge], remote[edge] !== base[edge]];
-    return {
-      time: isMine ? local[edge] : remote[edge],
-      isBoth: isMine && isTheirs && local[edge] !== remote[edge],
-    };
-  });
-  return edges.some(({ isBoth }) => isBoth) || edges[0]!.time >= edges[1]!.time;
 }

@@ -23,6 +23,7 @@ const whole = {
       text: { content: 'Sea', fontSize: 60, color: '#ff0000', fontFamily: 'userfont-a' },
       timing,
     },
+    { id: 'star', src: 'a.png', shape: { type: 'star', fill: '#ff0000', sides: 6 }, timing },
   ],
   tracks: [{ id: 'pic', effectTracks: lane }],
   fonts: [{ id: 'userfont-a', name: 'Sea', src: 'a.ttf' }],
@@ -43,6 +44,10 @@ test.each<[changes: Record<string, unknown>, lost: string[]]>([
     { 'layers.4.text.fontSize': 'large', 'layers.4.text.color': 'red' },
     ['layers.title.text.fontSize', 'layers.title.text.color'],
   ],
+  [
+    { 'layers.5.shape.type': 'sun', 'layers.5.shape.fill': 'red' },
+    ['layers.star.shape.type', 'layers.star.shape.fill'],
+  ],
   [{ 'layers.2.groupId': 'group' }, ['layers.group.groupId']],
   [{ 'tracks.0.effectTracks.0.effects.0.clipId': 'gone' }, ['tracks.pic.effectTracks.lane.effects.shake']],
   [{ output: [] }, ['output']],
@@ -60,4 +65,9 @@ test.each<[changes: Record<string, unknown>, lost: string[]]>([
       .map(({ path }) => path.join('.'))
       .sort(),
   ).toEqual(lost.sort());
+});
+
+test('a project opens empty where none of its clips can be mended', () => {
+  const form = { layers: [{ id: 'a', name: 'Sea', src: 4 }] } as unknown as StoredProject;
+  expect(salvageForm(form)).toMatchObject({ document: { layers: [] }, damaged: ['Sea'] });
 });

@@ -37,7 +37,7 @@ const LAST: readonly string[] = ['layers', 'tracks'];
 const NAMED: readonly string[] = ['fonts', 'luts'];
 const rank = (key: string) => LAST.indexOf(key) - (FIRST.includes(key) ? 1 : 0);
 
-/** Throws when none of the clips can be saved. `open` makes a project of a document, or throws. */
+/** What is left may be a project without clips. `open` makes a project of a document, or throws. */
 export function salvageProject(value: unknown, open: Open = normalizeProject): Salvaged {
   const input = isRecord(value) ? value : {};
   const checked = (document: Fields): Project | null => {
@@ -67,9 +67,7 @@ export function salvageProject(value: unknown, open: Open = normalizeProject): S
     } else damaged.push(key);
   }
   const project = checked(sound);
-  if (!project || (Array.isArray(input.layers) && input.layers.length && !project.layers.length)) {
-    throw new Error(t('되살릴 수 있는 클립이 없습니다.'));
-  }
+  if (!project) throw new Error(t('되살릴 수 있는 클립이 없습니다.'));
   replaceLostFonts({ ...project });
   return { project, document: sound, damaged };
 }
@@ -115,8 +113,17 @@ function soundEntry(entry: unknown, passes: (entry: unknown) => boolean): unknow
   const mended = withoutWrongValue(entry, passes);
   if (mended) return mended;
   const essence = picked(entry, (key) => ESSENTIAL.has(key));
-  let sound = passes(essence) ? essence : withSoundPart(essence, passes);
-  if (!sound) return null;
+  const start = passes(essence) ? essence : withSoundPart(essence, passes);
+  return start && withSoundFields(start, entry, passes);
+}
+
+/** A record within another one, of which defaults may be all that is left. */
+function soundPart(part: Fields, passes: (part: unknown) => boolean): unknown {
+  return soundEntry(part, passes) ?? (passes({}) ? withSoundFields({}, part, passes) : null);
+}
+
+function withSoundFields(start: Fields, entry: Fields, passes: (entry: unknown) => boolean): Fields {
+  let sound = start;
   for (const [key, value] of Object.entries(entry)) {
     const next = (kept: unknown) => ({ ...sound, [key]: kept });
     if (passes(next(value))) sound = next(value);
@@ -128,19 +135,23 @@ function soundEntry(entry: unknown, passes: (entry: unknown) => boolean): unknow
   return sound;
 }
 
-/** With what is sound of the one record in it that is wrong, such as a clip's text. */
+/** With what is sound of the one record in it that is wrong, such as a clip's text, or of two without the other one. */
 function withSoundPart(essence: Fields, passes: (entry: unknown) => boolean): Fields | null {
-  for (const [key, value] of Object.entries(essence)) {
-    const next = (kept: unknown) => ({ ...essence, [key]: kept });
-    const part = isRecord(value) && soundEntry(value, (kept) => passes(next(kept)));
-    if (part) return next(part);
+  const names = Object.keys(essence).filter((key) => isRecord(essence[key]));
+  for (const left of [undefined, ...names]) {
+    const rest = picked(essence, (key) => key !== left);
+    for (const key of names) {
+      const next = (kept: unknown) => ({ ...rest, [key]: kept });
+      const part = key !== left && soundPart(essence[key] as Fields, (kept) => passes(next(kept)));
+      if (part) return next(part);
+    }
   }
   return null;
 }
 
 type Part = Fields | readonly unknown[];
 
-/** Without the one value in it that is wrong, at any depth, or null when there are more. */
+/** Without the one value in it that is wrong, at any depth, or what is wrong in one record. Null when there is more. */
 function withoutWrongValue<P extends Part>(part: P, passes: (part: P) => boolean): P | null {
   const isList = Array.isArray(part);
   const places = Object.entries(part).filter(([key, value]) =>
@@ -154,7 +165,10 @@ function withoutWrongValue<P extends Part>(part: P, passes: (part: P) => boolean
     const inner = isPart(value) && withoutWrongValue(value, (kept) => passes(put(kept)));
     if (inner) return put(inner);
     const rest = isList ? part.toSpliced(Number(key), 1) : picked(part as Fields, (name) => name !== key);
-    if (passes(rest as P)) return rest as P;
+    if (!passes(rest as P)) continue;
+    // More than one value in it is wrong, and the others are worth having.
+    const sound = isRecord(value) && (isList ? soundEntry : soundPart)(value, (kept) => passes(put(kept)));
+    return sound ? put(sound) : (rest as P);
   }
   return null;
 }

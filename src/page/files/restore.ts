@@ -142,6 +142,10 @@ async function openBackup(record: FoundBackup, nameless: string): Promise<string
   const blobs = new Map([...lostBlobs(record), ...record.blobs, ...(await findUncopied(record))]);
   const { project, history } = fromBackup({ ...record, blobs });
   const salvaged = salvageProject(project);
+  // The backup is all that there is, and an empty project would take its place.
+  if (project.layers?.length && !salvaged.project.layers.length) {
+    throw new Error(t('되살릴 수 있는 클립이 없습니다.'));
+  }
   await replaceLostFiles([salvaged.project, ...(history?.entries ?? [])]);
   const isDamaged = salvaged.damaged.length > 0;
   await openInstead(salvaged.project, isDamaged ? history && uncheckedHistory(history) : history);

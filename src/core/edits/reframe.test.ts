@@ -130,6 +130,9 @@ describe('rectangles as clips', () => {
     });
     const [saved] = testProject([testClip('a', clip as never)]).layers;
     expect(visualBounds(saved!)).toMatchObject({ left: 0, right: 1280, top: 0, bottom: 100 });
+    const line = testClip('b', rectClip(canvas, { x: 10, y: 100, width: 1.4, height: 300 }) as never);
+    const { top, bottom } = visualBounds(testProject([line]).layers[0]!);
+    expect(bottom - top).toBeCloseTo(300, 2);
     expect(() => rectClip(canvas, { x: 0, y: 0, width: 0.03, height: 0.3 })).toThrow('rect is too small');
   });
 

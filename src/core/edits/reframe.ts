@@ -261,7 +261,7 @@ function scaleFields(record: unknown, fields: PixelFields, k: number, owner: str
   }
 }
 
-/** The fields of a shape clip that draws exactly a rectangle of the canvas. */
+/** The fields of a shape clip that draws a rectangle of the canvas: its longer side exactly, the other one to a pixel. */
 export function rectClip(
   canvas: Size,
   rect: Rect & { fill?: string; opacity?: number; radius?: number },
@@ -273,7 +273,9 @@ export function rectClip(
   }
   const pixels = (size: number) => Math.min(4096, Math.max(1, Math.round(size)));
   const dimensions = { width: pixels(rect.width), height: pixels(rect.height) };
-  const scale = rect.width / (dimensions.width * fitFactor(dimensions, canvas));
+  // Whole pixels may be far from a narrow width, by which a line would also get longer or shorter.
+  const side = rect.height > rect.width ? 'height' : 'width';
+  const scale = rect[side] / (dimensions[side] * fitFactor(dimensions, canvas));
   if (scale < MIN_SCALE || scale > MAX_SCALE)
     throw new Error('rect is too small or too large for the canvas');
   return {

@@ -77,6 +77,7 @@ const typedNumbers: [clip: string, tab: string, field: string, typed: string, ke
   ['text', 'place', 'frameNumber', '200', '90'],
   ['text', 'text', 'textRangeSize', '300', '48'],
   ['text', 'text', 'textLetterSpacing', '2,5', '2.5'],
+  ['long', 'text', 'textRangeSize', '240', '48'],
   ['shape', 'shape', 'shapeWidth', '5000', '200'],
   ['shape', 'place', 'mediaWidth', '28137', '576'],
 ];
@@ -84,6 +85,7 @@ const typedNumbers: [clip: string, tab: string, field: string, typed: string, ke
 test('a number outside its limits leaves what was there, but the frame becomes the last one; a comma is a point', async () => {
   const layers = [
     { id: 'text', text: { content: 'Words' }, placement: { x: 40, scale: 0.5 } },
+    { id: 'long', text: { content: 'Words '.repeat(20) } },
     { id: 'shape', shape: { type: 'rectangle' } },
   ].map((clip) => ({ ...clip, timing: { start: 0, end: 3 } }));
   const page = await editor.open({
@@ -111,7 +113,7 @@ test('a number outside its limits leaves what was there, but the frame becomes t
   await page.keyboard.press('Enter');
   await page.keyboard.press('ControlOrMeta+C');
   await page.keyboard.press('ControlOrMeta+V');
-  await expect.poll(() => page.locator('.timeline-bar').count()).toBe(3);
+  await expect.poll(() => page.locator('.timeline-bar').count()).toBe(4);
   expect(await page.inputValue('#frameNumber')).toBe('90');
 });
 

@@ -9,7 +9,8 @@ import type { Layer } from '#core/records/project.ts';
 import { selectedClipIds } from '../../session/commands/commands.ts';
 import { drawnSubject } from '../../session/commands/subjects.ts';
 import { active, session } from '../../session/session.ts';
-import { changeTexts, newestText } from './text-changes.ts';
+import { createRichText, type RichText } from './rich-text.ts';
+import { changeTexts, newestText, pictureSize } from './text-changes.ts';
 import { showTextError } from './text-error.ts';
 import { endTyping, typedText } from './typing.ts';
 
@@ -35,7 +36,8 @@ export function leadText(): TextRecord | null {
 
 /** Restyles every target. What a patch sets, no single character keeps to itself. */
 export async function restyleTexts(patch: StylePatch): Promise<void> {
-  const rest = typedText() ? restyleTyped(patch) : patch;
+  const typed = typedText();
+  const rest = typed ? restyleTyped(patch, typed.rich) : patch;
   const ids = textTargets().map(({ id }) => id);
   if (Object.keys(rest).length) await changeTexts({ ids, build: (text) => patchTextStyle(text, rest) });
 }
@@ -48,20 +50,36 @@ export async function relookTexts(patch: (text: TextRecord) => StylePatch): Prom
 }
 
 /** The letters' part of a patch goes to those that are selected while somebody types. Returns the rest. */
-function restyleTyped({ align, clear, ...patch }: StylePatch): StylePatch {
-  const { rich } = typedText()!;
+function restyleTyped(patch: StylePatch, { style, align }: Pick<RichText, 'style' | 'align'>): StylePatch {
+  const { align: side, clear, ...more } = patch;
   const isOfLetters = (key: string) => (RUN_STYLE_KEYS as readonly string[]).includes(key);
-  const entries = Object.entries(patch);
-  const style = Object.fromEntries(entries.filter(([key]) => isOfLetters(key)));
-  if (clear || Object.keys(style).length) {
-    rich.style({ ...style, ...(clear && { clear }) }, { wholeIfCollapsed: true });
+  const entries = Object.entries(more);
+  const letters = Object.fromEntries(entries.filter(([key]) => isOfLetters(key)));
+  if (clear || Object.keys(letters).length) {
+    style({ ...letters, ...(clear && { clear }) }, { wholeIfCollapsed: true });
   }
-  if (align) rich.align(align);
+  if (side) align(side);
   return Object.fromEntries(entries.filter(([key]) => !isOfLetters(key)));
+}
+
+/** Throws where a text would lose words, before the first digits of such a size stay. */
+function checkRoom(patch: StylePatch): void {
+  const typed = typedText()?.rich.text;
+  for (const clip of textTargets()) {
+    const text = newestText(clip);
+    if (!typed) pictureSize(clip, patchTextStyle(text, patch));
+    else if (typed.words.content.trim()) {
+      const trial = createRichText(typed.words, text);
+      trial.selection = typed.selection;
+      const rest = restyleTyped(patch, trial);
+      pictureSize(clip, patchTextStyle({ ...text, ...trial.words }, rest));
+    }
+  }
 }
 
 export const editedText = drawnSubject<TextRecord>({
   record: leadText,
   change: (patch) => void restyleTexts(patch).catch(showTextError),
+  check: checkRoom,
   refuse: showTextError,
 });

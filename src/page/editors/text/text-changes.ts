@@ -80,10 +80,7 @@ function changedTexts({ ids, build }: TextChange): { clip: Layer; text: TextReco
 
 function makeLive(change: TextChange): void {
   const drawn = changedTexts(change).flatMap(({ clip, text }) => {
-    const layout = layoutText(text, session.state.width);
-    refuseCutOff(layout, () => layoutText(clip.text, session.state.width));
-    const { width, height } = layout;
-    const fresh = { ...clip, ...redrawnText(clip, text, { width, height }) };
+    const fresh = { ...clip, ...redrawnText(clip, text, pictureSize(clip, text)) };
     const more = change.also?.(fresh);
     const isSame = !more && JSON.stringify(text) === JSON.stringify(clip.text);
     return isSame ? [] : [{ clip, changed: { ...fresh, ...more } }];
@@ -93,6 +90,14 @@ function makeLive(change: TextChange): void {
   clearTextError();
   commitLater();
   draw();
+}
+
+/** How large a clip's picture gets with another text. Throws where that would lose words. */
+export function pictureSize(clip: Layer, text: TextRecord): Size {
+  const layout = layoutText(text, session.state.width);
+  refuseCutOff(layout, () => layoutText(clip.text!, session.state.width));
+  const { width, height } = layout;
+  return { width, height };
 }
 
 /** What changes in a clip with its text. The glyphs stay where and as large as they are on the canvas. */

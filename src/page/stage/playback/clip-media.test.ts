@@ -607,6 +607,21 @@ test('a film played backwards is stepped in silence', () => {
   expect(media()).toMatchObject({ paused: true, muted: true });
 });
 
+test.each([false, true])(
+  'a jump behind the end of a film’s source shows its last picture (playing: %s)',
+  (isPlaying) => {
+    open([film(0, 10, { end: 2, loop: false, muted: true })]);
+    redraw(0);
+    if (isPlaying) play(150);
+    else redraw(150);
+    pass(300);
+    redraw(160);
+    media().endSeek();
+    redraw(170);
+    expect(media()).toMatchObject({ preload: 'auto', paused: true, seeks: [1.98] });
+  },
+);
+
 test('a clip sounds through the mixer from its first play on, else by its own volume', () => {
   const attached = new Set<string>();
   const calls: unknown[][] = [];

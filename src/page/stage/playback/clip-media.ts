@@ -123,8 +123,9 @@ export function syncVideo(clip: Layer, view: StageView, localFrame: number, live
     const begins = session.last - (view.ahead / clip.video.speed - away / session.state.fps) * 1000;
     cueStart(view, media, begins - moment.now);
   }
-  if (live && !moment.ended && clip.visible !== false) {
-    if (!session.playing) followPlayhead(moment);
+  if (live && !(isSound && moment.ended) && clip.visible !== false) {
+    // Behind the end of its source a film holds the last picture, also where the playhead has jumped there.
+    if (!session.playing || moment.ended) followPlayhead(moment);
     else if (stepped) step(moment);
   }
   moveProxy(moment);
@@ -156,7 +157,7 @@ function momentOf(
   const runs = session.playing && clip.visible !== false && !ended && !stepped;
   const now = performance.now();
   // What is about to sound begins where it should. A film at rest shows the picture that an export takes.
-  const rests = live && !isAudioSource(clip.src) && (stepped || !session.playing);
+  const rests = live && !isAudioSource(clip.src) && (stepped || ended || !session.playing);
   const inPass = video.loop ? frame % clipFrames : passed;
   const passLeft = clipFrames - inPass;
   const clipLeft = clipEnd(clip, sceneSeconds()) * fps - session.frame;
@@ -215,8 +216,8 @@ function hasTurn(): boolean {
   return loading.size < MOST_LOADING && !putsFilmsOff();
 }
 
-function load({ clip, view, media, live, soon, ended }: MediaMoment): void {
-  write(media, 'preload', (live && !ended) || soon ? 'auto' : 'none');
+function load({ clip, view, media, live, soon, ended, isSound }: MediaMoment): void {
+  write(media, 'preload', (live && !(isSound && ended)) || soon ? 'auto' : 'none');
   if (!media.hasAttribute('src')) {
     if (!hasTurn()) return;
     loading.add(media);

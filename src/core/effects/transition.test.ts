@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest';
 import { withProjectIndex } from '../clips/project-index.ts';
 import { savable, testClip, testProject, WAV } from '../document/testing.ts';
+import { createGroup, splitGroup } from '../edits/groups/group-edit.ts';
+import { partName } from '../edits/part-names.ts';
 import { clearTransition, setTransition } from '../edits/transition-edit.ts';
 import type { TransitionType } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -69,6 +71,15 @@ it('adds up what a clip takes part in', () => {
     testClip('d', { ...lasting(2, 6), ...from('a', 'push-down') }),
   ]);
   expect(at(project, 'a', 3)).toEqual({ opacity: 1, dx: -640, dy: 360 });
+});
+
+it('goes on pushing a clip out whose group is cut meanwhile', () => {
+  const { layers } = pair('push-left');
+  const project = testProject([...layers, testClip('c', lasting(0, 4))]);
+  createGroup(project, ['a', 'c'], { id: 'group' });
+  const whole = at(project, 'a', 3.5);
+  splitGroup(project, 'group', 3, { partId: 'rest' });
+  expect(at(project, partName('rest', 'a'), 3.5)).toEqual(whole);
 });
 
 const float = (id: string, clipId: string, start: number) => ({

@@ -98,7 +98,7 @@ function partsBeside(
   belongs: (part: Layer) => boolean = () => true,
 ): Part[] {
   const parts = [shownPart(project, clip)];
-  if (!clip.motion) return parts;
+  if (!clip.motion && !clip.groupId) return parts;
   for (let part = parts[0]; part && part[side] > SAME_TIME; ) {
     const last: Part = part;
     const beside = project.layers

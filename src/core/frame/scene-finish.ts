@@ -3,6 +3,7 @@
 import { applyMatrix, identity, inverseAffine, type Matrix, multiply } from '../base/matrix.ts';
 import { cachedContour } from '../clips/alpha-geometry.ts';
 import { firstById, indexed } from '../clips/project-index.ts';
+import { nameBefore } from '../edits/part-names.ts';
 import { hexToRgb } from '../effects/looks/color-grade.ts';
 import { lightStyle } from '../effects/looks/light.ts';
 import { shadowStyle } from '../effects/looks/shadow.ts';
@@ -15,15 +16,18 @@ import type { ContourOutline, FrameScene, SceneLayer } from './types.ts';
 /** Completes a scene in place. */
 export function finishScene(scene: FrameScene, project: Project): FrameScene {
   finishContours(scene, project);
-  finishLights(scene);
+  finishLights(scene, project);
   return scene;
+}
+
+function clipsById({ layers }: Project): (id: string) => Layer | undefined {
+  const byId = indexed(layers, 'clips', (list) => firstById(list));
+  return (id) => (byId ? byId.get(id) : layers.find((clip) => clip.id === id));
 }
 
 /** Lays each shape that follows a clip exactly over that clip, whatever groups the two are in. */
 export function finishContours(root: FrameScene, project: Project): void {
-  const { layers } = project;
-  const byId = indexed(layers, 'clips', (list) => firstById(list));
-  const clipOf = (id: string) => (byId ? byId.get(id) : layers.find((clip) => clip.id === id));
+  const clipOf = clipsById(project);
 
   const finishLevel = (scene: FrameScene): void => {
     scene.layers = scene.layers.filter((node) => {
@@ -121,10 +125,20 @@ interface Place {
   centre: Point;
   stage: Matrix;
 }
+type PlaceOf = (id: string) => Place | undefined;
 
 /** Turns lights towards their lamps and brings lights and shadows into the form that is drawn. */
-export function finishLights(scene: FrameScene): void {
+export function finishLights(scene: FrameScene, project: Project): void {
   const places = new Map<string, Place>();
+  const clipOf = clipsById(project);
+  const wholeOf = (id: string) => nameBefore(clipOf(id)?.partOf?.clip ?? id);
+  // A lamp that was cut, or whose group was, goes on in its next part.
+  const placeOf: PlaceOf = (id) => {
+    if (places.has(id)) return places.get(id);
+    const whole = wholeOf(id);
+    const part = [...places.keys()].find((drawn) => wholeOf(drawn) === whole);
+    return part === undefined ? undefined : places.get(part);
+  };
   const locate = (level: FrameScene, stage: Matrix): void => {
     for (const node of level.layers) {
       const { x, y, width, height } = node.content;
@@ -136,7 +150,7 @@ export function finishLights(scene: FrameScene): void {
   const light = (level: FrameScene): void => {
     for (const node of level.layers) {
       if (node.children) light(node.children);
-      if (node.pendingLight) applyLights(node, node.pendingLight, places);
+      if (node.pendingLight) applyLights(node, node.pendingLight, placeOf);
     }
   };
   locate(scene, identity());
@@ -146,9 +160,9 @@ export function finishLights(scene: FrameScene): void {
 function applyLights(
   node: SceneLayer,
   { lights, shadow }: NonNullable<SceneLayer['pendingLight']>,
-  places: ReadonlyMap<string, Place>,
+  placeOf: PlaceOf,
 ): void {
-  const turned = lights.map((sample) => towardsLamp(sample, node.id, places));
+  const turned = lights.map((sample) => towardsLamp(sample, node.id, placeOf));
   const [main] = turned;
   // The main light comes last, so that it lands on top.
   const styles = turned.flatMap((sample) => lightStyle(sample) ?? []).reverse();
@@ -159,9 +173,9 @@ function applyLights(
 }
 
 /** The angle counts on the clip's own stage, which a group may turn, stretch or mirror. */
-function towardsLamp(light: LightSample, id: string, places: ReadonlyMap<string, Place>): LightSample {
-  const own = places.get(id);
-  const lamp = light.source !== undefined && light.source !== id && places.get(light.source);
+function towardsLamp(light: LightSample, id: string, placeOf: PlaceOf): LightSample {
+  const own = placeOf(id);
+  const lamp = light.source !== undefined && light.source !== id && placeOf(light.source);
   const toStage = own && lamp && inverseAffine(own.stage);
   if (!toStage) return light;
   const [from, to] = [own.centre, lamp.centre].map(({ x, y }) => applyMatrix(toStage, x, y)) as [

@@ -2,6 +2,8 @@ import { afterEach, describe, expect, test } from 'vitest';
 import { applyMatrix, identity, parseTransform } from '../base/matrix.ts';
 import { rememberContour } from '../clips/alpha-geometry.ts';
 import { testClip, testProject, WAV } from '../document/testing.ts';
+import { splitVideoClip } from '../edits/clip-cuts.ts';
+import { splitGroup } from '../edits/groups/group-edit.ts';
 import { DEFAULT_LAMP } from '../effects/looks/lamp.ts';
 import { DEFAULT_LIGHT } from '../effects/looks/light.ts';
 import { DEFAULT_SHADOW } from '../effects/looks/shadow.ts';
@@ -214,6 +216,20 @@ describe('lights', () => {
     );
     // Up on the canvas is left in a group that lies on its right side.
     expect(node(scene, 'lit').lightAngle).toBeCloseTo(180);
+  });
+
+  test.each(['lamp', 'group'])('go on turning towards their lamp once its %s is cut', (id) => {
+    const effects = [range('light', { preset: 'light', light: { ...DEFAULT_LIGHT }, lightSource: 'lamp' })];
+    const placement = { x: 0, y: -200, scale: 0.2 };
+    const timing = { start: 0, end: 4 };
+    const film = project([
+      testClip('lit', { effects, timing }),
+      testClip('lamp', { lamp: { ...DEFAULT_LAMP }, placement, timing, groupId: 'group' }),
+      testClip('group', { group: true, dimensions: CANVAS, timing }),
+    ]);
+    if (id === 'group') splitGroup(film, id, 2);
+    else film.layers.splice(1, 1, ...splitVideoClip(film.layers[1]!, 2, film.fps, 'rest'));
+    expect(node(sceneFrame(film, 75), 'lit').lightAngle).toBeCloseTo(90);
   });
 
   test('turn towards their lamp; the main one comes last and casts the shadow', () => {

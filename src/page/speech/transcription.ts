@@ -81,8 +81,10 @@ export async function modelStatus(
 ): Promise<{ installed: boolean; size: number } | null> {
   try {
     const { key, variant } = await neededComponent(model);
-    const status = await desktop?.aiModel?.status(key);
-    return status ? { installed: status.installed[variant]!, size: status.sizes[variant]! } : null;
+    const { installed, sizes } = (await desktop?.aiModel?.status(key)) ?? {};
+    const size = sizes?.[variant];
+    // An application that was updated while it runs knows other weights.
+    return size === undefined ? null : { installed: installed?.[variant] === true, size };
   } catch {
     return null;
   }

@@ -112,6 +112,13 @@ describe('a change and whether it can be seen', () => {
       false,
     ],
     [
+      'a track that goes into a group with its clips',
+      { layers: [cat] },
+      { layers: [cat], tracks: [{ id: 'cat-id', groupId: 'g' }] },
+      ['track cat-id: groupId (none) → "g"'],
+      true,
+    ],
+    [
       'tracks in another order',
       { layers: [], tracks: [{ id: 'a' }, { id: 'b' }] },
       { layers: [], tracks: [{ id: 'b' }, { id: 'a' }] },

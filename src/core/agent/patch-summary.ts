@@ -173,8 +173,6 @@ function compareTracks(before: StoredProject, after: StoredProject, report: Repo
       report(`+ track ${label(track)}`, false);
       continue;
     }
-    // Some tracks exist only because a clip names them: writing such a one out changes nothing.
-    if (isBare(previous) && isBare(track)) continue;
     for (const difference of leafDifferences({ lanes: {}, ...previous }, { lanes: {}, ...track })) {
       report(`track ${label(track)}: ${change(difference)}`, !QUIET.track(difference.path));
     }
@@ -183,14 +181,12 @@ function compareTracks(before: StoredProject, after: StoredProject, report: Repo
   if (reordered(old, now)) report('tracks reordered (changes what is drawn on top)', true);
 }
 
-const isBare = (track: TrackRecord) => Object.keys(track).every((key) => key === 'id' || key === 'groupId');
-
-/** All tracks, back to front, with their lanes but without the ranges on them. */
+/** All tracks, back to front, with their lanes but without the ranges on them. Some exist only because a clip names them. */
 function trackRecords({ layers = [], tracks = [] }: StoredProject): Map<string, TrackRecord> {
   const records = byId<TrackRecord>(tracks.map(withoutRanges));
   for (const clip of layers) {
     const id = clipTrackId(clip);
-    if (id && !records.has(id)) records.set(id, { id });
+    if (id && !records.has(id)) records.set(id, { id, ...(clip.groupId && { groupId: clip.groupId }) });
   }
   return records;
 }

@@ -139,15 +139,15 @@ describe('rectangles as clips', () => {
   it('cover what lies outside the picture', () => {
     const { to } = reframeProject(project([]), upright);
     expect(outsideRects(upright, to)).toEqual([
-      { x: 0, y: 0, width: 720, height: 437.5 },
-      { x: 0, y: 842.5, width: 720, height: 437.5 },
+      { x: 0, y: -0.5, width: 720, height: 438 },
+      { x: 0, y: 842.5, width: 720, height: 438 },
     ]);
     expect(outsideRects(canvas, { x: -5, y: 0, width: 2000, height: 719.99 })).toEqual([]);
-    expect(
-      outsideRects(canvas, { x: 100, y: 50, width: 10, height: 10 }).reduce(
-        (area, rect) => area + rect.width * rect.height,
-        0,
-      ),
-    ).toBe(1280 * 720 - 100);
+    expect(outsideRects(canvas, { x: 3, y: 50, width: 10, height: 10 })).toEqual([
+      { x: 0, y: 0, width: 1280, height: 50 },
+      { x: 0, y: 60, width: 1280, height: 660 },
+      { x: 0, y: 0, width: 3, height: 720 },
+      { x: 13, y: 0, width: 1267, height: 720 },
+    ]);
   });
 });

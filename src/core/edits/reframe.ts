@@ -15,6 +15,7 @@ import { isRectangle } from '../document/scene-model.ts';
 import { LIGHT_RANGES } from '../effects/looks/light.ts';
 import { SHADOW_RANGES } from '../effects/looks/shadow.ts';
 import { animationChannels } from '../effects/motion/animation.ts';
+import { LARGEST_SHAPE } from '../graphics/shape/shapes.ts';
 import { withLayoutWidth } from '../graphics/text/text.ts';
 import { textPlacement } from '../graphics/text/text-placement.ts';
 import type { ShapeRecord } from '../records/graphics.ts';
@@ -271,7 +272,8 @@ export function rectClip(
       '"rect" is {x, y, width, height} in canvas pixels (top-left origin), with optional fill (#rrggbb), opacity and radius',
     );
   }
-  const pixels = (size: number) => Math.min(4096, Math.max(1, Math.round(size)));
+  const shrink = Math.min(1, LARGEST_SHAPE / Math.max(rect.width, rect.height));
+  const pixels = (size: number) => Math.max(1, Math.round(size * shrink));
   const dimensions = { width: pixels(rect.width), height: pixels(rect.height) };
   // Whole pixels may be far from a narrow width, by which a line would also get longer or shorter.
   const side = rect.height > rect.width ? 'height' : 'width';
@@ -288,7 +290,7 @@ export function rectClip(
       fillEnabled: true,
       fillOpacity: rect.opacity ?? 1,
       strokeEnabled: false,
-      ...(rect.radius && { outerRadius: rect.radius }),
+      ...(rect.radius && { outerRadius: rect.radius * shrink }),
     },
     placement: {
       x: round4(rect.x + rect.width / 2 - canvas.width / 2),
@@ -298,19 +300,25 @@ export function rectClip(
   };
 }
 
-/** Thinner strips come from rounding, and no clip could draw them. */
+/** Thinner strips come from rounding. */
 const THINNEST_STRIP = 0.05;
 
-/** Rectangles that cover the canvas around `to`: above, below, left and right of it. */
+/**
+ * Rectangles that cover the canvas around `to`: above, below, left and right of it. Each is as long as the canvas, since a clip
+ * can't be small in both directions, and whole pixels thick, so that nothing shines through: what is too much lies outside.
+ */
 export function outsideRects({ width, height }: Size, to: Rect): Rect[] {
   const left = clamp(to.x, 0, width);
   const right = clamp(to.x + to.width, 0, width);
   const top = clamp(to.y, 0, height);
   const bottom = clamp(to.y + to.height, 0, height);
-  return [
-    { x: 0, y: 0, width, height: top },
-    { x: 0, y: bottom, width, height: height - bottom },
-    { x: 0, y: top, width: left, height: bottom - top },
-    { x: right, y: top, width: width - right, height: bottom - top },
-  ].filter((rect) => rect.width > THINNEST_STRIP && rect.height > THINNEST_STRIP);
+  const strips: [thickness: number, rect: (whole: number) => Rect][] = [
+    [top, (whole) => ({ x: 0, y: top - whole, width, height: whole })],
+    [height - bottom, (whole) => ({ x: 0, y: bottom, width, height: whole })],
+    [left, (whole) => ({ x: left - whole, y: 0, width: whole, height })],
+    [width - right, (whole) => ({ x: right, y: 0, width: whole, height })],
+  ];
+  return strips.flatMap(([thickness, rect]) =>
+    thickness > THINNEST_STRIP ? [rect(Math.ceil(thickness))] : [],
+  );
 }

@@ -11,6 +11,7 @@ import { select } from '../selection.ts';
 import { session } from '../session.ts';
 import { blindStage, clip, layer, messages, openProject } from '../testing.ts';
 import {
+  canUndo,
   commit,
   commitLater,
   dirty,
@@ -167,7 +168,7 @@ test('an edit that breaks a rule of scenes is taken back whole and says why', ()
 test('typed text becomes a step before undo takes it back', async () => {
   layer('a').placement.x = 7;
   commitLater();
-  expect(session.history).toHaveLength(1);
+  expect([session.history.length, canUndo()]).toEqual([1, true]);
   await step(-1);
   expect([x(), session.history.length, session.textCommitTimer]).toEqual([0, 2, 0]);
 });

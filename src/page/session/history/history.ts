@@ -126,8 +126,8 @@ function timeOfDay(): string {
   return new Date().toLocaleTimeString(dateLocale, { hour12: false });
 }
 
-/** Whether undo has something to take back, if only what is still being worked out. */
-export const canUndo = () => session.historyIndex > 0 || isLastAwaited();
+/** Whether undo has something to take back, if only what is no step yet or still being worked out. */
+export const canUndo = () => session.historyIndex > 0 || session.textCommitTimer !== 0 || isLastAwaited();
 
 const steps: (-1 | 1)[] = [];
 let stepping = false;
@@ -204,6 +204,7 @@ const TEXT_PAUSE = 600;
 export function commitLater(): void {
   cancelTextCommit();
   session.textCommitTimer = Number(setTimeout(() => void flushTextCommit(), TEXT_PAUSE));
+  panels.history?.update();
 }
 
 export function cancelTextCommit(): void {

@@ -29,6 +29,7 @@ export function createChangeQueue<C>({
 }: QueuedChange<C>): ChangeQueue<C> {
   const waiting: C[] = [];
   let last: Promise<unknown> = Promise.resolve();
+  let refusal: { reason: unknown } | null = null;
 
   /** Runs through without a pause where nothing has to be loaded. */
   async function run(change: C): Promise<boolean> {
@@ -37,11 +38,16 @@ export function createChangeQueue<C>({
       if (loading) await loading;
       makeLive(change);
       return true;
-    } catch (error) {
-      refuse(error);
+    } catch (reason) {
+      refusal = { reason };
       return false;
     } finally {
       waiting.shift();
+      // Those that waited meanwhile are live at once, and would take the reason away before anybody has read it.
+      if (refusal && !waiting.length) {
+        refuse(refusal.reason);
+        refusal = null;
+      }
       shown();
     }
   }

@@ -14,8 +14,8 @@ import {
 import { resizeGroupFrame, restoreGroupFrame, sizeGroupFrame } from '../clips/group-frame.ts';
 import { setCustomName } from '../clips/names.ts';
 import { flipGroup, moveGroup, rotateGroup, scaleGroup } from '../clips/selection-geometry.ts';
-import { growProject, projectSeconds, timeRange } from '../clips/time-span.ts';
-import { createGroupTrack, groupDescendants, isGroup } from '../document/group-model.ts';
+import { clipSpan, growProject, projectSeconds, SAME_TIME, timeRange } from '../clips/time-span.ts';
+import { createGroupTrack, isGroup } from '../document/group-model.ts';
 import { addMarker, removeMarker } from '../document/markers.ts';
 import { type RandomSource, testClip, WAV } from '../document/testing.ts';
 import { reorderTrackDefinitions } from '../document/track-order.ts';
@@ -28,12 +28,14 @@ import type { PresetId } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { sliceClip, splitVideoClip, trimVideoClip } from './clip-cuts.ts';
 import { copyClips, moveClipToTrack, pasteClips } from './clipboard.ts';
+import { dealEffects, partsInPlace } from './deal-effects.ts';
 import { clipEffects, copyEffect, pasteEffect, placeEffect } from './effect-placement.ts';
 import { followSplit } from './follow-split.ts';
 import { createGroup, splitGroup } from './groups/group-edit.ts';
 import { dissolveGroup, moveGroupMembers } from './groups/group-levels.ts';
 import { retimeGroups, setGroupSpeed } from './groups/group-timing.ts';
 import { reframeProject } from './reframe.ts';
+import { removeClips } from './remove-clips.ts';
 import { reframeProject as changeCanvas } from './resize-canvas.ts';
 import { applyShifts, gapShifts, insertHold, rippleShifts } from './ripple.ts';
 import { registerSceneArea, transformScene } from './scenes/scene-area.ts';
@@ -65,21 +67,18 @@ function newClip(random: RandomSource, id: string): Layer {
   ])();
 }
 
-/** Puts a clip's new record in the place of the old one, and lets the effects on its lanes follow. */
-function replaceClip(project: Project, clip: Layer, ...next: Layer[]): void {
-  const before = new Map(project.layers.map((layer) => [layer.id, { start: clipStart(layer) }]));
+/** Puts a clip's new records in the place of the old one. Its effects follow a move, and are dealt to what is left of the clip. */
+function replaceClip(project: Project, clip: Layer, ...next: [Layer, ...Layer[]]): void {
+  const was = clipSpan(clip, projectSeconds(project));
   project.layers.splice(project.layers.indexOf(clip), 1, ...next);
   for (const layer of next) if (layer.timing?.end) growProject(project, layer.timing.end);
-  bindEffectTracks(project.tracks ?? [], project.layers, projectSeconds(project), project.fps, before);
-}
-
-function removeClips(project: Project, clips: readonly Layer[]): void {
-  const gone = new Set(
-    clips.flatMap(({ id }) => [id, ...groupDescendants(project, id).map((clip) => clip.id)]),
-  );
-  project.layers = project.layers.filter((clip) => !gone.has(clip.id));
-  project.tracks = project.tracks?.filter((track) => !track.groupId || !gone.has(track.groupId));
-  bindEffectTracks(project.tracks ?? [], project.layers, projectSeconds(project), project.fps);
+  const seconds = projectSeconds(project);
+  const now = clipSpan(next[0], seconds);
+  const isMoved = next.length === 1 && Math.abs(now.end - now.start - (was.end - was.start)) < SAME_TIME;
+  if (next.length > 1) dealEffects(project, clip, partsInPlace(project, ...next));
+  else if (!isMoved) dealEffects(project, next[0], partsInPlace(project, next[0]), { was });
+  const moved = new Map(isMoved ? [[clip.id, was]] : []);
+  bindEffectTracks(project.tracks ?? [], project.layers, seconds, project.fps, moved);
 }
 
 const clipEdits: Record<string, Edit> = {
@@ -91,7 +90,7 @@ const clipEdits: Record<string, Edit> = {
     project.layers.push(clip);
     project.tracks = [...(project.tracks ?? []), { id, name: id }];
   },
-  removeClip: (project, random) => removeClips(project, [anyClip(project, random)]),
+  removeClip: (project, random) => removeClips(project, [anyClip(project, random).id]),
   moveClip(project, random) {
     const clip = anyClip(project, random);
     const length = clipEnd(clip, projectSeconds(project)) - clipStart(clip);
@@ -160,10 +159,7 @@ const clipEdits: Record<string, Edit> = {
     const ids = new Set(clips.map((clip) => clip.id));
     const shifts = rippleShifts(project, ids, random.chance(0.5) ? 'all' : []);
     applyShifts(project, shifts);
-    removeClips(
-      project,
-      project.layers.filter((clip) => ids.has(clip.id)),
-    );
+    removeClips(project, ids);
   },
   closeGaps(project, random) {
     const tracks = [...clipsByTrack(project.layers.filter((clip) => !clip.groupId))];

@@ -26,7 +26,7 @@ import { timedCopy } from './sides.ts';
 /** Sums have rounding errors. */
 export const exactly = (time: number) => roundTo(time, 1e9);
 
-/** The ids of a clip's effects that lie where they did though it begins with another second of its content. */
+/** The ids of a clip's effects that stay with its beginning though that plays another second of its content. */
 export type Staying = ReadonlyMap<string, ReadonlySet<string>>;
 
 interface Change {
@@ -125,7 +125,8 @@ function moveContents(
     const { preset } = range.effect;
     const isEdge = preset === 'enter' || preset === 'exit';
     if (!isFaster || isEdge) {
-      if (delta && !staying?.has(range.id)) shiftSpan(range, delta, exactly);
+      const way = staying?.has(range.id) ? next.span.start - now.span.start : delta;
+      if (way) shiftSpan(range, way, exactly);
     } else if (range.end !== null) {
       const [from, to] = [moved(range.start), moved(range.end)];
       const [start, end, first, last] = [from, to, timeIn(next, now.from), timeIn(next, now.to)].map((time) =>

@@ -256,7 +256,7 @@ export function growGroups(project: Project, { before, made, edges }: Fitting): 
     const now = spanNow(group);
     // The group around it has cut off some of it.
     if (now.start > was.start + SAME_TIME || now.end < was.end - SAME_TIME) continue;
-    const span = (first >= 0 || last >= 0) && spanOf(held.get(group.id) ?? []);
+    const span = (first >= 0 || last >= 0) && spanOf(held.get(group.id) ?? [], Math.min(0, now.start));
     if (!span && (now.start >= 0 || group.groupId)) continue;
     const { start, end } = reaching([first, last], now, span || now);
     // One side has cut off all that the other one has left of it.

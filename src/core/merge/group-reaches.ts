@@ -1,6 +1,7 @@
 /** How far groups reach over what they hold: less far than their clips, just as far, or further. */
 import { SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
 import { clipsByGroup, isGroup } from '../document/group-model.ts';
+import { shiftClip } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 
 /** Of one edge: less far, just as far, or further. */
@@ -32,11 +33,15 @@ export function fitToContent(project: Project, group: Layer): void {
   if (span) group.timing = timeRange(span.start, span.end);
 }
 
-/** Nothing begins before the film: a group that would do so begins with its clips, which may have been trimmed. */
+/**
+ * Nothing begins before the film: a group that would do so begins with its clips, which may have been trimmed, or is moved if nothing would be
+ * left of it.
+ */
 export function beginInFilm(project: Project, group: Layer): void {
   const { start, end = null } = group.timing ?? {};
   if (group.groupId || start === undefined || start >= 0) return;
-  group.timing = timeRange(contentSpan(project, group)?.start ?? 0, end);
+  if (end !== null && end < SAME_TIME) shiftClip(project, group, -start);
+  else group.timing = timeRange(contentSpan(project, group)?.start ?? 0, end);
 }
 
 /** Makes a group longer where something in it lies outside. */

@@ -58,9 +58,9 @@ export function keptClip(project: Project, id: string): KeptClip {
   const clip = clone(project.layers.find((other) => other.id === id)!);
   const members = clone(groupDescendants(project, id));
   if (isGroup(clip)) {
-    beginInFilm(project, clip);
+    const held = { ...project, layers: [clip, ...members], tracks: [] };
+    beginInFilm(held, clip);
     // Each group has to reach over those in it.
-    const held = { ...project, layers: [clip, ...members] };
     const depthOf = (group: Layer) => groupDepth(held, group);
     const groups = held.layers.filter(isGroup).sort((a, b) => depthOf(b) - depthOf(a));
     for (const group of groups) growOverContent(held, group);

@@ -26,6 +26,8 @@ import { changedFrame } from '../frame/testing-film.ts';
 import type { PresetId } from '../records/effects.ts';
 import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { withChoice } from './choices.ts';
+import { holdRanges } from './clip-ranges.ts';
+import { keptClip } from './kept-clips.ts';
 import { mergeDocuments, mergeFilms } from './merge-documents.ts';
 import { lanesOf } from './sides.ts';
 
@@ -2157,4 +2159,30 @@ test('nobody has to choose in which order the files came that the library lists'
   );
   expect(conflicts).toEqual([]);
   expect(project.assets!.map(({ id }) => id).sort()).toEqual(['a', 'b', 'c', 'd', 'e']);
+});
+
+test('a deleted group that would end before the film can be chosen where that begins, with all in it', () => {
+  const project = film();
+  holdRanges([project]);
+  shiftClip(project, clipOf(project, 'group'), -8);
+  const { timing, layers } = keptClip(project, 'group');
+  expect([timing, ...layers!.map((clip) => clip.timing)]).toEqual([
+    timeRange(0, 4),
+    timeRange(0, 4),
+    timeRange(1, 3),
+  ]);
+});
+
+test('a new scene of a single frame doesn’t reach into the next one at a lower frame rate', () => {
+  const base = edited(film(), (project) => void Object.assign(project, { fps: 60, durationInFrames: 600 }));
+  const scenes =
+    (...spans: [id: string, start: number, end: number][]): Edit =>
+    (project) =>
+      void Object.assign(project, {
+        scenes: spans.map(([id, start, end]) => ({ id, name: id, start, end })),
+      });
+  const before = edited(base, scenes(['next', 4, 6]));
+  const mine = edited(before, (project) => void Object.assign(project, { fps: 25, durationInFrames: 250 }));
+  const theirs = edited(before, scenes(['next', 4, 6], ['short', 4 - 1 / 60, 4]));
+  expect(validateProjectStructure(mergeFilms(before, mine, theirs).project).errors).toEqual([]);
 });

@@ -100,6 +100,9 @@ export function closeGap(id: string, isFirst: boolean, follows: boolean): Edit {
     // What that has put into a group stays where it shows it.
     const isFilled = films[1].some(({ within }) => within === id);
     const most = follows || (isEarlier && (isFilled || !isAhead)) ? before : Infinity;
+    const isBefore = (place: Place, one: Place) =>
+      !place.home && place.track === one.track && place.start < one.start - SLACK;
+    const hasClipBefore = films[0].some((place) => isBefore(place, piecesOf(films[0], id)[0]!));
     for (const film of eachOf(films)) {
       const first = piecesOf(film, id)[0]!;
       const { track, start } = first;
@@ -109,7 +112,9 @@ export function closeGap(id: string, isFirst: boolean, follows: boolean): Edit {
         (place) => !known.has(place.part) && place.track === track && isSameDelta(place.end, start),
       );
       const there = isEarlier && !isBehindNew ? film.filter(({ part }) => known.has(part)) : film;
-      const gap = Math.min(most, gapBefore(there, first));
+      // Who has taken out all that lay before it hasn't drawn it to the beginning.
+      const isOpen = hasClipBefore && !film.some((place) => isBefore(place, first));
+      const gap = Math.min(isOpen ? before : most, gapBefore(there, first));
       // What comes to another track may lie over a clip there that has got longer.
       if (gap > SLACK || (first.isCarried && gap < -SLACK)) {
         shift(film, -gap, (place) => place.track === track && place.start > start - SLACK);

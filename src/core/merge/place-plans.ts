@@ -9,7 +9,7 @@ import { contentEnd, copyOf, type Film, type Place, SLACK } from './film-places.
 import { contentEdges } from './followed-ends.ts';
 import { alongsOf } from './followed-trims.ts';
 import { isSameDelta } from './joined-times.ts';
-import { areAlike, carry, type Edit, firstBehind, join, move, redo, take } from './place-edits.ts';
+import { areAlike, carry, type Edit, join, move, redo, take } from './place-edits.ts';
 import { makeRoom, put, putBeside, type Room } from './room-edits.ts';
 import { MOST_EDITS, settle } from './settled-moves.ts';
 import { isSoundOf, unplaced } from './shared-deletions.ts';
@@ -337,7 +337,7 @@ function earlySubtitles(
 
 /** What was done before clips were moved. `makes` lets new ones make room, and `untrimmed` is the film before that. */
 function earlierEdits(
-  { old, cuts, gone }: ToldPlaces,
+  { old, cuts, gone, changes }: ToldPlaces,
   { leaving, trims: alone, alongs = alone, joins, others, carried, drawn, kept, left, isFirst }: Work,
   {
     closes,
@@ -356,12 +356,19 @@ function earlierEdits(
     closes === 'all' &&
     left.has(id) &&
     earlier.some((one) => left.has(one.id) && isSameDelta(one.start, start) && isSameDelta(one.end, end));
+  const known = byId(old);
+  const deltaOf = ({ id, track, start }: Place) => {
+    const place = places.get(id);
+    const { start: trimmed = 0 } = (trimsFirst && changes.get(id)) || {};
+    const isBefore = (one: Place) => one.track === track && one.start < (place?.start ?? 0);
+    const stills = untrimmed.filter((one) => one.isHeld && !known.has(one.id) && isBefore(one));
+    const held = stills.reduce((sum, still) => sum + still.end - still.start, 0);
+    return place && place.start - trimmed - held - start;
+  };
+  const open = closes === 'nothing' ? undefined : openBehind(gone, old, left, deltaOf);
   const takes = gone.map((place, index) =>
     take(place.id, {
-      open:
-        closes === 'nothing' || isDrawn(place, gone.slice(0, index))
-          ? undefined
-          : openAfter(place, old, places),
+      open: open && !isDrawn(place, gone.slice(0, index)) ? (open.get(place.id) ?? 0) : undefined,
       onAll: closes === 'all',
       isKept: kept.has(place.id),
       isFirst,
@@ -383,22 +390,51 @@ function earlierEdits(
 }
 
 /**
- * How much of its time is left open behind a deleted clip: what was cut off that before has drawn nothing. Where what follows hasn't moved, all
- * of it is, however long.
+ * How much of their time is left open behind deleted clips. Of those that followed each other, some may have been deleted with their gaps: rather
+ * those that the other side hasn't `left` either. What was cut off one before that has drawn nothing.
  */
-function openAfter(gone: Place, old: Film, now: ReadonlyMap<string, Place>): number {
-  const next = firstBehind(old, gone);
-  const place = next && now.get(next.id);
-  if (!place) return 0;
-  const known = byId(old);
-  const isNewStill = ({ id, track, start, isHeld }: Place) =>
-    isHeld && !known.has(id) && track === gone.track && start < place.start;
-  const stills = [...now.values()].filter(isNewStill);
-  const held = stills.reduce((sum, { start, end }) => sum + end - start, 0);
-  const length = gone.end - gone.start;
-  const open = place.start - held - next.start + length;
-  if (isSameDelta(open, length)) return Infinity;
-  return open > SLACK && open < length - SLACK ? open : 0;
+function openBehind(
+  gone: Film,
+  old: Film,
+  left: ReadonlySet<string>,
+  deltaOf: (place: Place) => number | undefined,
+): Map<string, number> {
+  const open = new Map<string, number>();
+  const deleted = new Set(gone.map(({ id }) => id));
+  for (const track of new Set(gone.map((place) => place.track))) {
+    const places = old.filter((place) => place.track === track).sort((a, b) => a.start - b.start);
+    let [row, shifted]: [Place[], number] = [[], 0];
+    for (const place of places) {
+      const delta = deleted.has(place.id) ? undefined : deltaOf(place);
+      if (deleted.has(place.id)) row.push(place);
+      if (delta === undefined) continue;
+      row.sort((a, b) => Number(left.has(a.id)) - Number(left.has(b.id)));
+      for (const [id, length] of openIn(row, shifted - delta)) open.set(id, length);
+      [row, shifted] = [[], delta];
+    }
+  }
+  return open;
+}
+
+/** The same of clips in a row, whose gaps were closed by some seconds. */
+function openIn(row: readonly Place[], closed: number): [string, number][] {
+  const lengthOf = ({ start, end }: Place) => end - start;
+  const drawn = drawnIn(row, closed);
+  if (drawn) return row.flatMap((place) => (drawn.has(place) ? [] : [[place.id, Infinity]]));
+  let left = closed;
+  return row.map((place): [string, number] => {
+    const length = Math.min(lengthOf(place), Math.max(0, left));
+    left -= length;
+    return [place.id, lengthOf(place) - length];
+  });
+}
+
+/** Those of the clips in a row that are as long together as some seconds. */
+function drawnIn([first, ...others]: readonly Place[], seconds: number): Set<Place> | undefined {
+  if (isSameDelta(seconds, 0)) return new Set();
+  if (!first || seconds < 0) return undefined;
+  const drawn = drawnIn(others, seconds - (first.end - first.start));
+  return drawn ? drawn.add(first) : drawnIn(others, seconds);
 }
 
 /** Who has worked on a deleted clip keeps it, unless the side that has deleted it has left a part with all of that. */

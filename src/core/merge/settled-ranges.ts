@@ -119,15 +119,23 @@ function settleRange(
 }
 
 /**
- * The effects that one side has left where they lay though it lets the clip begin there with another second of its content, as agents do.
+ * The effects that one side has left as far behind the beginning of their clip as they were though that plays another second of its content by
+ * now, as agents do.
  */
 export function stayingRanges(clip: Layer, like: Layer): ReadonlySet<string> {
-  const isSlipped =
-    isSameDelta(clipStart(clip), clipStart(like)) && !isSameDelta(contentStart(clip), contentStart(like));
+  const isSlipped = !isSameDelta(contentStart(clip), contentStart(like));
   const now = isSlipped ? byId(like.effects ?? []) : new Map<string, EffectSegment>();
-  const isLeft = (range: EffectSegment) => now.has(range.id) && isSameTime(range, now.get(range.id)!);
+  const delta = clipStart(like) - clipStart(clip);
+  const isLeft = (range: EffectSegment) =>
+    now.has(range.id) && isSameTime(shiftedBy(range, delta), now.get(range.id)!);
   return new Set((clip.effects ?? []).flatMap((range) => (isLeft(range) ? range.id : [])));
 }
+
+const shiftedBy = (range: EffectSegment, delta: number): EffectSegment => ({
+  ...range,
+  start: range.start + delta,
+  end: range.end === null ? null : range.end + delta,
+});
 
 const near = (one: number | null | undefined, other: number | null | undefined, by = 0) =>
   one === other || Math.abs((one ?? Infinity) - (other ?? Infinity)) < 1e-4 + by;

@@ -146,7 +146,11 @@ function movedBy({ id, start, end }: Scene, base: Project, side: Project): numbe
 export function settleScenes(project: Project): void {
   const { layers, scenes = [], fps } = project;
   for (const scene of scenes) {
-    scene.end = Math.max(scene.end, scene.start + 1 / fps);
+    if (scene.end - scene.start < 1 / fps) {
+      const room = freeSpan(project, scene);
+      scene.end = Math.min(room.end, scene.start + 1 / fps);
+      scene.start = Math.max(room.start, scene.end - 1 / fps);
+    }
     growProject(project, scene.end);
   }
   const inScenes = layers.filter((clip) => clip.sceneId !== undefined || clip.sceneOverflow !== undefined);

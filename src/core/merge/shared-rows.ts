@@ -68,11 +68,9 @@ interface Layout {
   conflicts: Conflict[];
 }
 
-/** Thrown where something else was done, too: then nobody can tell what has moved for what. */
-class Untold extends Error {}
-
-function need(isTold: boolean): void {
-  if (!isTold) throw new Untold();
+/** Where something else was done, too, nobody can tell what has moved for what. */
+function need(isTold: boolean): asserts isTold {
+  if (!isTold) throw new Error('It is not told');
 }
 
 export function shareRows(sides: Sides, conflicts: Conflict[]): void {
@@ -96,8 +94,8 @@ function layRows(sides: Sides, conflicts: Conflict[]): void {
     layOut(copies, layout);
     conflicts.push(...layout.conflicts);
     for (const [index, side] of sides.entries()) Object.assign(side, copies[index]);
-  } catch (error) {
-    if (!(error instanceof Untold)) throw error;
+  } catch {
+    // It isn't told, or a group can't play that fast.
   }
 }
 
@@ -172,6 +170,10 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
   const layout: Layout = { gone: new Set(), places: new Map(), shifts: [[], [], []], conflicts: [] };
   const { gone, places, shifts } = layout;
   const clips = clipsById(sides);
+  /** The tracks on which something lies that isn't the sound of a film in step with it. */
+  const apart = new Set(
+    sides.flatMap(({ layers }) => layers.filter(({ id }) => !pairs.has(id)).map(clipTrackId)),
+  );
   const [main] = rows as [Row];
   need(sides.every(({ layers }) => layers.every(({ sceneId }) => !sceneId)));
 
@@ -214,23 +216,34 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     return Math.max(...ends) - clipEnd(main[copy].at(-1)!);
   };
 
-  /** How long the films are in the end that one side has put in before what lies at a time of the other, with room on all tracks. */
-  const roomBefore = (time: number, other: 1 | 2) => {
-    const below = main[other].find((clip) => clipEnd(clip) - time > SLACK && places.has(clip.id));
-    const isRoom = (clip: Layer) => clipTrackId(clip) !== clipTrackId(main[0][0]!) && !clips[0].has(clip.id);
-    return main[other === 1 ? 2 : 1]
-      .filter((clip) => below && isRoom(clip) && places.get(clip.id)!.start < places.get(below.id)!.start)
-      .reduce((sum, clip) => sum + clipEnd(clip) - clipStart(clip), 0);
+  /**
+   * How far the films that one side has put in push what begins at a time of the base, and has moved so far on both sides, where the other one has
+   * put what they were put before.
+   */
+  const roomFor = (was: number, deltas: readonly number[]) => {
+    const rooms = reordered.map((side) => {
+      const [there, here] = side === 1 ? deltas : deltas.toReversed();
+      if (!isSameDelta(here!, 0)) return 0;
+      const below = main[side].find((clip) => clipEnd(clip) - was - there! > SLACK && places.has(clip.id));
+      return main[side === 1 ? 2 : 1]
+        .filter((clip) => !clips[0].has(clip.id) && clipStart(clip) > was + SLACK)
+        .filter((clip) => below && places.get(clip.id)!.start < places.get(below.id)!.start)
+        .reduce((sum, clip) => sum + clipEnd(clip) - clipStart(clip), 0);
+    });
+    return rooms.reduce((sum, room) => sum + room, 0);
   };
 
   /** How far something moves in the end that begins at a time of the base, and has moved on both sides. Nobody can tell of all. */
   const deltaFrom = (was: number, deltas: readonly number[]) => {
-    if (deltas.every((delta) => isSameDelta(delta, 0)))
-      return reordered.length === 1 ? roomBefore(was, reordered[0]!) : 0;
+    // What begins before the row stays where that gets longer.
+    const isBehind = was > clipStart(main[0][0]!) - SLACK;
+    const isLeft = deltas.every((delta) => isSameDelta(delta, 0));
     const isAlong = deltas.every((delta, index) => isSameDelta(delta, movedAt(was, index === 0 ? 1 : 2)));
-    if (isAlong) return deltaAt(was, 0);
+    if (isBehind && isAlong && !isLeft) return deltaAt(was, 0);
     const isTold = reordered.length > 0 || deltas.some((delta) => isSameDelta(delta, 0));
-    return isTold ? deltas.reduce((sum, delta) => sum + delta) : undefined;
+    return isTold
+      ? deltas.reduce((sum, delta) => sum + delta, isBehind ? roomFor(was, deltas) : 0)
+      : undefined;
   };
 
   for (const row of rows) {
@@ -248,7 +261,7 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     const areKnown = first.every(({ id }) => clips[0].has(id));
     if (row === main) need(left.length === 2 || (left.length === 1 && areKnown));
     const delta = row === main ? deltas[0]! + deltas[1]! : deltaFrom(was, deltas);
-    if (delta === undefined) throw new Untold();
+    need(delta !== undefined);
     const start = was + delta;
     let end = start;
     const gaps = gapsIn(row[0]);
@@ -258,8 +271,10 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     }
   }
   for (const [sound, film] of pairs) {
-    if (gone.has(film)) drop(sound);
-    const place = places.get(film);
+    // Where one is deleted alone, others may have been drawn to where it was.
+    const isLeftAlone = clips.some((known) => known.has(sound) && !apart.has(clipTrackId(known.get(sound)!)));
+    if (gone.has(film) || isLeftAlone) drop(sound);
+    const place = gone.has(sound) ? undefined : places.get(film);
     const copies = clips.map((side) => side.get(sound));
     if (place) lay(sound, copies, (early) => place.begin + early);
   }

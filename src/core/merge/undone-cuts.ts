@@ -30,8 +30,9 @@ function isWholeAgain(side: Project, { whole, from }: Cut): boolean {
   const seconds = projectSeconds(side);
   return side.layers.some((clip) => {
     if (familyOf(clip) !== whole || isHeld(clip)) return false;
-    const { start, end } = clipContent(clip, seconds);
-    return start < from - SAME_TIME && end > from + SAME_TIME;
+    const { start, end, rate } = clipContent(clip, seconds);
+    // What has another speed ends on a whole frame: less than that shows nothing behind the cut.
+    return start < from - SAME_TIME && end > from + rate / side.fps - SAME_TIME;
   });
 }
 

@@ -198,11 +198,12 @@ function changeIn(
 
 type Values = readonly (string | number | null | undefined)[];
 
-/** When all clips play, and how fast, in which groups and scenes, and in which order. */
-const placesIn = ({ layers, tracks = [], scenes, fps }: Project): Values => [
+/** When all clips play, and how fast, in which groups and scenes, and in which order, on tracks that aren't always empty. */
+const placesIn = ({ layers, tracks = [], scenes, fps }: Project, filled: ReadonlySet<unknown>): Values => [
   // One frame may be all that is left of a clip.
   fps,
-  ...tracks.map(({ id }) => id),
+  // An empty track goes with the group that it was moved into.
+  ...tracks.map(({ id }) => id).filter((id) => filled.has(id)),
   ...layers.flatMap(({ id, timing, video, groupSpeed, groupId, sceneId, transitionIn }) => [
     ...[id, timing?.start, timing?.end, video?.speed, groupSpeed, groupId, sceneId],
     ...[transitionIn?.from, transitionIn?.type],
@@ -219,8 +220,8 @@ const motionsIn = (project: Project): Values =>
       .flatMap((segment) => [segment.id, segment.start, segment.end]),
   ]);
 
-/** Speeds end on whole frames. Seconds. */
-const SLACK = 0.07;
+/** Speeds end on whole frames, of which others make two. Seconds. */
+const SLACK = 0.09;
 
 const areAlike = (values: Values, others: Values): boolean =>
   values.length === others.length &&
@@ -236,8 +237,9 @@ function moveIn(
   sides: readonly Project[],
 ): string | undefined {
   const copies = [...sides, opened(project)];
+  const filled = new Set(copies.flatMap(({ layers }) => layers.map(({ trackId }) => trackId)));
   const [base, mine, theirs, merged] = copies.map((copy) => ({
-    places: placesIn(copy),
+    places: placesIn(copy, filled),
     motions: motionsIn(copy),
   }));
   const [quiet, busy] = areAlike(base!.places, mine!.places) ? [mine!, theirs!] : [theirs!, mine!];

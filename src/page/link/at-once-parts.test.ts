@@ -1002,4 +1002,15 @@ testMerges([
     form: 'saved',
     saved: 1,
   },
+  ...(
+    [
+      ['deletes', ['removeEffect', { clip: 'film', effect: zoom }]],
+      ['makes shorter', ['trimEffect', { clip: 'film', effect: zoom, by: 0.4, edge: 'start' }]],
+    ] as const
+  ).map(([name, work]) => ({
+    name: `nobody has to choose for an effect that the person ${name} while the agent begins its film with a later second`,
+    layers: [{ ...film, effects: [{ id: 'zoom', at: 1, duration: 1, effect: { preset: 'zoom' } }] }],
+    local: [person(work[0], work[1]), person('newClip', { id: 'new', track: 'new', start: 1, end: 2 })],
+    remote: [agent('trimAlong', { clip: 'film', edge: 'start', to: 5.4 })],
+  })),
 ]);

@@ -122,11 +122,23 @@ testMerges([
     local: [person(...trimAlong('talk', 'start', 0.2))],
     remote: [agent('insert', { before: 'talk', id: 'new', length: 2 })],
   },
-  {
-    name: 'a title makes room, too, for what the agent puts before a take that the person puts first',
+  ...['insert', 'insertFilm'].map((kind) => ({
+    name: `a title makes room, too, for what the agent puts before a take that the person puts first (${kind})`,
     layers: [...takes, title],
     local: [person('reorder', { clip: 'take3', before: 'take0' })],
-    remote: [agent('insert', { before: 'take3', id: 'new', length: 2 })],
+    remote: [agent(kind, { before: 'take3', id: 'new', length: 2 })],
+  })),
+  {
+    name: 'music stays at the beginning where the agent has left it for an intro though the person reorders takes',
+    layers: [...takes, { id: 'music', src: 'a.wav', timing: { start: 0, end: 16 }, video: { end: 16 } }],
+    local: [person('reorder', { clip: 'take3', before: 'take1' })],
+    remote: [agent('intro', { id: 'new', length: 3 }), agent('closeGap', { clip: 'music' })],
+  },
+  {
+    name: 'the gap of a take is closed once that both delete, though one of them leaves that of the next one',
+    layers: takes,
+    local: [person('rippleRemove', { clip: 'take0' })],
+    remote: [agent('rippleRemove', { clip: 'take0' }), agent('remove', { clip: 'take1' })],
   },
   {
     name: 'takes keep their sounds where the person deletes only the picture of the last one, and the agent puts that before another one',
@@ -783,5 +795,23 @@ testMerges([
     ],
     form: 'saved',
     isUnsaved: true,
+  },
+  {
+    name: 'what one agent puts before a take lies in the row where the other one deletes only the sound of that, and swaps it',
+    layers: takes,
+    local: [otherAgent('insertFilm', { before: 'take1', id: 'new', length: 2 })],
+    remote: [agent('remove', { clip: 'take1-audio' }), agent('swap', { clips: ['take0', 'take1'] })],
+  },
+  {
+    name: 'music that begins before all takes stays where one agent puts a film between those, and the other one swaps two sounds',
+    layers: [
+      ...takes.slice(2),
+      { id: 'music', src: 'a.wav', timing: { start: 0, end: 16 }, video: { end: 16 } },
+    ],
+    local: [
+      otherAgent('trim', { clip: 'take3', edge: 'start', to: 41.2 }),
+      otherAgent('insertFilm', { before: 'take2', id: 'new', length: 2 }),
+    ],
+    remote: [agent('swap', { clips: ['take2-audio', 'take3-audio'] })],
   },
 ]);

@@ -56,9 +56,9 @@ export function fitGroups(
       members.map((clip) => [clip, recordsOf(group, clip).map((record) => clipSpan(record, seconds))]),
     );
     const spans = members.map((clip) => withoutCuts(clipSpan(clip, seconds), records.get(clip)!, shown));
-    const start = Math.max(0, Math.min(shown.start, ...spans.map((span) => span.start)));
+    // A group inside of another one may lie before the timeline already.
+    const start = Math.min(shown.start, Math.max(0, Math.min(...spans.map((span) => span.start))));
     const end = Math.max(shown.end, ...spans.map((span) => span.end));
-    // A group inside of another one may lie before the timeline.
     if (end <= start || (shown.start - start < SAME_TIME && end - shown.end < SAME_TIME)) continue;
     if (group.groupTrimmed) {
       cut.push(...keepCutAway(project, group, records, shown, { start, end }));

@@ -34,6 +34,7 @@ const MATTERS: Readonly<Record<string, string>> = {
   closeGap: 'move',
   lengthen: 'trim',
   extend: 'trim',
+  trimAlong: 'trim',
   trimEffect: 'moveEffect',
   resizeScene: 'moveScene',
   removeScene: 'moveScene',

@@ -1,15 +1,17 @@
 /** For tests: what comes out when two have worked on one project at once, and whether one after the other would lead there. */
 import { isRecord } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
-import { clipTrackId } from '#core/clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds, type Span } from '#core/clips/time-span.ts';
 import { groupAncestors } from '#core/document/group-model.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { savable } from '#core/document/testing.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
+import { shiftClips } from '#core/edits/ripple.ts';
 import { isForeignSource, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { withChoice } from '#core/merge/choices.ts';
 import { wholeOf } from '#core/merge/cuts-since.ts';
+import { isSameDelta } from '#core/merge/joined-times.ts';
 import { keepInStep, pairsInStep } from '#core/merge/sounds-in-step.ts';
 import type { Conflict, Layer, Project } from '#core/records/project.ts';
 import { Copy } from './copy.ts';
@@ -72,6 +74,29 @@ function isMixed(
     isLike((project) => ({ ...project, layers: [] })) &&
     clips.every((clip) => isLike((project) => alone(project, clip)))
   );
+}
+
+/**
+ * A film in which what one side has put over the takes to which it has given another order lies where that side has it: it goes along with those
+ * where the other side has moved them.
+ */
+function laidBack(film: Project, base: Project, side: Project): Project {
+  const found = clone(film);
+  const [before, own, now] = [base, side, found].map(
+    ({ layers }) => new Map(layers.map((clip) => [clip.id, clip])),
+  ) as [Map<string, Layer>, Map<string, Layer>, Map<string, Layer>];
+  const takes = [...own.values()].filter(({ id, groupId }) => !groupId && before.has(id) && now.has(id));
+  const shifts = found.layers.flatMap((clip) => {
+    const laid = before.has(clip.id) || clip.groupId ? undefined : own.get(clip.id);
+    const delta = laid ? clipStart(clip) - clipStart(laid) : 0;
+    const isUnder = (take: Layer) =>
+      clipStart(take) <= clipStart(laid!) &&
+      clipEnd(take) > clipStart(laid!) &&
+      isSameDelta(clipStart(now.get(take.id)!) - clipStart(take), delta);
+    return delta && takes.some(isUnder) ? { clip, delta: -delta } : [];
+  });
+  shiftClips(found, shifts);
+  return found;
 }
 
 export function problemOf(document: StoredProject): string | undefined {
@@ -305,6 +330,11 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
   if (leadsTo(base, onlyOnce, isWanted, () => true)) return undefined;
   if (!conflicts.length) {
     const sides = [mine, theirs].map(({ copy }) => copy.film);
+    const reordered = [local, remote].map((works) => works.some(({ kind }) => /^(swap|reorder)$/.test(kind)));
+    const laid = sides
+      .filter((_, index) => reordered[index])
+      .reduce((found, side) => laidBack(found, start.film, side), film);
+    if (laid !== film && possible.some(({ copy }) => !difference(copy, laid))) return undefined;
     return isMixed(film, { orders, sides }, frames) ? undefined : { kind: 'lost', what: what! };
   }
   const disputed = new Set(

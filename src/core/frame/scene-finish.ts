@@ -40,9 +40,9 @@ export function finishContours(root: FrameScene, project: Project): void {
       const toStage = own && inverseAffine(own.parentMatrix);
       if (!followed || !source || !toStage) return false;
       cover(node, source, toStage);
-      if (followed.video) return followVideo(node, source, followed);
-      followPicture(node, source, followed, link);
-      return true;
+      return followed.video
+        ? followVideo(node, source, followed)
+        : followPicture(node, source, followed, link);
     });
   };
   finishLevel(root);
@@ -55,20 +55,22 @@ function cover(node: SceneLayer, source: CanvasNode, toStage: Matrix): void {
   node.opacity *= source.opacity;
 }
 
+/** False when the picture has no outline, as one that is transparent everywhere. */
 function followPicture(
   node: SceneLayer,
   { content }: CanvasNode,
   followed: Layer,
   { threshold, tolerance }: NonNullable<Layer['followContour']>,
-): void {
+): boolean {
   const { scaleX = 1, scaleY = 1 } = followed.placement;
   const { shape } = node;
   node.shapeSize = { width: content.width * Math.abs(scaleX), height: content.height * Math.abs(scaleY) };
   const contour = cachedContour(followed.src, threshold, tolerance);
-  if (!shape || !contour) return;
+  if (!shape || !contour) return true;
   const x = shape.width / followed.dimensions.width;
   const y = shape.height / followed.dimensions.height;
   node.shape = { ...shape, paths: contour.paths.map((loop) => loop.map(([px, py]) => [px * x, py * y])) };
+  return contour.paths.length > 0;
 }
 
 /** Replaces the shape by the colours of the video's silhouette. False when nothing of it would show. */

@@ -331,5 +331,8 @@ describe('shapes that follow an outline', () => {
     expect(ids(sceneFrame(project([video, contour('video', { shape: plain })]), 0))).toEqual(['video']);
     const hidden = { ...video, visible: false };
     expect(ids(sceneFrame(project([hidden, contour('video')]), 0))).toEqual([]);
+    const clear = testClip('clear', { dimensions, src: 'data:image/png;base64,AAAC' });
+    rememberContour(clear.src, 8, 1, { bounds: null, paths: [] });
+    expect(ids(sceneFrame(project([clear, contour('clear')]), 0))).toEqual(['clear']);
   });
 });

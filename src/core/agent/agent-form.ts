@@ -136,10 +136,10 @@ export function mediaKind(src: string): MediaRequest['kind'] {
   return /^(https?:\/\/|\/)/i.test(src) ? 'remote' : 'file';
 }
 
-/** The name under which a person knows the file. */
+/** The name under which a person knows the file, which may itself hold the signs that end an address: "take #1.mp4". */
 export function mediaFileName(src: string): string {
   if (src.startsWith('data:')) return 'media';
-  const path = src.replace(/[?#].*$/s, '');
+  const path = src.replace(mediaKind(src) === 'file' ? /(?<=\.\w+)[?#].*$|[?#][^.]*$/s : /[?#].*$/s, '');
   try {
     return decodeURIComponent(path.split('/').at(-1) || path);
   } catch {

@@ -352,6 +352,14 @@ test('each medium is asked for once, in the order in which it is needed', () => 
     { src: 'inner.png', name: 'inner.png', kind: 'file', font: false },
   ]);
   expect(['data:,x', 'folder/', 'bad%.png'].map(mediaFileName)).toEqual(['media', 'folder/', 'bad%.png']);
+  const signs = [
+    'media/take #1.mp4#audio',
+    '#a.png',
+    'what?.png?v=2',
+    'voice#audio',
+    'https://a.org/b#c.png',
+  ];
+  expect(signs.map(mediaFileName)).toEqual(['take #1.mp4', '#a.png', 'what?.png', 'voice', 'b']);
 });
 
 test('a clip without a name is called as its file was before a package named that by its content', () => {

@@ -14,6 +14,7 @@ import { mediaKindOf, mediaTypeOf } from '../files/media-index.ts';
 import { isForeignSource, libraryNames, type StoredProject, sourcesOf } from '../files/package.ts';
 import { mediaType, registerRemote, SOUND } from '../media/media-store.ts';
 import type { Layer, Project } from '../records/project.ts';
+import { mediaFileName } from './agent-form.ts';
 import { expandAgentProject } from './agent-project.ts';
 import type { ImportedSource } from './clip-media.ts';
 import { withEffectIds } from './patch-records.ts';
@@ -42,7 +43,7 @@ export function registerStoredMedia(project: StoredProject): void {
   const sounds = (project.layers ?? []).filter(soundOnly).map((clip) => clip.src);
   for (const source of [...sourcesOf(project), ...sounds]) {
     if (isForeignSource(source)) continue;
-    const type = source.endsWith(SOUND) ? 'audio/mp4' : mediaTypeOf(source.replace(/[?#].*$/s, ''));
+    const type = source.endsWith(SOUND) ? 'audio/mp4' : mediaTypeOf(mediaFileName(source));
     registerRemote(source, { type, size: 0 });
   }
 }

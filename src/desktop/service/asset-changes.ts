@@ -30,12 +30,16 @@ import { unpackPackage } from './packages/unpacking.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { commitDocument, parseDocument, type Service, savedHistory } from './service.ts';
 
-/** Changes with the asset's record and with every byte behind it. */
+/**
+ * Changes with what the person sees of an asset, and with every byte behind it. The editor's next save completes the rest of its
+ * record, and names the copy that it plays.
+ */
 async function deletionFingerprint(service: Service, asset: Asset): Promise<string> {
-  const idOf = async (source: string) =>
-    isForeignSource(source) ? sha(source) : (await service.media.identity(fileSource(source))).id;
-  const ids = [await idOf(asset.src), ...(asset.originalSrc ? [await idOf(asset.originalSrc)] : [])];
-  return sha(JSON.stringify([asset, ...ids]));
+  const { id, name, src, originalSrc = src } = asset;
+  const content = isForeignSource(originalSrc)
+    ? sha(originalSrc)
+    : (await service.media.identity(fileSource(originalSrc))).id;
+  return sha(JSON.stringify([id, name, content]));
 }
 
 function fileDeletionRequest(service: Service, asset: Asset, revision: string): Promise<DeletionRequest> {

@@ -103,6 +103,10 @@ describe('a deletion', () => {
   test('waits for the person, who allows it', async () => {
     const asked = await change('remove?id=b');
     expect(asked).toMatchObject({ status: 202, json: { pending: true, removed: false } });
+    // The editor saves what it knows of the file by now.
+    const { project, revision } = await service.read();
+    project.assets[1].dimensions = { width: 1, height: 1 };
+    await service.save(project, revision);
     expect((await request()).id).toBe(asked.json.request.id);
     const outcome = await service.resolveAssetDeletion(asked.json.request.id, 'allow');
     expect(outcome).toMatchObject({ removed: 'b', request: { status: 'approved' } });

@@ -64,6 +64,7 @@ export function setPlaying(on: boolean): void {
   session.last = now;
   draw();
   if (on) return;
+  panels.sound?.mixer.restSoon();
   panels.files?.playbackStopped();
   if (session.panelRefreshPending) {
     session.panelRefreshPending = false;

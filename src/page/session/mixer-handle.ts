@@ -42,6 +42,11 @@ export interface PreviewMixer {
   readonly metering: boolean;
   /** Wakes the audio graph. The browser allows it in a click or a key press only. */
   resume(): void;
+  /**
+   * Nothing plays any more. The audio graph soon sleeps until `resume`: it would keep a processor busy, and every element that
+   * has ever played in memory.
+   */
+  restSoon(): void;
   /** The audio graph was just made or woken and doesn't run yet, which takes it a moment: no attached element plays. */
   readonly waking: boolean;
   /** The mixer can't be used afterwards. */

@@ -228,3 +228,34 @@ test('dropped processors end', async () => {
   mixer.detach('clip');
   expect(posted.mock.calls.filter(([message]) => message.ended)).toHaveLength(2);
 });
+
+test('the audio graph sleeps once nothing has played for a while, and wakes for the next playback', async () => {
+  const mixer = createPreviewMixer();
+  mixer.attach('clip', new Audio(), 'track');
+  const context = mixer.context!;
+  await vi.waitUntil(() => mixer.metering && context.state === 'running', PATIENT);
+  const changes = [vi.spyOn(context, 'suspend'), vi.spyOn(context, 'resume')];
+  const settled = () => Promise.all(changes.flatMap(({ mock }) => mock.results.map(({ value }) => value)));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    mixer.restSoon();
+    mixer.resume();
+    vi.runAllTimers();
+    expect(changes[0]).not.toHaveBeenCalled();
+    mixer.restSoon();
+    vi.runAllTimers();
+    mixer.resume();
+    await settled();
+    expect(context.state).toBe('running');
+    mixer.restSoon();
+    vi.runAllTimers();
+    await settled();
+    expect(context.state).toBe('suspended');
+    mixer.resume();
+    await settled();
+    expect(context.state).toBe('running');
+  } finally {
+    vi.useRealTimers();
+    mixer.dispose();
+  }
+});

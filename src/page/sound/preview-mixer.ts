@@ -22,6 +22,8 @@ export interface PreviewMixerOptions {
 
 /** Milliseconds after which an audio graph that doesn't run is taken to be refused. */
 const LONGEST_WAKING = 1000;
+/** Milliseconds after the end of a playback until the audio graph rests. Reverbs have faded by then. */
+const REST_AFTER = 30_000;
 /** Seconds in which a gliding value covers two thirds of its way. */
 const GLIDE = 0.015;
 
@@ -81,6 +83,7 @@ export function createPreviewMixer({
   let graph: Graph | null = null;
   /** When the graph was last made or woken, in milliseconds of the page's clock, and its own time then. */
   let woken = { at: -Infinity, time: 0 };
+  let rest: ReturnType<typeof setTimeout> | undefined;
   let master: Master = { ...MASTER_DEFAULTS };
   let listener: ((reading: MeterReading) => void) | null = null;
   /** An element can be wrapped once in its life, and sounds only through the graph from then on. */
@@ -340,15 +343,24 @@ export function createPreviewMixer({
     },
     resetMeter: () => tellMaster({ reset: true }),
     resume() {
-      if (graph?.context.state !== 'suspended') return;
-      woken = { at: performance.now(), time: now() };
+      clearTimeout(rest);
+      if (!graph) return;
+      if (graph.context.state === 'suspended') woken = { at: performance.now(), time: now() };
+      // In some browsers one that has just been told to rest still says that it is running.
       graph.context.resume().catch(() => {});
+    },
+    restSoon() {
+      clearTimeout(rest);
+      rest = setTimeout(() => {
+        graph?.context.suspend().catch(() => {});
+      }, REST_AFTER);
     },
     get waking() {
       // A new context says that it is running long before it does.
       return graph !== null && now() <= woken.time && performance.now() - woken.at < LONGEST_WAKING;
     },
     dispose() {
+      clearTimeout(rest);
       detachAll();
       const closing = graph?.context;
       graph = null;

@@ -35,6 +35,9 @@ type Edit = (project: Project) => void;
 
 const clipOf = ({ layers }: Project, id: string): Layer => layers.find((clip) => clip.id === id)!;
 
+const take = (id: string, start: number, end: number): Layer =>
+  testClip(id, { trackId: 'row', timing: timeRange(start, end) });
+
 /** A film, a picture behind it on its track, a title above them, and a group of two. */
 function film(): Project {
   const at = (start: number, end: number) => ({ timing: timeRange(start, end) });
@@ -2186,3 +2189,24 @@ test('a new scene of a single frame doesn’t reach into the next one at a lower
   const theirs = edited(before, scenes(['next', 4, 6], ['short', 4 - 1 / 60, 4]));
   expect(validateProjectStructure(mergeFilms(before, mine, theirs).project).errors).toEqual([]);
 });
+
+test.each<[name: string, mine: Layer[], theirs: Partial<Layer>, chosen: [start: number, end: number]]>([
+  ['a take that the person has deleted', [], { blend: 'multiply' }, [6, 10]],
+  ['another end of one that they have trimmed', [take('b', 6, 9)], { timing: timeRange(4, 7.5) }, [6, 9.5]],
+])(
+  '%s lies in its row when it is chosen, behind the intro that the person has put in',
+  (_, mine, theirs, chosen) => {
+    const row = (...layers: Layer[]) => testProject(layers, { tracks: [{ id: 'row', name: 'row' }] });
+    const { project, conflicts } = mergeFilms(
+      row(take('a', 0, 4), take('b', 4, 8)),
+      row(take('intro', 0, 2), take('a', 2, 6), ...mine),
+      row(take('a', 0, 4), { ...take('b', 4, 8), ...theirs }),
+    );
+    const { path, remote } = conflicts[0]!;
+    const [start, end] = chosen;
+    expect(clipOf(withChoice(project, path, remote), 'b')).toMatchObject({
+      trackId: 'row',
+      timing: { start, end },
+    });
+  },
+);

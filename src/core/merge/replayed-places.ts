@@ -81,10 +81,13 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
   const placeReleased = [base, other].map((project, film) =>
     placesAfter(project, found.released, films[film]!),
   );
-  moveClips(base, (clip) => (isOutside(clip) ? before!.get(clip.id)?.delta : 0));
+  const gone = deltasOfGone(base, wanted, before!);
+  moveClips(base, (clip) => (isOutside(clip) ? (before!.get(clip.id)?.delta ?? gone.get(clip.id)) : 0));
   // What lies in a group that was cut, or has got faster, moves with that once all copies have its parts.
   const isAlong = ({ groupId }: Layer) => groupId !== undefined && found.families.has(groupId);
-  moveWithGroups(other, base, (clip) => (isOutside(clip) && !isAlong(clip) ? now!.get(clip.id)?.delta : 0));
+  moveWithGroups(other, base, (clip) =>
+    isOutside(clip) && !isAlong(clip) ? (now!.get(clip.id)?.delta ?? gone.get(clip.id)) : 0,
+  );
   moveClips(sides[index], (clip) => {
     const { id } = clip;
     const place = old.has(id) || !isOutside(clip) ? undefined : now!.get(id);
@@ -93,6 +96,27 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
   for (const place of placeReleased) place();
   takeOut([base, other], found.released);
   return { index, films, families, disputed };
+}
+
+/**
+ * How far what one side has deleted would have moved: as far as the clip before it on its track. Somebody may choose to have it back.
+ * `left` is what that side has, and `places` where its clips lie.
+ */
+function deltasOfGone(
+  { layers }: Project,
+  left: ReadonlyMap<string, Layer>,
+  places: ReadonlyMap<string, Place>,
+): ReadonlyMap<string, number> {
+  const ordered = layers.toSorted((a, b) => clipStart(a) - clipStart(b));
+  const deltas = new Map<string, number>();
+  const last = new Map<string, number>();
+  for (const clip of ordered) {
+    const track = clipTrackId(clip);
+    const place = places.get(clip.id);
+    if (place) last.set(track, place.delta);
+    else if (!left.has(clip.id) && last.has(track)) deltas.set(clip.id, last.get(track)!);
+  }
+  return deltas;
 }
 
 /** Whether one side has deleted nothing. Where the other one has moved nothing, that has to do nothing again. */

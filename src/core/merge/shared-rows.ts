@@ -19,6 +19,7 @@ import type { Conflict, Layer } from '../records/project.ts';
 import { cutsSince } from './cuts-since.ts';
 import { SLACK } from './film-places.ts';
 import { type Copies, contentEdges, isDisputed } from './followed-ends.ts';
+import { movedTo } from './given-times.ts';
 import { joinOrders } from './joined-orders.ts';
 import { isSameDelta } from './joined-times.ts';
 import { makeCut } from './make-cut.ts';
@@ -188,7 +189,7 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
 
   /** Puts a clip where it is to begin, with the second of its content with which it begins then. */
   const lay = (id: string, known: Known, startOf: (early: number) => number): number => {
-    const shown = shownOf(known, 1 / sides[0].fps, layout.conflicts);
+    const shown = shownOf(known, 1 / sides[0].fps);
     const { first, last, rate } = shown;
     const early = contentStart(first) / rate;
     const start = startOf(early);
@@ -196,6 +197,12 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     need(isSameDelta(places.get(id)?.start ?? start, start));
     const end = start + contentEdges(last)[1] / rate - early;
     places.set(id, { ...shown, start, end, begin: start - early });
+    if (areAll(known) && isDisputed(known)) {
+      const [base, local, remote] = known.map((clip) =>
+        timesOf(clip === known[0] ? clip : movedTo(clip, start)),
+      );
+      layout.conflicts.push(conflictAt(['layers', id, TIMES], { base, local, remote }));
+    }
     return end;
   };
 
@@ -322,14 +329,16 @@ function isLeft(
   );
 }
 
+const areAll = (copies: Known): copies is Copies => !copies.includes(undefined);
+
 /** What is shown of a clip, as either side has trimmed it. `least` is a frame. */
-function shownOf(copies: Known, least: number, conflicts: Conflict[]): Shown {
+function shownOf(copies: Known, least: number): Shown {
   const known = copies.filter((clip) => clip !== undefined);
   const [clip] = known as [Layer];
   const isPlain = ({ transitionIn, video }: Layer) => !transitionIn && !video?.loop && !video?.reverse;
   need(known.every((one) => isPlain(one) && !one.video === !clip.video));
   if (known.length === 1) return { first: clip, last: clip, rate: contentRate(clip) };
-  need(known.length === 3);
+  need(areAll(copies));
   const all = copies as Copies;
   const [first, last] = [0, 1].map((edge) => {
     const [was, mine, theirs] = all.map((one) => contentEdges(one)[edge]!) as [number, number, number];
@@ -338,9 +347,5 @@ function shownOf(copies: Known, least: number, conflicts: Conflict[]): Shown {
   need(contentEdges(last)[1] - contentStart(first) > least);
   const [was, mine, theirs] = all.map(contentRate) as [number, number, number];
   need([was, theirs].includes(mine) || was === theirs);
-  if (isDisputed(all)) {
-    const values = { base: timesOf(all[0]), local: timesOf(all[1]), remote: timesOf(all[2]) };
-    conflicts.push(conflictAt(['layers', clip.id, TIMES], values));
-  }
   return { first, last, rate: mine === was ? theirs : mine };
 }

@@ -37,3 +37,20 @@ test('a value that two agents want otherwise is no person’s until one changes 
   expect(conflicts.list().conflicts).toMatchObject([{ mine: 4 }]);
   expect(conflicts.list().conflicts[0]).not.toHaveProperty('mineByAgent');
 });
+
+test('times of the other side are told as they are in the film of now', () => {
+  const clip = (id: string, start: number, end: number) => ({ id, trackId: 'row', timing: { start, end } });
+  const film = (...layers: object[]) => ({ fps: 30, layers }) as unknown as StoredProject;
+  const timing = (start: number) => ({ timing: { start, end: 8 } });
+  const found = conflictAt(['layers', 'b', '$times'], {
+    base: timing(4),
+    local: timing(5),
+    remote: timing(4.5),
+  });
+  const conflicts = createConflicts(() => {});
+  conflicts.keep([found], film(clip('a', 0, 4), clip('b', 5, 8)), 'agent');
+  conflicts.follow(film(clip('intro', 0, 2), clip('a', 2, 6), clip('b', 7, 10)), true);
+  expect(conflicts.list().conflicts).toMatchObject([
+    { mine: { timing: { start: 7, end: 10 } }, theirs: { timing: { start: 6.5, end: 10 } } },
+  ]);
+});

@@ -1,4 +1,6 @@
 /** Properties that the person and somebody else changed at once, kept until the person decides. */
+import { isRecord } from '#core/base/checks.ts';
+import { TIMES } from '#core/clips/clip-times.ts';
 import type { ConflictList, ResolvedConflict, StoredConflict } from '#core/desktop/project-service.ts';
 import { projectEqual, valueAt } from '#core/document/project-merge.ts';
 import { withOpenEnds } from '#core/files/open-ranges.ts';
@@ -36,22 +38,10 @@ function followed(conflict: StoredConflict, document: StoredProject, isByPerson 
   return { ...rest, path, mine, ...(isAgents && { mineByAgent }) };
 }
 
-/** The conflicts that nobody has decided, with the paths that lead there now. */
-function undecided(
-  conflicts: readonly StoredConflict[],
-  document: StoredProject,
-  isByPerson: boolean,
-): StoredConflict[] {
-  return conflicts.flatMap((conflict) => {
-    const now = followed(conflict, document, isByPerson);
-    if (isOver(now, document)) return conflict;
-    return isChosen(document, now.path, now.theirs) ? [] : now;
-  });
-}
-
 export function createConflicts(announce: Announce) {
   /** Also those in which there is nothing to choose for now: a clip that was deleted comes back when that is undone. */
   let stored: StoredConflict[] = [];
+  /** Those that are told, with the other side's times in the film of now. */
   let open: StoredConflict[] = [];
   /** The documents in which the values came into dispute, by the conflicts' keys. */
   const documents = new Map<string, StoredProject>();
@@ -62,10 +52,50 @@ export function createConflicts(announce: Announce) {
     for (const key of documents.keys()) if (!stored.some((entry) => entry.key === key)) documents.delete(key);
   }
 
+  /** Drops those that somebody has decided. */
   function update(conflicts: readonly StoredConflict[], document: StoredProject, isByPerson = false): void {
-    stored = undecided(conflicts, document, isByPerson);
-    open = stored.filter((conflict) => !isOver(conflict, document));
+    stored = [];
+    open = [];
+    for (const conflict of conflicts) {
+      const now = followed(conflict, document, isByPerson);
+      if (isOver(now, document)) {
+        stored.push(conflict);
+        continue;
+      }
+      const theirs = theirsIn(document, now);
+      if (isChosen(document, now.path, theirs)) continue;
+      stored.push(now);
+      open.push({ ...now, theirs });
+    }
     forgetDocuments();
+  }
+
+  /** The other side's value, with the times that it has in this document: an intro moves those, too. */
+  function theirsIn(document: StoredProject, conflict: StoredConflict): unknown {
+    const { key, path, mine, theirs } = conflict;
+    const before = documents.get(key);
+    const isTimed = isRecord(theirs) && (path.at(-1) === TIMES || isWholeEffect(path));
+    if (!isTimed || !before || projectEqual(valueAt(before, JSON.parse(key) as string[]), mine))
+      return theirs;
+    try {
+      const chosen = valueAt(withTheirs(conflict, document), path);
+      return isRecord(chosen) ? { ...theirs, ...chosen } : theirs;
+    } catch {
+      // It can't be put there now, which no save has to wait for.
+      return theirs;
+    }
+  }
+
+  /** The document with the other side's value, as if that had come before all that was edited since. */
+  function withTheirs({ key, path, theirs }: StoredConflict, document: StoredProject): StoredProject {
+    const base = documents.get(key);
+    if (base) {
+      const proposal = withChoice(base, JSON.parse(key) as string[], theirs);
+      const { project, conflicts } = mergeProposal({ base, disk: document, proposal });
+      if (!conflicts.length) return project;
+    }
+    // The person has changed that value once more.
+    return withOpenEnds(withChoice(document, path, theirs));
   }
 
   return {
@@ -73,21 +103,12 @@ export function createConflicts(announce: Announce) {
 
     /** With the path that leads there in this document. */
     find(key: unknown, document: StoredProject): StoredConflict | undefined {
-      const conflict = open.find((entry) => entry.key === key);
-      return conflict && followed(conflict, document);
+      const isOpen = open.some((entry) => entry.key === key);
+      const conflict = isOpen && stored.find((entry) => entry.key === key);
+      return conflict ? followed(conflict, document) : undefined;
     },
 
-    /** The document with the other side's value, as if that had come before all that was edited since. */
-    withTheirs({ key, path, theirs }: StoredConflict, document: StoredProject): StoredProject {
-      const base = documents.get(key);
-      if (base) {
-        const proposal = withChoice(base, JSON.parse(key) as string[], theirs);
-        const { project, conflicts } = mergeProposal({ base, disk: document, proposal });
-        if (!conflicts.length) return project;
-      }
-      // The person has changed that value once more.
-      return withOpenEnds(withChoice(document, path, theirs));
-    },
+    withTheirs,
 
     /** Adds a merge's conflicts to those that are left in the merged document. */
     keep(

@@ -20,6 +20,7 @@ import { notePaths } from './load-project.ts';
 import { bridgeMedia } from './media.ts';
 import { enqueueBridge } from './queue.ts';
 import { saveToBridgeNow } from './save.ts';
+import { isNamedByContent } from './service-address.ts';
 
 /** Null for a package, whose media have no places of their own. */
 export function projectFolder(b: Bridge): ProjectFiles | null {
@@ -116,7 +117,7 @@ async function withPackableCopy<T>(file: File, use: (copy: File) => Promise<T>):
 /** Writes the media of assets that only the page has. Says what it wrote, or why it couldn't; never rejects. */
 export async function addAssetsToBridge(assets: readonly Asset[]): Promise<void> {
   const b = connected();
-  const written: string[] = [];
+  const written = new Set<string>();
   try {
     for (const { name, src, originalSrc, scene } of assets) {
       // Its media are assets of their own.
@@ -128,14 +129,15 @@ export async function addAssetsToBridge(assets: readonly Asset[]): Promise<void>
         const path = await b.client.addMedia(`${stripExtension(name) || 'media'}.${extension}`, bytes);
         b.paths.set(source, path);
         b.saved.add(path);
-        written.push(path);
+        written.add(isNamedByContent(path) ? name : path);
       }
     }
   } catch (error) {
     status(t('작업 폴더에 파일을 넣지 못했습니다: ') + messageForPeople(error));
     return;
   }
-  if (written.length) {
-    status(t('작업 폴더에 {0}을(를) 넣었습니다. 저장하면 프로젝트에도 반영됩니다.', written.join(', ')));
+  if (written.size) {
+    const names = [...written].join(', ');
+    status(t('작업 폴더에 {0}을(를) 넣었습니다. 저장하면 프로젝트에도 반영됩니다.', names));
   }
 }

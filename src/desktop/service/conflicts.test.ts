@@ -54,3 +54,21 @@ test('times of the other side are told as they are in the film of now', () => {
     { mine: { timing: { start: 7, end: 10 } }, theirs: { timing: { start: 6.5, end: 10 } } },
   ]);
 });
+
+test.each(['mine', 'theirs'] as const)('one choice of %s is for a trimmed film and its sound', (choice) => {
+  const times = (end: number) => ({ timing: { start: 0, end }, video: { start: 0, end } });
+  const sources = { film: 'a.mp4', sound: 'a.mp4#audio' };
+  const document = {
+    fps: 30,
+    layers: Object.entries(sources).map(([id, src]) => ({ id, src, trackId: id, ...times(5) })),
+  } as unknown as StoredProject;
+  const found = Object.keys(sources).map((id) =>
+    conflictAt(['layers', id, '$times'], { base: times(8), local: times(5), remote: times(4) }),
+  );
+  const conflicts = createConflicts(() => {});
+  conflicts.keep(found, document, 'agent');
+  const [, sound] = conflicts.list().conflicts;
+  expect(conflicts.withTheirs(sound!, document).layers).toMatchObject([times(4), times(4)]);
+  conflicts.resolve(sound!, choice);
+  expect(conflicts.list().conflicts).toEqual([]);
+});

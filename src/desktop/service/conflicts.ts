@@ -1,14 +1,15 @@
 /** Properties that the person and somebody else changed at once, kept until the person decides. */
 import { isRecord } from '#core/base/checks.ts';
-import { TIMES } from '#core/clips/clip-times.ts';
+import { type ClipTimes, TIMES } from '#core/clips/clip-times.ts';
 import type { ConflictList, ResolvedConflict, StoredConflict } from '#core/desktop/project-service.ts';
 import { projectEqual, valueAt } from '#core/document/project-merge.ts';
 import { withOpenEnds } from '#core/files/open-ranges.ts';
 import type { StoredProject } from '#core/files/package.ts';
+import { fileSource } from '#core/media/media-store.ts';
 import { withChoice } from '#core/merge/choices.ts';
 import { disputedPath, effectOwner, effectPathNow, isWholeEffect } from '#core/merge/effect-paths.ts';
 import { isChosen } from '#core/merge/kept-clips.ts';
-import type { Conflict } from '#core/records/project.ts';
+import type { Conflict, Layer } from '#core/records/project.ts';
 import type { Announce } from './http/event-stream.ts';
 import { mergeProposal } from './merge-save.ts';
 
@@ -38,11 +39,26 @@ function followed(conflict: StoredConflict, document: StoredProject, isByPerson 
   return { ...rest, path, mine, ...(isAgents && { mineByAgent }) };
 }
 
+/** Whether one of two clips plays the sound of the other one, and both sides have given them the same times. */
+function playTogether(document: StoredProject, ...pair: readonly [StoredConflict, StoredConflict]): boolean {
+  const [one, other] = pair.map(({ path, mine, theirs }) => {
+    const { src, groupId } = valueAt(document, path.slice(0, 2)) as Layer;
+    const [own, proposed] = [mine, theirs].map((times) => {
+      const { timing, video } = times as ClipTimes;
+      return { timing, video };
+    });
+    return { src, played: { file: fileSource(src), groupId, own, proposed } };
+  });
+  return one!.src !== other!.src && projectEqual(one!.played, other!.played);
+}
+
 export function createConflicts(announce: Announce) {
   /** Also those in which there is nothing to choose for now: a clip that was deleted comes back when that is undone. */
   let stored: StoredConflict[] = [];
   /** Those that are told, with the other side's times in the film of now. */
   let open: StoredConflict[] = [];
+  /** Films and their sounds, which one choice trims or moves together, by the conflicts' keys. */
+  let together = new Map<string, string>();
   /** The documents in which the values came into dispute, by the conflicts' keys. */
   const documents = new Map<string, StoredProject>();
   const resolved: ResolvedConflict[] = [];
@@ -67,6 +83,13 @@ export function createConflicts(announce: Announce) {
       stored.push(now);
       open.push({ ...now, theirs });
     }
+    const alike = open.filter(({ path, theirs }) => path.at(-1) === TIMES && isRecord(theirs));
+    together = new Map(
+      alike.flatMap((conflict) => {
+        const other = alike.find((one) => one !== conflict && playTogether(document, conflict, one));
+        return other ? [[conflict.key, other.key]] : [];
+      }),
+    );
     forgetDocuments();
   }
 
@@ -78,7 +101,7 @@ export function createConflicts(announce: Announce) {
     if (!isTimed || !before || projectEqual(valueAt(before, JSON.parse(key) as string[]), mine))
       return theirs;
     try {
-      const chosen = valueAt(withTheirs(conflict, document), path);
+      const chosen = valueAt(withTheirs([conflict], document), path);
       return isRecord(chosen) ? { ...theirs, ...chosen } : theirs;
     } catch {
       // It can't be put there now, which no save has to wait for.
@@ -86,29 +109,36 @@ export function createConflicts(announce: Announce) {
     }
   }
 
-  /** The document with the other side's value, as if that had come before all that was edited since. */
-  function withTheirs({ key, path, theirs }: StoredConflict, document: StoredProject): StoredProject {
-    const base = documents.get(key);
-    if (base) {
-      const proposal = withChoice(base, JSON.parse(key) as string[], theirs);
-      const { project, conflicts } = mergeProposal({ base, disk: document, proposal });
-      if (!conflicts.length) return project;
+  /** The document with the other side's values, as if those had come before all that was edited since. */
+  function withTheirs(conflicts: readonly StoredConflict[], document: StoredProject): StoredProject {
+    const chosen = (target: StoredProject, pathTo: (conflict: StoredConflict) => readonly string[]) =>
+      conflicts.reduce((next, conflict) => withChoice(next, pathTo(conflict), conflict.theirs), target);
+    const base = documents.get(conflicts[0]!.key);
+    if (base && conflicts.every(({ key }) => documents.get(key) === base)) {
+      const proposal = chosen(base, ({ key }) => JSON.parse(key) as string[]);
+      const { project, conflicts: left } = mergeProposal({ base, disk: document, proposal });
+      if (!left.length) return project;
     }
     // The person has changed that value once more.
-    return withOpenEnds(withChoice(document, path, theirs));
+    return withOpenEnds(chosen(document, ({ path }) => path));
+  }
+
+  function find(key: unknown, document: StoredProject): StoredConflict | undefined {
+    const isOpen = open.some((entry) => entry.key === key);
+    const conflict = isOpen && stored.find((entry) => entry.key === key);
+    return conflict ? followed(conflict, document) : undefined;
   }
 
   return {
     list: (): ConflictList => ({ conflicts: open, resolved }),
 
     /** With the path that leads there in this document. */
-    find(key: unknown, document: StoredProject): StoredConflict | undefined {
-      const isOpen = open.some((entry) => entry.key === key);
-      const conflict = isOpen && stored.find((entry) => entry.key === key);
-      return conflict ? followed(conflict, document) : undefined;
-    },
+    find,
 
-    withTheirs,
+    withTheirs(conflict: StoredConflict, document: StoredProject): StoredProject {
+      const other = find(together.get(conflict.key), document);
+      return withTheirs(other ? [conflict, other] : [conflict], document);
+    },
 
     /** Adds a merge's conflicts to those that are left in the merged document. */
     keep(
@@ -146,13 +176,18 @@ export function createConflicts(announce: Announce) {
       if (!projectEqual(open, before)) tell();
     },
 
-    resolve({ key, path, theirs, source }: StoredConflict, choice: ResolvedConflict['choice']): void {
-      const isLeft = (conflict: StoredConflict) => conflict.key !== key;
+    resolve(conflict: StoredConflict, choice: ResolvedConflict['choice']): void {
+      const other = stored.find(({ key }) => key === together.get(conflict.key));
+      const decided = other ? [conflict, other] : [conflict];
+      const isLeft = ({ key }: StoredConflict) => decided.every((one) => one.key !== key);
       stored = stored.filter(isLeft);
       open = open.filter(isLeft);
       forgetDocuments();
-      resolved.push({ key, path, choice, theirs, source, at: new Date().toISOString() });
-      if (resolved.length > RESOLUTIONS_KEPT) resolved.shift();
+      const at = new Date().toISOString();
+      resolved.push(
+        ...decided.map(({ key, path, theirs, source }) => ({ key, path, choice, theirs, source, at })),
+      );
+      resolved.splice(0, resolved.length - RESOLUTIONS_KEPT);
       tell();
     },
   };

@@ -34,8 +34,11 @@ export interface VerifyProgress {
   file?: string;
 }
 
-/** Fails when a file of the work copy is missing or damaged. */
-export async function verifyMedia(root: string, { trustCache, onProgress }: VerifyOptions): Promise<void> {
+/** Gives the media that the document and its undo steps name. Fails when one is missing from the work copy, or damaged. */
+export async function verifyMedia(
+  root: string,
+  { trustCache, onProgress }: VerifyOptions,
+): Promise<ReadonlySet<string>> {
   if (trustCache) await recall(root);
   const project = parseSavedDocument(await readFile(join(root, PROJECT_FILE), 'utf8'), PROJECT_FILE);
   const undo = await readIfThere(join(root, HISTORY_FILE));
@@ -58,6 +61,7 @@ export async function verifyMedia(root: string, { trustCache, onProgress }: Veri
   });
   const saved: SavedFingerprints = { version: 1, files, checksum: sha(JSON.stringify(files)) };
   await writeAtomic(join(root, CACHE), JSON.stringify(saved));
+  return sources;
 }
 
 async function recall(root: string): Promise<void> {

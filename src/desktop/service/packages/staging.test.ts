@@ -20,6 +20,7 @@ import { dirname, join, relative } from 'node:path';
 import { crc32, deflateRawSync } from 'node:zlib';
 import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type CraftedEntry, craftZip, text } from '#core/formats/testing/craft-zip.ts';
+import { sha } from '../../system/digest.ts';
 import type { StartProgress } from '../project-service.ts';
 import { resolveTarget } from '../targets.ts';
 import { connectEditor } from '../testing/fake-editor.ts';
@@ -83,6 +84,18 @@ describe('a single-file project', () => {
     expect([...new Set(phases)]).toEqual(['index', 'cache', 'verify']);
     expect((await second.read()).project).toMatchObject({ note: 'saved', layers: [{ id: 'a' }] });
     expect(second.projectId).toBe(first.projectId);
+  });
+
+  test('opens again without the media that neither its document nor an undo step names any more', async () => {
+    const first = await workshop.serve(archive);
+    const media = () => readdirSync(join(first.root, 'media')).sort();
+    const named = media();
+    expect(named).toHaveLength(2);
+    writeFileSync(join(first.root, 'media', `${sha(picture('deleted'))}.png`), picture('deleted'));
+    await first.close();
+    const second = await workshop.serve(archive);
+    expect(second.root).toBe(first.root);
+    expect(media()).toEqual(named);
   });
 
   // Programs clean up caches, and a power cut empties files that were just written.

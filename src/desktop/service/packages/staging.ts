@@ -32,6 +32,7 @@ import { isDocument, projectFileIn, type Target } from '../targets.ts';
 import { type VerifyProgress, verifyMedia } from '../verified-media.ts';
 import { mendCopy } from './mend-copy.ts';
 import { type ArchiveIdentity, archiveIdentity } from './package-reader.ts';
+import { contentHashOf } from './packing.ts';
 import { tidyPutAside } from './put-aside.ts';
 import { setRefusedAside } from './refused-work.ts';
 import {
@@ -103,9 +104,9 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   const isSame = isClean && isSameFile(marker.signature, signature);
   // What the disk didn't give then it may give now. Such a copy has nothing that the package lacks.
   const isCurrent = isSame && !(await lacksUnread(folder));
-  const reused = isCurrent && (await isWhole(folder, options));
+  const named = isCurrent ? await wholeMedia(folder, options) : null;
   let putAside: string | null = null;
-  if (!reused) {
+  if (!named) {
     const keep = isCurrent || (await mayHoldEdits(folder, marker));
     putAside = await clearFolder(folder, { keep, owned: !options.work });
     identity = await unpackPackage(file, folder, options);
@@ -118,7 +119,8 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   if (!options.work) putAside = await withLostEdits(folder, options);
   const root = await realpath(folder);
   await nameAfter(file, join(root, PROJECT_FILE));
-  if (!reused) await verifyMedia(root, { trustCache: false, onProgress: options.onVerify });
+  if (named) await dropUnnamed(root, named);
+  else await verifyMedia(root, { trustCache: false, onProgress: options.onVerify });
   for (const place of options.work ? [file] : [file, folder]) await dropAbandoned(place);
   return {
     ...{ storage: 'archive', root, archive: identity, packageFile: file, sourceFile: file, putAside },
@@ -127,15 +129,28 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   };
 }
 
-/** Programs that clean up caches, and power cuts, take files out of a work copy; the package still has them all. */
-async function isWhole(folder: string, { onReuse, onVerify, log }: StagingOptions): Promise<boolean> {
+/**
+ * The media that a work copy names, or null where it lacks some: programs that clean up caches, and power cuts, take files out of
+ * it. The package still has them all.
+ */
+async function wholeMedia(
+  folder: string,
+  { onReuse, onVerify, log }: StagingOptions,
+): Promise<ReadonlySet<string> | null> {
   onReuse();
   try {
-    await verifyMedia(await realpath(folder), { trustCache: true, onProgress: onVerify });
-    return true;
+    return await verifyMedia(await realpath(folder), { trustCache: true, onProgress: onVerify });
   } catch (error) {
     log(`work copy: ${errorMessage(error)}; unpacking the project again`);
-    return false;
+    return null;
+  }
+}
+
+/** Removes media that only undo steps of earlier sessions could bring back. A copy that is unpacked anew has none of them either. */
+async function dropUnnamed(root: string, named: ReadonlySet<string>): Promise<void> {
+  for (const name of await readdir(join(root, 'media'))) {
+    const source = `media/${name}`;
+    if (contentHashOf(source) && !named.has(source)) await rm(join(root, source), { force: true });
   }
 }
 

@@ -101,6 +101,8 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge): TimelineDrag
   const targets = snapTargets(project, playheadTime(), moves);
   /** Where it lies on its own track. */
   let placed = clip;
+  /** Another clip keeps it from where it is held. */
+  let wasStopped = false;
   let carried: Carried | null = null;
 
   /** A clip that is gone meanwhile stays gone. */
@@ -137,15 +139,21 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge): TimelineDrag
       const isFree = trackIsFree(project, trackId, wanted, [id]);
       placed = isFree ? dragged : stoppedClip(project, clip, placed, edge, wanted);
       put(placed);
-      // What was said of the other track.
-      if (carried) status('');
+      // An edge that stops needs no word.
+      const isStopped = !isFree && edge === 'move';
+      if (isStopped) status(refusalText('time', false));
+      // What was said of another place.
+      else if (carried || wasStopped) status('');
       carried = null;
-      // Where it can lie, its bar does. An edge that stops needs no word.
-      return signs(placed, line, isFree || edge !== 'move' ? undefined : { ...wanted, blocked: true });
+      wasStopped = isStopped;
+      // Where it can lie, its bar does.
+      return signs(placed, line, isStopped ? { ...wanted, blocked: true } : undefined);
     },
     end() {
       if (carried) drop(carried);
-      else if (recordEdit() && placed !== clip) tellTimes(placed);
+      else if (!recordEdit() || placed === clip) return;
+      else if (wasStopped && clipStart(placed) === clipStart(clip)) status(refusalText('time', true));
+      else tellTimes(placed);
     },
     revert: press.restore,
   };

@@ -208,9 +208,16 @@ test('a track that refuses a clip says why, and leaves it where it was', () => {
   drag.move(at(1));
   drag.move(over(5, { trackId: 'c' }));
   drag.move(at(5));
+  expect(messages.at(-1)).toContain('이 트랙의 같은 시간에');
+  drag.move(at(1));
   expect(messages.at(-1)).toBe('');
+  drag.move(at(5));
   ends(drag);
   expect(spanOf('a')).toEqual([4, 6]);
+  const anew = holdClip('a', 'move');
+  anew.move(at(1));
+  ends(anew, 0);
+  expect([spanOf('a'), messages.at(-1)]).toEqual([[4, 6], '같은 시간에 다른 클립이 있어 옮기지 않았습니다.']);
 });
 
 test('the members of a group follow it there and back', () => {

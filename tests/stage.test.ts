@@ -140,6 +140,12 @@ test('an empty stage says what to do first, also where the playhead has left the
   await page.fill('#frameNumber', '9999');
   await page.keyboard.press('Enter');
   expect([await hint.isVisible(), await note.isVisible()]).toEqual([true, false]);
+  // It keeps to an upright canvas.
+  await page.click('#canvasSettings');
+  await page.selectOption('#canvasPreset', '1080x1920');
+  await page.keyboard.press('Escape');
+  const wide = async (part: string) => (await page.locator(part).boundingBox())!.width;
+  await expect.poll(async () => (await wide('#stageEmpty')) - (await wide('#canvas'))).toBeLessThanOrEqual(1);
   await page.click('[data-asset-tab="tools"]');
   await page.getByLabel('별 추가').click();
   await note.waitFor();

@@ -12,7 +12,8 @@ export function applyView(): void {
   const transform = `translate(${x}px, ${y}px) scale(${s})`;
   const canvas = control('canvas');
   canvas.style.setProperty('--inv', String(1 / s));
-  canvas.style.setProperty('--beside', `${Math.max(0, x)}px`);
+  const beside = `${Math.max(0, x)}px`;
+  for (const element of [canvas, control('stageEmpty')]) element.style.setProperty('--beside', beside);
   canvas.style.transform = transform;
   control('zoomLevel').textContent = `${Math.round(view.zoom * 100)}%`;
   const preview = stagePreview();

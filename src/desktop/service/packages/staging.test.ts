@@ -10,6 +10,7 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  rmdirSync,
   rmSync,
   statSync,
   truncateSync,
@@ -96,6 +97,16 @@ describe('a single-file project', () => {
     const second = await workshop.serve(archive);
     expect(second.root).toBe(first.root);
     expect(media()).toEqual(named);
+  });
+
+  test('without media opens again when something has removed the empty folder for them', async () => {
+    const words = workshop.write({ 'project.vimbrel': { layers: [] } }, `${count}/words`);
+    const file = `${words}.vbrv`;
+    await packFolder(words, file, { contentAddressed: true });
+    const first = await workshop.serve(file);
+    await first.close();
+    rmdirSync(join(first.root, 'media'));
+    expect((await workshop.serve(file)).root).toBe(first.root);
   });
 
   // Programs clean up caches, and a power cut empties files that were just written.

@@ -148,9 +148,10 @@ async function wholeMedia(
 
 /** Removes media that only undo steps of earlier sessions could bring back. A copy that is unpacked anew has none of them either. */
 async function dropUnnamed(root: string, named: ReadonlySet<string>): Promise<void> {
-  for (const name of await readdir(join(root, 'media'))) {
+  for (const name of (await ifThere(readdir(join(root, 'media')))) ?? []) {
     const source = `media/${name}`;
-    if (contentHashOf(source) && !named.has(source)) await rm(join(root, source), { force: true });
+    // One that another program holds open goes the next time.
+    if (contentHashOf(source) && !named.has(source)) await rm(join(root, source)).catch(() => {});
   }
 }
 

@@ -24,6 +24,7 @@ import { fingerprintFile, rememberFingerprint } from '../system/media-tasks.ts';
 import { RequestError } from '../system/request-error.ts';
 import { syncFolder } from '../system/stored-file.ts';
 import { assetExtension, contentFile, provide } from './content-media.ts';
+import { editedForm } from './edited-form.ts';
 import { receiveFile } from './http/http.ts';
 import { withMedium } from './medium-replacement.ts';
 import { unpackPackage } from './packages/unpacking.ts';
@@ -197,12 +198,15 @@ export async function importScene(
     }
     const placeholder = await storePlaceholder(service);
     const next = { ...project };
-    const managed = mapSources(source, (medium) => names.get(medium) ?? medium);
+    const named = mapSources(source, (medium) => names.get(medium) ?? medium);
+    const managed = await editedForm(named, service.media.probe);
     const { id } = importSceneAsset(next as Project, managed as Project, name);
     const stored = mapSources({ assets: next.assets }, (medium) =>
       medium === GROUP_SOURCE ? placeholder : medium,
     );
     const asset = stored.assets!.find((candidate) => candidate.id === id)!;
+    // How far texts reach is known once they are drawn.
+    if (managed !== named) delete asset.bounds;
     const assets = next.assets!.map((candidate) => (candidate.id === id ? asset : candidate));
     return { project: { ...next, assets }, asset, deduplicated: false };
   } finally {

@@ -291,3 +291,24 @@ test('a whole project joins the library as a scene, and leaves it as a package',
   );
   expect((await (await workshop.serve(join(copy, 'copy.vbrv'))).read()).project.layers).toHaveLength(1);
 });
+
+test('a project that nobody has edited yet joins the library as a whole scene', async () => {
+  const layers = [
+    { id: 'photo', src: 'photo.png', timing: { start: 1, end: 3 } },
+    { id: 'words', text: { content: 'Words' }, placement: { x: 20, scale: 0.5 } },
+    { id: 'lamp', lamp: { kind: 'glow' } },
+  ];
+  const files = { 'project.vimbrel': { width: 640, height: 360, layers }, 'photo.png': picture('new') };
+  const file = join(workshop.folder, 'New.vbrv');
+  await packFolder(workshop.write(files, 'new'), file, { contentAddressed: true });
+  await open({ layers: [] });
+  const { scene } = (await change('import?name=New.vbrv', readFileSync(file))).json.asset;
+  expect(scene).toMatchObject({
+    durationInFrames: 90,
+    layers: [{ dimensions: { width: 1, height: 1 } }, {}, {}],
+  });
+  // It is drawn and placed by whoever opens it.
+  expect(scene.layers[1]).toMatchObject({ placement: { x: 20, scale: 0.5 } });
+  expect(scene.layers[1]).not.toHaveProperty('src');
+  expect(JSON.stringify((await service.read()).project)).not.toContain('data:');
+});

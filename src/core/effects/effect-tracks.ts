@@ -11,6 +11,7 @@ import type { Effect, EffectSegment, EffectTrack, PresetId, TimeRange } from '..
 import type { Layer, Track } from '../records/project.ts';
 import { entrySide } from './effect-defaults.ts';
 import { normalizeEffectSegments } from './effect-segments.ts';
+import { isAudioPreset } from './effects.ts';
 import { anchorTransitionRange, isTransition, overlaps } from './lane-room.ts';
 import { type ClosedRange, closedRange, constrainEffectRange, MAX_SEGMENTS } from './time-range.ts';
 
@@ -109,11 +110,13 @@ function placeOnClip(
   const { start, end } = clipSpan(clip, seconds);
   const { start: from, motion } = wanted;
   const until = wanted.end ?? seconds;
-  if (isTransition(preset) || motion) {
+  // Sounds are cut between frames, too.
+  const isPart = motion !== undefined || isAudioPreset(preset);
+  if (isTransition(preset) || isPart) {
     const isInside = from > start - SAME_TIME && until < end + SAME_TIME;
     const isAtEdge =
       (preset !== 'enter' || from < start + SAME_TIME) && (preset !== 'exit' || until > end - SAME_TIME);
-    const isLongEnough = motion !== undefined || until - from > 1 / fps - SAME_TIME;
+    const isLongEnough = isPart || until - from > 1 / fps - SAME_TIME;
     // After a change of frame rate its edges lie between two frames. The parts of a motion, each brought to whole frames by
     // itself, would no longer make up what they were cut from.
     if (isInside && isAtEdge && isLongEnough) return closedRange(from, until);

@@ -6,6 +6,7 @@ import { type RandomSource, randomSource, savable } from '#core/document/testing
 import { splitVideoClip } from '#core/edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { createGroup, splitGroup } from '#core/edits/groups/group-edit.ts';
+import { setGroupSpeed } from '#core/edits/groups/group-timing.ts';
 import { reframeProject } from '#core/edits/resize-canvas.ts';
 import { deriveDucks } from '#core/mix/ducking.ts';
 import type { Layer, Project } from '#core/records/project.ts';
@@ -14,7 +15,7 @@ import { noise } from '#core/sound/testing/signals.ts';
 import { mixAudioChunks } from './export-mix.ts';
 import { madeDecoder, soundClip, soundProject } from './testing/made-sound.ts';
 
-const RATES = [24, 25, 30, 60];
+const RATES = [24, 25, 30, 50, 60];
 const recorded = noise(12 * 48_000, 20_000).map(Math.round);
 const { decode } = madeDecoder((index) => recorded[index]!, 12);
 
@@ -34,7 +35,7 @@ async function mixed(project: Project): Promise<Int16Array> {
 function soundAtRandom(random: RandomSource, fps: number): Project {
   const start = random.integer(20) / fps;
   const length = (20 + random.integer(40)) / fps;
-  const speed = random.pick([0.5, 1, 1, 2]);
+  const speed = random.pick([0.5, 1, 1, 2, 0.75, 1.37, 3]);
   const source = random.next();
   const time = () => random.next() * length;
   const some = <Value>(make: () => Value) => (random.chance(0.4) ? make() : undefined);
@@ -48,6 +49,8 @@ function soundAtRandom(random: RandomSource, fps: number): Project {
     ...{ fadeIn: some(time), fadeOut: some(time) },
     volumeKeys: some(() => keys('volume', [0, 0.3, 1, 2])),
     pitchKeys: some(() => keys('pitch', [-3, 0, 0.77, 5])),
+    pan: some(() => random.pick([-1, 0.3])),
+    pitch: some(() => random.pick([-5, 0.5, 7])),
   };
   const effects = Array.from({ length: random.integer(3) }, (_, index) => {
     const from = start + Math.round((time() / 2) * fps) / fps;
@@ -93,25 +96,35 @@ function largestDifference(a: Int16Array, b: Int16Array): number {
   return a.reduce((most, sample, index) => Math.max(most, Math.abs(sample - b[index]!)), 0);
 }
 
+/** More of them, and others, with `RUNS=4000 SEED=1000`. */
+const { RUNS = 60, SEED = 0 } = process.env;
+
+/** Whoever listens to the cut sound hears nothing else than the whole one, also at another frame rate and speed. */
+async function differenceAfterCuts(seed: number): Promise<string | undefined> {
+  const random = randomSource(seed);
+  const whole = soundAtRandom(random, random.pick(RATES));
+  const cut = clone(whole);
+  for (let count = 1 + random.integer(3); count > 0; count--) cutSomewhere(cut, random);
+  const differ = async (a: Project, b: Project) =>
+    largestDifference(await mixed(savable(a)), await mixed(savable(b))) > 1;
+  if (await differ(whole, cut)) return `seed ${seed}`;
+  const fps = random.pick(RATES);
+  const [a, b] = [whole, cut].map((project) => reframeProject(project, { fps }).project) as [
+    Project,
+    Project,
+  ];
+  if (await differ(a, b)) return `seed ${seed} at ${fps} frames a second`;
+  const groups = cut.layers.filter(isGroup);
+  if (groups.length !== 1) return undefined;
+  const speed = random.pick([0.5, 1.5, 2]);
+  for (const project of [whole, cut]) setGroupSpeed(project, groups[0]!.id, speed);
+  return (await differ(whole, cut)) ? `seed ${seed} at speed ${speed}` : undefined;
+}
+
 test('no cut changes a sample of the mix, at any frame rate', async () => {
-  for (let seed = 0; seed < 60; seed++) {
-    const random = randomSource(seed);
-    const whole = soundAtRandom(random, random.pick(RATES));
-    const cut = clone(whole);
-    for (let count = 1 + random.integer(3); count > 0; count--) cutSomewhere(cut, random);
-    expect(
-      largestDifference(await mixed(whole), await mixed(savable(cut))),
-      `seed ${seed}`,
-    ).toBeLessThanOrEqual(1);
-    const [a, b] = [whole, cut].map(
-      (project) => reframeProject(project, { fps: random.pick(RATES) }).project,
-    );
-    if (a!.fps !== b!.fps) continue;
-    expect(
-      largestDifference(await mixed(a!), await mixed(b!)),
-      `seed ${seed} at ${a!.fps}`,
-    ).toBeLessThanOrEqual(1);
-  }
+  const changes: (string | undefined)[] = [];
+  for (let run = 0; run < Number(RUNS); run++) changes.push(await differenceAfterCuts(Number(SEED) + run));
+  expect(changes.filter(Boolean)).toEqual([]);
 });
 
 test('a cut sound goes down for speech as the whole one did', async () => {

@@ -202,6 +202,11 @@ test.each<[string, Edit, Edit]>([
     ),
     (project) => void Object.assign(clipEffects(project, 'title')[0]!.segment.effect, { speed: 3 }),
   ],
+  [
+    'a cut group and a transition in it',
+    cut('group', 3, 'rest'),
+    both(trimEnd('one', 4), transition('one', 'two')),
+  ],
   ['a cut group and a new member', cut('group', 4, 'rest'), add('new', 3, 5, { groupId: 'group' })],
   ['two cuts', cut('film', 1, 'rest'), cut('film', 3, 'end')],
   ['a move and a trim', move('title', 1), trimEnd('title', 3.5)],

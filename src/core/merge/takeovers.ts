@@ -5,6 +5,7 @@ import { clipEnd, clipStart, clipTrackId, isAloneOnTrack } from '../clips/clips.
 import { clipContent, contentStart } from '../clips/content.ts';
 import { projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { conflictAt } from '../document/project-merge.ts';
+import { nameBefore } from '../edits/part-names.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import { joinedSpan } from '../effects/transition.ts';
 import { fileSource } from '../media/media-store.ts';
@@ -180,16 +181,20 @@ export function dropTakeovers(side: Project, takeovers: readonly Takeover[]): Re
   return reaches;
 }
 
-/** With what the other side has cut off the clips. `own` are those that the side had before cuts were shared. */
+/**
+ * With what the other side has cut off the clips, and the same clips in the other half of a group that it has cut. `own` are those that the
+ * side had before cuts were shared.
+ */
 export function withParts(
   side: Project,
   takeovers: readonly Takeover[],
   own: ReadonlyMap<string, string>,
 ): Takeover[] {
   if (!takeovers.length) return [];
-  const wholes = side.layers.map((clip) =>
-    own.has(clip.id) || !clip.partOf ? clip.id : cutFrom(clip, side.layers, own),
-  );
+  const wholes = side.layers.map((clip) => {
+    if (own.has(clip.id)) return clip.id;
+    return clip.partOf ? cutFrom(clip, side.layers, own) : nameBefore(clip.id);
+  });
   return takeovers.map((takeover) => {
     const isPart = (_: Layer, place: number) => [takeover.id, takeover.sound].includes(wholes[place]);
     const parts = new Set(side.layers.filter(isPart).map(({ id }) => id));
@@ -226,7 +231,9 @@ export function keepTakeovers(project: Project, takeovers: readonly Takeover[]):
     const isPossible = !isRing && isBeside && isLongEnough && next > clipStart(from) + SAME_TIME;
     // Otherwise it stays where it was put.
     const back = Math.max(delta, -start);
-    move(project, parts, isPossible ? next - start : back);
+    // The other side may already have it in the other half of a group, and taking over there.
+    const along = new Set([...parts].filter((part) => part === id || !known.has(part)));
+    move(project, along, isPossible ? next - start : back);
   }
 }
 

@@ -52,6 +52,21 @@ test('a turned clip has the box around it', () => {
   expect(boxes(stored([turned]))).toEqual([{ id: 'a', box: [359, 359, 641, 641], shown: 1 }]);
 });
 
+test('moved corners count, also those of a group', () => {
+  const corners = { tl: [0.5, 0], tr: [0, 0], br: [0, 0], bl: [0.5, 0] };
+  const size = { dimensions: { width: 1000, height: 1000 }, placement: { x: 0, y: 0, scale: 1 } };
+  const document = stored([
+    { id: 'a', ...square, ...at(-400, -400), corners },
+    { id: 'g', group: true, frame: { x: 400, y: 400, width: 200, height: 200 }, ...size, corners },
+    { id: 'member', groupId: 'g', ...square, ...at(0, 0) },
+  ]);
+  expect(boxes(document)).toEqual([
+    { id: 'g', box: [500, 400, 600, 600], shown: 1 },
+    { id: 'member', box: [500, 400, 600, 600], shown: 1 },
+    { id: 'a', box: [100, 0, 200, 200], shown: 1 },
+  ]);
+});
+
 test('a group comes before its members and cuts them', () => {
   const frame = { x: 400, y: 400, width: 200, height: 200 };
   const document = stored([

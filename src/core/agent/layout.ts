@@ -1,11 +1,13 @@
 /** Where each clip is drawn at one moment, in canvas pixels, so that agents can place clips by numbers. */
 
-import { applyMatrix, identity, type Matrix, multiply } from '../base/matrix.ts';
+import { applyMatrix, identity } from '../base/matrix.ts';
 import { clipTrackId } from '../clips/clips.ts';
+import { project as throughPin } from '../effects/warp/corner-pin.ts';
 import type { StoredProject } from '../files/package.ts';
 import { sceneFrame } from '../frame/scene.ts';
 import { childSceneMatrix } from '../frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '../frame/types.ts';
+import type { Point } from '../records/effects.ts';
 import type { Layer, Size } from '../records/project.ts';
 import { openedDocument } from './stored-documents.ts';
 
@@ -53,14 +55,26 @@ export function layoutAt(
   const clips = new Map(project.layers.map((clip) => [clip.id, clip]));
   const found: LayoutClip[] = [];
 
-  function walk(scene: FrameScene, stage: Matrix, visible: Box, group?: string): void {
+  function walk(scene: FrameScene, stage: Mapping, visible: Box, group?: string): void {
     for (const node of scene.layers) {
       const clip = clips.get(node.sourceId ?? node.id) ?? clips.get(node.originId ?? '');
       if (!clip || node.afterimage) continue;
-      const box = boxOf(node, multiply(stage, node.matrix));
+      const toCanvas: Mapping = (x, y) => {
+        const [px, py] = node.homography ? throughPin(node.homography.h, x, y) : [x, y];
+        const placed = applyMatrix(node.matrix, px, py);
+        return stage(placed.x, placed.y);
+      };
+      const box = boxOf(node, toCanvas);
       const inside = overlap(box, visible);
       const shown = area(box) && area(inside) / area(box);
-      if (node.children) walk(node.children, multiply(stage, childSceneMatrix(node)), inside, clip.id);
+      if (node.children) {
+        const window = childSceneMatrix({ ...node, matrix: identity() });
+        const inWindow: Mapping = (x, y) => {
+          const point = applyMatrix(window, x, y);
+          return toCanvas(point.x, point.y);
+        };
+        walk(node.children, inWindow, inside, clip.id);
+      }
       if (!all && (node.opacity <= INVISIBLE || shown === 0)) continue;
       found.push(
         entry(
@@ -70,7 +84,7 @@ export function layoutAt(
       );
     }
   }
-  walk(sceneFrame(project, frame), identity(), [0, 0, width, height]);
+  walk(sceneFrame(project, frame), (x, y) => ({ x, y }), [0, 0, width, height]);
   return {
     time: frame / fps,
     frame,
@@ -80,13 +94,16 @@ export function layoutAt(
   };
 }
 
-/** The box around a node's picture, which may be turned. */
-function boxOf({ content: { x, y, width, height } }: SceneLayer, matrix: Matrix): Box {
+/** Where a point of a box or a stage lies on the canvas. */
+type Mapping = (x: number, y: number) => Point;
+
+/** The box around a node's picture, which may be turned or have moved corners. */
+function boxOf({ content: { x, y, width, height } }: SceneLayer, toCanvas: Mapping): Box {
   const corners = [
-    applyMatrix(matrix, x, y),
-    applyMatrix(matrix, x + width, y),
-    applyMatrix(matrix, x, y + height),
-    applyMatrix(matrix, x + width, y + height),
+    toCanvas(x, y),
+    toCanvas(x + width, y),
+    toCanvas(x, y + height),
+    toCanvas(x + width, y + height),
   ];
   const across = corners.map((corner) => corner.x);
   const down = corners.map((corner) => corner.y);

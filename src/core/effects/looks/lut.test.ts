@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { lutEntry, normalizeLuts, parseCube, resolveLut, sampleLut, usedLutIds } from './lut.ts';
+import type { Project } from '../../records/project.ts';
+import { addLuts, lutEntry, normalizeLuts, parseCube, resolveLut, sampleLut, usedLutIds } from './lut.ts';
 
 /** The lines of a table that changes no colour. */
 function identity(size: number, scale = 1): string {
@@ -72,6 +73,18 @@ describe('the tables of a project', () => {
     expect(JSON.stringify(table)).toBe(`{"id":"${entry.id}","size":2}`);
     expect(sampleLut(table.data, 2, [0.25, 0.5, 1])).toEqual([0.25, 0.5, 1]);
     expect(resolveLut(project, 'lut-none')).toBeNull();
+  });
+
+  test('that nothing uses make way for those that a pasted clip brings', () => {
+    const named = (name: string) => ({ ...entry, id: `lut-${name}` });
+    const inUse = (names: string) => ({
+      layers: [{ effects: [...names].map((name) => ({ effect: { preset: 'color', lut: `lut-${name}` } })) }],
+      luts: [...'abcdefgh'].map(named),
+    });
+    const project = inUse('ac') as never as Pick<Project, 'layers' | 'luts'>;
+    addLuts(project, [named('b'), named('new')]);
+    expect(project.luts!.map(({ id }) => id.slice(4))).toEqual([...'abcefgh', 'new']);
+    expect(() => addLuts(inUse('abcdefgh') as never, [named('new')])).toThrow('LUT는 최대 8개입니다.');
   });
 
   test('are in use when a clip or a lane names them', () => {

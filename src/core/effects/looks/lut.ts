@@ -184,13 +184,21 @@ export function resolveLut(project: Pick<Project, 'luts'>, id: string | undefine
 }
 
 /**
- * Adds the tables that a project lacks. The id follows from the contents, so equal ones need no copy. Throws when these would
- * be more than a project holds.
+ * Adds the tables that a project lacks. The id follows from the contents, so equal ones need no copy. Where there is no room, tables that
+ * nothing uses make way, as nobody could delete them. Throws when the others would be more than a project holds.
  */
-export function addLuts(project: Pick<Project, 'luts'>, luts: readonly LutEntry[] = []): void {
-  const known = new Set(project.luts?.map(({ id }) => id));
-  const missing = luts.filter(({ id }) => !known.has(id));
-  if (missing.length) project.luts = normalizeLuts([...(project.luts ?? []), ...missing]);
+export function addLuts(
+  project: Pick<Project, 'layers' | 'tracks' | 'luts'>,
+  luts: readonly LutEntry[] = [],
+): void {
+  const { luts: before = [] } = project;
+  const missing = luts.filter(({ id }) => !before.some((known) => known.id === id));
+  if (!missing.length) return;
+  const needed = usedLutIds(project);
+  for (const { id } of luts) needed.add(id);
+  const spare = before.filter(({ id }) => !needed.has(id));
+  const leaving = spare.slice(0, Math.max(0, before.length + missing.length - MAX_LUTS));
+  project.luts = normalizeLuts([...before.filter((lut) => !leaving.includes(lut)), ...missing]);
 }
 
 /** The tables that some colour correction of the project names. */

@@ -66,7 +66,13 @@ export async function protectAssetDeletions(
 
 /** Whether clips, fonts, scenes or anything that can be undone still need the asset's files. */
 async function isUsed(service: Service, project: StoredProject, asset: Asset): Promise<boolean> {
-  const used = assetUsage(project, await savedHistory(service));
+  const history = await savedHistory(service);
+  if (asset.scene) {
+    // All scenes have the same picture.
+    const states = [project, ...(history?.entries ?? [])];
+    return states.some(({ scenes }) => scenes?.some(({ assetId }) => assetId === asset.id));
+  }
+  const used = assetUsage(project, history);
   return [asset.src, asset.originalSrc].some((source) => source && used.has(fileSource(source)));
 }
 

@@ -290,6 +290,9 @@ test('a whole project joins the library as a scene, and leaves it as a package',
     /media\/[0-9a-f]{64}\.png/,
   );
   expect((await (await workshop.serve(join(copy, 'copy.vbrv'))).read()).project.layers).toHaveLength(1);
+
+  const { request } = (await change(`remove?id=${json.asset.id}`)).json;
+  expect(await service.resolveAssetDeletion(request.id, 'allow')).toMatchObject({ removed: json.asset.id });
 });
 
 test('a project that nobody has edited yet joins the library as a whole scene', async () => {

@@ -16,7 +16,7 @@ import { createGroup, splitGroup } from './groups/group-edit.ts';
 import { dissolveGroup } from './groups/group-levels.ts';
 import { reframeProject } from './resize-canvas.ts';
 import { insertHold } from './ripple.ts';
-import { ALL_FRAMES, FRAMES, KINDS, randomEffect, randomFilm } from './testing-motions.ts';
+import { KINDS, randomEffect, randomFilm } from './testing-motions.ts';
 
 /** Cuts the clip that shows at a frame, or one of them. */
 function cut(project: Project, frame: number, id: string, random: RandomSource): Project {
@@ -37,9 +37,11 @@ function randomKinds(random: RandomSource, except: readonly PresetId[] = []): Pr
   return Array.from({ length: 1 + random.integer(4) }, () => random.pick(kinds));
 }
 
-/** A frame inside of the clip. */
-const inside = (project: Project, random: RandomSource) =>
-  Math.round(clipStart(project.layers[0]!) * 30) + 1 + random.integer(FRAMES - 2);
+/** A frame inside of the first clip. */
+function inside({ layers: [clip], fps }: Project, random: RandomSource): number {
+  const [first, end] = [clipStart(clip!), clipEnd(clip!)].map((time) => Math.round(time * fps));
+  return first! + 1 + random.integer(end! - first! - 2);
+}
 
 /** One film that takes over from another between 1 s and 2 s. */
 function takingOver(random: RandomSource, loops = false): Project {
@@ -79,25 +81,30 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     let parts = whole;
     for (let count = 1 + random.integer(3); count > 0; count--) {
       const at = inside(whole, random);
-      if (parts.layers.some((clip) => Math.round(clipStart(clip) * 30) === at)) continue;
+      if (parts.layers.some((clip) => Math.round(clipStart(clip) * whole.fps) === at)) continue;
       parts = cut(structuredClone(parts), at, `part${count}`, random);
-      const change = changedFrame(whole, parts, framesFrom(0, ALL_FRAMES));
+      const change = changedFrame(whole, parts);
       if (change) return `cut at ${at}, ${change}`;
     }
     return undefined;
   },
   'cut, and plays at another frame rate'(random) {
-    const whole = randomFilm(random, randomKinds(random), false);
+    const whole = randomFilm(
+      random,
+      randomKinds(random),
+      random.pick(['title', 'shape', 'sprite', 'lamp', 'picture']),
+    );
     const atRate = (film: Project, fps: number) => savable(reframeProject(film, { ...film, fps }).project);
     const fps = random.pick([24, 25, 50, 60]);
     const before = atRate(whole, fps);
     let parts = atRate(cut(structuredClone(whole), inside(whole, random), 'part1', random), fps);
     // Cut there too, and back at the first rate.
-    const at = Math.round((inside(whole, random) / 30) * fps);
+    const at = Math.round((inside(whole, random) / whole.fps) * fps);
     if (parts.layers.some((clip) => isCutBy(at / fps, clipSpan(clip, 0)))) {
       parts = cut(parts, at, 'part2', random);
     }
-    const change = changedFrame(before, parts) ?? changedFrame(atRate(before, 30), atRate(parts, 30));
+    const change =
+      changedFrame(before, parts) ?? changedFrame(atRate(before, whole.fps), atRate(parts, whole.fps));
     return change && `at ${fps} frames a second, ${change}`;
   },
   'cut while another takes over'(random) {
@@ -114,35 +121,39 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     return undefined;
   },
   trimmed(random) {
-    // Entrances and exits stay at the edges.
-    const whole = randomFilm(random, randomKinds(random, ['enter', 'exit', 'trail']));
+    // Entrances and exits stay at the edges, and what a clip does by itself begins anew.
+    const content = random.pick(['film', 'shape', 'picture']);
+    const whole = randomFilm(random, randomKinds(random, ['enter', 'exit', 'trail']), content);
     const project = structuredClone(whole);
+    const { fps } = project;
     const clip = project.layers[0]!;
     for (let count = 2; count > 0; count--) {
       const was = clipSpan(clip, 0);
       const edge = random.pick(['start', 'end'] as const);
-      const length = Math.round((was.end - was.start) * 30);
+      const length = Math.round((was.end - was.start) * fps);
       if (length < 2) break;
-      const time = was.start + (1 + random.integer(length - 1)) / 30;
-      if (clip.video) Object.assign(clip, trimVideoClip(clip, edge, time, 30));
+      const time = was.start + (1 + random.integer(length - 1)) / fps;
+      if (clip.video) Object.assign(clip, trimVideoClip(clip, edge, time, fps));
       else clip.timing = { ...was, [edge]: time };
       dealEffects(project, clip, partsInPlace(project, clip), { was });
-      bindEffectTracks(project.tracks!, project.layers, projectSeconds(project), 30);
+      bindEffectTracks(project.tracks!, project.layers, projectSeconds(project), fps);
       const { start, end } = clipSpan(clip, 0);
-      const frames = framesFrom(Math.round(start * 30), Math.round(end * 30));
+      const frames = framesFrom(Math.round(start * fps), Math.round(end * fps));
       const change = changedFrame(whole, savable(project), frames);
       if (change) return `trimmed to ${start}–${end}, ${change}`;
     }
     return undefined;
   },
   'stopped for a while'(random) {
-    const whole = randomFilm(random, randomKinds(random, ['trail']), true);
+    const whole = randomFilm(random, randomKinds(random, ['trail']), 'film');
     const project = structuredClone(whole);
+    const { fps, durationInFrames } = whole;
     const at = inside(whole, random);
-    insertHold(project, 'a', at / 30, 0.5, { holdId: 'hold', rightId: 'right' });
-    bindEffectTracks(project.tracks!, project.layers, projectSeconds(project), 30);
-    const held = framesFrom(0, 15).map(([, index]) => [at, at + index] as const);
-    const frames = [...framesFrom(0, at), ...held, ...framesFrom(at, ALL_FRAMES, 15)];
+    const length = 1 + random.integer(fps);
+    insertHold(project, 'a', at / fps, length / fps, { holdId: 'hold', rightId: 'right' });
+    bindEffectTracks(project.tracks!, project.layers, projectSeconds(project), fps);
+    const held = framesFrom(0, length).map(([, index]) => [at, at + index] as const);
+    const frames = [...framesFrom(0, at), ...held, ...framesFrom(at, durationInFrames, length)];
     const change = changedFrame(whole, savable(project), frames);
     return change && `held at ${at}, ${change}`;
   },
@@ -188,16 +199,17 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
     project.layers.push(testClip('b', { trackId: 'b', timing: { start: 0, end: 4 } }));
     createGroup(project, ['a', 'b'], { id: 'group' });
     const group = project.layers.find(isGroup)!;
+    const { fps, durationInFrames } = project;
     for (const preset of randomKinds(random)) {
-      const place = { at: random.integer(ALL_FRAMES) / 30, span: (1 + random.integer(ALL_FRAMES)) / 30 };
-      placeEffect(project, group, randomEffect(preset, random), place);
+      const [at, span] = [random.integer(durationInFrames), 1 + random.integer(durationInFrames)];
+      placeEffect(project, group, randomEffect(preset, random), { at: at / fps, span: span / fps });
     }
     const whole = savable(project);
     const parts = structuredClone(whole);
-    const at = 1 + random.integer(ALL_FRAMES - 2);
-    splitGroup(parts, 'group', at / 30);
-    bindEffectTracks(parts.tracks!, parts.layers, projectSeconds(parts), 30);
-    const change = changedFrame(whole, savable(parts), framesFrom(0, ALL_FRAMES));
+    const at = 1 + random.integer(durationInFrames - 2);
+    splitGroup(parts, 'group', at / fps);
+    bindEffectTracks(parts.tracks!, parts.layers, projectSeconds(parts), fps);
+    const change = changedFrame(whole, savable(parts));
     return change && `cut at ${at}, ${change}`;
   },
 };

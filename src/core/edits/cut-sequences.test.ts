@@ -38,6 +38,9 @@ function cutSomewhere(project: Project, random: RandomSource): boolean {
   return true;
 }
 
+/** Of the kinds that people cut. */
+const anySplittable = (random: RandomSource) => random.pick(['film', 'title']);
+
 type Step = (project: Project, random: RandomSource) => Project;
 
 const isOutside = ({ groupId }: Layer) => !groupId;
@@ -62,7 +65,7 @@ const steps: Record<string, Step> = {
   },
   'with an effect on all of it'(project, random) {
     const group = onlyGroup(project);
-    const place = { at: random.integer(100) / 30, span: (1 + random.integer(100)) / 30 };
+    const place = { at: random.integer(100) / project.fps, span: (1 + random.integer(100)) / project.fps };
     placeEffect(project, group, randomEffect(random.pick(KINDS), random), place);
     return project;
   },
@@ -89,7 +92,7 @@ const steps: Record<string, Step> = {
 function differenceAfter(seed: number): string | undefined {
   const random = randomSource(seed);
   const kinds = Array.from({ length: 1 + random.integer(4) }, () => random.pick(KINDS));
-  let whole = randomFilm(random, kinds);
+  let whole = randomFilm(random, kinds, anySplittable(random));
   const { text } = whole.layers[0]!;
   if (text && random.chance(0.5)) {
     const timing = random.pick(['clip', 'custom'] as const);
@@ -133,7 +136,7 @@ function differenceAfter(seed: number): string | undefined {
 function differenceAfterMerge(seed: number): string | undefined {
   const random = randomSource(seed);
   const kinds = Array.from({ length: 1 + random.integer(4) }, () => random.pick(KINDS));
-  const whole = randomFilm(random, kinds);
+  const whole = randomFilm(random, kinds, anySplittable(random));
   const changed = clone(whole);
   const clip = changed.layers[0]!;
   clip.placement.x += 50;

@@ -1,16 +1,18 @@
-/** For tests: films and titles with every kind of effect on them. */
-import { type RandomSource, savable, testClip, testProject } from '../document/testing.ts';
+/** For tests: clips of every kind with every kind of effect on them. */
+import { rememberContour } from '../clips/alpha-geometry.ts';
+import type { CanvasConfig } from '../clips/canvas.ts';
+import { MP4, PNG, type RandomSource, savable, testClip, testProject } from '../document/testing.ts';
 import { presetEffect } from '../effects/effect-defaults.ts';
-import { presets } from '../effects/effects.ts';
+import { isAudioPreset, presets } from '../effects/effects.ts';
 import { animationChannels, channelForPreset } from '../effects/motion/animation.ts';
 import { extraChannels, REPEATING } from '../effects/motion/extended-motion.ts';
 import type { AnimationChannel, Effect, PresetId } from '../records/effects.ts';
-import type { Project } from '../records/project.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { placeEffect } from './effect-placement.ts';
 
-/** How long the clip lasts, and all of the film. */
-export const FRAMES = 90;
-export const ALL_FRAMES = 120;
+/** How long the clip lasts, and all of the film, in seconds. */
+const LENGTH = 3;
+const WHOLE = 4;
 
 /** Every setting of a kind that decides about time: what it starts from, whether it holds, its keys and its repeats. */
 export function randomEffect(preset: PresetId, random: RandomSource): Effect {
@@ -65,6 +67,26 @@ export function randomEffect(preset: PresetId, random: RandomSource): Effect {
       blurMode: random.pick(['gaussian', 'directional', 'focus', 'motion']),
       blurTo: maybe(within(0, 40)),
     },
+    pin: {
+      pinMode: random.pick(['hold', 'elastic']),
+      pinHold: maybe(false),
+      pins: [
+        { id: 'p', u: 0.3, v: 0.5, dx: 0, dy: 0, locked: true },
+        {
+          ...{ id: 'q', u: 0.7, v: 0.5, dx: within(-0.3, 0.3), dy: 0.1, locked: false },
+          ...(random.chance(0.4) && { keys: [0, within(0.2, 0.8), 1].map((t) => ({ t, dx: t / 4, dy: 0 })) }),
+        },
+      ],
+    },
+    sprite: {
+      spriteAction: maybe('walk'),
+      spriteFps: maybe(within(1, 30)),
+      spriteMode: random.pick(['loop', 'pingpong', 'once']),
+    },
+    wobble: { surfaceMode: random.pick(['wave', 'symmetric']), direction: random.pick(['both', 'vertical']) },
+    'wobble-v2': { surfaceMode: random.pick(['wave', 'symmetric']), speed: within(0.2, 3) },
+    float: { speed: within(0.2, 3), direction: random.pick(['both', 'horizontal']) },
+    trail: { trailCount: 1 + random.integer(4), trailGap: within(0.02, 0.3) },
     light: {
       lightAngleMode: random.pick(['fixed', 'ramp', 'spin']),
       lightLevelMode: random.pick(['fixed', 'ramp', 'flicker', 'pulse']),
@@ -99,39 +121,94 @@ export function randomEffect(preset: PresetId, random: RandomSource): Effect {
   return Object.fromEntries(Object.entries(effect).filter(([, value]) => value !== undefined)) as never;
 }
 
-/** A film or a title of 3 s with some effects, as the editor places them. */
+/** Pictures a second, as cameras record them. */
+const FILM_RATES = [30, 24_000 / 1001, 25, 30_000 / 1001, 50, 60_000 / 1001];
+const FRAME_RATES = [30, 30, 24, 25, 50, 60];
+const CANVASES = [
+  { width: 1280, height: 720 },
+  { width: 1080, height: 1920 },
+  { width: 641, height: 479 },
+];
+
+const PICTURE = { width: 640, height: 360 };
+const OUTLINE = [[0, 0], [640, 0], [640, 360], [0, 360]]; // biome-ignore format: one line
+rememberContour(PNG, 8, 0, { ...PICTURE, paths: [OUTLINE] } as never);
+
+function anyFilm(random: RandomSource): Partial<Layer> {
+  const speed = random.pick([1, 1, 2, 0.5, 1.37]);
+  const video = {
+    ...{ duration: 60, fps: random.pick(FILM_RATES), loop: false, speed, start: 5, end: 5 + LENGTH * speed },
+    ...(random.chance(0.2) && { reverse: true as const }),
+  };
+  return { src: MP4, video: video as never };
+}
+
+/** Clips of each kind that can have effects of their own. */
+const contents: Record<string, (random: RandomSource) => Partial<Layer>> = {
+  film: anyFilm,
+  title: (random) => ({
+    text: {
+      content: 'Sold 1,000 today',
+      reveal: random.pick(['all', 'words', 'chars']),
+      ...(random.chance(0.5) && { count: { to: 1000, curve: 'easeOut' } }),
+      ...(random.chance(0.5) && { revealTiming: 'custom', revealDuration: 1.1 }),
+      ...(random.chance(0.5) && { colorTo: '#00ff00', gradientType: 'radial' }),
+    } as never,
+  }),
+  shape: () => ({
+    shape: { ...PICTURE, type: 'star', fill: '#ff8800', paint: { colorTo: '#0044ff' } } as never,
+  }),
+  sprite: (random) => ({
+    sprite: {
+      ...{ columns: 4, rows: 4, count: 15, fps: random.pick([8, 12, 7.5]) },
+      actions: [{ id: 'walk', name: 'Walk', from: 3, to: 9 }],
+    },
+  }),
+  lamp: (random) => ({ lamp: { kind: random.pick(['rays', 'glow']), spin: 90 } as never }),
+  picture: () => ({}),
+};
+
+/** Wide, upright or of an odd size, at any of the usual frame rates. */
+export const anyCanvas = (random: RandomSource): CanvasConfig => ({
+  ...random.pick(CANVASES),
+  fps: random.pick(FRAME_RATES),
+});
+
+/** What a clip of any kind shows. */
+export const anyContent = (random: RandomSource): Partial<Layer> => ({
+  dimensions: PICTURE,
+  ...random.pick(Object.values(contents))(random),
+});
+
+/** A clip of 3 s with some effects, as the editor places them, in a film of 4 s. */
 export function randomFilm(
   random: RandomSource,
   kinds: readonly PresetId[],
-  isFilm: boolean = random.chance(0.5),
+  content: string = random.pick(['film', 'film', ...Object.keys(contents)]),
 ): Project {
-  const video = {
-    loop: false,
-    speed: random.pick([1, 1, 2]),
-    ...(random.chance(0.2) && { reverse: true as const }),
-  };
-  const start = random.integer(20) / 30;
+  const canvas = anyCanvas(random);
+  const { fps } = canvas;
+  const start = random.integer(0.7 * fps) / fps;
   const clip = testClip('a', {
     trackId: 'a',
-    timing: { start, end: start + FRAMES / 30 },
-    dimensions: { width: 640, height: 360 },
+    timing: { start, end: start + LENGTH },
+    dimensions: PICTURE,
     placement: { x: 30, y: -20, scale: 0.5, rotation: random.pick([0, 30]) },
-    ...(isFilm
-      ? { video: { ...video, start: 5, end: 5 + (FRAMES / 30) * video.speed } }
-      : { text: { content: 'Title' } as never }),
+    ...(contents[content]!(random) as object),
   });
-  const project = testProject([clip], { tracks: [{ id: 'a' }] as never, durationInFrames: ALL_FRAMES });
+  const more = { ...canvas, durationInFrames: WHOLE * fps };
+  const project = testProject([clip], { tracks: [{ id: 'a' }] as never, ...more });
   const layer = project.layers[0]!;
   for (const preset of kinds) {
     placeEffect(project, layer, randomEffect(preset, random), {
-      at: start + random.integer(FRAMES - 5) / 30,
-      span: (1 + random.integer(FRAMES)) / 30,
+      at: start + random.integer(LENGTH * fps - 5) / fps,
+      span: (1 + random.integer(LENGTH * fps)) / fps,
     });
   }
   return savable(project);
 }
 
-/** All that change the picture of a film or a title. */
-export const KINDS = Object.keys(presets).filter(
-  (preset) => !['none', 'duck', 'gate', 'eq', 'compressor', 'reverb', 'pin', 'sprite'].includes(preset),
-) as PresetId[];
+/** All that change a picture. */
+export const KINDS = (Object.keys(presets) as PresetId[]).filter(
+  (preset) => preset !== 'none' && !isAudioPreset(preset),
+);

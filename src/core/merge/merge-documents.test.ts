@@ -544,6 +544,16 @@ test('an effect that one side deletes is gone though the other one has taken it 
   expect([clipEffects(project, 'film'), conflicts]).toEqual([[], []]);
 });
 
+test.each<[string, Edit]>([
+  ['has moved', move('two', 0.5)],
+  ['shows for longer beside the earlier one', transition('one', 'two', 1)],
+])('a clip that the other side %s takes over so in both halves of a group, too', (_, edit) => {
+  const base = edited(film(), trimEnd('one', 4), transition('one', 'two'));
+  const halves = cut('group', 3, 'rest');
+  const { project } = mergeFilms(base, edited(base, halves), edited(base, edit));
+  expect(changedFrame(edited(base, edit, halves), savable(project))).toBeUndefined();
+});
+
 test('a transition moves no clip that the other side has moved while it deleted the earlier one', () => {
   const base = film();
   const deleted = edited(base, remove('title'), freeze('film', 2));

@@ -84,11 +84,12 @@ export function takeoversSince(
   const takeovers = later.flatMap((clip): Takeover[] => {
     const { id, transitionIn } = clip;
     const from = clips.get(transitionIn!.from)!;
-    const old = before.get(id);
+    // Who cuts a group has its clips in both halves.
+    const old = before.get(id) ?? before.get(nameBefore(id));
     const whole = familyOf(from);
     const last = before.get(old?.transitionIn?.from ?? '');
     // Whatever was cut off the earlier clip since, it is the same transition.
-    if (last && familyOf(last) === whole) return [];
+    if (last && nameBefore(familyOf(last)) === nameBefore(whole)) return [];
     const shown = clipContent(from, projectSeconds(side));
     const isEarlier = (part: Layer) => {
       const start = contentStart(part);

@@ -97,7 +97,15 @@ test('clips are moved, trimmed and carried to other tracks, each in one step', a
   await drag(page, 'rose', 0.5, 6, await below(page, 'rose', 'tree'));
   expect([await trackOf(page, 'rose'), await times(page, 'rose')]).toEqual(['middle', [8, 11]]);
 
-  for (let step = 0; step < 4; step++) await page.click('#undo');
+  // A row for a new track shows once the pointer has left the clip's own.
+  await hold(page, 'rose', 0.5, 0, 60);
+  const { x, y, height } = (await page.locator('.media > .new-track-row > .asset-drop-new').boundingBox())!;
+  await page.mouse.move(x + 400, y + height / 2);
+  await page.mouse.up();
+  expect(await message(page)).toBe('새 트랙으로 옮겼습니다. 효과도 함께 옮겨졌습니다.');
+  expect(['top', 'middle']).not.toContain(await trackOf(page, 'rose'));
+
+  for (let step = 0; step < 5; step++) await page.click('#undo');
   expect([await trackOf(page, 'rose'), await times(page, 'tree')]).toEqual(['top', [1, 4]]);
   await expect.poll(() => page.locator('#undo').isDisabled()).toBe(true);
 });

@@ -12,9 +12,7 @@ import { dragPerformance, operationPerformance } from '../../kit/diagnostics/per
 import { forEachDocument, listen } from '../../kit/elements.ts';
 import { type DropPoint, panels } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
-import { syncTimelinePanes } from '../panes.ts';
-import { settleTimelineSpace } from '../space.ts';
-import { trackUnder } from './drop-signs.ts';
+import { offerNewTrack, trackUnder } from './drop-signs.ts';
 import { dropTargets, dropTime } from './drop-time.ts';
 
 export const ASSET_TYPE = 'application/x-vimbrel-asset';
@@ -126,16 +124,9 @@ function sampleRuntime(): void {
   );
 }
 
-/** Lets the timeline offer its row for a new track, of the kind that takes the dragged asset. */
 export function setAssetDragging(on: boolean): void {
-  const kind = on && dragged ? clipKind(dragged.asset) : null;
-  forEachDocument(({ body }) => {
-    body.classList.toggle('asset-dragging', on);
-    body.classList.toggle('media-dragging', kind === 'media');
-    body.classList.toggle('audio-dragging', kind === 'audio');
-  });
-  syncTimelinePanes();
-  if (!on) setTimeout(settleTimelineSpace);
+  forEachDocument(({ body }) => body.classList.toggle('asset-dragging', on));
+  offerNewTrack(on && dragged ? clipKind(dragged.asset) : null);
 }
 
 /**

@@ -130,6 +130,7 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge): TimelineDrag
   }
 
   return {
+    newTrack: edge === 'move' && clip.trackId ? clipKind(clip) : undefined,
     move(pointer: TimelinePointer) {
       const { way, line } = snapWay(range, edge, pointer, targets, seconds);
       const dragged = draggedClip(project, clip, edge, way);

@@ -1,8 +1,10 @@
 /** What the timeline shows while something is dragged over it. */
 
+import type { ClipKind } from '#core/clips/clips.ts';
 import { operationPerformance } from '../../kit/diagnostics/performance-overlay.ts';
 import { control, forEachDocument } from '../../kit/elements.ts';
-import { timelineSeconds } from '../space.ts';
+import { syncTimelinePanes } from '../panes.ts';
+import { settleTimelineSpace, timelineSeconds } from '../space.ts';
 import { createTimelineDropOverlay } from './drop-overlay.ts';
 
 export const dropOverlay = createTimelineDropOverlay({
@@ -18,6 +20,16 @@ export function setDragFlag(name: keyof typeof dragFlags, on: boolean): void {
   dragFlags[name] = on;
   dropOverlay.configure(dragFlags);
   forEachDocument(({ body }) => body.classList.toggle('drag-diagnostic-hide-media', !dragFlags.media));
+}
+
+/** Shows the row on which a drop makes a track of a kind. Null hides it. */
+export function offerNewTrack(kind: ClipKind | null): void {
+  forEachDocument(({ body }) => {
+    body.classList.toggle('media-dragging', kind === 'media');
+    body.classList.toggle('audio-dragging', kind === 'audio');
+  });
+  syncTimelinePanes();
+  if (!kind) setTimeout(settleTimelineSpace);
 }
 
 /** The row that a drop on an element would reach: that of a new track, or the clips' row of a track. */

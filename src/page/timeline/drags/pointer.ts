@@ -11,6 +11,7 @@ import {
   dropOverlay,
   laneCell,
   markDropTarget,
+  offerNewTrack,
   showDropPreview,
   trackUnder,
 } from './drop-signs.ts';
@@ -21,6 +22,8 @@ import type { DragSigns, RowsUnder, TimelineDrag, TimelinePointer } from './time
 
 /** A press that travels less, in pixels, moves nothing. */
 const CLICK_REACH = 3;
+/** One that travels further up or down, in pixels, is on its way to another track. */
+const ROW_REACH = 24;
 
 /** A press that is held, and the drag that it has become. */
 interface Held extends TimelineGesture {
@@ -29,6 +32,8 @@ interface Held extends TimelineGesture {
   /** The time under the press. */
   readonly time: number;
   drag: TimelineDrag | null;
+  /** The row for a new track is shown, since the pointer is on its way to another track. */
+  offersTrack?: boolean;
   /** Follows the pointer. */
   run: Drag | null;
 }
@@ -102,7 +107,13 @@ function step(gesture: Held, event: PointerEvent): void {
   );
   const hit = elementUnder(event);
   const pointer = pointerAt(event, gesture, rowsAt(hit));
-  if (pointer) showSigns(gesture.drag.move(pointer), hit, pointer.under);
+  if (!pointer) return;
+  const { newTrack } = gesture.drag;
+  if (newTrack && !gesture.offersTrack && Math.abs(event.clientY - origin.y) > ROW_REACH) {
+    gesture.offersTrack = true;
+    offerNewTrack(newTrack);
+  }
+  showSigns(gesture.drag.move(pointer), hit, pointer.under);
 }
 
 /** What was under the pointer the last time, and how far the rows were scrolled. */
@@ -157,7 +168,7 @@ function showSigns(
 }
 
 /** Forgets what is held and what it showed. */
-function release({ moved, press }: Held): void {
+function release({ moved, press, offersTrack }: Held): void {
   held = null;
   last = null;
   session.timelineDrag = null;
@@ -166,6 +177,7 @@ function release({ moved, press }: Held): void {
   const root = control('effectTimeline');
   root.classList.remove('dragging');
   root.style.cursor = '';
+  if (offersTrack) offerNewTrack(null);
   // Bars have moved under what is kept on their visible part.
   if (moved) scheduleTimelineGeometry();
   press.release?.();

@@ -2,6 +2,7 @@
  * What the drags on the timeline have in common. They know times and rows but no elements: pointer.ts tells them where
  * the pointer is and shows what they answer, so they are tested without a page.
  */
+import type { ClipKind } from '#core/clips/clips.ts';
 import type { Span } from '#core/clips/time-span.ts';
 import { type DragEdge, gridDelta, snapTimeDelta } from '#core/effects/time-range.ts';
 import type { TimeRange } from '#core/records/effects.ts';
@@ -39,6 +40,8 @@ export interface DragSigns {
 }
 
 export interface TimelineDrag {
+  /** What is dragged can have a new track of this kind. */
+  readonly newTrack?: ClipKind | undefined;
   /** Changes the live document to what the pointer asks for. */
   move(pointer: TimelinePointer): DragSigns;
   /** Ends it as one undo step. */

@@ -1,11 +1,11 @@
 /** Where each clip is drawn at one moment, in canvas pixels, so that agents can place clips by numbers. */
 
-import { applyMatrix, identity } from '../base/matrix.ts';
+import { applyMatrix } from '../base/matrix.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { project as throughPin } from '../effects/warp/corner-pin.ts';
 import type { StoredProject } from '../files/package.ts';
 import { sceneFrame } from '../frame/scene.ts';
-import { childSceneMatrix } from '../frame/scene-tree.ts';
+import { windowMatrix } from '../frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '../frame/types.ts';
 import type { Point } from '../records/effects.ts';
 import type { Layer, Size } from '../records/project.ts';
@@ -68,7 +68,7 @@ export function layoutAt(
       const inside = overlap(box, visible);
       const shown = area(box) && area(inside) / area(box);
       if (node.children) {
-        const window = childSceneMatrix({ ...node, matrix: identity() });
+        const window = windowMatrix(node);
         const inWindow: Mapping = (x, y) => {
           const point = applyMatrix(window, x, y);
           return toCanvas(point.x, point.y);

@@ -16,13 +16,18 @@ export function findNode(scene: FrameScene, id: string): SceneLayer | undefined 
   return undefined;
 }
 
-/** From the pixels of a node's own stage to those of the stage it stands on: the window stretched over `content`. */
-export function childSceneMatrix({ children, content, uv = [0, 0, 1, 1], matrix }: SceneLayer): Matrix {
+/** From the pixels of a node's own stage to those of its box: the window stretched over `content`. */
+export function windowMatrix({ children, content, uv = [0, 0, 1, 1] }: SceneLayer): Matrix {
   const { width, height } = children!;
   const [u, v, w, h] = uv;
   const x = content.width / w;
   const y = content.height / h;
-  return multiply(matrix, [x / width, 0, 0, y / height, content.x - u * x, content.y - v * y]);
+  return [x / width, 0, 0, y / height, content.x - u * x, content.y - v * y];
+}
+
+/** On to the stage it stands on, as if its corners were where they belong. */
+export function childSceneMatrix(node: SceneLayer): Matrix {
+  return multiply(node.matrix, windowMatrix(node));
 }
 
 /** A node with its place on the canvas. */

@@ -191,6 +191,24 @@ test('a press goes through what is transparent, hidden or faded, and takes a clo
   expect([picked(...outside), picked(...inside)]).toEqual(['', 'b']);
 });
 
+test('a group whose corners were moved is pressed where it is seen', async () => {
+  await open({ placement: { x: 0, y: 0, scale: 0.5 } });
+  layer('b').visible = false;
+  layer('a').alphaSelection = { mode: 'frame', threshold: 8, padding: 0 };
+  createGroup(session.state, ['a', 'b'], { id: 'g' });
+  draw();
+  const { width, height } = CANVAS;
+  const [middle, side] = [
+    [width / 2, height / 2],
+    [width, height / 2],
+  ] as const;
+  expect([picked(...middle), picked(...side)]).toEqual(['a', '']);
+  const aside: [number, number] = [0.5, 0];
+  layer('g').corners = { tl: aside, tr: aside, br: aside, bl: aside };
+  draw();
+  expect([picked(...middle), picked(...side)]).toEqual(['', 'a']);
+});
+
 test('values that cannot be leave the selection as it was; a transparent picture says so', async () => {
   await open();
   for (const [id, value] of [

@@ -1,9 +1,9 @@
 /** Finds the clip that is seen at a point of the canvas: through transparent parts, those behind are reached. */
 
-import { applyMatrix, identity, inverseAffine, type Matrix, multiply } from '#core/base/matrix.ts';
+import { applyMatrix, inverseAffine, type Matrix } from '#core/base/matrix.ts';
 import { cachedAlpha } from '#core/clips/alpha-geometry.ts';
 import { project } from '#core/effects/warp/corner-pin.ts';
-import { childSceneMatrix } from '#core/frame/scene-tree.ts';
+import { windowMatrix } from '#core/frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import type { Point } from '#core/records/effects.ts';
 import { type Compositor, createCompositor } from '../../gpu/compositor.ts';
@@ -11,10 +11,12 @@ import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { shownScene, stagePreview, stageSources } from '../../stage/preview.ts';
 
+/** Finds the point of a box or a stage that is shown at a point of the canvas. Null where it is folded flat. */
+type Finder = (point: Point) => Point | null;
+
 interface Candidate {
   readonly node: SceneLayer;
-  /** From the node's box to the canvas. */
-  readonly matrix: Matrix;
+  readonly inBox: Finder;
   /** The scene with nothing but this node and the groups around it. */
   alone(): FrameScene;
 }
@@ -25,29 +27,47 @@ let compositor: Compositor | undefined;
 export function pickClip(point: Point, boxClipId: string): string {
   if (!stagePreview()) return boxClipId;
   const scene = shownScene();
-  const candidates = candidatesOf(scene, identity(), (node) => ({ ...scene, layers: [node] }));
+  const candidates = candidatesOf(
+    scene,
+    (at) => at,
+    (node) => ({ ...scene, layers: [node] }),
+  );
   return candidates.findLast((candidate) => isHit(candidate, point))?.node.id ?? '';
 }
 
 /** Back to front. A group that is cut to a frame is whole as long as it is closed, and lies over its members. */
 function candidatesOf(
   { layers }: FrameScene,
-  toCanvas: Matrix,
+  onStage: Finder,
   alone: (node: SceneLayer) => FrameScene,
 ): Candidate[] {
   return layers.flatMap((node) => {
-    const own: Candidate = { node, matrix: multiply(toCanvas, node.matrix), alone: () => alone(node) };
+    const inBox: Finder = (point) => pointInBox(node, onStage(point));
+    const own: Candidate = { node, inBox, alone: () => alone(node) };
     const { children } = node;
     if (!children) return own;
-    const members = candidatesOf(children, multiply(toCanvas, childSceneMatrix(node)), (member) =>
-      alone({ ...node, children: { ...children, layers: [member] } }),
+    const members = candidatesOf(
+      children,
+      (point) => through(inverseAffine(windowMatrix(node)), inBox(point)),
+      (member) => alone({ ...node, children: { ...children, layers: [member] } }),
     );
     const isWhole = clipById(node.id)?.frame && !session.expandedGroups.has(node.id);
     return isWhole ? [...members, own] : members;
   });
 }
 
-function isHit({ node, matrix, alone }: Candidate, point: Point): boolean {
+function through(matrix: Matrix | null, point: Point | null): Point | null {
+  return matrix && point && applyMatrix(matrix, point.x, point.y);
+}
+
+function pointInBox({ matrix, homography }: SceneLayer, onStage: Point | null): Point | null {
+  const point = through(inverseAffine(matrix), onStage);
+  if (!point || !homography) return point;
+  const [x, y] = project(homography.inv, point.x, point.y);
+  return { x, y };
+}
+
+function isHit({ node, inBox, alone }: Candidate, point: Point): boolean {
   const clip = clipById(node.id);
   if (!clip || clip.visible === false || node.opacity <= 0) return false;
   const isFramed = Boolean(cachedAlpha(clip)?.bounds);
@@ -56,14 +76,10 @@ function isHit({ node, matrix, alone }: Candidate, point: Point): boolean {
     const alpha = alphaAt(alone(), point);
     if (alpha !== null) return alpha >= threshold;
   }
-  const back = inverseAffine(matrix);
-  if (!back) return false;
-  const inBox = applyMatrix(back, point.x, point.y);
-  const [x, y] = node.homography ? project(node.homography.inv, inBox.x, inBox.y) : [inBox.x, inBox.y];
-  const { content } = node;
-  return (
-    x >= content.x && x <= content.x + content.width && y >= content.y && y <= content.y + content.height
-  );
+  const at = inBox(point);
+  if (!at) return false;
+  const { x, y, width, height } = node.content;
+  return at.x >= x && at.x <= x + width && at.y >= y && at.y <= y + height;
 }
 
 /** Null while the GPU is gone or starts anew. */

@@ -109,6 +109,11 @@ test('who types right after the press that adds a text types into it', async () 
   });
   await page.keyboard.type('max');
   expect(await typed(page)).toEqual(['max']);
+
+  // Also once they have given it another size.
+  await page.click('#textRangeSize', { clickCount: 3 });
+  await page.keyboard.type('80\n imo');
+  expect(await typed(page)).toEqual(['max imo']);
 });
 
 test('Korean and Japanese input, styled letters and undo, typed and after a reload', async () => {

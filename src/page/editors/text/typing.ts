@@ -12,6 +12,7 @@ import type { Layer, Rect } from '#core/records/project.ts';
 import { canvasImageUrl } from '../../draw/canvas-images.ts';
 import { activeElement, isElement, listen, qs } from '../../kit/elements.ts';
 import { goesByKeys, isNobody } from '../../kit/keep-focus.ts';
+import { isTyping } from '../../kit/typing.ts';
 import { setInlineEditing } from '../../session/commands/live-edits.ts';
 import { commitNow } from '../../session/history/history.ts';
 import { panels } from '../../session/panels.ts';
@@ -49,6 +50,7 @@ export function installTyping(onCaret: () => void): void {
   showStyle = onCaret;
   // Before any other handler: presses on the stage and the timeline leave the focus where it is.
   listen(window, 'pointerdown', leaveByPress, true);
+  listen(window, 'keydown', returnByKey, true);
   listen(document, 'focusout', leaveByFocus);
   const forgetPress = () => {
     isPressedAtWork = false;
@@ -174,6 +176,21 @@ function leaveByFocus({ target, relatedTarget }: FocusEvent): void {
   if (relatedTarget) void endTyping();
   // A press takes the focus from a field before it gives it to the words, and new boxes take it for a moment.
   else if (!isPressedAtWork) queueMicrotask(() => void (isAtWork(activeElement()) || endTyping()));
+}
+
+/**
+ * Who goes on typing after they have given the words another size or colour means the words: the panel's field takes no letters, and the
+ * editor would take them for its shortcuts.
+ */
+function returnByKey(event: KeyboardEvent): void {
+  const { target, key, ctrlKey, metaKey } = event;
+  if (!typing || !isAtWork(target) || isTyping(target) || ctrlKey || metaKey) return;
+  const isNumber = isElement(target) && target.matches('[type="number"]');
+  // A number takes further digits, and buttons and switches a space for a press.
+  if (!(isNumber ? /^([^\d.,+-]|Delete)$/u : /^(\S|Delete|Backspace)$/u).test(key)) return;
+  // What the key writes goes where the focus is by then.
+  typing.rich.returnFocus();
+  event.stopPropagation();
 }
 
 /** Lays the words out in the clip's box as the canvas does in its picture. */

@@ -300,6 +300,18 @@ test('a saved document opens as the one that was saved', () => {
   );
 });
 
+test('a project that comes back asks for the files of its pictures alone', () => {
+  const layers = [
+    { id: 'title', text: { content: 'Words', label: { icon: 'A.png' } } },
+    { id: 'shape', shape: { type: 'star' } },
+    { id: 'lamp', lamp: { kind: 'glow' } },
+    { id: 'group', group: true },
+  ];
+  const nameOf = (src: string) => (src === picture.src ? 'B.png' : 'media');
+  const form = toAgentProject(open({ layers }, ['A.png']), { nameOf });
+  expect(mediaRequests(form).map(({ src }) => src)).toEqual(['B.png']);
+});
+
 test('a scene in the library opens with a clip of every kind, whose pictures stay out of the library', () => {
   const dimensions = { width: 200, height: 200 };
   const shape = { type: 'star', ...dimensions };

@@ -551,9 +551,11 @@ export function toAgentProject(
   return {
     ...(name && { name }),
     ...fields,
-    layers: layers.map(({ poster: _poster, effects: _effects, src, originalSrc: _original, ...clip }) =>
-      clip.focus || clip.text ? clip : { ...clip, src: nameOf(src) },
-    ),
+    // Whatever draws itself has no file that anybody could bring back.
+    layers: layers.map(({ poster: _poster, effects: _effects, src, originalSrc: _original, ...clip }) => ({
+      ...mapGraphicSources(clip, (picture) => (picture.startsWith('data:') ? picture : nameOf(picture))),
+      ...(showsMedia(clip) && { src: nameOf(src) }),
+    })),
     ...(fonts && { fonts: fonts.map((font) => ({ ...font, src: font.name })) }),
   };
 }

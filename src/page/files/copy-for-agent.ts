@@ -1,7 +1,9 @@
 /** Hands the project to a chat with an AI, in the short form that those can write back. */
 import { toAgentProject } from '#core/agent/agent-project.ts';
 import { t } from '#core/language/i18n.ts';
+import { uniqueAssetPath } from '#core/library/asset-names.ts';
 import { storedSource } from '#core/media/media-store.ts';
+import type { Asset } from '#core/records/project.ts';
 import { panels } from '../session/panels.ts';
 import { project } from '../session/ready.ts';
 import { session } from '../session/session.ts';
@@ -12,12 +14,12 @@ import { download } from './save.ts';
 export async function copyForAgent(): Promise<void> {
   try {
     const live = await project();
-    const names = new Map(live.assets?.map(({ src, name }) => [src, name]));
+    const nameOf = fileNames(live.assets);
     const text = JSON.stringify(
       toAgentProject(live, {
         name: session.projectName,
         nameOf: (source) =>
-          storedSource(source, (file) => panels.link?.project?.pathOf(file) ?? names.get(file) ?? 'media'),
+          storedSource(source, (file) => panels.link?.project?.pathOf(file) ?? nameOf(file)),
       }),
     );
     try {
@@ -32,4 +34,20 @@ export async function copyForAgent(): Promise<void> {
   } catch (error) {
     showError(error);
   }
+}
+
+/** By these the files are found again when the project comes back. Cameras and clipboards call many of them alike. */
+function fileNames(assets: readonly Asset[] = []): (source: string) => string {
+  const names = new Map<string, string>();
+  const taken = new Set<string>();
+  const add = (source: string, name: string) => {
+    const isFree = !taken.has(name.toLowerCase());
+    taken.add(name.toLowerCase());
+    names.set(source, isFree ? name : uniqueAssetPath(name, taken));
+  };
+  for (const { src, name } of assets) if (!names.has(src)) add(src, name);
+  return (source) => {
+    if (!names.has(source)) add(source, 'media');
+    return names.get(source)!;
+  };
 }

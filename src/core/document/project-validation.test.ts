@@ -45,7 +45,7 @@ it.each<[name: string, document: object, problems: string[]]>([
     { layers: [], duration: -1, durationInFrames: 'x', scenes: [{ id: 's', name: 'S', start: 0, end: 3 }] },
     [
       'duration: The length of the project is a number of seconds',
-      'durationInFrames: The length of the project is a number of frames',
+      'durationInFrames: The length of the project is a whole number of frames',
     ],
   ],
   [

@@ -231,8 +231,6 @@ function checkLibrary({ document, media, report }: Check): void {
   });
 }
 
-const LENGTHS = { duration: 'seconds', durationInFrames: 'frames' };
-
 function checkCanvas({ document, report }: Check): void {
   for (const key of ['width', 'height']) {
     if (document[key] != null && !isIntegerIn(document[key], 64, 4096)) {
@@ -243,10 +241,13 @@ function checkCanvas({ document, report }: Check): void {
   if (document.fps != null && !isIntegerIn(document.fps, 1, Number.MAX_SAFE_INTEGER)) {
     report('fps', 'Frame rate must be a positive integer', { allowed: { min: 1, integer: true } });
   }
-  for (const [key, unit] of Object.entries(LENGTHS)) {
-    if (document[key] != null && !isLength(document[key])) {
-      report(key, `The length of the project is a number of ${unit}`, { allowed: { min: 0 } });
-    }
+  const { duration, durationInFrames } = document;
+  if (duration != null && !isLength(duration)) {
+    report('duration', 'The length of the project is a number of seconds', { allowed: { min: 0 } });
+  }
+  if (durationInFrames !== undefined && !isIntegerIn(durationInFrames, 1, Number.MAX_SAFE_INTEGER)) {
+    const allowed = { min: 1, integer: true };
+    report('durationInFrames', 'The length of the project is a whole number of frames', { allowed });
   }
 }
 

@@ -168,11 +168,7 @@ function documentLength({ durationInFrames }: Fields, { fps }: CanvasConfig): nu
   if (Number.isSafeInteger(durationInFrames) && isNumberIn(durationInFrames, 1, MAX_SECONDS * fps)) {
     return durationInFrames;
   }
-  throw projectError(t('길이는 1프레임 이상이며 지원하는 시간 범위 안이어야 합니다'), {
-    field: 'durationInFrames',
-    value: durationInFrames,
-    allowed: { min: 1, max: MAX_SECONDS * fps, integer: true },
-  });
+  throw new Error(t('길이는 1프레임 이상이며 지원하는 시간 범위 안이어야 합니다'));
 }
 
 function normalizeClips(entries: readonly unknown[], canvas: CanvasConfig, overlay?: Fields): Layer[] {

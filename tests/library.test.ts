@@ -57,6 +57,14 @@ test('files that are dropped while others come in follow them', async () => {
   }
   await expect.poll(() => assets(page).count(), { timeout: 40_000 }).toBe(4);
   await expect.poll(() => page.isEnabled('#importAssets')).toBe(true);
+
+  // A search gives way to what it would hide.
+  await page.fill('#assetSearch', 'song');
+  await page.selectOption('#assetFilterSelect', 'audio');
+  await expect.poll(() => assets(page).count()).toBe(1);
+  await dropOn(page, '#assetLibrary', [files.path('Trip/day 1/sea.png')]);
+  await entry(page, 'sea.png').waitFor();
+  expect([await assets(page).count(), await page.inputValue('#assetSearch')]).toEqual([5, '']);
 });
 
 test('files and folders are dropped where they belong', async () => {

@@ -121,9 +121,10 @@ async function importInto(
   const { primary, media } = taken;
   if (target.enterFolder !== undefined) enterFolder(target.enterFolder);
   else renderLibrary();
+  const { placement } = target;
+  if (!placement) uncover(primary, folder);
   turnTo(primary[0]!);
 
-  const { placement } = target;
   const rest = skipped.length && `${t('{0}개는 건너뛰었습니다.', skipped.length)} ${skippedNote(skipped)}`;
   const gaps =
     cutOff.length &&
@@ -202,6 +203,14 @@ function addToLibrary(found: readonly Found[]): { primary: Asset[]; media: Asset
   state.assets = copy.assets!;
   state.assetFolders = copy.assetFolders;
   return commit() ? { primary, media } : null;
+}
+
+/** A search, or a kind that was chosen, gives way when it would hide all that came in: that is to be dragged from there. */
+function uncover(assets: readonly Asset[], folder: string): void {
+  if (!library.query && library.filter === 'all') return;
+  if (assets.some(({ id }) => library.order.includes(assetKey(id)))) return;
+  library.filter = 'all';
+  enterFolder(folder);
 }
 
 /** Whoever imported by keys goes on with what came in. */

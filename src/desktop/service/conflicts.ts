@@ -1,6 +1,7 @@
 /** Properties that the person and somebody else changed at once, kept until the person decides. */
-import { isRecord } from '#core/base/checks.ts';
+import { isFiniteNumber, isRecord } from '#core/base/checks.ts';
 import { type ClipTimes, TIMES } from '#core/clips/clip-times.ts';
+import { SAME_TIME, shiftSpan } from '#core/clips/time-span.ts';
 import type { ConflictList, ResolvedConflict, StoredConflict } from '#core/desktop/project-service.ts';
 import { projectEqual, valueAt } from '#core/document/project-merge.ts';
 import { withOpenEnds } from '#core/files/open-ranges.ts';
@@ -8,7 +9,9 @@ import type { StoredProject } from '#core/files/package.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import { withChoice } from '#core/merge/choices.ts';
 import { disputedPath, effectOwner, effectPathNow, isWholeEffect } from '#core/merge/effect-paths.ts';
+import { movedTo } from '#core/merge/given-times.ts';
 import { isChosen } from '#core/merge/kept-clips.ts';
+import type { TimeRange } from '#core/records/effects.ts';
 import type { Conflict, Layer } from '#core/records/project.ts';
 import type { Announce } from './http/event-stream.ts';
 import { mergeProposal } from './merge-save.ts';
@@ -50,6 +53,21 @@ function playTogether(document: StoredProject, ...pair: readonly [StoredConflict
     return { src, played: { file: fileSource(src), groupId, own, proposed } };
   });
   return one!.src !== other!.src && projectEqual(one!.played, other!.played);
+}
+
+/** How far a clip has moved, if others have, too: what somebody has moved alone stays in dispute. */
+function movedWithFilm(id: string, before: StoredProject, now: StoredProject): number {
+  const starts = new Map(before.layers?.map((clip) => [clip.id, clip.timing?.start ?? 0]));
+  const was = starts.get(id);
+  const clip = now.layers?.find((layer) => layer.id === id);
+  if (was === undefined || !clip) return 0;
+  const deltaOf = ({ id: other, timing }: typeof clip) =>
+    (timing?.start ?? 0) - (starts.get(other) ?? Number.NaN);
+  const delta = deltaOf(clip);
+  // Its sound begins with it.
+  const isAlong = (other: typeof clip) =>
+    starts.get(other.id) !== was && Math.abs(deltaOf(other) - delta) < SAME_TIME;
+  return now.layers!.some(isAlong) ? delta : 0;
 }
 
 export function createConflicts(announce: Announce) {
@@ -95,18 +113,17 @@ export function createConflicts(announce: Announce) {
 
   /** The other side's value, with the times that it has in this document: an intro moves those, too. */
   function theirsIn(document: StoredProject, conflict: StoredConflict): unknown {
-    const { key, path, mine, theirs } = conflict;
+    const { key, path, clipId = path[1]!, theirs } = conflict;
     const before = documents.get(key);
-    const isTimed = isRecord(theirs) && (path.at(-1) === TIMES || isWholeEffect(path));
-    if (!isTimed || !before || projectEqual(valueAt(before, JSON.parse(key) as string[]), mine))
-      return theirs;
-    try {
-      const chosen = valueAt(withTheirs([conflict], document), path);
-      return isRecord(chosen) ? { ...theirs, ...chosen } : theirs;
-    } catch {
-      // It can't be put there now, which no save has to wait for.
-      return theirs;
-    }
+    const isOfClip = path.at(-1) === TIMES;
+    if (!before || !isRecord(theirs) || !(isOfClip || isWholeEffect(path))) return theirs;
+    const times = isOfClip ? theirs.timing : theirs;
+    const delta = movedWithFilm(clipId, before, document);
+    if (!delta || !isRecord(times) || !isFiniteNumber(times.start)) return theirs;
+    if (isOfClip) return movedTo(theirs as never, times.start + delta);
+    const range = { ...times } as unknown as TimeRange;
+    shiftSpan(range, delta);
+    return range;
   }
 
   /** The document with the other side's values, as if those had come before all that was edited since. */

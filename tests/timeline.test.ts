@@ -116,7 +116,7 @@ test('a drag that is given up leaves no trace, one whose pointer is lost stays w
   await expect.poll(() => times(page, 'tree')).toEqual([4, 7]);
   await page.keyboard.press('Delete');
   await page.keyboard.press('Escape');
-  expect(await times(page, 'tree')).toEqual([1, 4]);
+  expect([await times(page, 'tree'), await message(page)]).toEqual([[1, 4], '']);
   await page.mouse.up();
   expect(await page.locator('#undo').isDisabled()).toBe(true);
 

@@ -289,6 +289,10 @@ test('an effect goes to another lane when it is dropped there, and not when the 
     landing: { start: 7, end: 8, name: '플로트', blocked: false },
     target: 'effect',
   });
+  expect(messages.at(-1)).toBe('놓으면 이 효과 트랙으로 이동합니다.');
+  lost.move(at(0));
+  expect(messages.at(-1)).toBe('');
+  lost.move(over(-3.5, { lane }));
   lost.lose!();
   ends(lost, 0);
 

@@ -4,6 +4,7 @@ import { type Drag, startDrag } from '../../kit/drag.ts';
 import { control, isElement, styleOf } from '../../kit/elements.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { session, type TimelineGesture } from '../../session/session.ts';
+import { status } from '../../session/status.ts';
 import { scheduleTimelineGeometry } from '../panes.ts';
 import { measureTimeline, timeAtPoint } from '../space.ts';
 import {
@@ -82,6 +83,8 @@ export function followPress(event: PointerEvent, pressed: () => Press | null): v
     restore() {
       gesture.drag?.revert();
       press.restore?.();
+      // What a drop would have done.
+      if (gesture.moved) status('');
       syncControls();
       draw();
     },

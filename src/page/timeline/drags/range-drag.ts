@@ -81,11 +81,13 @@ export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag |
   const targets = snapTargets(project, playheadTime(), (item) => item === range);
   const name = presets[range.effect.preset];
   let landing: Landing | null = null;
+  let isCarried = false;
 
   const isOwnLane = ({ trackId, laneId }: Omit<RangeAddress, 'id'>) =>
     trackId === address.trackId && laneId === address.laneId;
 
   function carry(next: TimeRange, to: NonNullable<RowsUnder['lane']>): DragSigns {
+    isCarried = true;
     landing = laneLanding(project, { ...range, ...next }, address.trackId, to);
     status(
       landing
@@ -104,6 +106,9 @@ export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag |
       const { lane: under } = pointer.under;
       // It doesn't move while it is held over another lane.
       if (edge === 'move' && under && !isOwnLane(under)) return carry(next, under);
+      // What was said of that one.
+      if (isCarried) status('');
+      isCarried = false;
       const place = owner && constrainLaneRange(next, owner, lane, range, seconds, project.fps, edge);
       if (place && findRange(session.state, address)) {
         press.edit(() => setSpan(findRange(session.state, address)!.range, place.start, place.end));

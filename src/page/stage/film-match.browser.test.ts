@@ -9,6 +9,8 @@ import type { ImportedFile } from '#core/library/asset-records.ts';
 import { forgetMedia } from '#core/media/media-store.ts';
 import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
 import type { Layer, Placement } from '#core/records/project.ts';
+import '../draw/fonts.css';
+import { loadTextFonts } from '../draw/fonts.ts';
 import { CANVAS, exportedPixels, painted } from '../editors/testing.ts';
 import { runWithFiles } from '../media/engine.ts';
 import { importMedia } from '../media/import-media.ts';
@@ -18,6 +20,7 @@ import { session } from '../session/session.ts';
 import { clip, openProject } from '../session/testing.ts';
 import { installClipMedia } from './playback/clip-media.ts';
 import { differentPixels, putStageIntoPage, shownPixels } from './testing.ts';
+import { anyFilm } from './testing-looks.ts';
 
 const SIZE = { width: 200, height: 150 };
 const SECONDS = 2;
@@ -129,3 +132,41 @@ test.each([1, 2, 3, 4, 5, 6])('the stage shows the film, before and after an exp
   draw();
   expect(difference()).toBeLessThan(FEW);
 });
+
+/** Pixels that differ with all around them. Edges are drawn a little otherwise at another size. */
+function differentInside(a: ImageData, b: ImageData): number {
+  const { width, height } = a;
+  const onBlack = ({ data }: ImageData, at: number) => (data[at]! * data[at | 3]!) / 255;
+  const differs = Array.from({ length: width * height }, (_, at) =>
+    [0, 1, 2].some((side) => Math.abs(onBlack(a, at * 4 + side) - onBlack(b, at * 4 + side)) > 12),
+  );
+  const around = [-width, 0, width].flatMap((row) => [row - 1, row, row + 1]);
+  return differs.filter((_, at) => around.every((step) => differs[at + step])).length;
+}
+
+/** More of them, and others, with `VITE_RUNS=100 VITE_SEED=1000`. */
+const { VITE_RUNS = 4, VITE_SEED = 0 } = import.meta.env;
+
+test('the stage shows the film, whatever looks and effects its clips have', async () => {
+  const found: string[] = [];
+  for (let run = 0; run < Number(VITE_RUNS); run++) {
+    const seed = Number(VITE_SEED) + run;
+    const open = async (blue: number): Promise<number> => {
+      const random = randomSource(seed);
+      const { layers, more } = anyFilm(random, { picture: cutOut(blue), film });
+      openProject(layers, more, installed);
+      for (const { text } of session.state.layers) if (text) await loadTextFonts(text);
+      return random.integer(more.durationInFrames);
+    };
+    const frame = await open(100 + (seed % 50) * 2);
+    const exported = await exportedPixels(frame);
+    await open(101 + (seed % 50) * 2);
+    Object.assign(session, { selectedId: null, frame });
+    draw();
+    const wait = expect.poll(() => differentInside(shownPixels(), exported), { timeout: 10_000 });
+    await wait
+      .toBeLessThan(8)
+      .catch(({ message }: Error) => found.push(`seed ${seed}, frame ${frame}: ${message}`));
+  }
+  expect(found).toEqual([]);
+}, 600_000);

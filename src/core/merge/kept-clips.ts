@@ -138,12 +138,17 @@ export function restoreClip(project: Project, kept: KeptClip): void {
   const { layers = [], behind = [], drawn: _, gap: __, ...clip } = kept;
   makeRoom(project, kept);
   const isBehind = (id: string) => behind.includes(id);
-  if (project.tracks?.every(({ id }) => id !== clipTrackId(clip))) {
-    const place = project.tracks.findLastIndex(({ id }) => isBehind(id)) + 1;
-    const kind = isAudioSource(clip.src) && { kind: 'audio' };
-    const track = { id: clipTrackId(clip), name: clip.name, ...kind, effectTracks: [] } as Track;
-    project.tracks.splice(place, 0, track);
-  }
+  const listed = byId(project.tracks);
+  const own = clipTrackId(clip);
+  const tracks = [...clipsByTrack([clip, ...layers] as Layer[])].flatMap(([id, clips]) => {
+    const { name, src, groupId } = clips[0]!;
+    const kind = isAudioSource(src) && { kind: 'audio' };
+    return listed.has(id)
+      ? []
+      : ({ id, name, ...(groupId && { groupId }), ...kind, effectTracks: [] } as Track);
+  });
+  const place = project.tracks?.findLastIndex(({ id }) => id === own || isBehind(id)) ?? -1;
+  project.tracks?.splice(place + 1, 0, ...tracks);
   const restored = byId(clone([clip, ...layers] as Layer[]));
   const known = byId(project.layers);
   project.layers = project.layers.map((other) => restored.get(other.id) ?? other);

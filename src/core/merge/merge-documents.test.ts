@@ -724,6 +724,12 @@ describe('what both want otherwise', () => {
     ['a deleted clip', place('film', 10), remove('film'), ['layers', 'film']],
     ['a clip that the person deleted', remove('group'), place('one', 10), ['layers', 'group']],
     [
+      'what lies in front in a group that the person deleted',
+      remove('group'),
+      effect('two', 3.5),
+      ['layers', 'group'],
+    ],
+    [
       'an effect',
       (project) => {
         clipEffects(project, 'film')[0]!.segment.effect.strength = 2;

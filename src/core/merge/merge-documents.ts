@@ -32,6 +32,7 @@ import { type KeptClip, withNotes } from './kept-clips.ts';
 import { changeWhatIsLeft, holdFilms, playFiles, shareFiles } from './played-files.ts';
 import { restageClips } from './regrouped-places.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
+import { repeatedSide } from './repeated-work.ts';
 import { holdStills, playStills } from './replaced-stills.ts';
 import { nameApart, replayFilms } from './replayed-groups.ts';
 import { returnSounds } from './returned-sounds.ts';
@@ -80,7 +81,11 @@ export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
   if (areOneSided(base, local, remote) || !isFilm(base) || !isFilm(local) || !isFilm(remote))
     return mergeProject(base, local, remote);
   const sides: Sides = [base, local, remote];
-  return (mergeLooks(sides) ?? mergeEdits(...sides)) as Merged<T & Project>;
+  const looks = mergeLooks(sides);
+  if (looks) return looks as Merged<T & Project>;
+  const repeated = repeatedSide(sides);
+  if (repeated) return mergeProject(repeated as T & Project, local, remote);
+  return mergeEdits(...sides) as Merged<T & Project>;
 }
 
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {

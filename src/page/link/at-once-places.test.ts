@@ -134,6 +134,33 @@ testMerges([
     local: [person('reorder', { clip: 'take3', before: 'take1' })],
     remote: [agent('intro', { id: 'new', length: 3 }), agent('closeGap', { clip: 'music' })],
   },
+  ...(
+    [
+      [
+        'delete a take with its gap',
+        [['rippleRemoveBoth', { clip: 'take1' }]],
+        [
+          ['insertFilm', { before: 'take3', id: 'new', length: 4 }],
+          ['rippleRemove', { clip: 'take1' }],
+          ['rippleRemove', { clip: 'take1-audio' }],
+        ],
+      ],
+      [
+        'put a take before another one',
+        [['reorder', { clip: 'take2', before: 'take1' }]],
+        [
+          ['reorder', { clip: 'take2', before: 'take1' }],
+          ['rippleRemove', { clip: 'take1' }],
+        ],
+      ],
+    ] as const
+  ).map(([name, mine, theirs]) => ({
+    name: `the film has what the agent does besides where both ${name}`,
+    layers: [...takes, title],
+    local: mine.map(([kind, args]) => person(kind, args)),
+    remote: theirs.map(([kind, args]) => agent(kind, args)),
+    form: 'saved' as const,
+  })),
   {
     name: 'the gap of a take is closed once that both delete, though one of them leaves that of the next one',
     layers: takes,

@@ -75,14 +75,17 @@ function sidesOf(seed: number, areBothPeople: boolean): Sides {
         ...(base.tracks ? [] : [byPerson ? ('rewritten' as const) : ('replaced' as const)]),
       ];
   const form = random.pick(forms);
-  const [mine, theirs] = random.chance(0.7) ? [local, remote] : [meeting(local, remote), remote];
+  const mine = random.chance(0.7) ? local : meeting(local, remote);
   return {
     base: random.chance(0.7) ? base : furnished(base, random),
     local: mine,
-    remote: theirs,
+    remote: random.chance(0.8) ? remote : repeating(mine, remote, random),
     form: (FORM as Form | undefined) ?? form,
   };
 }
+
+/** What either side adds has an id of its own. */
+const isNew = ({ args }: Work) => args.id !== undefined || args.captions || args.copied;
 
 /** Freezes films where the other side has cut them. */
 function meeting(works: readonly Work[], others: readonly Work[]): Work[] {
@@ -93,6 +96,15 @@ function meeting(works: readonly Work[], others: readonly Work[]): Work[] {
     );
     return /^(cut|freeze)$/.test(kind) && other ? { ...work, args: { ...args, at: other.args.at } } : work;
   });
+}
+
+/** Has one side also do what the other one does first, before or after its own work. */
+function repeating([first]: readonly Work[], works: readonly Work[], random: RandomSource): readonly Work[] {
+  const [other] = works;
+  if (!first || !other || isNew(first) || !kinds[first.kind]![other.byAgent ? 'agent' : 'person'])
+    return works;
+  const same = { ...other, kind: first.kind, args: first.args };
+  return random.chance(0.5) ? [same, ...works] : [...works, same];
 }
 
 /** The least that still fails in the same way. */
@@ -159,9 +171,6 @@ test.each([
   (_, areBothPeople) => expectRight((seed) => failureOf(seed, sidesOf(seed, areBothPeople))),
   PATIENCE,
 );
-
-/** What either side adds has an id of its own. */
-const isNew = ({ args }: Work) => args.id !== undefined || args.captions || args.copied;
 
 test(
   'nobody has to choose where the agent has done the same as the person',

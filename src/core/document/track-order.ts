@@ -36,6 +36,13 @@ function moveBeside<T>(list: T[], idOf: (item: T) => string, from: string, to: s
   return rest.toSpliced(after ? place + 1 : place, 0, item);
 }
 
+/** The clips from the backmost track to the frontmost one. Those without a listed track lie in front. */
+export function inTrackOrder(clips: readonly Layer[], tracks: readonly Track[] = []): Layer[] {
+  const places = new Map(tracks.map(({ id }, place) => [id, place]));
+  const placeOf = (clip: Layer) => places.get(clipTrackId(clip)) ?? places.size;
+  return clips.toSorted((a, b) => placeOf(a) - placeOf(b));
+}
+
 /** The tracks with their clips, the frontmost first. Clips without a listed track get one in front. */
 export function trackGroups(layers: readonly Layer[], tracks: readonly Track[] = []): TrackView[] {
   const clips = clipsByTrack(layers);

@@ -7,6 +7,7 @@ import { isAudioSource } from '../clips/playback.ts';
 import { clipSpan, projectSeconds, SAME_TIME } from '../clips/time-span.ts';
 import { groupAncestors, groupDepth, groupDescendants, isGroup } from '../document/group-model.ts';
 import { projectEqual, valueAt } from '../document/project-merge.ts';
+import { inTrackOrder } from '../document/track-order.ts';
 import { moveGroupMembers } from '../edits/groups/group-levels.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import type { Conflict, Layer, Project, Track, VideoSettings } from '../records/project.ts';
@@ -56,7 +57,7 @@ export function forEachClip(
 
 export function keptClip(project: Project, id: string): KeptClip {
   const clip = clone(project.layers.find((other) => other.id === id)!);
-  const members = clone(groupDescendants(project, id));
+  const members = clone(inTrackOrder(groupDescendants(project, id), project.tracks));
   if (isGroup(clip)) {
     const held = { ...project, layers: [clip, ...members], tracks: [] };
     beginInFilm(held, clip);

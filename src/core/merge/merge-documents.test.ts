@@ -730,6 +730,16 @@ describe('what both want otherwise', () => {
       ['layers', 'group'],
     ],
     [
+      'what an agent has put behind all else in a group that the person deleted',
+      remove('group'),
+      (project) => {
+        add('new', 3, 5, { groupId: 'group' })(project);
+        const place = project.tracks!.findIndex(({ id }) => id === 'one');
+        project.tracks!.splice(place, 0, project.tracks!.pop()!);
+      },
+      ['layers', 'group'],
+    ],
+    [
       'an effect',
       (project) => {
         clipEffects(project, 'film')[0]!.segment.effect.strength = 2;

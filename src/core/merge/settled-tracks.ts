@@ -5,6 +5,7 @@ import { derivedId } from '../base/ids.ts';
 import { clipEnd, clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { growProject, leastOverlap, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
+import { inTrackOrder } from '../document/track-order.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { byId, namedEnd } from './sides.ts';
@@ -58,9 +59,7 @@ export function settleTracks(
   dropLeftTracks(project, sides);
   for (const clips of clipsByTrack(project.layers).values()) settleOwner(project, clips);
   for (const clips of clipsByTrack(project.layers).values()) giveRoom(project, clips, sides, overlaps);
-  const places = new Map(project.tracks.map(({ id }, place) => [id, place]));
-  const place = (clip: Layer) => places.get(clipTrackId(clip)) ?? places.size;
-  project.layers = project.layers.toSorted((a, b) => place(a) - place(b));
+  project.layers = inTrackOrder(project.layers, project.tracks);
 }
 
 /** What lay in a group that the other side has dissolved is where the rest of it went: one level higher. */

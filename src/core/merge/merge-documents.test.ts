@@ -730,16 +730,6 @@ describe('what both want otherwise', () => {
       ['layers', 'group'],
     ],
     [
-      'what an agent has put behind all else in a group that the person deleted',
-      remove('group'),
-      (project) => {
-        add('new', 3, 5, { groupId: 'group' })(project);
-        const place = project.tracks!.findIndex(({ id }) => id === 'one');
-        project.tracks!.splice(place, 0, project.tracks!.pop()!);
-      },
-      ['layers', 'group'],
-    ],
-    [
       'an effect',
       (project) => {
         clipEffects(project, 'film')[0]!.segment.effect.strength = 2;
@@ -1204,6 +1194,19 @@ test('a clip that comes back after its group was dissolved lies outside of it', 
   const chosen = savable(withChoice(project, conflicts[0]!.path, conflicts[0]!.remote));
   expect(clipOf(chosen, 'one')).toMatchObject({ placement: { x: 10 } });
   expect(clipOf(chosen, 'one').groupId).toBeUndefined();
+});
+
+test('what an agent has put behind all else in a group lies there when that comes back', () => {
+  const base = film();
+  const theirs = edited(base, add('new', 3, 5, { groupId: 'group' }));
+  // Agents leave the clips in their order.
+  const tracks = theirs.tracks!.filter(({ id }) => id !== 'new');
+  const place = tracks.findIndex(({ id }) => id === 'one');
+  theirs.tracks = tracks.toSpliced(place, 0, theirs.tracks!.find(({ id }) => id === 'new')!);
+  const { project, conflicts } = mergeDocuments(base, edited(base, remove('group')), theirs);
+  const [{ path, remote }] = conflicts as [Conflict];
+  const { layers } = savable(withChoice(project, path, remote));
+  expect(layers.flatMap(({ id, groupId }) => (groupId ? id : []))).toEqual(['new', 'one', 'two']);
 });
 
 test('a clip that comes back after its track was deleted lies behind what it lay behind', () => {

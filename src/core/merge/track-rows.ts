@@ -40,14 +40,14 @@ export function rowsIn(sides: Sides, pairs: ReadonlyMap<string, string>): Row[] 
       });
     if (clips.length < 2 || clips.some(isElsewhere)) return [];
     const old = inOrder(clips);
-    const [start, gaps] = [clipStart(old[0]!), gapsIn(old)];
+    const gaps = gapsIn(old);
     const [mine, theirs] = now.map((side, index) => {
       const beside = added[index]!.filter((clip) => clipTrackId(clip) !== id);
       const gone = old.filter((clip) => !side.has(clip.id));
       // Behind the last one no gap tells that a film was deleted without its sound.
       const last = old.slice(old.findLastIndex(({ id }) => side.has(id)) + 1);
       const left = last.every(({ id }) => heard[index]!.has(id)) ? last : [];
-      return filledRow(inOrder(others[index]!.get(id) ?? []), { start, gaps, added: beside, gone, left });
+      return filledRow(inOrder(others[index]!.get(id) ?? []), { old, gaps, added: beside, gone, left });
     });
     return mine?.length && theirs?.length ? [[old, mine, theirs]] : [];
   });
@@ -55,7 +55,7 @@ export function rowsIn(sides: Sides, pairs: ReadonlyMap<string, string>): Row[] 
 }
 
 interface RowBefore {
-  start: number;
+  old: readonly Layer[];
   gaps: ReadonlyMap<string, number>;
   /** What one side has put onto other tracks. */
   added: readonly Layer[];
@@ -71,17 +71,22 @@ interface RowBefore {
  */
 function filledRow(
   clips: readonly Layer[],
-  { start, gaps, added, gone, left }: RowBefore,
+  { old, gaps, added, gone, left }: RowBefore,
 ): Layer[] | undefined {
   const row: Layer[] = [];
+  const places = new Map(old.map(({ id }, place) => [id, place]));
+  const isNext = (clip: Layer | undefined, next: Layer) =>
+    (clip ? places.get(clip.id)! + 1 : 0) === places.get(next.id);
   for (const clip of clips) {
     const last = row.at(-1);
-    const from = last ? clipEnd(last) + (gaps.get(last.id) ?? 0) : start;
+    const from = last ? clipEnd(last) + (gaps.get(last.id) ?? 0) : clipStart(old[0]!);
     const to = clipStart(clip);
     if (!isSameDelta(from, to)) {
       const isThere = (one: Layer) => isSameDelta(clipStart(one), from) && isSameDelta(clipEnd(one), to);
       const isFree = (one: Layer) =>
-        isSameDelta(clipEnd(one) - clipStart(one), to - from) && row.every(({ id }) => id !== one.id);
+        isSameDelta(clipEnd(one) - clipStart(one), to - from) &&
+        row.every(({ id }) => id !== one.id) &&
+        (isNext(last, one) || isNext(one, clip));
       const free = gone.find(isFree);
       const filler = added.find(isThere) ?? (free && { ...free, timing: timeRange(from, to) });
       if (filler) row.push(filler);

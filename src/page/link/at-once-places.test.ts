@@ -161,6 +161,20 @@ testMerges([
     remote: theirs.map(([kind, args]) => agent(kind, args)),
     form: 'saved' as const,
   })),
+  ...(
+    [
+      ['deletes', ['remove', { clip: 'take2' }]],
+      ['trims', trimAlong('take2', 'end', 33)],
+    ] as const
+  ).map(([name, work]) => ({
+    name: `the sound of a film that the person deletes stays where it is though they put a card of the same length behind it, and the agent ${name} a later take`,
+    layers: takes,
+    local: [
+      person('insert', { before: 'take2', id: 'new', length: 4 }),
+      person('rippleRemove', { clip: 'take0' }),
+    ],
+    remote: [agent(work[0], work[1])],
+  })),
   {
     name: 'the gap of a take is closed once that both delete, though one of them leaves that of the next one',
     layers: takes,

@@ -7,7 +7,7 @@ import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart, partAt, shownVideo } from '../clips/content.ts';
 import { derivedName, withName } from '../clips/names.ts';
 import { MAX_CURVE_POINTS, normalizeVideo, passSeconds } from '../clips/playback.ts';
-import { isCutBy, SAME_TIME, timeRange } from '../clips/time-span.ts';
+import { inFrames, isCutBy, SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
 import type { Effect } from '../records/effects.ts';
 import type { Layer, PitchKey, VideoSettings, VolumeKey } from '../records/project.ts';
@@ -122,7 +122,10 @@ function leastSource({ start, end, speed, fps }: VideoSettings, projectFps: numb
   return Math.min(1 / fps, speed / projectFps, end - start);
 }
 
-/** The part of a source that plays from `from` to `to` seconds after the clip's start. */
+/**
+ * The part of a source that plays from `from` to `to` seconds after the clip's start. Behind its end a clip goes on showing the
+ * picture of the last frame that has begun before: a part from there on begins with that frame.
+ */
 function sliceSource(
   video: VideoSettings,
   from: number,
@@ -130,10 +133,11 @@ function sliceSource(
   fps: number,
 ): Pick<VideoSettings, 'start' | 'end'> {
   const { start, end, speed } = video;
-  const least = leastSource(video, fps);
+  const last = Math.max(0, Math.ceil(inFrames(passSeconds(video), fps)) - 1) / fps;
+  const first = Math.min(from, last) * speed;
   return video.reverse
-    ? { start: Math.max(start, end - to * speed), end: Math.max(start + least, end - from * speed) }
-    : { start: Math.min(end - least, start + from * speed), end: Math.min(end, start + to * speed) };
+    ? { start: Math.max(start, end - to * speed), end: end - first }
+    : { start: start + first, end: Math.min(end, start + to * speed) };
 }
 
 /** The playback record of a part of a clip, which is `length` seconds long. What stands still does so in each part. */

@@ -16,7 +16,7 @@ import { createGroup, splitGroup } from './groups/group-edit.ts';
 import { dissolveGroup } from './groups/group-levels.ts';
 import { reframeProject } from './resize-canvas.ts';
 import { insertHold } from './ripple.ts';
-import { KINDS, randomEffect, randomFilm } from './testing-motions.ts';
+import { anyCanvas, KINDS, randomEffect, randomFilm } from './testing-motions.ts';
 
 /** Cuts the clip that shows at a frame, or one of them. */
 function cut(project: Project, frame: number, id: string, random: RandomSource): Project {
@@ -45,10 +45,12 @@ function inside({ layers: [clip], fps }: Project, random: RandomSource): number 
 
 /** One film that takes over from another between 1 s and 2 s. */
 function takingOver(random: RandomSource, loops = false): Project {
+  const canvas = anyCanvas(random);
+  const { fps } = canvas;
   const film = () => ({
     loop: loops && random.chance(0.5),
     start: 0,
-    end: loops ? (9 + random.integer(52)) / 30 : 2,
+    end: loops ? (fps / 2 + random.integer(1.5 * fps)) / fps : 2,
   });
   return testProject(
     [
@@ -58,7 +60,7 @@ function takingOver(random: RandomSource, loops = false): Project {
         transitionIn: { from: 'a', type: random.pick(TRANSITIONS) },
       }),
     ],
-    { tracks: [{ id: 'a' }, { id: 'b' }] as never },
+    { ...canvas, durationInFrames: 10 * fps, tracks: [{ id: 'a' }, { id: 'b' }] as never },
   );
 }
 
@@ -109,13 +111,14 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
   },
   'cut while another takes over'(random) {
     const whole = takingOver(random);
+    const { fps } = whole;
     let parts = whole;
     for (let count = 1 + random.integer(4); count > 0; count--) {
-      const at = 1 + random.integer(88);
-      const isEdge = (time: number) => Math.round(time * 30) === at;
+      const at = 1 + random.integer(3 * fps - 2);
+      const isEdge = (time: number) => Math.round(time * fps) === at;
       if (parts.layers.some((clip) => isEdge(clipStart(clip)) || isEdge(clipEnd(clip)))) continue;
       parts = cut(structuredClone(parts), at, `part${count}`, random);
-      const change = changedFrame(whole, parts, framesFrom(0, 90));
+      const change = changedFrame(whole, parts, framesFrom(0, 3 * fps));
       if (change) return `cut at ${at}, ${change}`;
     }
     return undefined;
@@ -160,29 +163,32 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
   'stopped while another takes over'(random) {
     const whole = takingOver(random);
     const project = structuredClone(whole);
-    const at = 31 + random.integer(28);
+    const { fps } = whole;
+    const at = fps + 1 + random.integer(fps - 2);
     const length = 1 + random.integer(20);
     const id = random.pick(['a', 'b']);
-    insertHold(project, id, at / 30, length / 30, { holdId: 'hold', rightId: 'right' });
+    insertHold(project, id, at / fps, length / fps, { holdId: 'hold', rightId: 'right' });
     const after = savable(project);
     const change =
       changedFrame(whole, after, framesFrom(0, at)) ??
       // The film that wasn't stopped goes on, and so does the taking over.
-      changedFrame(whole, after, framesFrom(at, 60), ['videoTime']);
+      changedFrame(whole, after, framesFrom(at, 2 * fps), ['videoTime']);
     return change && `${id} held at ${at} for ${length}, ${change}`;
   },
   'cut as a group and taken out of it'(random) {
-    const { layers, tracks } = takingOver(random, true);
+    const { layers, tracks, ...canvas } = takingOver(random, true);
+    const { fps } = canvas;
     const whole = testProject([...layers, changingByItself(random)], {
+      ...canvas,
       tracks: [...tracks!, { id: 'c' } as never],
     });
     const parts = structuredClone(whole);
     createGroup(parts, ['a', 'b', 'c'], { id: 'group' });
-    const at = 1 + random.integer(88);
-    const second = splitGroup(parts, 'group', at / 30);
+    const at = 1 + random.integer(3 * fps - 2);
+    const second = splitGroup(parts, 'group', at / fps);
     const halves = [
       { id: 'group', frames: framesFrom(0, at) },
-      { id: second, frames: framesFrom(at, 90) },
+      { id: second, frames: framesFrom(at, 3 * fps) },
     ];
     if (random.chance(0.5)) halves.reverse();
     for (const { id, frames } of halves) {
@@ -190,7 +196,7 @@ const edits: Record<string, (random: RandomSource) => string | undefined> = {
       const change = changedFrame(whole, savable(parts), frames);
       if (change) return `cut at ${at}, without ${id}, ${change}`;
     }
-    const change = changedFrame(whole, savable(parts), framesFrom(0, 90));
+    const change = changedFrame(whole, savable(parts), framesFrom(0, 3 * fps));
     if (change) return `cut at ${at}, ${change}`;
     return undefined;
   },

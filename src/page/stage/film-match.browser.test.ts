@@ -165,7 +165,7 @@ test('the stage shows the film, whatever looks and effects its clips have', asyn
     draw();
     const wait = expect.poll(() => differentInside(shownPixels(), exported), { timeout: 10_000 });
     await wait
-      .toBeLessThan(8)
+      .toBeLessThan(FEW)
       .catch(({ message }: Error) => found.push(`seed ${seed}, frame ${frame}: ${message}`));
   }
   expect(found).toEqual([]);

@@ -46,7 +46,11 @@ const TEXT_LOOKS: readonly object[] = [
   { shadowColor: '#000000', shadowBlur: 5, shadowOffsetX: 5, shadowOffsetY: 5 },
   { shadows: [{ color: '#ff0000', blur: 2, offsetX: -6, offsetY: 4, opacity: 0.6 }], fillOpacity: 0.4 },
   { background: '#224466', backgroundOpacity: 0.7, label: { paddingX: 12, paddingY: 6, radius: 8 } },
-  { bevelSize: 4, bevelStrength: 0.8, innerShadow: { color: '#000000', blur: 4, offsetX: 3, offsetY: 3 } },
+  {
+    bevelSize: 4,
+    bevelStrength: 0.8,
+    innerShadow: { color: '#000000', blur: 4, offsetX: 3, offsetY: 3, opacity: 0.8 },
+  },
   { warp: 'arc', warpBend: 0.5 },
   { warp: 'circle', warpBend: 0.5 },
   { warp: 'jitter', warpBend: 0.5 },

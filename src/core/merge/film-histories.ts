@@ -88,13 +88,13 @@ const subsetsOf = (added: readonly (readonly Room[])[]): Room[][] =>
   );
 
 /** Where a new clip may have moved the film, and how far: it may have been trimmed since. */
-function roomsFor(place: Place, { old, now, gone, changes }: ToldPlaces): Room[] {
+function roomsFor(place: Place, { old, now, changes }: ToldPlaces): Room[] {
   const { start, end } = place;
   const isIntro = start < SLACK;
   const deltaOf = ({ id }: Place) => changes.get(id)?.delta ?? 0;
   const later = old.filter((one) => changes.has(one.id) && one.start > start - SLACK);
   const next = later.sort((a, b) => a.start - b.start)[0];
-  const rooms: Room[] = [{ place, start, length: end - start }];
+  const rooms = [{ place, start, length: end - start }];
   // It may have been moved on since, or trimmed at its start.
   const pushed = old.filter((one) => changes.has(one.id) && deltaOf(one) > SLACK);
   const first = pushed.sort((a, b) => a.start - b.start)[0];
@@ -106,13 +106,6 @@ function roomsFor(place: Place, { old, now, gone, changes }: ToldPlaces): Room[]
     (isPushedFrom(start) || (isTrimmed && isPushedFrom(first.start)))
   )
     rooms.push({ place, start: first.start, length: deltaOf(first) });
-  // Before it was drawn to where a deleted clip began, what follows it lay where that was put in.
-  const behind = gone.length
-    ? now.find((one) => one.track === place.track && isSameDelta(one.start, end))
-    : undefined;
-  const pushedFrom = old.find(({ id }) => id === behind?.id)?.start ?? start;
-  if (pushedFrom > start + SLACK)
-    rooms.push({ place, start: pushedFrom, length: end - start, isDrawn: true });
   if (!next) return rooms;
   const delta = deltaOf(next);
   const isOver = next.start + delta < end - SLACK;

@@ -43,6 +43,7 @@ import { keepInCanvas, shareCanvas } from './shared-canvas.ts';
 import { keepAllElse, shareContents } from './shared-contents.ts';
 import { nameCuts, shareCuts } from './shared-cuts.ts';
 import { keptGroups, movedAlong, partsInTwins, shareDeletions } from './shared-deletions.ts';
+import { shareGaps } from './shared-gaps.ts';
 import { leaveOutEmpty, shareLists } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareRows } from './shared-rows.ts';
@@ -108,6 +109,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   holdFilms(sides);
   redoCuts(sides);
   returnSounds(sides);
+  shareGaps(sides);
   const overlaps = overlapsIn(sides);
   const pairs = pairsInStep(sides);
   const dissolved = shareDissolved(sides);

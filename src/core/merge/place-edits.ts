@@ -19,11 +19,7 @@ import { byId } from './sides.ts';
 export type Films = readonly [Film, Film];
 
 /** Throws what can't be done. */
-export interface Edit {
-  (films: Films): void;
-  /** The deleted clip whose gap it closes. */
-  closes?: string;
-}
+export type Edit = (films: Films) => void;
 
 export function redo(films: Films, edits: readonly Edit[]): boolean {
   try {
@@ -304,7 +300,7 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
   // A still beside it is another clip.
   const piecesIn = (film: Film) =>
     film.filter((place) => place.part === id && (place.id === id || !place.isHeld));
-  const edit: Edit = (films) => {
+  return (films) => {
     // Where both have taken it out, nothing tells whether the gap is closed already.
     const found = (isKept ? [films[0]] : eachOf(films)).map((film) => ({ film, pieces: piecesIn(film) }));
     const left = found.filter(({ pieces }) => doesClose || pieces.length);
@@ -352,5 +348,4 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
       if (doesClose) shift(film, delta, (other) => isFollowing(other) && !isBehindOther(other));
     }
   };
-  return doesClose ? Object.assign(edit, { closes: id }) : edit;
 }

@@ -13,7 +13,7 @@ import { copyOf, type Film, filmOf, gapBefore, type Place, SLACK, shiftPlace } f
 import { movedTo } from './given-times.ts';
 import { keepReach } from './group-reaches.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
-import { type Edit, type Films, redoMost } from './place-edits.ts';
+import { type Films, redoMost } from './place-edits.ts';
 import { type Plan, plansOf } from './place-plans.ts';
 import { byId, clipsById, type Sides } from './sides.ts';
 import { isAsBefore } from './told-places.ts';
@@ -63,7 +63,7 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
   const tried: Try[] = [];
   for (const plan of met.length ? met.slice(0, 1) : plans) {
     const others = plans.find(({ index }) => index !== plan.index);
-    const one = tryPlan(sides, begun, plan, others);
+    const one = tryPlan(sides, begun, plan, others?.moved);
     if (one) tried.push(one);
     if (one && !one.left) break;
   }
@@ -152,14 +152,13 @@ interface Try extends Omit<Replayed, 'disputed'> {
   done: number;
 }
 
-/** `others` are the edits of the other side, if they are known. */
+/** `moved` are the clips that the other side has moved for their own sake, if that is known. */
 function tryPlan(
   sides: Sides,
   begun: Film,
   { index, edits, families, released, isMet, moved: own, slipped }: Plan & Pick<Replayed, 'index'>,
-  others: Plan | undefined,
+  moved: ReadonlySet<string> | undefined,
 ): Try | undefined {
-  const moved = others?.moved;
   const [base, other] = [sides[0], sides[3 - index]!];
   const first = released.size ? filmOf(base, base, released) : copyOf(begun);
   const parts = other.layers.flatMap((clip) => (released.has(familyOf(clip)) ? clip.id : []));
@@ -203,10 +202,7 @@ function tryPlan(
   for (const place of moved ? films[1] : [])
     place.isPushed = !moved!.has(place.part) && !hasMovedInside(place);
   const followEnd = lastClips(films);
-  // The other side has closed the same gap already.
-  const closed = new Set(others?.edits.flatMap(({ closes }) => closes ?? []));
-  const due = edits.map((edit): Edit => (closed.has(edit.closes!) ? ([film]) => edit([film, film]) : edit));
-  const { left, isDisputed } = redoMost(isMet ? [films[0], films[0]] : films, due);
+  const { left, isDisputed } = redoMost(isMet ? [films[0], films[0]] : films, edits);
   followEnd();
   if (families.size && !isDisputed) return undefined;
   const disputed = new Set(films[1].flatMap(({ family, isDisputed }) => (isDisputed ? family : [])));

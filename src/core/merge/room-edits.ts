@@ -48,15 +48,13 @@ export interface Room {
   place: Place;
   start: number;
   length: number;
-  /** Whether it was put there itself, and only drawn to where it lies when something before it was deleted. */
-  isDrawn?: boolean;
 }
 
 /**
  * Puts a new clip before others, which move on with all that follows: for the person, who `isFirst`, what did so before it was trimmed or
  * held.
  */
-export function makeRoom({ place: room, start: old, length, isDrawn }: Room, isFirst: boolean): Edit {
+export function makeRoom({ place: room, start: old, length }: Room, isFirst: boolean): Edit {
   return (films) => {
     const isNext = ({ start }: Place) => Math.abs(start - old) < SLACK;
     if (films[0].every(({ start }) => start < old - SLACK)) throw new Error('Nothing follows');
@@ -141,8 +139,7 @@ export function makeRoom({ place: room, start: old, length, isDrawn }: Room, isF
     for (const [index, film] of eachOf(films).entries()) {
       const start = starts[index]!;
       for (const place of following[index]!) shiftPlace(place, length);
-      const from = isDrawn ? room.start : old;
-      film.push({ ...room, start: start + room.start - from, end: start + room.end - from });
+      film.push({ ...room, start: start + room.start - old, end: start + room.end - old });
     }
   };
 }

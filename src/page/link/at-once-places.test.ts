@@ -175,6 +175,37 @@ testMerges([
     ],
     remote: [agent(work[0], work[1])],
   })),
+  ...(
+    [
+      [
+        'trims the next one, with what follows, and the other one the last one',
+        trimAlong('take2', 'end', 35),
+        ['trim', { clip: 'take3', edge: 'end', to: 42 }],
+      ],
+      [
+        'cuts the next one, and the other one puts the last one first',
+        ['cut', { clip: 'take2', at: 32, part: 'rest' }],
+        ['reorder', { clip: 'take3', before: 'take0' }],
+      ],
+      [
+        'makes the next one faster, and the other one longer',
+        ['speed', { clip: 'take2', speed: 2 }],
+        trimAlong('take2', 'end', 35),
+      ],
+    ] as const
+  ).map(([name, mine, theirs]) => ({
+    name: `both have deleted a take with its gap, and one ${name}`,
+    layers: takes,
+    local: [person('rippleRemoveBoth', { clip: 'take1' }), person(mine[0], mine[1])],
+    remote: [otherPerson('rippleRemoveBoth', { clip: 'take1' }), otherPerson(theirs[0], theirs[1])],
+    form: 'live' as const,
+  })),
+  {
+    name: 'a clip lies where the agent moves it though the person cuts as much out of the film before it, which leaves the same gap',
+    layers: [film, next],
+    local: [person('cutOut', { clip: 'film', from: 5.6, to: 6.8, pack: true, part: 'part' })],
+    remote: [agent('move', { clip: 'next', by: 1.2 })],
+  },
   {
     name: 'the gap of a take is closed once that both delete, though one of them leaves that of the next one',
     layers: takes,

@@ -82,15 +82,13 @@ export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
   if (areOneSided(base, local, remote) || !isFilm(base) || !isFilm(local) || !isFilm(remote))
     return mergeProject(base, local, remote);
   const sides: Sides = [base, local, remote];
-  const looks = mergeLooks(sides);
-  if (looks) return looks as Merged<T & Project>;
-  const repeated = repeatedSide(sides);
-  if (repeated) return mergeProject(repeated as T & Project, local, remote);
-  return mergeEdits(...sides) as Merged<T & Project>;
+  return (mergeLooks(sides) ?? mergeEdits(...sides)) as Merged<T & Project>;
 }
 
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
+  const repeated = repeatedSide(sides);
+  if (repeated) return mergeProject(repeated === 1 ? local : remote, local, remote);
   const conflicts: Conflict[] = [];
   const noted = noteParts(sides);
   dropRepeatedRests(sides);

@@ -419,7 +419,8 @@ function openBehind(
 /** The same of clips in a row, whose gaps were closed by some seconds. */
 function openIn(row: readonly Place[], closed: number): [string, number][] {
   const lengthOf = ({ start, end }: Place) => end - start;
-  const drawn = drawnIn(row, closed);
+  const all = row.reduce((sum, place) => sum + lengthOf(place), 0);
+  const drawn = isSameDelta(all, closed) ? new Set(row) : drawnIn(row.slice(0, MOST_DELETED), closed);
   if (drawn) return row.flatMap((place) => (drawn.has(place) ? [] : [[place.id, Infinity]]));
   let left = closed;
   return row.map((place): [string, number] => {
@@ -428,6 +429,9 @@ function openIn(row: readonly Place[], closed: number): [string, number][] {
     return [place.id, lengthOf(place) - length];
   });
 }
+
+/** Of more nobody looks for those that were deleted with their gaps: each doubles the ways. */
+const MOST_DELETED = 10;
 
 /** Those of the clips in a row that are as long together as some seconds. */
 function drawnIn([first, ...others]: readonly Place[], seconds: number): Set<Place> | undefined {

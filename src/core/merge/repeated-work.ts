@@ -14,50 +14,44 @@ import { contentEdges } from './followed-ends.ts';
 import { timesIn } from './joined-times.ts';
 import { unplaced } from './shared-deletions.ts';
 import { isPartLeft } from './shared-gaps.ts';
-import { bothWays, byId, clipsById, rangesIn, type Sides, wholeCopy } from './sides.ts';
+import { bothWays, byId, clipsById, rangesIn, type Sides } from './sides.ts';
 import { isAsBefore } from './told-places.ts';
 
-/** The side all of whose work the other one has done, too, if both have moved, trimmed or deleted clips. */
-export function repeatedSide([base, ...sides]: Sides): Project | undefined {
+/** Which of the copies of both sides has nothing but what the other one has, too, if both have moved, trimmed or deleted clips. */
+export function repeatedSide([base, ...sides]: Sides): 1 | 2 | undefined {
   if (sides.some((side) => isAsBefore(base, side))) return undefined;
-  const deletedIn = ({ layers }: Project) => {
-    const left = byId(layers);
-    return base.layers.filter(({ id }) => !left.has(id));
-  };
-  const [mine, theirs] = sides.map(deletedIn) as [Layer[], Layer[]];
-  // Most of the time one look tells.
-  const isLess = (some: readonly Layer[], others: readonly Layer[]) =>
-    some.every((clip) => others.includes(clip));
-  const may = [isLess(mine, theirs), isLess(theirs, mine)];
-  if (!may.includes(true)) return undefined;
-  const [before, ...copies] = [base, ...sides].map(wholeCopy) as unknown as Sides;
-  const found = bothWays(copies).findIndex(
-    ([side, other], index) => may[index] && hasDone([before, side, other]),
-  );
-  return sides[found];
+  const found = bothWays(sides).findIndex(([side, other]) => hasDone([base, side, other]));
+  return found < 0 ? undefined : found === 0 ? 1 : 2;
 }
 
 /** Whether all that one side has changed is as it has it on the other side. */
 function hasDone(copies: Sides): boolean {
   const [before, own, there] = clipsById(copies);
-  const works = copies.map(valuesOf);
-  const isKept = ([was, is, its]: readonly unknown[]) => projectEqual(was, is) || projectEqual(is, its);
-  const isDone = (id: string) => {
-    const [was, is, its] = [before.get(id), own.get(id), there.get(id)];
-    if (!is) return !its && !isPartLeft(was!, before, copies[2]);
-    if (!was && !its) return false;
-    const values = works.map((known) => known.get(id));
-    const [old, now, other] = values as [Values?, Values?, Values?];
-    if (old && old.gap === now!.gap && projectEqual(old.own, now!.own)) return true;
-    // What becomes of a group follows from all that is in it, and what was cut away may be shown by another clip.
-    if (!was || !its || [was, is].some((clip) => isGroup(clip) || clip.groupId)) return false;
-    const isTrimmed = !projectEqual(contentEdges(was), contentEdges(is));
-    if (isTrimmed && isPartLeft(was, before, copies[2])) return false;
+  // Most of the time few looks tell: something was added, deleted or moved.
+  const isAdded = ({ id }: Layer) => !before.has(id) && !there.has(id);
+  const isLeft = ({ id }: Layer) => !own.has(id) && there.has(id);
+  if (copies[1].layers.some(isAdded) || copies[0].layers.some(isLeft)) return false;
+  const times = copies.map(timesBehind);
+  const isThere = (id: string) => {
+    const [old, now, other] = times.map((known) => known.get(id)) as [Times?, Times?, Times?];
+    const { gap, last, shown, isGrouped } = now!;
+    if (gap === old?.gap && `${shown}` === `${old.shown}`) return true;
+    // What becomes of a group follows from all that is in it.
+    if (!old || !other || isGrouped || old.isGrouped) return false;
     // As far behind another clip, or at the same time, it may lie there for another reason.
-    const isThere = now!.last !== '' && now!.gap === other!.gap && now!.last === other!.last;
+    const isBehind = gap === old.gap || (last !== '' && gap === other.gap && last === other.last);
+    const isShown = shown.every((time, place) => [old, other].some((one) => one.shown[place] === time));
+    // What was cut away may be shown by another clip.
+    return isBehind && isShown && !isPartLeft(before.get(id)!, before, copies[2]);
+  };
+  if (![...own.keys()].every(isThere)) return false;
+  const isKept = ([was, is, its]: readonly unknown[]) => projectEqual(was, is) || projectEqual(is, its);
+  const effects = copies.map(effectsIn);
+  const isDone = (id: string) => {
+    const known = [before.get(id), own.get(id), there.get(id)];
+    if (!known[1]) return !isPartLeft(known[0]!, before, copies[2]);
     return (
-      (now!.gap === old!.gap || isThere) &&
-      now!.own.every((_, place) => isKept(values.map((some) => some!.own[place])))
+      isKept(known.map((clip) => clip && lookOf(clip))) && isKept(effects.map((ranges) => ranges.get(id)))
     );
   };
   const ordersIn = (project: Project) => {
@@ -81,19 +75,21 @@ function hasDone(copies: Sides): boolean {
 
 const inHundredths = (times: readonly number[]) => times.map((time) => Math.round(time * 100));
 
-/** What can be changed of a clip without the rest. */
-interface Values {
-  /** Its look, its effects, and what it shows. */
-  own: readonly unknown[];
+/** When a clip plays, as far as nothing else decides that. */
+interface Times {
   /** How far it lies behind the clip before it on its track, and what that is and shows. */
   gap: number;
   last: string;
+  /** From where to where it shows its content, and how fast. */
+  shown: readonly number[];
+  /** Whether it is a group, or in one. */
+  isGrouped: boolean;
 }
 
-function valuesOf(project: Project): ReadonlyMap<string, Values> {
-  const effects = effectsIn(project);
+function timesBehind(project: Project): ReadonlyMap<string, Times> {
   const clips = byId(project.layers);
-  const values = new Map<string, Values>();
+  const seconds = projectSeconds(project);
+  const times = new Map<string, Times>();
   for (const row of listsBy(project.layers, clipTrackId).values()) {
     let [end, last]: [number | undefined, string] = [undefined, ''];
     for (const clip of row.toSorted((a, b) => clipStart(a) - clipStart(b))) {
@@ -101,11 +97,11 @@ function valuesOf(project: Project): ReadonlyMap<string, Values> {
       const begin = group ? (group.groupOrigin ?? clipStart(group)) : 0;
       const open = (clipStart(clip) - (end ?? begin)) * (group ? contentRate(group) : 1);
       const [gap, ...shown] = inHundredths([open, ...contentEdges(clip), contentRate(clip)]);
-      values.set(clip.id, { own: [lookOf(clip), effects.get(clip.id), ...shown], gap: gap!, last });
-      [end, last] = [clipEnd(clip, projectSeconds(project)), `${clip.id} ${shown}`];
+      times.set(clip.id, { gap: gap!, last, shown, isGrouped: group !== undefined || isGroup(clip) });
+      [end, last] = [clipEnd(clip, seconds), `${clip.id} ${shown}`];
     }
   }
-  return values;
+  return times;
 }
 
 function lookOf(clip: Layer): object {

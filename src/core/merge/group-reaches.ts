@@ -1,6 +1,7 @@
 /** How far groups reach over what they hold: less far than their clips, just as far, or further. */
-import { SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
+import { clipSpan, projectSeconds, SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
 import { clipsByGroup, isGroup } from '../document/group-model.ts';
+import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { shiftClip } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 
@@ -40,8 +41,14 @@ export function fitToContent(project: Project, group: Layer): void {
 export function beginInFilm(project: Project, group: Layer): void {
   const { start, end = null } = group.timing ?? {};
   if (group.groupId || start === undefined || start >= 0) return;
-  if (end !== null && end < SAME_TIME) shiftClip(project, group, -start);
-  else group.timing = timeRange(contentSpan(project, group)?.start ?? 0, end);
+  if (end !== null && end < SAME_TIME) {
+    shiftClip(project, group, -start);
+    return;
+  }
+  const was = clipSpan(group, projectSeconds(project));
+  group.timing = timeRange(contentSpan(project, group)?.start ?? 0, end);
+  const alone = { ...project, tracks: [] };
+  if (group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });
 }
 
 /** Makes a group longer where something in it lies outside. */

@@ -2210,6 +2210,14 @@ test('a deleted group that would end before the film can be chosen where that be
   ]);
 });
 
+test('a deleted group that would begin before the film can be chosen with its effects cut off there', () => {
+  const project = edited(film(), effect('group', 2));
+  holdRanges([project]);
+  shiftClip(project, clipOf(project, 'group'), -3);
+  const { timing, effects } = keptClip(project, 'group');
+  expect([timing, ...effects!].map((span) => span!.start)).toEqual([0, 0]);
+});
+
 test('a new scene of a single frame doesn’t reach into the next one at a lower frame rate', () => {
   const base = edited(film(), (project) => void Object.assign(project, { fps: 60, durationInFrames: 600 }));
   const scenes =

@@ -227,8 +227,12 @@ function lastClips([before, film]: Films): () => void {
   const tracks = new Set(before.map(({ track }) => track));
   const endOfFilm = () => Math.max(0, ...film.map(({ family, end }) => (known.has(family) ? end : 0)));
   const end = endOfFilm();
+  // Of subtitles only the last ones may lie there.
   const isLast = ({ family, track, start }: Place) =>
-    !known.has(family) && !tracks.has(track) && start > end - SLACK;
+    !known.has(family) &&
+    !tracks.has(track) &&
+    start > end - SLACK &&
+    film.every((place) => place.track !== track || place.start > end - SLACK);
   const last = film.filter(isLast).map((place) => ({ place, start: place.start }));
   if (!last.some(({ start }) => isSameDelta(start, end))) return () => {};
   return () => {

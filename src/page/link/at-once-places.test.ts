@@ -207,6 +207,12 @@ testMerges([
     remote: [agent('move', { clip: 'next', by: 1.2 })],
   },
   {
+    name: 'subtitles stay in their row where the last one begins with the end of the film, out of which the agent takes a pause',
+    layers: [film],
+    local: [person('captions', { captions: lines('line', [0.4, 1.6, 2.8, 4, 5.2]), track: 'lines' })],
+    remote: [agent('addRest', { clip: 'film', from: 8, to: 8.8, pack: true, id: 'rest' })],
+  },
+  {
     name: 'the gap of a take is closed once that both delete, though one of them leaves that of the next one',
     layers: takes,
     local: [person('rippleRemove', { clip: 'take0' })],

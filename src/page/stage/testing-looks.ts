@@ -78,7 +78,7 @@ const KINDS: Record<string, (random: RandomSource, media: Media) => Partial<Laye
   },
   text: (random) => ({
     text: normalizeText({
-      content: random.pick(['Sea 바다', 'Two\nlines 12', 'Sold 1,200']),
+      content: random.pick(['Sea 海', 'Two\nlines 12', 'Sold 1,200']),
       fontSize: 30 + random.integer(40),
       fontFamily: random.pick(FONTS),
       color: random.pick(COLORS),

@@ -262,8 +262,23 @@ async function workAtOnce({ create, open, tool, leave }: Workplace): Promise<voi
     '000000000000',
   ]);
 
+  // A take that both delete with its gap, where the agent also puts in a card.
+  const card = await joined(
+    async () => {
+      await bar(page, 'last').click();
+      await page.keyboard.press('Shift+Delete');
+    },
+    { op: 'remove', clip: 'last' },
+    { op: 'add', clip: text('card', 0, 2, { trackId: 'takes' }) },
+  );
+  expect(['card', 'first', 'last'].map((name) => seenEach(card, name))).toEqual([
+    '110000000000',
+    '001100000000',
+    '000000000000',
+  ]);
+
   // An intro before everything.
-  const tops = takes.layers!.filter(({ groupId }) => !groupId);
+  const tops = card.layers!.filter(({ groupId }) => !groupId);
   const intro = await joined(
     async () => {
       await bar(page, 'sign').click();

@@ -357,13 +357,14 @@ function earlierEdits(
     left.has(id) &&
     earlier.some((one) => left.has(one.id) && isSameDelta(one.start, start) && isSameDelta(one.end, end));
   const known = byId(old);
+  const stills = untrimmed.filter((place) => place.isHeld && !known.has(place.id));
   const deltaOf = ({ id, track, start }: Place) => {
     const place = places.get(id);
+    if (!place) return undefined;
     const { start: trimmed = 0 } = (trimsFirst && changes.get(id)) || {};
-    const isBefore = (one: Place) => one.track === track && one.start < (place?.start ?? 0);
-    const stills = untrimmed.filter((one) => one.isHeld && !known.has(one.id) && isBefore(one));
-    const held = stills.reduce((sum, still) => sum + still.end - still.start, 0);
-    return place && place.start - trimmed - held - start;
+    const before = stills.filter((still) => still.track === track && still.start < place.start);
+    const held = before.reduce((sum, still) => sum + still.end - still.start, 0);
+    return place.start - trimmed - held - start;
   };
   const open = closes === 'nothing' ? undefined : openBehind(gone, old, left, deltaOf);
   const takes = gone.map((place, index) =>

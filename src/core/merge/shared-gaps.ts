@@ -39,10 +39,12 @@ export function shareGaps([base, ...sides]: Sides): void {
 export function isPartLeft(clip: Layer, before: ReadonlyMap<string, Layer>, { layers }: Project): boolean {
   const [start, end] = contentEdges(clip);
   return layers.some((other) => {
+    const isNew = !before.has(other.id);
+    // Agents go on with a film in a clip that names nothing but its file.
+    const isOfFilm = isNew && clip.video !== undefined && other.src === clip.src;
+    if (familyOf(other) !== familyOf(clip) && !isOfFilm) return false;
     const [from, to] = contentEdges(other);
-    return before.has(other.id)
-      ? familyOf(other) === familyOf(clip) && from < start + SAME_TIME && to > start + SAME_TIME
-      : other.src === clip.src && from < end - SAME_TIME && to > start + SAME_TIME;
+    return from < (isNew ? end - SAME_TIME : start + SAME_TIME) && to > start + SAME_TIME;
   });
 }
 

@@ -339,7 +339,7 @@ function shownOf(copies: Known, least: number): Shown {
   need(known.every((one) => isPlain(one) && !one.video === !clip.video));
   if (known.length === 1) return { first: clip, last: clip, rate: contentRate(clip) };
   need(areAll(copies));
-  const all = copies as Copies;
+  const all = copies;
   const [first, last] = [0, 1].map((edge) => {
     const [was, mine, theirs] = all.map((one) => contentEdges(one)[edge]!) as [number, number, number];
     return isSameDelta(was, mine) && !isSameDelta(was, theirs) ? all[2] : all[1];

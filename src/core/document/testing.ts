@@ -79,3 +79,13 @@ export function randomSource(seed: number): RandomSource {
     id: (kind) => `${kind}-${++ids}`,
   };
 }
+
+/** What `find` says of random choices, each with the seed that repeats them. */
+export const foundWith = (
+  find: (random: RandomSource) => string | undefined,
+  { runs, seed: first }: { runs: number; seed: number },
+): string[] =>
+  Array.from({ length: runs }, (_, index) => first + index).flatMap((seed) => {
+    const found = find(randomSource(seed));
+    return found ? `seed ${seed}: ${found}` : [];
+  });

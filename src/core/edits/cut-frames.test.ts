@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { clipSpan, isCutBy, projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
-import { type RandomSource, randomSource, savable, testClip, testProject } from '../document/testing.ts';
+import { foundWith, type RandomSource, savable, testClip, testProject } from '../document/testing.ts';
 import { bindEffectTracks } from '../effects/effect-tracks.ts';
 import { TRANSITIONS } from '../effects/transition.ts';
 import { changedFrame, framesFrom } from '../frame/testing-film.ts';
@@ -225,13 +225,6 @@ const { RUNS = 100, SEED = 0 } = process.env;
 
 test.each(Object.entries(edits))(
   'a clip looks the same in every frame that stays when it is %s',
-  (_, edit) => {
-    const changes = Array.from({ length: Number(RUNS) }, (__, index) => {
-      const seed = Number(SEED) + index;
-      const change = edit(randomSource(seed));
-      return change && `seed ${seed}: ${change}`;
-    });
-    expect(changes.filter(Boolean)).toEqual([]);
-  },
+  (_, edit) => expect(foundWith(edit, { runs: Number(RUNS), seed: Number(SEED) })).toEqual([]),
   600_000,
 );

@@ -4,7 +4,7 @@ import { applyMatrix, identity, type Matrix, multiply } from '../base/matrix.ts'
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { projectSeconds } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
-import { type RandomSource, randomSource, savable, testClip, testProject } from '../document/testing.ts';
+import { foundWith, type RandomSource, savable, testClip, testProject } from '../document/testing.ts';
 import { TRANSITIONS } from '../effects/transition.ts';
 import { cornerPoints } from '../effects/warp/corner-pin.ts';
 import { sceneFrame } from '../frame/scene.ts';
@@ -206,13 +206,6 @@ const { RUNS = 8, SEED = 0 } = process.env;
 
 test.each(Object.entries(edits))(
   'a film looks as before when it is %s',
-  (_, edit) => {
-    const changes = Array.from({ length: Number(RUNS) }, (__, index) => {
-      const seed = Number(SEED) + index;
-      const change = edit(randomSource(seed));
-      return change && `seed ${seed}: ${change}`;
-    });
-    expect(changes.filter(Boolean)).toEqual([]);
-  },
+  (_, edit) => expect(foundWith(edit, { runs: Number(RUNS), seed: Number(SEED) })).toEqual([]),
   600_000,
 );

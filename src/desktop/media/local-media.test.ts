@@ -314,6 +314,25 @@ test('what FFmpeg says of a failed conversion is logged', async () => {
   expect(lines).toEqual([expect.stringMatching(/^convert odd\.mkv: no room/)]);
 });
 
+test('what a full disk cuts short is no result, and is made once there is room', async () => {
+  const ffmpeg = join(folder, 'crowded-ffmpeg');
+  const full = join(folder, 'is-full');
+  // Files that reach a limit of 4 KB end there, as on a full disk.
+  const limit = `[ -e '${full}' ] && trap '' XFSZ && ulimit -f 8`;
+  writeFileSync(ffmpeg, `#!/bin/sh\n${limit}\nexec ffmpeg "$@"\n`, { mode: 0o755 });
+  const crowded = service({ ffmpeg, cache: join(folder, 'crowded-cache') });
+  const requests = [
+    () => crowded.frame('plays.mov', { time: 0, raw: true }),
+    () => crowded.prepare('odd.mkv').then(({ path }) => join(root, path)),
+    () => crowded.audio('tone.wav', { length: 0.1 }),
+    () => crowded.pitched('tone.wav', 3),
+  ];
+  writeFileSync(full, '');
+  for (const request of requests) await expect(request()).rejects.toThrow('failed');
+  rmSync(full);
+  for (const request of requests) expect(readFileSync(await request()).length).toBeGreaterThan(4096);
+});
+
 test.each<[string, () => unknown]>([
   ['Invalid frame request', () => media.frame('tall.mp4', { time: -1 })],
   ['Invalid frame request', () => media.frame('tall.mp4', { time: 0, width: 8193 })],

@@ -20,6 +20,8 @@ export interface FfmpegOptions {
 
 const KEPT_BYTES = 268_435_456;
 const KEPT_LOG = 262_144;
+/** FFmpeg ends with code 0 all the same when a full disk doesn't take the end of a file, or a whole small one. */
+const UNFINISHED = /^Error (?:writing trailer of|closing file) /m;
 
 /** A non-zero exit code is no failure here: each caller judges it. */
 export function mediaExec(
@@ -45,7 +47,10 @@ export function mediaExec(
       if (seconds !== undefined) onProgress?.(seconds);
     });
     child.on('error', reject);
-    child.on('close', (code) => resolve({ code, data: Buffer.concat(kept), log }));
+    child.on('close', (ended) => {
+      const code = ended === 0 && UNFINISHED.test(log) ? 1 : ended;
+      resolve({ code, data: Buffer.concat(kept), log });
+    });
   });
 }
 

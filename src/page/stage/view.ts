@@ -19,7 +19,9 @@ export function applyView(): void {
   const preview = stagePreview();
   if (preview) {
     const { width, height } = session.state;
-    Object.assign(preview.background.style, { width: `${width}px`, height: `${height}px`, transform });
+    const { style } = preview.background;
+    Object.assign(style, { width: `${width}px`, height: `${height}px`, transform });
+    style.setProperty('--inv', String(1 / s));
     preview.canvas.style.clipPath = isPresenting() ? canvasClip(s, x, y) : '';
     schedulePreview();
   }

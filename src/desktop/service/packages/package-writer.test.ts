@@ -104,6 +104,22 @@ test('a package that another tool compressed is stored again', async () => {
   expect((await readPackage(target)).get('a.mp4')!.method).toBe(0);
 });
 
+test.each([{ append: true }, {}])(
+  'of two that save at the same moment one is refused, and the package is the other one’s: %j',
+  async (options) => {
+    for (let round = 0; round < 10; round++) {
+      await writePackage(target, film('before'));
+      const documents = ['mine', 'that of a colleague'];
+      const saves = await Promise.allSettled(
+        documents.map((document) => writePackage(target, film(document), options)),
+      );
+      const saved = documents.filter((_, index) => saves[index]!.status === 'fulfilled');
+      expect(saved).toEqual([await text('project.vimbrel')]);
+      expect(accepted()).toBe(true);
+    }
+  },
+);
+
 describe('without append the old package stays untouched until the new one is complete', () => {
   test('on a clone, where the disk can make one', async () => {
     await writePackage(target, film('one'));

@@ -4,9 +4,11 @@
  * keeps its last complete content.
  */
 import { spawn } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
 import { constants, type Stats } from 'node:fs';
 import { copyFile, type FileHandle, open, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { crc32 } from 'node:zlib';
 import { safeZipName, type ZipEntries } from '#core/formats/zip-reader.ts';
 import {
@@ -82,6 +84,8 @@ interface Prepared extends MediaDigest {
   unread?: boolean;
 }
 
+/** Longer than a run takes from its last look at a package to its first write. */
+const CLAIM_MS = 10;
 const PIECE = 1024 * 1024;
 /** Files copied at once: as many as Node waits for disks with. */
 const COPIES = 4;
@@ -201,6 +205,12 @@ async function write(
     const layout = inGap && inGap.end <= gap.end ? inGap : arranged(size);
     output = await open(appending ? target : temporary, reason ? 'wx' : 'r+');
     end = layout.end;
+    if (appending && !gap && !(await claimEnd(output, old))) {
+      // What follows the old end is the other run's.
+      await output.close();
+      output = undefined;
+      throw new Error('Package changed during save');
+    }
     await output.truncate(size);
 
     await mapMedia(layout.writes, (part) => writePart(output!, part, onWritten), { concurrency: COPIES });
@@ -220,9 +230,10 @@ async function write(
     await output.close();
     output = undefined;
     if (!appending) {
-      if (old) await sameArchive(target, old);
       await beforeCommit?.(temporary);
+      if (old) await sameArchive(target, old);
       await rename(temporary, target);
+      if (old) await assertInPlace(target, signature);
       await syncFolder(dirname(target));
     }
     remember(target, Object.assign(layout.entries, { signature, archiveSize: end }));
@@ -451,6 +462,26 @@ async function unchanged({ item, signature }: Prepared): Promise<void> {
 async function sameArchive(target: string, old: PackageDirectory): Promise<void> {
   const now = await stat(target).catch(() => null);
   if (!now || archiveStatSignature(now) !== old.signature) throw new Error('Package changed during save');
+}
+
+/**
+ * Another run of the application, such as a colleague's in a shared folder, may begin to append at the same moment. Each writes a
+ * mark behind the old end, and only the run whose mark is still there after a moment goes on.
+ */
+async function claimEnd(output: FileHandle, { signature, archiveSize }: PackageDirectory): Promise<boolean> {
+  if (archiveStatSignature(await output.stat()) !== signature) return false;
+  const mark = randomBytes(16);
+  await writeAt(output, mark, archiveSize);
+  await wait(CLAIM_MS);
+  const { buffer } = await output.read(Buffer.alloc(mark.length), 0, mark.length, archiveSize);
+  return buffer.equals(mark);
+}
+
+/** Of two new files that took the old one's place at the same moment only the later is there. */
+async function assertInPlace(target: string, signature: string): Promise<void> {
+  await wait(CLAIM_MS);
+  const now = await stat(target).catch(() => null);
+  if (now && archiveStatSignature(now) !== signature) throw new Error('Package changed during save');
 }
 
 /** The file that is written must still be the one at the path, and nobody else may have written to it. */

@@ -33,6 +33,7 @@ import { chosenProject, type OpenProject } from './open-projects.ts';
 import { numberIn, type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
 import { playingFiles } from './playing-files.ts';
 import { refusalLine, refusedSince } from './refused-values.ts';
+import { withRepeatableIds } from './repeatable-ids.ts';
 import {
   applyDocument,
   askService,
@@ -111,7 +112,10 @@ async function patchOnce(
   registerStoredMedia(before);
   if (before.layers) writeOutPlayback({ ...before, layers: before.layers }, media);
   if (measuresClips(operations)) await fillClipSizes(before, project);
-  const { project: patched, changed } = applyPatch(before, operations, media);
+  const { project: patched, changed } = withRepeatableIds(applyPatch(before, operations, media), [
+    before,
+    operations,
+  ]);
   const after = await withBlankPicturesStored(patched, project);
   const proposal = `${JSON.stringify(after, null, 1)}\n`;
   const { lines, visual, truncated } = describeChanges(before, after);

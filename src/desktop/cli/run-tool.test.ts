@@ -272,8 +272,14 @@ describe('with an editor', () => {
   });
 
   test('a comparison changes nothing, and what it showed can be applied', async () => {
+    const scene = { id: 'logo', name: 'Logo', start: 0, end: 2 };
+    const register = JSON.stringify([
+      { op: 'add', scene },
+      { op: 'register', scene: 'logo' },
+    ]);
+    await run(['patch', register, '--no-compare', ...here]);
     const before = await saved();
-    const patch = ['patch', '{"op":"shift","clips":["a"],"x":5}'];
+    const patch = ['patch', '[{"op":"shift","clips":["a"],"x":5},{"op":"store","scene":"logo"}]'];
     const stateHash = 'a'.repeat(64);
     editor.close();
     await vi.waitFor(() => expect(service.hasEditor()).toBe(false), 20_000);

@@ -198,6 +198,32 @@ test('a proposal is shown beside the project first, and applied as it was shown'
   expect(await at()).toEqual(before);
 });
 
+test('a scene of new clips is stored with the area that they are drawn in', async () => {
+  const { service, run } = await serve('scenes', { layers: [still] });
+  films.ffmpeg(...testPicture('1', 1, '100x300'), '-frames:v', '1', 'sign.png');
+  const { asset } = await run('assets', 'import', films.path('sign.png'));
+  const timing = { start: 2, end: 4 };
+  const patch = [
+    { op: 'add', scene: { id: 'logo', name: 'Logo', ...timing } },
+    { op: 'add', clip: { id: 'sign', src: asset.src, placement: { x: -200, scale: 0.5 }, timing } },
+    { op: 'add', clip: { id: 'name', text: 'Kitchen', placement: { x: 100 }, timing } },
+    { op: 'register', scene: 'logo' },
+    { op: 'store', scene: 'logo' },
+  ];
+  await run('patch', JSON.stringify(patch), '--no-compare');
+  const { clips } = await run('layout', '3');
+  const [left, top, right, bottom] = [0, 1, 2, 3].map((side) => {
+    const ends: number[] = clips.map(({ box }: { box: number[] }) => box[side]);
+    return side < 2 ? Math.min(...ends) : Math.max(...ends);
+  }) as [number, number, number, number];
+  const near = (value: number) => expect.closeTo(value, -0.5);
+  const { bounds } = onDisk(service).assets!.find(({ kind }) => kind === 'scene')!;
+  expect(bounds).toEqual({
+    ...{ x: near(left), y: near(top) },
+    ...{ width: near(right - left), height: near(bottom - top) },
+  });
+});
+
 test('an export is published whole, and nothing is left of one that the person stops', async () => {
   const { service, run, page } = await serve('exports', { layers: [still], output: { start: 0, end: 1 } });
   // Nobody exports what they haven't looked at.

@@ -83,6 +83,8 @@ export interface CommandArgs extends Partial<Record<CommandOption, unknown>> {
    */
   comparisonId?: string;
   editorStateHash?: string;
+  /** Of `state`: clips that are about to be added. Its answer has their sizes under the same name. */
+  newClips?: readonly unknown[];
   /**
    * Of `state`, when saving fails and the person's work has to go elsewhere: the editor answers with an
    * `UnsavedWork`, and neither saves nor waits for anything first.

@@ -24,7 +24,7 @@ import { isRecord } from '#core/base/checks.ts';
 import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { BLANK_PNG } from '#core/edits/reframe.ts';
 import { mapSources, sourcesOf } from '#core/files/package.ts';
-import type { Project } from '#core/records/project.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { decodeText } from '../system/decode-text.ts';
 import { isSuccess } from '../system/http-client.ts';
 import { fillClipSizes } from './clip-sizes.ts';
@@ -111,7 +111,7 @@ async function patchOnce(
   const media = await playingFiles(before, operations, project);
   registerStoredMedia(before);
   if (before.layers) writeOutPlayback({ ...before, layers: before.layers }, media);
-  if (measuresClips(operations)) await fillClipSizes(before, project);
+  if (measuresClips(operations)) await fillClipSizes(before, project, addedClips(operations));
   const { project: patched, changed } = withRepeatableIds(applyPatch(before, operations, media), [
     before,
     operations,
@@ -194,6 +194,14 @@ function measuresClips(operations: unknown): boolean {
     const { op, scene } = operation;
     const isArea = op === 'register' || op === 'store' || op === 'transform';
     return op === 'reframe' || op === 'place-scene' || (scene !== undefined && isArea);
+  });
+}
+
+function addedClips(operations: unknown): Partial<Layer>[] {
+  const list: unknown[] = Array.isArray(operations) ? operations : [operations];
+  return list.flatMap((operation) => {
+    const { op, clip } = isRecord(operation) ? operation : {};
+    return op === 'add' && isRecord(clip) ? [clip] : [];
   });
 }
 

@@ -193,6 +193,7 @@ describe('with an editor', () => {
         size: [300, 100],
       },
     ],
+    newClips: [{ width: 300, height: 100 }],
     tracks: [
       { id: 'back', name: 'Back', kind: 'media', visible: true },
       { id: 'front', name: 'Front', kind: 'media', visible: true },
@@ -309,8 +310,15 @@ describe('with an editor', () => {
   test('texts are placed by the size that the editor draws them at', async () => {
     const { result } = await run(['layout', '1', ...here]);
     expect(result.clips).toMatchObject([{ id: 'title', box: [350, 450, 650, 550] }, { id: 'a' }]);
-    await run(['patch', '{"op":"reframe","width":500,"height":500}', '--no-compare', ...here]);
-    expect((await saved()).layers[1].dimensions).toEqual({ width: 300, height: 100 });
+    const patch = [
+      { op: 'add', clip: { id: 'new', text: 'New' } },
+      { op: 'reframe', width: 500, height: 500 },
+    ];
+    await run(['patch', JSON.stringify(patch), '--no-compare', ...here]);
+    const [, title, added] = (await saved()).layers;
+    for (const { dimensions, placement } of [title, added]) {
+      expect([dimensions, placement.scale]).toEqual([{ width: 300, height: 100 }, 0.375]);
+    }
     expect(ops()).toEqual(['state', 'state', 'wait']);
   });
 });

@@ -14,6 +14,7 @@ import { wantedNames } from './command-values.ts';
 import { compareProposal } from './compare.ts';
 import { agentState } from './editor-state.ts';
 import { listen, lookAtFrame, lookAtMedia, lookAtSheet, showFrame } from './inspections.ts';
+import { newClipSizes } from './new-clip-sizes.ts';
 import { exportOfficially } from './official-export.ts';
 import { prepareRun } from './prepare-run.ts';
 import { textNotes } from './text-notes.ts';
@@ -87,7 +88,8 @@ const OPERATIONS: Record<Exclude<AgentOp, 'cancel-export'>, (run: AgentRun) => P
 async function tellState(run: AgentRun): Promise<void> {
   const { b, args } = run;
   if (args.comparisonId === undefined) {
-    await answerCommand(run, { ...agentState() });
+    const newClips = args.newClips && (await newClipSizes(args.newClips));
+    await answerCommand(run, { ...agentState(), ...(newClips && { newClips }) });
     panels.agentActivity?.log({ text: t('AI가 현재 재생 위치와 선택을 확인했습니다.') });
     return;
   }

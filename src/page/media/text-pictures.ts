@@ -53,6 +53,12 @@ export async function layOutAgentText(
   return { src, dimensions: { width: across, height } };
 }
 
+/** How large the picture of a text clip is for a canvas width. */
+export async function textSize(clip: TextClip, width: number): Promise<Size> {
+  const { width: across, height } = layoutText(await loadText(clip), width);
+  return { width: across, height };
+}
+
 /** The text of a clip once its fonts and pictures are there. */
 async function loadText(clip: TextClip, resolve: MapSource = (source) => source): Promise<TextRecord> {
   const { text, ...mapped } = mapGraphicSources(clip, resolve);

@@ -6,9 +6,10 @@ import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span, spansOverlap } from '../clips/time-span.ts';
 import { groupAncestors } from '../document/group-model.ts';
 import { ORDER, withValueAt } from '../document/project-merge.ts';
+import { reachesOut, sceneOwner } from '../document/scene-model.ts';
 import { removeScene } from '../edits/scenes/scene-edit.ts';
 import type { EffectSegment } from '../records/effects.ts';
-import type { Layer, Project, Scene } from '../records/project.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { type HeldRange, holdRanges, layRanges } from './clip-ranges.ts';
 import { wholeOf } from './cuts-since.ts';
 import { forgetLengths, holdLengths } from './film-lengths.ts';
@@ -23,6 +24,7 @@ import {
   drawAlong,
   dropClip,
   type KeptClip,
+  type KeptScene,
   restoreClip,
 } from './kept-clips.ts';
 import { isMoved, moveMembers, settleScenes } from './settled-scenes.ts';
@@ -102,7 +104,7 @@ function changeFor(document: Project, path: readonly string[], value: unknown): 
     }
   }
   if (list === 'scenes') {
-    if (path.length === 2 && value) return (project) => putScene(project, value as Scene);
+    if (path.length === 2 && value) return (project) => putScene(project, value as KeptScene);
     return (project) => {
       const { scenes } = withValueAt({ scenes: project.scenes }, path, value);
       Object.assign(project, { scenes });
@@ -168,7 +170,7 @@ function laterAlong(project: Project, like: Layer): [string, Layer][] {
 }
 
 /** There is one scene at a time: others end where it begins, or begin where it ends, and go where neither leaves a frame of them. */
-function putScene(project: Project, scene: Scene): void {
+function putScene(project: Project, { holds = [], ...scene }: KeptScene): void {
   const others = (project.scenes ?? []).filter(({ id }) => id !== scene.id);
   const frame = 1 / project.fps;
   for (const other of others.filter((one) => spansOverlap(one, scene))) {
@@ -181,6 +183,11 @@ function putScene(project: Project, scene: Scene): void {
   if (now && isMoved(now, scene)) moveMembers(project, scene, scene.start - now.start);
   const left = project.scenes?.filter(({ id }) => id !== scene.id) ?? [];
   project.scenes = [...left, clone(scene)];
+  for (const clip of project.layers) {
+    if (!holds.includes(clip.id) || sceneOwner(project, clip)) continue;
+    clip.sceneId = scene.id;
+    if (reachesOut(clipSpan(clip, projectSeconds(project)), scene)) clip.sceneOverflow = true;
+  }
 }
 
 interface RangePlace {

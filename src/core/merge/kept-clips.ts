@@ -10,7 +10,7 @@ import { projectEqual, valueAt } from '../document/project-merge.ts';
 import { inTrackOrder } from '../document/track-order.ts';
 import { moveGroupMembers } from '../edits/groups/group-levels.ts';
 import { removeClips } from '../edits/remove-clips.ts';
-import type { Conflict, Layer, Project, Track, VideoSettings } from '../records/project.ts';
+import type { Conflict, Layer, Project, Scene, Track, VideoSettings } from '../records/project.ts';
 import { giveTimes, movedTo } from './given-times.ts';
 import { beginInFilm, growOverContent } from './group-reaches.ts';
 import { isSameDelta } from './joined-times.ts';
@@ -36,6 +36,11 @@ export interface KeptClip extends Layer, ClosedGap {
   layers?: Layer[];
   /** The tracks behind its own, which may have gone with it. */
   behind?: string[];
+}
+
+/** A scene that only the other side has, with the clips that belong to it there. */
+export interface KeptScene extends Scene {
+  holds?: string[];
 }
 
 /** Goes through the clips of a merged project, and those that somebody can choose. Of some only other times can be chosen, with a `video`. */
@@ -78,7 +83,12 @@ export function keptClip(project: Project, id: string): KeptClip {
 export function withNotes(conflict: Conflict, [base, mine, theirs]: Sides): Conflict {
   const { path, local, remote } = conflict;
   const [list, id] = path;
-  if (list !== 'layers' || path.length > 2 || (local && remote)) return conflict;
+  if (path.length > 2 || (local && remote)) return conflict;
+  if (list === 'scenes' && remote) {
+    const holds = theirs.layers.filter((clip) => clip.sceneId === id).map((clip) => clip.id);
+    return { ...conflict, remote: { ...(remote as Scene), holds } };
+  }
+  if (list !== 'layers') return conflict;
   const left = local ? leftMembers(mine, theirs, id!) : [];
   const notes = { ...closedGap(base, local ? theirs : mine, id!), ...(left.length && { left }) };
   const isNoted = Object.keys(notes).length > 0;
@@ -119,9 +129,10 @@ function leftMembers(mine: Project, theirs: Project, id: string): string[] {
 
 /** A value that somebody can choose, as the document has it then: nothing where a clip is deleted. */
 export function chosenValue(path: readonly string[], value: unknown): unknown {
-  const isNoted = path[0] === 'layers' && (path.length === 2 || path[2] === TIMES);
+  const [list, , field] = path;
+  const isNoted = list === 'layers' ? path.length === 2 || field === TIMES : list === 'scenes' && !field;
   if (!isNoted || !isRecord(value)) return value;
-  const { behind: _, drawn: __, gap: ___, left: ____, ...own } = value;
+  const { behind: _, drawn: __, gap: ___, left: ____, holds: _____, ...own } = value;
   return Object.keys(own).length ? own : undefined;
 }
 

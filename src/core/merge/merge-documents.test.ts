@@ -6,6 +6,7 @@ import { growProject, shiftSpan, timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { addMarker } from '../document/markers.ts';
 import { validateProjectStructure } from '../document/project-validation.ts';
+import { sceneMembers } from '../document/scene-model.ts';
 import { savable, testClip, testProject, WAV } from '../document/testing.ts';
 import { changeVideo } from '../edits/change-video.ts';
 import { splitVideoClip, trimVideoClip } from '../edits/clip-cuts.ts';
@@ -19,7 +20,7 @@ import { keepParts } from '../edits/kept-parts.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { applyShifts, insertHold, shiftClip } from '../edits/ripple.ts';
 import { registerSceneArea } from '../edits/scenes/scene-area.ts';
-import { addScene, editScene } from '../edits/scenes/scene-edit.ts';
+import { addScene, editScene, removeScene } from '../edits/scenes/scene-edit.ts';
 import { extractScene, importSceneAsset } from '../edits/scenes/scene-library.ts';
 import { setTransition } from '../edits/transition-edit.ts';
 import { changedFrame } from '../frame/testing-film.ts';
@@ -27,7 +28,7 @@ import type { PresetId } from '../records/effects.ts';
 import type { Conflict, Layer, Project, VideoSettings } from '../records/project.ts';
 import { withChoice } from './choices.ts';
 import { holdRanges } from './clip-ranges.ts';
-import { keptClip } from './kept-clips.ts';
+import { isChosen, keptClip } from './kept-clips.ts';
 import { mergeDocuments, mergeFilms } from './merge-documents.ts';
 import { lanesOf } from './sides.ts';
 
@@ -923,6 +924,26 @@ test.each<[string, Edit]>([
     expect(chosen.scenes.find(({ id }) => id === 'scene')).toMatchObject({ start: 3, end: 12 });
   },
 );
+
+test.each<[string, Edit, Edit, Edit]>([
+  [
+    'has one there',
+    () => {},
+    (project) => void addScene(project, { id: 'mine', name: 'mine', start: 0, end: 3 }),
+    scene,
+  ],
+  ['has deleted it', scene, (project) => removeScene(project, 'scene'), moveScene(3)],
+])('a scene has its clips again once it is chosen: the person %s', (_, earlier, mine, theirs) => {
+  const base = edited(film(), earlier);
+  const [local, remote] = [edited(base, mine), edited(base, theirs)];
+  const { project, conflicts } = mergeFilms(base, local, remote);
+  expect(conflicts.map(({ path }) => path)).toEqual([['scenes', 'scene']]);
+  const chosen = savable(withChoice(project, ['scenes', 'scene'], conflicts[0]!.remote));
+  const members = (document: Project) => sceneMembers(document, 'scene').map(({ id }) => id);
+  expect(members(remote).length).toBeGreaterThan(3);
+  expect(members(chosen)).toEqual(members(remote));
+  expect(isChosen(chosen, ['scenes', 'scene'], conflicts[0]!.remote)).toBe(true);
+});
 
 test('who chooses the words of a text has chosen its name', () => {
   const say =

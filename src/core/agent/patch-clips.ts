@@ -201,6 +201,7 @@ export const add: Edit = (project, operation) => {
   if (isRecord(clip)) return `added clip ${addClip(project, clip, operation)}`;
   if (isRecord(track)) return `added track ${addTrack(project, track, operation)}`;
   if (!isRecord(effect)) fail('add needs "clip": {...}, "track": {...} or "effect": {...} with "to"');
+  if (operation.to === undefined) fail('add of an effect needs "to": the id of its clip');
   const owner = findClip(project, operation.to);
   const range = writtenRange(project, owner, effect);
   assertUnused(project, range.id);

@@ -9,6 +9,7 @@ import { shiftClip } from '../edits/ripple.ts';
 import type { StoredProject } from '../files/package.ts';
 import { SOUND } from '../media/media-store.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
+import { soundId } from './clip-media.ts';
 import { moveToTrack } from './patch-clips.ts';
 import { findTrack, freshId, insertTrack, shown } from './patch-records.ts';
 
@@ -67,20 +68,30 @@ export function soundsInStep(
 
 /** Sounds that the patch parted from their videos. */
 export function partedSounds(before: StoredProject, after: StoredProject): string[] {
-  const clips = new Map(after.layers?.map((clip) => [clip.id, clip]));
-  const { layers = [] } = before;
-  return layers.flatMap((sound) => {
-    const [video] = sound.src?.endsWith(SOUND) ? picturesFor({ layers }, sound) : [];
+  const [{ layers: earlier = [] }, { layers = [] }] = [before, after];
+  const clips = new Map(layers.map((clip) => [clip.id, clip]));
+  const outOfStep = (seen: Layer, heard: Layer): string[] =>
+    picturesFor({ layers }, heard).includes(seen)
+      ? []
+      : [
+          `clip ${heard.id} no longer plays in step with clip ${seen.id}: give both the same "timing" and the same "video" start, end and speed`,
+        ];
+  const known = new Set(earlier.map(({ id }) => id));
+  const ofNewVideos = layers.flatMap((video) => {
+    const sound = known.has(video.id) ? undefined : clips.get(soundId(video.id));
+    return sound && !known.has(sound.id) && isSoundOf(video.src, sound.src) ? outOfStep(video, sound) : [];
+  });
+  const ofEarlierOnes = earlier.flatMap((sound) => {
+    const [video] = sound.src?.endsWith(SOUND) ? picturesFor({ layers: earlier }, sound) : [];
     if (!video) return [];
     const [seen, heard] = [clips.get(video.id), clips.get(sound.id)];
     if (!heard) return [];
     if (!seen || (seen.src !== video.src && heard.src === sound.src)) {
       return `clip ${heard.id} is the sound of clip ${video.id} and goes on without it: remove it too, unless you want to keep it`;
     }
-    return picturesFor({ layers: after.layers! }, heard).includes(seen)
-      ? []
-      : `clip ${heard.id} no longer plays in step with clip ${video.id}: give both the same "timing" and the same "video" start, end and speed`;
+    return outOfStep(seen, heard);
   });
+  return [...ofEarlierOnes, ...ofNewVideos];
 }
 
 /** Videos that overlap lie on different tracks, and so do their sounds. */

@@ -10,6 +10,7 @@ import {
   frameZoomNotes,
   idleEffects,
   inactiveEffects,
+  outlastedMedia,
   overlappingClips,
 } from './patch-warnings.ts';
 import { unknownFields } from './unknown-fields.ts';
@@ -169,6 +170,7 @@ test.each<[operation: Fields, unknown: string[]]>([
   [{ op: 'set', effect: 'r', value: { at: 1, effect: { zoomTo: 2, to: 2 } } }, ['to']],
   [{ op: 'add', clip: { video: { start: 1, trim: 2 }, timing: { from: 1 } } }, ['from', 'trim']],
   [{ op: 'add', clip: { lamp: { type: 'rays', rays: 8 }, shadow: { x: 4, blur: 3 } } }, ['type', 'x']],
+  [{ op: 'add', clip: { rect: { x: 0, y: 0, width: 9, height: 9, color: '#ff0000' } } }, ['color']],
   [{ op: 'set', track: 't', value: { gain: -3, volume: 0.5 } }, ['volume']],
   [{ op: 'add', to: 'a', effect: { at: 0, preset: 'enter' } }, ['preset']],
   [
@@ -178,6 +180,28 @@ test.each<[operation: Fields, unknown: string[]]>([
 ])('a guessed field is named: %j', (operation, unknown) => {
   const warnings = unknownFields(document({}), operation);
   expect(warnings.map((warning) => /field "(\w+)"/.exec(warning)?.[1])).toEqual(unknown);
+});
+
+test.each([
+  ['end', '"timing":{'],
+  ['duration', '"timing":{"start":0,"end":2}'],
+  ['x', '"placement":{"x"'],
+  ['volume', '"video":{"volume"'],
+  ['fontSize', '"text":{"content"'],
+])('who writes "%s" beside the record that has it is told where it stands', (field, place) => {
+  const [warning] = unknownFields(document({}), { op: 'set', clip: 'a', value: { [field]: 1 } });
+  expect(warning).toContain(`: write ${place}`);
+});
+
+test('clips that last longer than what they play are named with the moment at which that ends', () => {
+  const film = (end: number, video: Fields, src = 'a.mp4') =>
+    document({ fps: 30, layers: [{ id: 'a', src, timing: { start: 2, end }, video: { end: 8, ...video } }] });
+  const told = (end: number, video: Fields, src?: string) =>
+    outlastedMedia(film(10, {}), film(end, video, src));
+  expect(told(12, {})).toEqual([expect.stringMatching(/last frame stands still\. End it at 10s/)]);
+  expect(told(10, { speed: 2 }, 'a.mp3')).toEqual([expect.stringMatching(/silent\. End it at 6s/)]);
+  for (const video of [{ loop: true }, { freeze: 1 }]) expect(told(12, video)).toEqual([]);
+  expect([told(10.02, {}), outlastedMedia(film(12, {}), film(12, {}))]).toEqual([[], []]);
 });
 
 test('a project with a length in frames has none in seconds', () => {

@@ -2,6 +2,7 @@
 import { roundTo } from '../base/checks.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
+import { passSeconds } from '../clips/playback.ts';
 import { clipSpan, leastOverlap, SAME_TIME } from '../clips/time-span.ts';
 import { sameJson } from '../document/edit-history.ts';
 import { isAudioPreset } from '../effects/effects.ts';
@@ -88,6 +89,22 @@ export function overlappingClips(before: StoredProject, after: StoredProject): s
       if (!other) return [];
       return `clip ${clip.id} overlaps clip ${other.id} on track ${track}: give it another time, or a track of its own`;
     });
+}
+
+/** Videos and sounds that the patch lets last longer than what they play of their file. */
+export function outlastedMedia(before: StoredProject, after: StoredProject): string[] {
+  const { layers = [], fps = DEFAULT_CANVAS.fps } = after;
+  const playOf = ({ timing, video }: Layer) => JSON.stringify([timing, video]);
+  const earlier = new Map((before.layers ?? []).map((clip) => [clip.id, playOf(clip)]));
+  return layers.flatMap((clip) => {
+    const { id, video } = clip;
+    if (!video || video.loop || video.freeze !== undefined || earlier.get(id) === playOf(clip)) return [];
+    const played = passSeconds({ ...video, start: video.start ?? 0, speed: video.speed ?? 1 });
+    const { start, end } = clipSpan(clip, 0);
+    if (!(end - start > played + 1 / fps)) return [];
+    const rest = soundOnly(clip) ? 'then it is silent' : 'then its last frame stands still';
+    return `clip ${id} lasts ${shown(end - start)}s and plays for ${shown(played)}s: ${rest}. End it at ${shown(start + played)}s, or let it begin again ("video":{"loop":true})`;
+  });
 }
 
 /** Films that the patch has made longer than what is exported of them, as with an intro before everything. */

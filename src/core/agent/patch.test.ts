@@ -133,6 +133,7 @@ describe('a patch fails as a whole and names the operation', () => {
       'no track "x"; tracks (back to front): back, t, g, inner',
       { ...nothing, tracks: ['back', 't', 'g', 'inner'] },
     ],
+    [{ op: 'add', clip: 'a', effect: {} }, 'add of an effect needs "to": the id of its clip'],
     [{ op: 'add', clip: { id: 'a', src: 'x.png' } }, 'id already used: a'],
     [{ op: 'add', clip: { id: 'a/b', src: 'x.png' } }, 'invalid clip id'],
     [{ op: 'remove', clip: 'g' }, 'group g has 1 member clips; pass "cascade": true to remove them too'],
@@ -717,6 +718,11 @@ describe('the sound of a video', () => {
       expect.stringContaining('clip a-audio no longer plays in step with clip a'),
     ]);
     expect(warnings('a', 'a-audio')).toEqual([]);
+    // Also when the patch itself has added both.
+    const added = (...clips: Layer[]) => partedSounds({}, { layers: clips });
+    const [sound, picture] = film('a', 0) as unknown as [Layer, Layer];
+    expect(added(sound, picture)).toEqual([]);
+    expect(added(sound, { ...picture, video: { ...picture.video!, speed: 2 } })).toHaveLength(1);
   });
 
   test('pauses while the picture is held', () => {

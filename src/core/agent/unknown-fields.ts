@@ -124,6 +124,8 @@ const RANGE_FIELDS = {
   motion: true,
 } satisfies Record<keyof AgentRange, true>;
 
+const RECT_FIELDS = { x: true, y: true, width: true, height: true, fill: true, opacity: true, radius: true };
+
 const VIDEO_FIELDS = {
   duration: true,
   fps: true,
@@ -198,13 +200,18 @@ function projectFields(project: StoredProject, value: Fields): string[] {
 }
 
 function clipFields(clip: Fields, inUse: ReadonlySet<string> = new Set()): string[] {
-  const { placement, timing, video, text, shape, effects } = clip;
+  const { placement, timing, video, text, shape, rect, effects } = clip;
   const fields = Object.keys(clip).filter((key) => !Object.hasOwn(CLIP_FIELDS, key) && !inUse.has(key));
   return [
-    ...fields.map((key) => `clip field "${key}" is not used by the editor and will have no effect`),
+    ...fields.map(
+      (key) => `clip field "${key}" is not used by the editor and will have no effect${rightPlace(key)}`,
+    ),
     ...unlisted(placement, PLACEMENT_FIELDS).map(
       (key) =>
         `placement.${key} is not a placement field (${Object.keys(PLACEMENT_FIELDS).join(', ')}); drawing order comes from the track order`,
+    ),
+    ...unlisted(rect, RECT_FIELDS).map(
+      (key) => `rect field "${key}" is not used by the editor (${Object.keys(RECT_FIELDS).join(', ')})`,
     ),
     ...unlisted(timing, TIMING_FIELDS).map((key) => unused('timing', key, 'clip')),
     ...unlisted(video, VIDEO_FIELDS).map((key) => unused('video', key, 'clip')),
@@ -221,6 +228,18 @@ function clipFields(clip: Fields, inUse: ReadonlySet<string> = new Set()): strin
     ),
     ...(Array.isArray(effects) ? effects.flatMap(rangeFields) : []),
   ];
+}
+
+/** For a field that stands in one of the clip's records. */
+function rightPlace(key: string): string {
+  const places: [example: string, fields: object][] = [
+    ['"timing":{"start":0,"end":2}', { ...TIMING_FIELDS, duration: true }],
+    ['"placement":{"x":0,"y":0,"scale":1}', PLACEMENT_FIELDS],
+    ['"video":{"volume":1,"speed":1}', VIDEO_FIELDS],
+    ['"text":{"content":"Hello","fontSize":64}', textSchema().properties!],
+  ];
+  const place = places.find(([, fields]) => Object.hasOwn(fields, key));
+  return place ? `: write ${place[0]}` : '';
 }
 
 function rangeFields(range: unknown): string[] {

@@ -14,6 +14,7 @@ import {
   frameZoomNotes,
   idleEffects,
   inactiveEffects,
+  outlastedMedia,
   overlappingClips,
   textWarnings,
 } from '#core/agent/patch-warnings.ts';
@@ -126,6 +127,7 @@ async function patchOnce(
     ...idleEffects(before, after),
     ...partedSounds(before, after),
     ...overlappingClips(before, after),
+    ...outlastedMedia(before, after),
     ...clipsOutside(before, after),
   ];
   const result = {

@@ -25,8 +25,11 @@ export function presetHelp(preset: string): string {
 }
 
 function fieldLine(field: string, initial: unknown): string {
-  const fields = { ...effectSchema.properties, ...soundFields };
-  const schema = Object.hasOwn(fields, field) ? fields[field] : undefined;
+  let schema: Schema | undefined = { properties: { ...effectSchema.properties, ...soundFields } };
+  for (const key of field.split('.')) {
+    const { properties = {} }: Schema = schema ?? {};
+    schema = Object.hasOwn(properties, key) ? properties[key] : undefined;
+  }
   const { description } = schema ?? {};
   // Such a description tells the default itself, or what the editor does in its place.
   const isTold = description !== undefined && /default|editor/i.test(description);

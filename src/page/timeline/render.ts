@@ -321,7 +321,7 @@ function revealRow(bar: HTMLElement | undefined): void {
   );
   const top = Math.max(view.top, ...covered);
   const dock = isDocked ? null : root.querySelector('.timeline-body > .dock')?.getBoundingClientRect();
-  const bottom = dock && dock.top > row.top ? Math.min(dock.top, view.bottom) : view.bottom;
+  const bottom = Math.min(dock?.top ?? view.bottom, view.bottom);
   const hidden = row.top < top ? row.top - top : Math.min(Math.max(0, row.bottom - bottom), row.top - top);
   if (hidden) scroller.scrollTop += hidden;
 }

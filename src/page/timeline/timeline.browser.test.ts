@@ -15,7 +15,7 @@ import { seekTo } from '../session/clock.ts';
 import { finishEdit } from '../session/commands/commands.ts';
 import { type Panels, panels } from '../session/panels.ts';
 import { renderTimeline } from '../session/refresh.ts';
-import { select } from '../session/selection.ts';
+import { select, selectRange } from '../session/selection.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, openProject, track } from '../session/testing.ts';
 import { waveformPeaks } from '../sound/waveform.ts';
@@ -387,6 +387,23 @@ test.each([170, 245, 436])('in a timeline of %i pixels what is selected is seen 
     expect(seen, id).toEqual([true, true]);
   }
   main.style.height = '436px';
+});
+
+test('an effect that is selected comes out from under the docked section', () => {
+  open(...[...'abcdefghi'].map((id) => clip(id, 0, 2)));
+  qs('[data-do="add-audio-track"]')!.click();
+  const effect = { id: 'float', clipId: 'a', start: 0, end: 1, effect: layer('a').effect, enabled: true };
+  track('a').effectTracks = [{ id: 'lane', name: 'lane', effects: [effect] }];
+  setTrackOpen('a', true);
+  select('a');
+  renderTimeline();
+  root().scrollTop = 0;
+  const range = () => qs('[data-range-id="float"]')!.getBoundingClientRect();
+  const dockTop = () => qs('.timeline-body > .dock')!.getBoundingClientRect().top;
+  expect(range().top).toBeGreaterThan(dockTop());
+  selectRange(track('a').id, 'lane', effect);
+  renderTimeline();
+  expect(range().bottom).toBeLessThanOrEqual(dockTop());
 });
 
 test('an effect is named at the beginning of what is seen of its bar, unless the bar is too short', async () => {

@@ -39,6 +39,7 @@ export function shareGaps([base, ...sides]: Sides): void {
 export function isPartLeft(clip: Layer, before: ReadonlyMap<string, Layer>, { layers }: Project): boolean {
   const [start, end] = contentEdges(clip);
   return layers.some((other) => {
+    if (other.id === clip.id) return false;
     const isNew = !before.has(other.id);
     // Agents go on with a film in a clip that names nothing but its file.
     const isOfFilm = isNew && clip.video !== undefined && other.src === clip.src;

@@ -200,6 +200,18 @@ testMerges([
     remote: [otherPerson('rippleRemoveBoth', { clip: 'take1' }), otherPerson(theirs[0], theirs[1])],
     form: 'live' as const,
   })),
+  ...(
+    [
+      ['trims another one', trimAlong('take2', 'start', 30.4)],
+      ['freezes the one before', ['freeze', { clip: 'take0', at: 12, duration: 1, id: 'still' }]],
+    ] as const
+  ).map(([name, [kind, args]]) => ({
+    name: `takes lie in a row where both have made one longer, with what follows, and one ${name}`,
+    layers: takes.filter(({ id }) => id !== 'take1'),
+    local: [person(...trimAlong('take0', 'end', 14.8))],
+    remote: [otherPerson(kind, args), otherPerson(...trimAlong('take0', 'end', 14.8))],
+    form: 'saved' as const,
+  })),
   {
     name: 'a clip lies where the agent moves it though the person cuts as much out of the film before it, which leaves the same gap',
     layers: [film, next],

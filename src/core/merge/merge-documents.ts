@@ -48,6 +48,7 @@ import { leaveOutEmpty, shareLists } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareRows } from './shared-rows.ts';
 import { shareTimes } from './shared-times.ts';
+import { shareTrims } from './shared-trims.ts';
 import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
 import { keepSoundTracks } from './sound-tracks.ts';
 import { keepInStep, pairsInStep } from './sounds-in-step.ts';
@@ -108,6 +109,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   redoCuts(sides);
   returnSounds(sides);
   shareGaps(sides);
+  shareTrims(sides);
   const overlaps = overlapsIn(sides);
   const pairs = pairsInStep(sides);
   const dissolved = shareDissolved(sides);

@@ -203,7 +203,7 @@ testMerges([
   ...(
     [
       ['trims another one', trimAlong('take2', 'start', 30.4)],
-      ['freezes the one before', ['freeze', { clip: 'take0', at: 12, duration: 1, id: 'still' }]],
+      ['freezes that one', ['freeze', { clip: 'take0', at: 12, duration: 1, id: 'still' }]],
     ] as const
   ).map(([name, [kind, args]]) => ({
     name: `takes lie in a row where both have made one longer, with what follows, and one ${name}`,

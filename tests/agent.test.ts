@@ -101,6 +101,10 @@ test('an agent looks and listens while the person stays where they are', async (
 
   // The person reads what it did, and goes there only when they want to.
   await page.click('#aiButton');
+  await page.keyboard.press('Escape');
+  expect(await page.locator('#agentPanel').isVisible()).toBe(false);
+  expect(await page.locator('.layer-range.selected-clip').count()).toBe(1);
+  await page.click('#aiButton');
   expect(await entries(page).count()).toBe(7);
   const hint = entries(page).filter({ hasText: 'AI: 0.50s · #15 — Look here' });
   await hint.getByText('이 위치로 이동').click();

@@ -133,6 +133,14 @@ function foldOnPress({ target }: PointerEvent): void {
   if (!isInside && !isDetached(KEY) && !panel().hidden) setPanel(false);
 }
 
+/** Escape means the panel to whoever is in it or has just opened it, not their selection. */
+function foldOnEscape(event: KeyboardEvent): void {
+  if (event.key !== 'Escape' || event.defaultPrevented || isDetached(KEY) || panel().hidden) return;
+  event.preventDefault();
+  control('aiButton').focus();
+  setPanel(false);
+}
+
 function log(activity: AgentActivity): void {
   logAgent(activity);
   noteActivity(activity.action !== undefined || activity.seek !== undefined);
@@ -170,6 +178,7 @@ export function installAgentPanel(): void {
     setPanel(false);
   });
   document.addEventListener('pointerdown', foldOnPress, true);
+  for (const element of [panel(), control('aiButton')]) element.addEventListener('keydown', foldOnEscape);
   installWindowAction();
   installAutoOpen();
   control('aiViewerToggle').addEventListener('click', () => showViewer(panel().dataset.view !== 'on'));

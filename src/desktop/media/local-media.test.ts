@@ -317,9 +317,12 @@ test('what FFmpeg says of a failed conversion is logged', async () => {
 test('what a full disk cuts short is no result, and is made once there is room', async () => {
   const ffmpeg = join(folder, 'crowded-ffmpeg');
   const full = join(folder, 'is-full');
-  // Files that reach a limit of 4 KB end there, as on a full disk.
-  const limit = `[ -e '${full}' ] && trap '' XFSZ && ulimit -f 8`;
-  writeFileSync(ffmpeg, `#!/bin/sh\n${limit}\nexec ffmpeg "$@"\n`, { mode: 0o755 });
+  const script = `#!/bin/sh
+for output; do :; done
+case "$output" in /*) [ -e '${full}' ] && ln -s /dev/full "$output" ;; esac
+exec ffmpeg "$@"
+`;
+  writeFileSync(ffmpeg, script, { mode: 0o755 });
   const crowded = service({ ffmpeg, cache: join(folder, 'crowded-cache') });
   const requests = [
     () => crowded.frame('plays.mov', { time: 0, raw: true }),
@@ -328,7 +331,7 @@ test('what a full disk cuts short is no result, and is made once there is room',
     () => crowded.pitched('tone.wav', 3),
   ];
   writeFileSync(full, '');
-  for (const request of requests) await expect(request()).rejects.toThrow('failed');
+  for (const request of requests) await expect(request()).rejects.toMatchObject({ code: 'ENOSPC' });
   rmSync(full);
   for (const request of requests) expect(readFileSync(await request()).length).toBeGreaterThan(4096);
 });

@@ -23,7 +23,10 @@ const KEPT_LOG = 262_144;
 /** FFmpeg ends with code 0 all the same when a full disk doesn't take the end of a file, or a whole small one. */
 const UNFINISHED = /^Error (?:writing trailer of|closing file) /m;
 
-/** A non-zero exit code is no failure here: each caller judges it. */
+/** Only FFmpeg's own messages begin without a blank: those below a file are the file's words. */
+const NO_ROOM = /^\S.*: (?:No space left on device|Disk quota exceeded)$/m;
+
+/** A non-zero exit code is no failure here: each caller judges it. Only a full disk is one, as it is where Node writes. */
 export function mediaExec(
   program: string,
   args: readonly string[],
@@ -49,10 +52,13 @@ export function mediaExec(
     child.on('error', reject);
     child.on('close', (ended) => {
       const code = ended === 0 && UNFINISHED.test(log) ? 1 : ended;
+      if (code !== 0 && NO_ROOM.test(log)) return reject(diskFull());
       resolve({ code, data: Buffer.concat(kept), log });
     });
   });
 }
+
+const diskFull = () => Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' });
 
 /** The last complete progress line that names a time. */
 function outputPosition(log: string): number | undefined {

@@ -32,6 +32,13 @@ const OPERATIONS = new Map<string, Operation>([
   ['deletion-status', deletionStatus],
 ]);
 
+/** What changes the library takes one file or asset at a time. How many words each operation has. */
+const CHANGES = new Map([
+  ['import', 1],
+  ['replace', 2],
+  ['remove', 1],
+]);
+
 export const assetsCommand: Command = async ([name = '', ...args], around) => {
   const options = readOptions(args, {
     switches: ['--wait', '--unused', '--brief'],
@@ -40,6 +47,12 @@ export const assetsCommand: Command = async ([name = '', ...args], around) => {
   const operation = OPERATIONS.get(name);
   if (!operation) {
     throw new Error('Choose assets list, search, inspect, preview, export, import, replace or remove');
+  }
+  const unexpected = options.words[CHANGES.get(name) ?? Infinity];
+  if (unexpected !== undefined) {
+    throw new Error(
+      `Unexpected argument: ${unexpected}. Nothing is done yet: run assets ${name} once for each`,
+    );
   }
   return operation({ options, project: await chosenProject(options), around }, ...options.words);
 };

@@ -67,6 +67,7 @@ describe('every run ends with one JSON object', () => {
     [['patch', '[]', '--no-compare', '--compare'], 'patch needs one of'],
     [['patch', '[', '--dry-run'], 'Operations are not valid JSON'],
     [['patch', '[]', '--dry-run', 'extra'], 'Unexpected argument: extra'],
+    [['assets', 'import', 'a.png', 'b.png'], 'Unexpected argument: b.png'],
     [['layout'], 'layout needs a time in seconds'],
     [['layout', '-1'], 'layout needs a time in seconds'],
     [['layout', '2', 'extra'], 'Unknown option: extra'],

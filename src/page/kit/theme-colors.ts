@@ -96,6 +96,8 @@ function forcedColorStyles(): string {
   const states = [
     ...['--on:Highlight', '--on-text:HighlightText', '--edge:CanvasText'],
     '--accent-soft:color-mix(in srgb,Highlight 40%,Canvas)',
+    // The part of a slider that is left of its thumb.
+    '--filled:Highlight',
   ];
   const properties = ['forced-color-adjust:none', ...colors, ...states].join(';');
   // Stronger than the rule of any theme.

@@ -206,7 +206,8 @@ async function upload(
   const displayName = optionValue(options, '--name');
   const name = displayName ? withEnding(displayName, file) : basename(file);
   // The service refuses it before it has read a large one to its end, and nobody would hear why.
-  if (!isPackable(extensionOf(name))) {
+  const isScene = change === 'import' && extensionOf(name) === 'vbrv';
+  if (!isScene && !isPackable(extensionOf(name))) {
     throw new AgentFailure(`No project can hold this kind of file: ${name}`, 'NO_ASSET', {
       next: 'convert it first, a picture to PNG, a film to MP4 or a sound to WAV',
     });

@@ -533,6 +533,29 @@ describe('the library', () => {
     expect((await saved()).assets).toHaveLength(3);
   });
 
+  test('takes a scene that another project has given', async () => {
+    const scene = { id: 'logo', name: 'Logo', start: 0, end: 2 };
+    const store = [
+      { op: 'add', scene },
+      { op: 'register', scene: 'logo' },
+      { op: 'store', scene: 'logo' },
+    ];
+    await run(['patch', JSON.stringify(store), '--no-compare', ...here]);
+    const file = join(bench.folder, `logo-${count}.vbrv`);
+    const { assetId } = (await saved()).scenes[0];
+    await run(['assets', 'export', assetId, '--output', file, ...here]);
+    const other = await bench.open({ 'project.vimbrel': { layers: [] } }, `taker-${count}`);
+    const there = ['--project', other.root];
+    const { result } = await run(['assets', 'import', file, ...there]);
+    const place = JSON.stringify({ op: 'place-scene', asset: result.asset.id, at: 1 });
+    await run(['patch', place, '--no-compare', ...there]);
+    const { layers } = (await other.read()).project;
+    expect(layers.map(({ timing }: { timing: object }) => timing)).toEqual([
+      { start: 1, end: 3 },
+      { start: 1, end: 3 },
+    ]);
+  });
+
   test('takes files while the person edits, also when the editor is too busy to show them', async () => {
     await connectEditor(service, () => ({ error: 'The person is typing' }));
     let done = false;

@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
+import { testProject } from '#core/document/testing.ts';
+import { editScene } from '#core/edits/scenes/scene-edit.ts';
 import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
 import { messageForPeople } from './refusals.ts';
 
-function refusalOf(archive: Uint8Array): unknown {
+function refusalOf(edit: () => unknown): unknown {
   try {
-    return readZipDirectorySync(archive);
+    return edit();
   } catch (error) {
     return error;
   }
@@ -21,7 +23,8 @@ test.each([
     new DOMException("Failed to execute 'getImageData' on 'CanvasRenderingContext2D': …", 'IndexSizeError'),
     '브라우저가 처리하지 못했습니다.',
   ],
-  [refusalOf(new Uint8Array(50)), '파일의 뒷부분이 없습니다.'],
+  [refusalOf(() => readZipDirectorySync(new Uint8Array(50))), '파일의 뒷부분이 없습니다.'],
+  [refusalOf(() => editScene(testProject([]), 'gone', { name: 'Intro' })), '그사이 삭제되었을 수 있습니다.'],
   [new Error('이름을 입력하세요.'), '이름을 입력하세요.'],
 ])('a person never reads the words of a browser or a package: %s', (error, text) => {
   expect(messageForPeople(error)).toContain(text);

@@ -20,6 +20,11 @@ const REFUSALS: readonly (readonly [pattern: RegExp, text: (named: string) => st
   [/^Hold duration is seconds/, () => t('정지 길이는 0초보다 크게 입력하세요.')],
   [/^A frame hold needs a plain video clip/, () => t('그룹 안의 영상에는 정지 프레임을 넣을 수 없습니다.')],
 
+  [
+    /^Unknown (?:scene|clip|marker|group)/,
+    () => t('프로젝트에 없는 항목입니다. 그사이 삭제되었을 수 있습니다.'),
+  ],
+  [/^Scene asset is missing/, () => t('이 씬의 에셋이 보관함에 없습니다. 새 씬 에셋으로 저장하세요.')],
   [/^The playhead is already inside a scene/, () => t('재생 위치가 이미 씬 안에 있습니다.')],
   [/^No space for a scene here/, () => t('여기에는 씬을 넣을 자리가 없습니다.')],
   [/^Scenes cannot overlap/, () => t('씬끼리 겹칠 수 없습니다.')],

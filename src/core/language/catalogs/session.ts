@@ -144,6 +144,14 @@ export const session: Texts = {
     'A freeze frame can’t be inserted inside a group.',
     'グループ内の動画には静止フレームを挿入できません。',
   ],
+  '프로젝트에 없는 항목입니다. 그사이 삭제되었을 수 있습니다.': [
+    'That isn’t in the project. It may have been deleted in the meantime.',
+    'プロジェクトにない項目です。その間に削除された可能性があります。',
+  ],
+  '이 씬의 에셋이 보관함에 없습니다. 새 씬 에셋으로 저장하세요.': [
+    'The library doesn’t have this scene’s asset. Save the scene as a new one.',
+    'このシーンのアセットはライブラリにありません。新しいシーンアセットとして保存してください。',
+  ],
   '재생 위치가 이미 씬 안에 있습니다.': [
     'The playhead is already inside a scene.',
     '再生位置はすでにシーンの中にあります。',

@@ -14,7 +14,7 @@ import {
   showSceneBox,
   toggleScene,
 } from './lane-state.ts';
-import { withSavedScene } from './scene-documents.ts';
+import { saveScene, withSavedScene } from './scene-documents.ts';
 import { dragScene, stepScene } from './scene-drag.ts';
 import { createScene, deleteScene } from './scene-menu.ts';
 import { sceneTint, textOn } from './scene-row.ts';
@@ -134,7 +134,7 @@ test('clips that are made while a scene is shown alone join it, or end its view'
   savable(session.state);
 });
 
-test('an updated scene keeps its id and its place in the library', () => {
+test('an updated scene keeps its id and its place in the library', async () => {
   const first = withSavedScene(session.state, 'one', false);
   const asset = first.assets!.at(-1)!;
   expect(asset).toMatchObject({ kind: 'scene', name: 'One', scenePath: 'scene/One' });
@@ -146,7 +146,8 @@ test('an updated scene keeps its id and its place in the library', () => {
   const updated = second.assets!.filter(({ kind }) => kind === 'scene');
   expect(updated).toMatchObject([{ id: asset.id, name: 'Other', scenePath: 'scene/One', folder: 'mine' }]);
   expect(updated[0]!.scene!.layers.some(({ placement }) => placement.rotation === 45)).toBe(true);
-  expect(() => withSavedScene(session.state, 'two', true)).toThrow('Scene asset is missing');
+  await saveScene('two', true);
+  expect(messages).toEqual(['이 씬의 에셋이 보관함에 없습니다. 새 씬 에셋으로 저장하세요.']);
 });
 
 test('colours', () => {

@@ -16,6 +16,7 @@ test('a failure keeps its words in English, and the file it names in every langu
   const failures = ['Folder not found: /films/a: b', 'Unsupported project type', 'Anything: else'];
   setLocale('en');
   expect(failures.map(failureForPeople)).toEqual(failures);
+  expect(failureForPeople('ENOSPC: no space left on device, write')).toBe('The disk is full.');
   setLocale('ja');
   expect(failures.map(failureForPeople)).toEqual([
     'フォルダーが見つかりません: /films/a: b',

@@ -1,4 +1,4 @@
-/** Why a project did not open. The service says it in English, for programs too; here stand the same words for people. */
+/** Why a project did not open or could not be written. For programs it is said in English; here stand the same words for people. */
 import { localized, t } from '#core/language/i18n.ts';
 
 const REASONS = localized(
@@ -20,8 +20,18 @@ const REASONS = localized(
   }),
 );
 
+/** By the code that a system's error begins with. What follows it says nothing to a person. */
+const SYSTEM_FAILURES = localized((): Record<string, string> => {
+  const isRefused = t('이 파일이나 폴더를 쓸 권한이 없습니다.');
+  return {
+    ENOSPC: t('디스크에 남은 공간이 없습니다.'),
+    ...{ EACCES: isRefused, EPERM: isRefused, EROFS: isRefused },
+  };
+});
+
 /** What follows a colon names a file, and stays. */
 export function failureForPeople(message: string): string {
   const [reason = ''] = message.split(': ', 1);
+  if (Object.hasOwn(SYSTEM_FAILURES, reason)) return SYSTEM_FAILURES[reason]!;
   return Object.hasOwn(REASONS, reason) ? REASONS[reason] + message.slice(reason.length) : message;
 }

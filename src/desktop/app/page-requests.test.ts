@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { t } from '#core/language/i18n.ts';
 import type { Asker } from '../host/host.ts';
 import { type PageRequestsOptions, pageObject } from './page-requests.ts';
 
@@ -21,4 +22,17 @@ test.each([
   expect(await locate!(asker, root)).toBe(found);
   expect(choose).toHaveBeenCalledWith(expect.objectContaining({ start: '/films' }));
   expect([forget.mock.calls, open.mock.calls]).toEqual([[[root]], [[found]]]);
+});
+
+test('a page hears in words for people that a disk is full', async () => {
+  const fail = () => Promise.reject(new Error('ENOSPC: no space left on device, write'));
+  const { open, exportProject } = pageObject({
+    projects: { open: fail, editorOf: () => ({}) },
+    moves: { exportCopy: fail },
+    settings: {},
+    cache: {},
+  } as unknown as PageRequestsOptions).requests as Record<string, (asker: Asker) => Promise<unknown>>;
+  for (const request of [open!, exportProject!]) {
+    await expect(request({} as Asker)).rejects.toThrow(t('디스크에 남은 공간이 없습니다.'));
+  }
 });

@@ -57,12 +57,19 @@ function temporalCacheBytes(): number {
   return Math.round(Math.min(512, Math.max(128, totalmem() / MIB / 64))) * MIB;
 }
 
-/** A failure reaches the page, which shows it to the person. */
-async function openFor(projects: ProjectWindows, target: string): Promise<void> {
-  await projects.open(target).catch((error: Error) => {
-    error.message = failureForPeople(error.message);
-    throw error;
-  });
+/** Failures reach the page, which shows them to the person. */
+function failingForPeople(requests: PageObject['requests']): PageObject['requests'] {
+  const failing =
+    (request: PageObject['requests'][string]) =>
+    async (asker: Asker, ...values: never[]) => {
+      try {
+        return await request(asker, ...values);
+      } catch (error) {
+        if (error instanceof Error) error.message = failureForPeople(error.message);
+        throw error;
+      }
+    };
+  return Object.fromEntries(Object.entries(requests).map(([name, request]) => [name, failing(request)]));
 }
 
 const askForProject = (host: Host, start: string, owner: HostWindow | null) =>
@@ -78,7 +85,7 @@ export async function chooseProject(
   owner: HostWindow | null,
 ): Promise<string | null> {
   const file = await askForProject(host, settings.current.projectsFolder, owner);
-  if (file) await openFor(projects, file);
+  if (file) await projects.open(file);
   return file;
 }
 
@@ -122,7 +129,7 @@ export function pageObject(options: PageRequestsOptions): PageObject {
     }),
     settings: (_, patch) => (patch ? options.changeSettings(patch) : settings.current),
     setLanguage: ({ window }, language) => options.setLanguage(language, window),
-    open: (_, target) => openFor(projects, target).then(done),
+    open: (_, target) => projects.open(target).then(done),
     choose: ({ window }) => chooseProject(options, window),
     async create(_, project) {
       const parent = project.parent || settings.current.projectsFolder;
@@ -132,7 +139,7 @@ export function pageObject(options: PageRequestsOptions): PageObject {
         lang: settings.current.lang,
         assetsRoot: join(folders.site, 'image-effects/assets'),
       });
-      await openFor(projects, target);
+      await projects.open(target);
       return target;
     },
     chooseFolder: ({ window }, current) =>
@@ -149,7 +156,7 @@ export function pageObject(options: PageRequestsOptions): PageObject {
         : await host.dialogs.openFolder({ start, owner: window });
       if (!found) return null;
       recent.forget(root);
-      await openFor(projects, found);
+      await projects.open(found);
       return found;
     },
     reveal(_, path) {
@@ -205,6 +212,6 @@ export function pageObject(options: PageRequestsOptions): PageObject {
       languages: settings.languageTable,
       aiSearchSettings: () => settings.current.aiSearch,
     },
-    requests,
+    requests: failingForPeople(requests),
   };
 }

@@ -37,6 +37,10 @@ export const desktop: Texts = {
     'This project needs a newer version of VIMBREL',
     'このプロジェクトには新しいバージョンのVIMBRELが必要です',
   ],
+  '이 파일이나 폴더를 쓸 권한이 없습니다.': [
+    'You don’t have permission to use this file or folder.',
+    'このファイルまたはフォルダーを使う権限がありません。',
+  ],
   '여는 동안 프로젝트 파일이 바뀌었습니다': [
     'Project archive changed while opening',
     '開いている間にプロジェクトファイルが変更されました',

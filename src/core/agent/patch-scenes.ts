@@ -1,5 +1,5 @@
 /** Markers and scenes. */
-import { isFiniteNumber, isRecord } from '../base/checks.ts';
+import { isFiniteNumber, isId, isRecord } from '../base/checks.ts';
 import { growProject } from '../clips/time-span.ts';
 import { addMarker, editMarker, removeMarker } from '../document/markers.ts';
 import { scenesEnd } from '../document/scene-model.ts';
@@ -7,6 +7,7 @@ import { registerSceneArea, transformScene } from '../edits/scenes/scene-area.ts
 import { addScene, editScene, removeScene } from '../edits/scenes/scene-edit.ts';
 import { extractScene, importSceneAsset } from '../edits/scenes/scene-library.ts';
 import { placeSceneAsset } from '../edits/scenes/scene-place.ts';
+import { isSceneAsset } from '../library/asset-facts.ts';
 import type { Project, Rect, Scene } from '../records/project.ts';
 import { shapeSize } from './agent-project.ts';
 import { type Edit, fail, type Operation } from './patch-records.ts';
@@ -32,6 +33,10 @@ export const editMarkers: Edit = (project, { op, marker, value }) => {
 
 export const placeScene: Edit = (project, { asset, at = 0 }) => {
   if (!isFiniteNumber(at)) fail('at is seconds');
+  if (!project.assets?.some((item) => item.id === asset && isSceneAsset(item))) {
+    const next = '"asset" is the id of one with the kind "scene": vimbrel assets list --brief';
+    fail('Not a scene asset', { next });
+  }
   // The whole document is checked with its media once the patch is complete.
   const unchecked = () => {};
   const id = onWholeProject(project, () => placeSceneAsset(project, asset as string, at, unchecked));
@@ -58,11 +63,20 @@ const SCENE_EDITS = new Map<string, SceneEdit>([
   ['register', (project, id) => void registerSceneArea(project, id)],
   ['store', storeScene],
   ['transform', (project, id, { value }) => transformScene(project, id, value as Rect)],
-  ['add', (project, _, { scene }) => void addScene(project, scene as Scene)],
+  ['add', addWrittenScene],
   ['remove', removeScene],
   ['set', setScene],
   ['move', moveScene],
 ]);
+
+function addWrittenScene(project: Project, _: string, { scene }: Operation): void {
+  const { id, name, start, end } = isRecord(scene) ? scene : {};
+  if (!isId(id) || !name || !isFiniteNumber(start) || !isFiniteNumber(end)) {
+    const example = { id: 'intro', name: 'Intro', start: 0, end: 4 };
+    fail('Invalid scene', { next: `a scene has all of these: ${JSON.stringify(example)}` });
+  }
+  addScene(project, scene as Scene);
+}
 
 function storeScene(project: Project, id: string): void {
   const scene = project.scenes.find((other) => other.id === id);

@@ -146,6 +146,16 @@ describe('a patch fails as a whole and names the operation', () => {
       { reason: 'INVALID_SOURCE' },
     ],
     [{ op: 'store', scene: 'x' }, 'Unknown scene'],
+    [
+      { op: 'add', scene: { name: 'Intro', start: 0, end: 2 } },
+      'Invalid scene',
+      { next: expect.stringContaining('"id":"intro"') },
+    ],
+    [
+      { op: 'place-scene', asset: 'Intro' },
+      'Not a scene asset',
+      { next: expect.stringContaining('vimbrel assets list') },
+    ],
   ])('%j', (operation, reason, details) => {
     const operations = [{ op: 'remove', clip: 'back' }, operation];
     expect(() => applyPatch(project(), operations)).toThrow(

@@ -54,6 +54,7 @@ export function createTimelineDropOverlay({
   let parts: Parts | null = null;
   let wanted: { at: number | null; landing: DropPreview | null } = { at: null, landing: null };
   let pending: { readonly win: Window; readonly id: number } | null = null;
+  let covered: HTMLElement | null = null;
 
   function cancel(): void {
     pending?.win.cancelAnimationFrame(pending.id);
@@ -69,6 +70,15 @@ export function createTimelineDropOverlay({
 
   function hide(part: 'line' | 'bar'): void {
     if (parts) parts[part].hidden = true;
+    if (part === 'bar') cover(null);
+  }
+
+  /** The row under the bar has a class, so that no words stick out there. */
+  function cover(row: HTMLElement | null): void {
+    if (row === covered) return;
+    covered?.classList.remove('under-preview');
+    row?.classList.add('under-preview');
+    covered = row;
   }
 
   function partsIn(page: Document): Parts {
@@ -121,6 +131,7 @@ export function createTimelineDropOverlay({
     // The line is two pixels wide.
     if (at !== null) line.style.transform = `translateX(${toX(at) - 1}px)`;
     bar.hidden = !place;
+    cover(landing && place ? landing.row : null);
     if (landing && place) {
       bar.classList.toggle('blocked', landing.blocked);
       if (bar.textContent !== landing.name) bar.textContent = landing.name;

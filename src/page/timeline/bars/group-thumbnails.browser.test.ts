@@ -3,15 +3,16 @@ import { testClip, testProject } from '#core/document/testing.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { shiftClip } from '#core/edits/ripple.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import { registerMedia } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { createGroupThumbnailer, groupThumbnailFrame, groupThumbnailProject } from './group-thumbnails.ts';
 
-function picture(color: string): string {
+function picture(color: string, scale = 1): string {
   const canvas = document.createElement('canvas');
-  Object.assign(canvas, { width: 16, height: 9 });
+  Object.assign(canvas, { width: 16 * scale, height: 9 * scale });
   const context = canvas.getContext('2d')!;
   context.fillStyle = color;
-  context.fillRect(0, 0, 16, 9);
+  context.fillRect(0, 0, canvas.width, canvas.height);
   return canvas.toDataURL();
 }
 
@@ -68,6 +69,15 @@ test('it shows the group alone, and is drawn anew only when that changes', async
   expect(await second, 'nobody waits for it any more').toBeNull();
   expect((await colors(await third)).colors).toEqual(['0000', '0000', '0000']);
   expect(await thumbnails.get(project, 'red')).toBeNull();
+});
+
+test('it shows photos as they are', async () => {
+  const project = grouped();
+  const photo = await (await fetch(picture('#00ff00', 100))).blob();
+  const red = project.layers.find(({ id }) => id === 'red')!;
+  Object.assign(red, { src: registerMedia(photo), dimensions: { width: 1600, height: 900 } });
+  const drawn = await createGroupThumbnailer().get(project, 'group');
+  expect((await colors(drawn)).colors).toEqual(['0101', '0000', '0011']);
 });
 
 test('each of a hundred groups has its picture, and keeps it', async () => {

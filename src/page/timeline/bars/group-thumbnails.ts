@@ -22,6 +22,7 @@ import { type Compositor, createCompositor } from '../../gpu/compositor.ts';
 import type { FrameSource } from '../../gpu/frame-source.ts';
 import { loadedImage } from '../../kit/loaded-image.ts';
 import { frameThumbnail } from '../../media/filmstrip.ts';
+import { makeSmallPicture, smallPicture } from '../../media/small-pictures.ts';
 import { whenShown } from '../../session/first-show.ts';
 
 /** Pictures fit into this many pixels. */
@@ -111,7 +112,8 @@ export function createGroupThumbnailer({
       await loadTextFonts(clip.text).catch(() => {});
       return { element: held ?? blankCanvas(), video: false };
     }
-    const url = mediaUrl(clip.src);
+    // A photo would be decoded and uploaded whole. One cell of a sprite sheet would be too small in a small copy.
+    const url = clip.sprite ? mediaUrl(clip.src) : (smallPicture(clip) ?? (await makeSmallPicture(clip)));
     const isHeld = held?.complete && held.src === new URL(url, document.baseURI).href;
     return { element: isHeld ? held : await loadedImage(url), video: false };
   }

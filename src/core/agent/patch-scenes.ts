@@ -7,6 +7,7 @@ import { registerSceneArea, transformScene } from '../edits/scenes/scene-area.ts
 import { addScene, editScene, removeScene } from '../edits/scenes/scene-edit.ts';
 import { extractScene, importSceneAsset } from '../edits/scenes/scene-library.ts';
 import { placeSceneAsset } from '../edits/scenes/scene-place.ts';
+import { nameOfText } from '../graphics/text/text-edit.ts';
 import { isSceneAsset } from '../library/asset-facts.ts';
 import type { Project, Rect, Scene } from '../records/project.ts';
 import { shapeSize } from './agent-project.ts';
@@ -81,13 +82,15 @@ function addWrittenScene(project: Project, _: string, { scene }: Operation): voi
 function storeScene(project: Project, id: string): void {
   const scene = project.scenes.find((other) => other.id === id);
   if (!scene) fail('Unknown scene');
+  // A scene asset is kept as it is, so that nobody writes out later what its shapes and texts leave out.
   for (const clip of project.layers) {
-    // A scene asset is kept as it is, so that nobody writes out later what its shapes leave out.
     if (!clip.shape) continue;
     clip.dimensions ??= shapeSize(clip.shape);
     clip.shape = { ...clip.dimensions, ...clip.shape };
   }
-  scene.assetId = importSceneAsset(project, extractScene(project, id), scene.name).id;
+  const stored = extractScene(project, id);
+  for (const clip of stored.layers) if (clip.text) clip.name ??= nameOfText(clip.text);
+  scene.assetId = importSceneAsset(project, stored, scene.name).id;
 }
 
 function setScene(project: Project, id: string, { value }: Operation): void {

@@ -814,12 +814,16 @@ describe('a clip that gets another file', () => {
   });
 });
 
-test('a stored scene is whole, though its shapes were written without a size', () => {
-  const layers = [{ id: 'star', shape: { type: 'star' }, sceneId: 's', timing: { start: 0, end: 1 } }];
+test('a stored scene is whole, though its shapes were written without a size and its texts without a name', () => {
+  const inScene = { sceneId: 's', timing: { start: 0, end: 1 } };
+  const layers = [
+    { id: 'star', shape: { type: 'star' }, ...inScene },
+    { id: 'title', text: { content: 'My Kitchen' }, ...inScene },
+  ];
   const document = { layers, scenes: [{ id: 's', name: 'S', start: 0, end: 1 }] } as unknown as Project;
   const [scene] = applyPatch(document, { op: 'store', scene: 's' }).project.assets!;
   const size = { width: 200, height: 200 };
-  expect(scene!.scene!.layers).toMatchObject([{ dimensions: size, shape: size }]);
+  expect(scene!.scene!.layers).toMatchObject([{ dimensions: size, shape: size }, { name: 'My Kitchen' }]);
 });
 
 test.each([{}, { durationInFrames: 30, output: { start: 0, end: 1 } }])(

@@ -291,6 +291,23 @@ test.each([320, 375])('on a phone of %i pixels the menu is one line in every lan
   }
 });
 
+test('a link to a section that has yet to rise into its place leaves room below the bar', async () => {
+  const page = await context.newPage();
+  await page.emulateMedia({ reducedMotion: 'no-preference' });
+  await page.goto(server.address + roots[0]);
+  await page.addStyleTag({ content: 'html { scroll-behavior: auto }' });
+  const room = await page.evaluate(async () => {
+    location.hash = 'templates';
+    await new Promise(requestAnimationFrame);
+    // Unlike its rectangle, this is where it comes to rest.
+    let top = 0;
+    let element = document.getElementById('templates');
+    for (; element; element = element.offsetParent as HTMLElement | null) top += element.offsetTop;
+    return top - scrollY;
+  });
+  expect(room).toBeCloseTo(88, -1);
+});
+
 test('pages are accessible in both themes, and each of their links answers', async () => {
   const links = new Set<string>();
   for (const path of [...pages, '/nothing-here']) {

@@ -100,7 +100,7 @@ function step(gesture: Held, event: PointerEvent): void {
     if (!gesture.drag) return;
     gesture.moved = !gesture.scrub;
     if (gesture.moved) forgetTap();
-    control('effectTimeline').classList.toggle('dragging', isBar);
+    control('effectTimeline').classList.toggle('holds-bar', isBar);
   }
   edgeScroll(
     event,
@@ -178,7 +178,7 @@ function release({ moved, press, offersTrack }: Held): void {
   dropOverlay.clear();
   clearDropTargets();
   const root = control('effectTimeline');
-  root.classList.remove('dragging');
+  root.classList.remove('holds-bar');
   root.style.cursor = '';
   if (offersTrack) offerNewTrack(null);
   // Bars have moved under what is kept on their visible part.

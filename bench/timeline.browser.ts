@@ -1,4 +1,4 @@
-/** The script time of the timeline: all rows at once, a redraw after an edit, a step of a drag, and one of a zoom. */
+/** The script time of the timeline: all rows at once, a redraw after an edit, a step of a drag, and a zoom with its end. */
 import { normalizeProject } from '#core/document/project.ts';
 import { themeStyles } from '#page/kit/theme-colors.ts';
 import { apply } from '#page/session/history/apply.ts';
@@ -69,9 +69,16 @@ measure('300 clips: a step of a drag', () => {
   followGesture();
 });
 let zoom = 1;
-measure('300 clips: a step of a zoom, with the layout', () => {
+function stepZoom(): void {
   zoom = zoom > 4 ? 1 : zoom * 1.03;
   setTimelineZoom(zoom, 800);
   paintTimelineZoom();
+}
+const zoomStep = measure('300 clips: a step of a zoom, with the layout', stepZoom);
+const zoomEnd = measure('300 clips: a step and the end of a zoom', () => {
+  stepZoom();
+  renderTimeline();
+  document.body.getBoundingClientRect();
 });
 ratio('all rows against one edit', build, edit);
+ratio('the end of a zoom against a step', zoomEnd, zoomStep);

@@ -245,6 +245,7 @@ test('effects that do nothing where they lie say what they lack', () => {
     'effect r (eq) on clip film is not heard: sound effects work on sound clips. Put it on clip film-audio.',
   ]);
   expect(warnings(music)).toEqual([expect.stringContaining('no track has the role "voice"')]);
+  expect(warnings({ ...film, effects: effects('fade') })).toEqual([expect.stringContaining('"enter"')]);
   expect(warnings({ ...music, effects: effects('exit') })).toEqual([expect.stringContaining('"fadeOut"')]);
   const spoken = document({ layers: [music], tracks: [{ id: 'film-audio', role: 'voice' }] });
   expect(idleEffects(document({}), spoken)).toEqual([]);

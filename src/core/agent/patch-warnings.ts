@@ -43,7 +43,12 @@ export function idleEffects(before: StoredProject, after: StoredProject): string
     const name = `effect ${id} (${preset}) on clip ${clipId}`;
     const isSound = soundOnly(clip);
     if (!isAudioPreset(preset)) {
-      return isSound ? `${name} does nothing: fade a sound with "video":{"fadeIn":1,"fadeOut":1}` : [];
+      if (isSound) return `${name} does nothing: fade a sound with "video":{"fadeIn":1,"fadeOut":1}`;
+      const { startFade, endFade } = typeof range.effect === 'object' ? range.effect : {};
+      // The preset is an older form, of which a range has only the fades that it names.
+      return preset === 'fade' && !startFade && !endFade
+        ? `${name} does nothing: the preset "enter" or "exit" with "transitionMotion":"fade" fades a picture`
+        : [];
     }
     if (!isSound && !clip.video?.hasAudio) {
       const sound = clips.has(soundId(clip.id)) ? ` Put it on clip ${soundId(clip.id)}.` : '';

@@ -129,8 +129,8 @@ copy it to where it is wanted.`,
     `{"at":seconds from the clip start,"duration":seconds,"effect":{"preset":"zoom","zoomTo":1.2}}
 "effects" replaces all ranges of a clip, "add" with "effect" and "to" adds one; "set" and "remove" go by the range's id.
 Picture presets: enter, exit (transitionMotion: fade, pop, slide, slide-top, slide-left, slide-right, slide-top-left,
-slide-top-right, slide-bottom-left, slide-bottom-right), fade, pop, slide, wobble, wobble-v2, float, shake, zoom, rotate,
-move, frameZoom (pan and zoom inside the picture), pin, blur, trail, sprite, light, shapeStyle, textStyle,
+slide-top-right, slide-bottom-left, slide-bottom-right), wobble, wobble-v2, float, shake, zoom, rotate, move,
+frameZoom (pan and zoom inside the picture), pin, blur, trail, sprite, light, shapeStyle, textStyle,
 key (chroma key: keyColor "#rrggbb", keySimilarity, keySmoothness, keySpill, each 0–1),
 color (brightness, contrast, temperature, tint -1–1; saturation 0–2; hue -180–180).
 Sound presets: duck, gate, eq, compressor, reverb. vimbrel help effects <preset> lists the fields of one.

@@ -50,6 +50,14 @@ test('a delayed film keeps its delay', async () => {
   expect(Math.min(...(found as VideoTrack).samples.map(({ pts }) => pts))).toBeCloseTo(0.5, 2);
 });
 
+test('a film that was cut within a picture begins with the next one', async () => {
+  films.ffmpeg('-ss', '0.51', '-i', 'plain.mp4', '-c', 'copy', 'cut.mp4');
+  const { samples } = (await readFilm('cut.mp4')).found as VideoTrack;
+  const shown = samples.map(({ pts }) => pts).filter((pts) => pts >= 0);
+  expect(shown.length).toBe(films.pictures('cut.mp4').length);
+  expect(Math.min(...shown)).toBe(0);
+});
+
 test.each([90, 180, 270])('a film that players turn by %d°', async (angle) => {
   films.ffmpeg('-i', 'plain.mp4', '-c', 'copy', '-metadata:s:v', `rotate=${angle}`, 'turned.mp4');
   expect((await readFilm('turned.mp4')).found).toMatchObject({ turns: 4 - angle / 90 });

@@ -301,13 +301,15 @@ function parseMovie(bytes: Uint8Array<ArrayBuffer>): VideoTrack | UnsupportedTra
 
   const times = new Float64Array(sizes.length);
   let decodeTime = 0;
-  let earliest = Number.POSITIVE_INFINITY;
+  const { mediaTime = Number.NEGATIVE_INFINITY } = edits;
+  // A cut that encodes nothing anew may begin within a picture. Players leave that one out, and begin with the next.
+  let first = Number.POSITIVE_INFINITY;
   for (let index = 0; index < sizes.length; index++) {
     times[index] = decodeTime + shifts.values[index]!;
-    earliest = Math.min(earliest, times[index]!);
+    if (times[index]! >= mediaTime) first = Math.min(first, times[index]!);
     decodeTime += durations.values[index]!;
   }
-  const shift = edits.mediaTime ?? earliest;
+  const shift = Number.isFinite(first) ? first : mediaTime;
   const delay = edits.delay / movieScale;
   const samples = Array.from(sizes, (size, index) => ({
     offset: offsets[index]!,

@@ -32,8 +32,12 @@ function isAmong(
   clips: ReadonlySet<string>,
   effects: ReadonlySet<string>,
 ): boolean {
-  const { rangeId: id = '', layerId = '', trackId = '', effectTrackId: laneId = '' } = dataset;
-  return id === 'display' ? clips.has(layerId) : effects.has(rangeKey({ trackId, laneId, id }));
+  const { rangeId: id = '' } = dataset;
+  if (id === 'display') return clips.has(dataset.layerId ?? '');
+  // Each drawn frame asks this of every bar, and mostly no effect is picked.
+  if (!effects.size) return false;
+  const { trackId = '', effectTrackId: laneId = '' } = dataset;
+  return effects.has(rangeKey({ trackId, laneId, id }));
 }
 
 function bars(): HTMLElement[] {

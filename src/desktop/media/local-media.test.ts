@@ -332,6 +332,8 @@ exec ffmpeg "$@"
   ];
   writeFileSync(full, '');
   for (const request of requests) await expect(request()).rejects.toMatchObject({ code: 'ENOSPC' });
+  // Nothing larger is tried in their place.
+  expect(statuses.filter(({ phase }) => phase === 'error')).toHaveLength(requests.length);
   rmSync(full);
   for (const request of requests) expect(readFileSync(await request()).length).toBeGreaterThan(4096);
 });

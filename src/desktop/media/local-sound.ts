@@ -11,6 +11,7 @@ import {
   stretchFilters,
   TWO_SIDES,
 } from '#core/sound/sound-filters.ts';
+import { isDiskFull } from '../system/request-error.ts';
 import { exists, mediaInputArgs, resultFile } from './job-files.ts';
 import type { JobContext, MediaJobs, MediaStatus } from './media-jobs.ts';
 
@@ -102,7 +103,8 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
     try {
       return await decode(false);
     } catch (error) {
-      if ((error as Error)?.name === 'AbortError') throw error;
+      // The whole sound would take the last of a full disk's room from saves.
+      if ((error as Error)?.name === 'AbortError' || isDiskFull(error)) throw error;
       await normalizedAudio(relative, info);
       return decode(true);
     }

@@ -92,6 +92,24 @@ test('without a network a photo comes in, and the video beside it is refused wit
   await page.locator('#status', { hasText: said }).waitFor();
 });
 
+test('a font that was asked for without a network comes once that is back', async () => {
+  const visitor = await browser.newContext({ locale: 'ko-KR', serviceWorkers: 'block' });
+  const page = await visitor.newPage();
+  await page.goto(`${server.address}/edit/?new`);
+  await page.locator('#status', { hasText: started[0]! }).waitFor();
+  await page.getByRole('tab', { name: '도구' }).click();
+  await page.getByRole('button', { name: '텍스트 박스 화면에 바로 입력' }).click();
+  await visitor.setOffline(true);
+  await page.selectOption('#textFont', 'jua');
+  await page.locator('#status', { hasText: '글꼴 “jua”을 불러오지 못했습니다.' }).waitFor();
+  await visitor.setOffline(false);
+  await page.selectOption('#textFont', 'do-hyeon');
+  await page.selectOption('#textFont', 'jua');
+  const isThere = () => page.evaluate(() => document.fonts.check('48px Jua', '텍스트'));
+  await expect.poll(isThere).toBe(true);
+  await visitor.close();
+});
+
 /** Puts the next build in the place of the one that the folder holds, as a host does. */
 async function deployNext(folder: string): Promise<{ old: string; next: string }> {
   const effects = join(folder, 'image-effects');

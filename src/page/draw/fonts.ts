@@ -66,6 +66,31 @@ function facesOf(id: string): readonly FontFace[] {
   return faces.byFamily.get(familyOf(id)) ?? [];
 }
 
+/**
+ * A face whose file didn't come, as without a network, stays failed for as long as its rule stands. Puts the rules of such faces
+ * there anew, so that their files are asked for again. Others stay loaded.
+ */
+function renewFailedFaces(id: string): void {
+  const failed = facesOf(id).filter(({ status }) => status === 'error');
+  if (!failed.length) return;
+  const isFailed = ({ style }: CSSFontFaceRule) =>
+    unquoted(style.getPropertyValue('font-family')) === familyOf(id) &&
+    failed.some(
+      ({ weight, unicodeRange }) =>
+        style.getPropertyValue('font-weight') === weight &&
+        style.getPropertyValue('unicode-range') === unicodeRange,
+    );
+  for (const sheet of document.styleSheets) {
+    for (const [index, rule] of Array.from(sheet.cssRules).entries()) {
+      if (!(rule instanceof CSSFontFaceRule && isFailed(rule))) continue;
+      const { cssText } = rule;
+      sheet.deleteRule(index);
+      sheet.insertRule(cssText, index);
+    }
+  }
+  faces.size = -1;
+}
+
 function observe(face: FontFace): void {
   if (observed.has(face)) return;
   observed.add(face);
@@ -190,6 +215,7 @@ async function loadFont(id: string, content: string): Promise<void> {
       request = latest;
     }
     if (!GENERIC.has(familyOf(id)) && !facesOf(id).length) throw new Error('No such font');
+    renewFailedFaces(id);
     const characters = Array.from(new Set(content)).join('');
     const loaded = await Promise.all(
       ['400', '700'].map((weight) => document.fonts.load(`${weight} 48px ${fontCss(id)}`, characters)),

@@ -87,7 +87,8 @@ async function renderHistory(): Promise<void> {
       'aria-current': String(current),
       'data-step': index,
     };
-    return view('button', props, `${current ? '● ' : '\u3000'}${historyMeta[index]?.time ?? ''} · ${label}`);
+    const mark = view('span', { class: 'history-mark' }, current ? '● ' : '\u3000');
+    return view('button', props, mark, `${historyMeta[index]?.time ?? ''} · ${label}`);
   });
   showIn(control('historyList'), entries);
 }

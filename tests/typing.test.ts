@@ -64,6 +64,7 @@ const places: Readonly<Record<string, object>> = {
   lines: {
     text: { content: 'Hello AVATAR\n둘째 줄 second\nx', paragraphAligns: ['left', 'right', 'center'] },
   },
+  returns: { text: { content: 'Hello\r\nAV\rx', align: 'right' } },
   wrapped: { text: { content: 'The quick brown fox jumps over 게으른 개. '.repeat(3), fontSize: 60 } },
   top: { text: { content: 'Top left\nAV', align: 'left', box: { ...box, verticalAlign: 'top' } } },
   spaced: { text: { content: 'right', lineHeight: 2, letterSpacing: 12, align: 'right', box } },

@@ -179,6 +179,15 @@ export function replaceWords<T extends Partial<Words>>(
   return { ...value, content, runs, paragraphAligns };
 }
 
+/** Ends lines by line feeds alone, as people type them. Texts from other programs may have carriage returns. */
+export function withLineFeeds<T extends Words>(value: T): T {
+  const returns = [...value.content.matchAll(/\r(\n?)/g)].reverse();
+  return returns.reduce(
+    (text, { index, 1: feed }) => replaceWords(text, index, index + 1, feed ? '' : '\n'),
+    value,
+  );
+}
+
 function paragraphStarts(content: string): number[] {
   return [0, ...Array.from(content.matchAll(/\n/g), (match) => match.index + 1)];
 }

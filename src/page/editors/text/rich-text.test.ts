@@ -21,6 +21,16 @@ test('a new line takes the alignment of the one that it splits, and joined lines
   expect(lines(text)).toEqual(['center one', 'center twoend']);
 });
 
+test('lines that end by carriage returns are paragraphs of their own, in the same styles', () => {
+  const runs = [{ start: 5, end: 9, color: '#ff0000' }];
+  const text = textOf('one\r\ntwo\rx\nend', { runs, paragraphAligns: ['left', 'right', 'center'] });
+  expect(lines(text)).toEqual(['left one', 'right two', 'right x', 'center end']);
+  const red = text.words.runs.map(({ start, end }) => text.words.content.slice(start, end));
+  expect(red.join('')).toBe('two');
+  text.words = { content: 'a\r\nb', runs: [], paragraphAligns: ['left', 'left'] };
+  expect(lines(text)).toEqual(['left a', 'left b']);
+});
+
 test('typed letters continue the style before them, and bold that is pressed waits for them', () => {
   const text = textOf('aab', { runs: [{ start: 0, end: 1, color: '#ff0000' }] });
   text.insert('a', caret(1));

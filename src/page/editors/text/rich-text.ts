@@ -10,6 +10,7 @@ import {
   editTextContent,
   type RangePatch,
   replaceWords,
+  withLineFeeds,
 } from '#core/graphics/text/text-edit.ts';
 import type { RunStyle, TextAlign, TextRecord } from '#core/records/graphics.ts';
 
@@ -60,7 +61,7 @@ const MOST_STEPS = 100;
 
 export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>): RichText {
   let base = initialBase;
-  let words = wordsOf(clone(initial));
+  let words = typable(initial);
   let selection: Selection = { start: 0, end: 0 };
   let pending: Partial<RunStyle> = {};
   /** What the last letters were styled with, once there are none. */
@@ -68,6 +69,11 @@ export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>)
   let composition: { words: Words; selection: Selection } | null = null;
   let steps: Words[] = [clone(words)];
   let step = 0;
+
+  /** A copy in which each line is a paragraph. */
+  function typable(given: Words): Words {
+    return wordsOf(withLineFeeds({ ...clone(given), align: base.align }));
+  }
 
   /** The style that characters have of their own at an offset. */
   function ownStyle(offset: number): Partial<RunStyle> {
@@ -104,7 +110,7 @@ export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>)
   }
 
   function setWords(next: Words): void {
-    words = wordsOf(clone(next));
+    words = typable(next);
     const { length } = words.content;
     selection = { start: Math.min(selection.start, length), end: Math.min(selection.end, length) };
   }

@@ -273,6 +273,13 @@ test('only the person can let an agent delete an asset', async () => {
   await request.getByText('허용', { exact: true }).evaluate((button) => (button as HTMLElement).click());
   expect(onDisk(service).assets).toHaveLength(1);
 
+  // Nor need the person first settle what both have changed.
+  const { project, revision } = await service.read();
+  const moved = (x: number) => ({ ...project, layers: [{ ...project.layers[0], placement: { x } }] });
+  await service.save(moved(100), revision);
+  await service.apply(moved(0), revision);
+  await page.locator('.conflict-badge').waitFor();
+
   const waiting = run('assets', 'deletion-status', requestId, '--wait');
   await request.getByText('허용', { exact: true }).click();
   expect(await waiting).toMatchObject({ allowed: true, removed: 'old' });

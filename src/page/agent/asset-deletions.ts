@@ -18,7 +18,7 @@ export function installAssetDeletions(parent: HTMLElement, before: Element): Del
     async resolve(id, choice) {
       const b = bridge;
       if (!b) throw new Error(CONNECTION_CHANGED);
-      await flushForAgent(b);
+      await flushForAgent(b, { undecided: true });
       if (bridge !== b) throw new Error(CONNECTION_CHANGED);
       const outcome = (await decide.call(desktop, id, choice)) as DeletionOutcome;
       if (outcome.removed) await b.hooks.lookAgain();

@@ -1,6 +1,8 @@
 /** Where the person allows or denies what agents ask to delete. Nothing else in the application can allow it. */
 import type { DeletionOutcome, DeletionRequest } from '#core/desktop/project-service.ts';
 import { onLocaleChange, t } from '#core/language/i18n.ts';
+import { enable } from '../kit/keep-focus.ts';
+import { messageForPeople } from '../session/refusals.ts';
 
 export interface DeletionPanelOptions {
   parent: HTMLElement;
@@ -75,14 +77,15 @@ export function createAssetDeletionPanel(options: DeletionPanelOptions): Deletio
     choice: 'allow' | 'deny',
     buttons: readonly HTMLButtonElement[],
   ): Promise<void> {
-    for (const button of buttons) button.disabled = true;
+    // The pressed one keeps the focus: by keys, the same choice of the next request comes after it, not the other one.
+    for (const button of buttons) enable(button, false);
     try {
       const { request } = await resolve(id, choice);
       message = outcomeText(request);
       requests = requests.filter((other) => other.id !== id);
       render();
     } catch (error) {
-      message = (error as Error).message;
+      message = messageForPeople(error);
       render();
     }
   }

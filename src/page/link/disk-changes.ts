@@ -96,9 +96,12 @@ export function isUpToDate(b: Bridge): boolean {
 
 /**
  * Brings the person's edits onto the disk before an agent reads. Without `strict` the editor may also be read when that
- * failed. `whole` takes a long undo history along.
+ * failed. `whole` takes a long undo history along, and with `undecided` conflicts may go on waiting for the person.
  */
-export async function flushForAgent(b: Bridge, { strict = true, whole = false } = {}): Promise<void> {
+export async function flushForAgent(
+  b: Bridge,
+  { strict = true, whole = false, undecided = false } = {},
+): Promise<void> {
   const waited = awakeStopwatch();
   await flushTextCommit();
   // Outside the queue, where the autosave goes on meanwhile.
@@ -111,15 +114,16 @@ export async function flushForAgent(b: Bridge, { strict = true, whole = false } 
     });
   await save();
   if (!strict) return;
+  const isDisputed = () => !undecided && b.conflicts.length > 0;
   // The person goes on meanwhile, for instance with an arrow key.
-  const isBehind = () => dirty() && !b.error && !b.saveError && !b.conflicts.length;
+  const isBehind = () => dirty() && !b.error && !b.saveError && !isDisputed();
   while (isBehind() && waited() < GESTURE_MS) {
     await pause(PAUSE_MS);
     await save();
   }
   if (bridge !== b) throw new AgentFailure(CONNECTION_CHANGED);
-  if (b.error || b.conflicts.length) {
-    const code = b.conflicts.length ? 'CONFLICT_PENDING' : 'SYNC_FAILED';
+  if (b.error || isDisputed()) {
+    const code = isDisputed() ? 'CONFLICT_PENDING' : 'SYNC_FAILED';
     throw new AgentFailure(b.error ?? 'Unresolved edit conflict', code);
   }
   if (b.saveError) {

@@ -106,8 +106,17 @@ async function openFolder(page: Page, { isReplacing = false } = {}): Promise<voi
 }
 
 async function savedIntoFolder(page: Page): Promise<Kept> {
+  // A preview that gets ready meanwhile takes the place of the message.
+  await page.evaluate(() => {
+    const said: (string | null)[] = [];
+    const line = document.querySelector('#status')!;
+    new MutationObserver(() => said.push(line.textContent)).observe(line, { childList: true });
+    Object.assign(window, { said });
+  });
   await page.keyboard.press('Control+s');
-  await says(page, 'Saved to project.vimbrel');
+  const hasSaid = (text: string) =>
+    (Reflect.get(window, 'said') as string[]).some((one) => one.includes(text));
+  await page.waitForFunction(hasSaid, 'Saved to project.vimbrel', { timeout: 100_000 });
   return kept(page);
 }
 

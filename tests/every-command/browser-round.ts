@@ -105,7 +105,8 @@ async function openFolder(page: Page, { isReplacing = false } = {}): Promise<voi
   await says(page, 'Opened the folder project');
 }
 
-async function savedIntoFolder(page: Page): Promise<Kept> {
+/** Saves the project, and returns what it has unless another one was opened since, which is a file. */
+async function savedIntoFolder(page: Page): Promise<Kept | false> {
   // A preview that gets ready meanwhile takes the place of the message.
   await page.evaluate(() => {
     const said: (string | null)[] = [];
@@ -114,10 +115,12 @@ async function savedIntoFolder(page: Page): Promise<Kept> {
     Object.assign(window, { said });
   });
   await page.keyboard.press('Control+s');
-  const hasSaid = (text: string) =>
-    (Reflect.get(window, 'said') as string[]).some((one) => one.includes(text));
-  await page.waitForFunction(hasSaid, 'Saved to project.vimbrel', { timeout: 100_000 });
-  return kept(page);
+  const message = await page.waitForFunction(
+    () => (Reflect.get(window, 'said') as string[]).find((text) => text.startsWith('Saved to')),
+    null,
+    { timeout: 100_000 },
+  );
+  return `${await message.jsonValue()}`.includes('project.vimbrel') && kept(page);
 }
 
 export async function playInBrowser(

@@ -265,19 +265,21 @@ test.each([
 test.each([
   ['a cancel', 'mp4', 'source-frames'],
   ['a cancel', 'mp4', 'encoder-flush'],
+  ['a cancel', 'prores-mov', 'prores-initialization'],
   ['a cancel', 'prores-mov', 'audio'],
   ['a cancel', 'png-zip', 'source-decoders'],
   ['a cancel', 'wav', 'audio-validation'],
   ['a failing encoder', 'mp4', 'encode'],
 ] as const)(
-  '%s ends a %s export at once, although its sound takes for ever (%s)',
+  '%s ends a %s export at once, although its engine takes for ever (%s)',
   async (mishap, format, phase) => {
     const controller = new AbortController();
     const { postMessage } = Worker.prototype;
     const late: (() => void)[] = [];
+    const slow = phase === 'prores-initialization' ? 'load' : 'run';
     vi.spyOn(Worker.prototype, 'postMessage').mockImplementation(function (this: Worker, ...args) {
       const post = () => postMessage.apply(this, args);
-      if (args[0].type === 'run') late.push(post);
+      if (args[0].type === slow) late.push(post);
       else post();
     });
     if (mishap === 'a failing encoder') {

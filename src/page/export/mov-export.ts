@@ -3,7 +3,7 @@ import { createMovMuxer } from '#core/formats/mov.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EngineError } from '../media/engine.ts';
 import { createEncoderPool } from '../media/prores-pool.ts';
-import type { ExportJob } from './export-job.ts';
+import { type ExportJob, unlessCanceled } from './export-job.ts';
 import type { Bytes, SinkResult } from './file-sink.ts';
 import { activeClips } from './mp4-export.ts';
 
@@ -25,10 +25,12 @@ export async function exportMov(job: ExportJob): Promise<SinkResult> {
   report.retries = [];
   const engineProgress = (loaded: number, size: number) =>
     onProgress?.(0, total, { phase: 'engine', loaded, size });
-  const pool = await createEncoderPool(2, engineProgress, {
+  // The first one downloads the engine. The pool itself ends what starts after a cancel.
+  const starting = createEncoderPool(2, engineProgress, {
     signal,
     onRetry: (retry) => report.retries?.push(retry),
   });
+  const pool = await unlessCanceled(starting, signal);
   try {
     const frameBytes = width * height * 4;
     const batchFrames = Math.max(1, Math.floor(BATCH_BYTES / frameBytes));

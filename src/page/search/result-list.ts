@@ -131,14 +131,15 @@ export function createResultList(root: HTMLElement, { seek, listen }: ResultActi
     const { kind, name, time, frame, membershipPath, range, evidence } = hit;
     const isBoth = 'evidenceTypes' in hit && hit.evidenceTypes.length > 1;
     const path = membershipPath.map((around) => around.name).join(' › ');
+    const label = `${KINDS[kind]} · ${name}`;
     return view(
       'button',
-      { type: 'button', class: 'hit', 'data-hit': place },
+      { type: 'button', class: 'hit', title: path ? `${label}\n${path}` : label, 'data-hit': place },
       evidence !== 'audio' && pictureView(known),
       view(
         'span',
         { class: 'hit-text' },
-        view('b', {}, `${KINDS[kind]} · ${name}`),
+        view('b', {}, label),
         view('span', {}, t('{0}초 · {1}프레임', time.toFixed(2), frame)),
         evidence === 'audio' &&
           view('span', {}, t('음성 구간 {0}–{1}초', range.start.toFixed(2), range.end.toFixed(2))),

@@ -213,6 +213,12 @@ describe('the sound of a video', () => {
   });
 });
 
+test('the name that a text gets from its words ends with a whole character', () => {
+  const text = { content: `${'x'.repeat(39)}👋 and more` };
+  const { layers, tracks } = open({ layers: [{ id: 'title', text }] });
+  expect([layers[0]!.name, tracks![0]!.name]).toEqual(['x'.repeat(39), 'x'.repeat(39)]);
+});
+
 test('a text keeps its font size wherever it is moved; a subtitle sits low', () => {
   const text = { content: '제목\n둘째 줄' };
   const [title] = open({ layers: [{ id: 'title', text, placement: { x: 100 } }] }).layers;

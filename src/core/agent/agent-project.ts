@@ -5,6 +5,7 @@
 
 import { isId, isRecord } from '../base/checks.ts';
 import { derivedId } from '../base/ids.ts';
+import { textStart } from '../base/text-start.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { clipTiming } from '../clips/clip-times.ts';
 import { showsMedia } from '../clips/clips.ts';
@@ -268,7 +269,7 @@ function defaultName(
   { sources, names }: ClipFiles,
 ): string {
   if (focus) return 'Focus';
-  if (text) return String(text.content).trim().split('\n')[0]!.slice(0, 40);
+  if (text) return textStart(String(text.content).trim().split('\n')[0]!, 40);
   if (lamp && !src) return t('광원');
   if (group && !src) return t('그룹');
   if (shape && !src) return t('도형');

@@ -62,6 +62,7 @@ it('numbers what has no name', () => {
   });
   expect(nameFields({ name: 'x'.repeat(200) }, { kind: 'lane' }).name).toHaveLength(100);
   expect(nameFields({ name: 'x'.repeat(200) }).name).toHaveLength(150);
+  expect(nameFields({ name: `${'x'.repeat(149)}👋` }).name).toBe('x'.repeat(149));
 });
 
 it('derives the names of copies and parts', () => {

@@ -1,6 +1,7 @@
 /** Names that the editor gives by itself. They remember where they came from and so follow the language. */
 
 import { isNumberIn, isRecord } from '../base/checks.ts';
+import { textStart } from '../base/text-start.ts';
 import { names as texts } from '../language/catalogs/names.ts';
 import { locale } from '../language/i18n.ts';
 import type { LanguageCode } from '../language/locales.ts';
@@ -108,7 +109,7 @@ export function namedText(
 ): string {
   const origin = { key, args: [...args] };
   if (!isOrigin(origin)) throw new Error('Invalid generated name');
-  return render(origin, language).slice(0, NAME_LENGTH);
+  return textStart(render(origin, language), NAME_LENGTH);
 }
 
 function isOrigin(value: unknown, depth = 0): value is NameOrigin {
@@ -142,7 +143,7 @@ export function nameFields(
 ): NameFields {
   const { kind = 'clip', language = locale, fallback = 'image', number = 1 } = options;
   const limit = kind === 'lane' ? LANE_NAME_LENGTH : NAME_LENGTH;
-  const name = typeof entity.name === 'string' ? entity.name.slice(0, limit) : undefined;
+  const name = typeof entity.name === 'string' ? textStart(entity.name, limit) : undefined;
   if (entity.nameCustom === true) return { name: name ?? '', nameCustom: true };
 
   let origin = isOrigin(entity.autoName) ? entity.autoName : null;
@@ -154,7 +155,7 @@ export function nameFields(
     else return { name };
   }
   origin ??= { key: fallback, args: NUMBERED.has(fallback) ? [number] : [] };
-  const rendered = render(origin, language).slice(0, limit);
+  const rendered = textStart(render(origin, language), limit);
   return { name: rendered, autoName: { ...copyOrigin(origin), rendered } };
 }
 
@@ -162,7 +163,7 @@ function isTextOf(origin: NameOrigin, name: string, limit: number): boolean {
   return (
     name === origin.rendered ||
     OLDER_TEXTS.get(origin.key)?.includes(name) ||
-    LANGUAGES.some((language) => name === render(origin, language).slice(0, limit))
+    LANGUAGES.some((language) => name === textStart(render(origin, language), limit))
   );
 }
 
@@ -249,7 +250,7 @@ export function derivedName(
 
 /** Makes the name a person's own: it stays as it is in every language. Changes the entity. */
 export function setCustomName<T extends NameFields>(entity: T, text: string): T {
-  entity.name = text.trim().slice(0, NAME_LENGTH);
+  entity.name = textStart(text.trim(), NAME_LENGTH);
   delete entity.autoName;
   entity.nameCustom = true;
   return entity;

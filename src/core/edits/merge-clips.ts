@@ -1,5 +1,6 @@
 /** Still clips of one stage as one picture: what there is to draw, and what the document holds afterwards. */
 
+import { textStart } from '../base/text-start.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { automaticName, withName } from '../clips/names.ts';
 import { atScale, fitFactor, layerBounds, normalizePlacement, visualBounds } from '../clips/placement.ts';
@@ -124,7 +125,7 @@ export function mergeClips(
 ): Layer {
   const top = clips.at(-1)!;
   const names = clips.map((clip) => clip.name).join(' + ');
-  const name = automaticName('merged', names.slice(0, NAMES_LENGTH));
+  const name = automaticName('merged', textStart(names, NAMES_LENGTH));
   const asset: Asset = { id: `asset-${crypto.randomUUID()}`, ...name, src, dimensions: { width, height } };
 
   const centre = {

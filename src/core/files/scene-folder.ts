@@ -2,6 +2,7 @@
  * The folders in which packages keep the scenes of the library. Every place that names, writes or reads one
  * takes its name from here, so that no disk and no reader refuses it.
  */
+import { textStart } from '../base/text-start.ts';
 import type { Project } from '../records/project.ts';
 
 const FORBIDDEN = /[\\/:*?"<>|\p{Cc}\p{Cs}]/gu;
@@ -14,7 +15,7 @@ const MAX_BYTES = 240;
 /** The name of a library scene that was saved or imported under `name`. */
 export function sceneAssetName(name: string): string {
   const stem = name.replace(/\.(vbrv|scene)$/i, '').replace(/[\\/\u0000-\u001f]/g, '-');
-  return stem.trim().slice(0, MAX_LENGTH) || 'Scene';
+  return textStart(stem.trim(), MAX_LENGTH) || 'Scene';
 }
 
 /** One folder name made of any text, safe on every disk and in every archive. */

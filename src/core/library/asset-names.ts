@@ -1,4 +1,5 @@
 /** The names under which assets become files again, and the folder in which an imported file lands. */
+import { textStart } from '../base/text-start.ts';
 import { namedText } from '../clips/names.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { fileSource, mediaType, SOUND, soundBase } from '../media/media-store.ts';
@@ -55,7 +56,7 @@ export function assetFile({ src, originalSrc }: Pick<Asset, 'src' | 'originalSrc
 /** What every disk takes. */
 export function safeFileName(name: string): string {
   const safe = name.replace(/[\\/:*?"<>|\u0000-\u001f]+/g, '_').trim();
-  return safe.slice(0, MAX_NAME) || 'asset';
+  return textStart(safe, MAX_NAME) || 'asset';
 }
 
 /** The name at the end of an address. */

@@ -1,6 +1,7 @@
 /** Making the library's records: of imported files, of a film's sound, and of clips whose media it doesn't list. */
 import { clone, definedOnly } from '../base/clone.ts';
 import { derivedId, newId } from '../base/ids.ts';
+import { textStart } from '../base/text-start.ts';
 import { showsMedia } from '../clips/clips.ts';
 import { automaticName, nameFields } from '../clips/names.ts';
 import { isAudioSource, normalizeVideo } from '../clips/playback.ts';
@@ -129,7 +130,7 @@ const MAX_RESTORED_NAME = 140;
 /** Its name gets the ending of a file. */
 function restoredAsset(clip: Layer): Asset {
   const { src, originalSrc, poster, video, dimensions = SOUND_SIZE } = clip;
-  const name = (clip.name.trim() || t('미디어')).slice(0, MAX_RESTORED_NAME);
+  const name = textStart(clip.name.trim() || t('미디어'), MAX_RESTORED_NAME);
   const ending = mediaExtension(name, '') ? '' : `.${mediaExtension(clip.name, mediaType(src)) || 'bin'}`;
   return definedOnly<Asset>({
     id: newId('asset'),

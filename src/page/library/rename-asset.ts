@@ -1,4 +1,5 @@
 /** Giving assets another name. The folder of a saved scene is named after it and follows. */
+import { textStart } from '#core/base/text-start.ts';
 import { freeSceneFolder, sceneAssetName } from '#core/files/scene-folder.ts';
 import { t } from '#core/language/i18n.ts';
 import { isSceneAsset } from '#core/library/asset-facts.ts';
@@ -26,7 +27,7 @@ export async function renameAsset({ id, name }: Asset): Promise<void> {
 }
 
 function cleanName(text: string): string {
-  return text.trim().slice(0, MAX_NAME);
+  return textStart(text.trim(), MAX_NAME);
 }
 
 /** Tells whether the name is another one now. */

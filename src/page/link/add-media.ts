@@ -1,4 +1,5 @@
 /** Finds a free name for a file that joins a project folder. */
+import { textStart } from '#core/base/text-start.ts';
 import { t } from '#core/language/i18n.ts';
 
 const MOST_TRIES = 99;
@@ -25,8 +26,7 @@ export async function addToFolder(
   const dot = name.lastIndexOf('.');
   const [written, extension] = dot > 0 ? [name.slice(0, dot), name.slice(dot)] : [name, ''];
   const safe = written.replace(/[\\/:*?"<>|#%\u0000-\u001f]+/g, '_').trim();
-  // Half an emoji can't be part of an address.
-  const stem = safe.slice(0, LONGEST_STEM).replace(/[\ud800-\udbff]$/, '') || 'media';
+  const stem = textStart(safe, LONGEST_STEM) || 'media';
   for (let number = 1; number <= MOST_TRIES; number++) {
     const path = `${prefix}${stem}${number === 1 ? '' : `-${number}`}${extension}`;
     if (await create(path)) return path;

@@ -1,6 +1,7 @@
 /** Opens the project of a service in the page, and reloads it after changes from outside. */
 import { openSoundForm } from '#core/agent/salvaged-form.ts';
 import { isRecord } from '#core/base/checks.ts';
+import { textStart } from '#core/base/text-start.ts';
 import type { EditorLoading } from '#core/desktop/bridge.ts';
 import { replaceLostFonts } from '#core/document/library.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
@@ -227,7 +228,7 @@ async function parseDocument(blob: Blob): Promise<StoredProject> {
 }
 
 function nameOf({ name }: StoredProject, { info }: Bridge): string {
-  const own = typeof name === 'string' ? name.trim().slice(0, LONGEST_NAME) : '';
+  const own = typeof name === 'string' ? textStart(name.trim(), LONGEST_NAME) : '';
   return own || info.name || info.folder;
 }
 

@@ -1,6 +1,7 @@
 /** Markers: notes on the ruler. Their menus, and the key that sets and takes them. */
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
+import { textStart } from '#core/base/text-start.ts';
 import { clipEnd, clipStart, clipTrackId, moveVideoClip } from '#core/clips/clips.ts';
 import { SAME_TIME } from '#core/clips/time-span.ts';
 import { isGroup } from '#core/document/group-model.ts';
@@ -71,7 +72,7 @@ async function renameMarker(id: string, page?: Document): Promise<void> {
   );
   if (name === null) return;
   markerEdit(
-    () => editMarker(session.state, id, { name: name.trim().slice(0, MAX_MARKER_NAME) || null }),
+    () => editMarker(session.state, id, { name: textStart(name.trim(), MAX_MARKER_NAME) || null }),
     t('마커 이름을 바꿨습니다.'),
   );
 }

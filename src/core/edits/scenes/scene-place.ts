@@ -1,6 +1,7 @@
 /** Putting a scene of the library onto the timeline, as a scene of its own that no longer depends on it. */
 
 import { newId } from '../../base/ids.ts';
+import { textStart } from '../../base/text-start.ts';
 import { clipTrackId } from '../../clips/clips.ts';
 import {
   clipSpan,
@@ -48,7 +49,7 @@ export function placeSceneAsset(
 
     const scene: Scene = {
       id: newId('scene'),
-      name: asset!.name.slice(0, MAX_SCENE_NAME),
+      name: textStart(asset!.name, MAX_SCENE_NAME),
       ...span,
       assetId,
       bounds,

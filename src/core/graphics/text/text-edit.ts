@@ -1,6 +1,7 @@
 /** Edits of a text: styles of a range or of the whole, new words that keep their styles, shared style groups. */
 
 import { clone } from '../../base/clone.ts';
+import { textStart } from '../../base/text-start.ts';
 import { t } from '../../language/i18n.ts';
 import type {
   RunStyle,
@@ -288,7 +289,5 @@ export function applyParagraphAlignment<T extends Partial<Words>>(
 
 /** Clips of texts are called by their words. */
 export function nameOfText({ content }: Pick<TextRecord, 'content'>): string {
-  const name = content.replace(/\s+/g, ' ').slice(0, 80);
-  // Half an emoji would show as a broken character.
-  return name.replace(/[\ud800-\udbff]$/, '');
+  return textStart(content.replace(/\s+/g, ' '), 80);
 }

@@ -175,7 +175,7 @@ test('gaps close behind removed clips and before a clip; a refusal removes nothi
   closeGapBefore(layer('c'));
   rippleDelete(['gone']);
   expect(session.state.layers).toHaveLength(count);
-  expect(messages.at(-1)).toBe('Unknown clip to ripple-delete');
+  expect(messages.at(-1)).toBe('프로젝트에 없는 항목입니다. 그사이 삭제되었을 수 있습니다.');
 });
 
 test('what is in the way of a ripple is called by its name', () => {

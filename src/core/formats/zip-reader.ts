@@ -57,9 +57,21 @@ const FILE_TYPE = 0xf000;
 /** The code of errors that the archive is to blame for. All others are those of its disk. */
 export const INVALID = 'INVALID_ARCHIVE';
 
+const damaged = () => t('빔브렐 프로젝트 파일이 아니거나 손상되었습니다.');
+
 function invalid(detail: string): Error {
-  const message = `${t('빔브렐 프로젝트 파일이 아니거나 손상되었습니다.')} ${detail}`;
-  return Object.assign(new Error(message), { code: INVALID });
+  return Object.assign(new Error(`${damaged()} ${detail}`), { code: INVALID });
+}
+
+/** What a person reads of a message that refuses an archive. The details at its end are for programs. */
+export function archiveRefusal(message: string): string | undefined {
+  if (!message.startsWith(damaged())) return undefined;
+  if (message.endsWith(' missing directory')) {
+    return t('파일의 뒷부분이 없습니다. 내려받기나 복사가 중간에 끊긴 것 같으니 다시 받거나 복사하세요.');
+  }
+  if (message.endsWith(' expected one project root'))
+    return t('빔브렐 프로젝트가 들어 있지 않은 파일입니다.');
+  return damaged();
 }
 
 export function readZipDirectorySync(bytes: Uint8Array): ZipDirectory {

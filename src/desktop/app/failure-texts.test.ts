@@ -34,9 +34,11 @@ test('what people open by mistake, and what is damaged, is refused in their lang
   bytes[bytes.indexOf('"duration"')]! ^= 1;
   writeFileSync(film, bytes);
   const photos = workshop.write({ 'a.jpg': 'photo' }, 'photos');
-  for (const target of [film, photos]) {
+  const half = join(workshop.folder, 'half.vbrv');
+  writeFileSync(half, bytes.subarray(0, bytes.length / 2));
+  for (const target of [film, photos, half]) {
     const failure = await workshop.serve(target, { stageLegacy: true }).catch((error: Error) => error);
     expect(failure).toBeInstanceOf(Error);
-    expect(failureForPeople((failure as Error).message)).toMatch(/^[가-힣]/);
+    expect(failureForPeople((failure as Error).message)).toMatch(/^[가-힣][^a-z]+$/);
   }
 });

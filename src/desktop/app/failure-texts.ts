@@ -1,4 +1,5 @@
 /** Why a project did not open or could not be written. For programs it is said in English; here stand the same words for people. */
+import { archiveRefusal } from '#core/formats/zip-reader.ts';
 import { localized, t } from '#core/language/i18n.ts';
 
 const REASONS = localized(
@@ -33,5 +34,6 @@ const SYSTEM_FAILURES = localized((): Record<string, string> => {
 export function failureForPeople(message: string): string {
   const [reason = ''] = message.split(': ', 1);
   if (Object.hasOwn(SYSTEM_FAILURES, reason)) return SYSTEM_FAILURES[reason]!;
-  return Object.hasOwn(REASONS, reason) ? REASONS[reason] + message.slice(reason.length) : message;
+  if (Object.hasOwn(REASONS, reason)) return REASONS[reason] + message.slice(reason.length);
+  return archiveRefusal(message) ?? message;
 }

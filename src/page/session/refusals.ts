@@ -3,7 +3,7 @@
  * of the refusals that they can meet.
  */
 import { MAX_MARKERS } from '#core/document/markers.ts';
-import { INVALID } from '#core/formats/zip-reader.ts';
+import { archiveRefusal } from '#core/formats/zip-reader.ts';
 import { t } from '#core/language/i18n.ts';
 import { clipById } from './selection-sets.ts';
 
@@ -69,16 +69,6 @@ const REFUSALS: readonly (readonly [pattern: RegExp, text: (named: string) => st
   [/^Missing project media: (.+)/, (file) => t('미디어가 없습니다: ') + file],
 ];
 
-/** What is wrong with an archive stands at the end of its refusal. The rest of the details say nothing to a person. */
-function archiveRefusal(message: string): string {
-  if (message.endsWith(' missing directory')) {
-    return t('파일의 뒷부분이 없습니다. 내려받기나 복사가 중간에 끊긴 것 같으니 다시 받거나 복사하세요.');
-  }
-  if (message.endsWith(' expected one project root'))
-    return t('빔브렐 프로젝트가 들어 있지 않은 파일입니다.');
-  return t('빔브렐 프로젝트 파일이 아니거나 손상되었습니다.');
-}
-
 /** Browsers say in English what went wrong, each in its own words. What a person reads of it, by the names of its errors. */
 const BROWSER_ERRORS: Readonly<Record<string, () => string>> = {
   NotFoundError: () => t('파일이나 폴더를 찾을 수 없습니다. 옮기거나 이름을 바꾼 것 같습니다.'),
@@ -98,16 +88,13 @@ const FAILED_REQUEST = /^(Failed to fetch|NetworkError when|Load failed)/;
 
 /** What a person reads of an error. Messages that are for people already stay as they are. */
 export function messageForPeople(error: unknown): string {
-  const {
-    name = '',
-    message = String(error),
-    code = '',
-  } = error instanceof Error ? (error as Error & { code?: string }) : {};
+  const { name = '', message = String(error) } = error instanceof Error ? error : {};
   if (error instanceof DOMException && Object.hasOwn(BROWSER_ERRORS, name)) return BROWSER_ERRORS[name]!();
   if (DAMAGED_PICTURE.test(message)) return BROWSER_ERRORS.EncodingError!();
   if (FAILED_REQUEST.test(message)) return t('연결하지 못했습니다. 다시 시도하세요.');
   if (FAILED_CALL.test(message)) return t('브라우저가 처리하지 못했습니다.');
-  if (code === INVALID) return archiveRefusal(message);
+  const refusal = archiveRefusal(message);
+  if (refusal) return refusal;
   for (const [pattern, text] of REFUSALS) {
     const found = pattern.exec(message);
     if (found) return text(found[1] ?? '');

@@ -23,6 +23,7 @@ function show(progress: LoadingProgress | null): void {
   element('close').textContent = hasFailed ? texts.close : texts.cancel;
   if (progress.error !== undefined) {
     element('status').textContent = progress.error;
+    element('close').focus();
     return;
   }
   const view = progressView(progress, texts);
@@ -42,6 +43,9 @@ element('name').textContent = new URLSearchParams(location.search).get('name') ?
 bar.ariaLabel = texts.progress;
 // The main process takes the closing of an opening project's window as its cancelling.
 element('close').addEventListener('click', () => close());
+addEventListener('keydown', ({ key }) => {
+  if (key === 'Escape' && hasFailed) close();
+});
 show({ sequence: -1 });
 desktop.on('project-loading', show);
 void desktop.loadingState().then(show);

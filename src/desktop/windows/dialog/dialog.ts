@@ -20,14 +20,20 @@ export interface Message {
 
 function ask({ kind, title, message, detail = '', buttons, main, cancel }: Message): Promise<number> {
   return new Promise((answer) => {
+    const lookOf = (index: number) => {
+      if (index === main) return 'main';
+      return index === cancel ? '' : 'line';
+    };
     const actions = buttons.map((label, index) => {
-      const button = make('button', index === main ? 'main' : 'line', label);
+      const button = make('button', lookOf(index), label);
       button.addEventListener('click', () => answer(index));
       return button;
     });
+    // As in the editor: the way back first, the main one last.
+    const order = [...new Set([cancel, ...buttons.keys()])].filter((index) => index !== main).concat(main);
     const content = [
       make('main', '', make('h1', '', message), make('p', '', detail)),
-      make('footer', '', ...actions),
+      make('footer', '', ...order.map((index) => actions[index]!)),
     ];
     if (document.body.classList.contains('files')) {
       // About the file that is being chosen, which stays in sight.
@@ -37,7 +43,8 @@ function ask({ kind, title, message, detail = '', buttons, main, cancel }: Messa
       sheet.showModal();
     } else {
       document.title = title;
-      document.body.className = `dialog ${kind}`;
+      document.body.className = 'dialog';
+      document.body.dataset.kind = kind;
       document.body.replaceChildren(...content);
     }
     actions[main]?.focus();

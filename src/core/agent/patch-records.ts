@@ -14,6 +14,9 @@ import { AgentFailure } from './failure.ts';
 /** One edit of a patch as an agent wrote it: each of its fields needs a check before it is used. */
 export type Operation = Readonly<Record<string, unknown>> & { readonly op: string };
 
+/** A patch may be a single operation. */
+export const operationsIn = (patch: unknown): unknown[] => (Array.isArray(patch) ? patch : [patch]);
+
 /** Applies one operation in place and says what it changed. */
 export type Edit = (project: Project, operation: Operation) => string | string[];
 

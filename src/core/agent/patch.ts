@@ -17,7 +17,7 @@ import { groupsInStep } from './groups-in-step.ts';
 import { contour, reframe, shift } from './patch-canvas.ts';
 import { add, move, remove, replaceEffects, set } from './patch-clips.ts';
 import { filesTaken } from './patch-files.ts';
-import { type Edit, fail, type Operation, withEffectIds } from './patch-records.ts';
+import { type Edit, fail, type Operation, operationsIn, withEffectIds } from './patch-records.ts';
 import { editMarkers, editScenes, placeScene } from './patch-scenes.ts';
 import { giveRoom, placedClips, soundsInStep } from './patch-sounds.ts';
 import { closeGap, freeze, transition } from './patch-timing.ts';
@@ -56,7 +56,7 @@ export function applyPatch(
   const files = media ?? libraryMedia(document);
   const project = withEffectIds(clone({ ...document, layers: document.layers ?? [] })) as Project;
   registerStoredMedia(project);
-  const list: unknown[] = Array.isArray(operations) ? operations : [operations];
+  const list = operationsIn(operations);
   const placed = placedClips(list);
   const followed = new Set<string>();
   const changed = list.flatMap((operation, index) => {

@@ -8,6 +8,7 @@ import type { TimeRange } from '../records/effects.ts';
 import type { Layer, Placement, Project, Track, VideoSettings } from '../records/project.ts';
 import type { AgentRange } from './agent-form.ts';
 import { soundId } from './clip-media.ts';
+import { operationsIn } from './patch-records.ts';
 import { clipSchema } from './schema/clip-schema.ts';
 import { effectSchema } from './schema/effect-schema.ts';
 import { shapeSchema, textSchema } from './schema/graphic-schema.ts';
@@ -161,8 +162,7 @@ type Fields = Readonly<Record<string, unknown>>;
 export function unknownFields(project: StoredProject, operations: unknown): string[] {
   const inUse = new Set((project.layers ?? []).flatMap(Object.keys));
   const clipIds = new Set((project.layers ?? []).map((clip) => clip.id));
-  const list: unknown[] = Array.isArray(operations) ? operations : [operations];
-  return list.flatMap((operation, index) => {
+  return operationsIn(operations).flatMap((operation, index) => {
     if (!isRecord(operation)) return [];
     const { op, clip, effects, value } = operation;
     const isSet = op === 'set' && isRecord(value);

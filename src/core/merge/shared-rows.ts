@@ -339,13 +339,12 @@ function shownOf(copies: Known, least: number): Shown {
   need(known.every((one) => isPlain(one) && !one.video === !clip.video));
   if (known.length === 1) return { first: clip, last: clip, rate: contentRate(clip) };
   need(areAll(copies));
-  const all = copies;
   const [first, last] = [0, 1].map((edge) => {
-    const [was, mine, theirs] = all.map((one) => contentEdges(one)[edge]!) as [number, number, number];
-    return isSameDelta(was, mine) && !isSameDelta(was, theirs) ? all[2] : all[1];
+    const [was, mine, theirs] = copies.map((one) => contentEdges(one)[edge]!) as [number, number, number];
+    return isSameDelta(was, mine) && !isSameDelta(was, theirs) ? copies[2] : copies[1];
   }) as [Layer, Layer];
   need(contentEdges(last)[1] - contentStart(first) > least);
-  const [was, mine, theirs] = all.map(contentRate) as [number, number, number];
+  const [was, mine, theirs] = copies.map(contentRate) as [number, number, number];
   need([was, theirs].includes(mine) || was === theirs);
   return { first, last, rate: mine === was ? theirs : mine };
 }

@@ -12,6 +12,7 @@ import { familyOf, isHeld } from './cuts-since.ts';
 import { contentEdges } from './followed-ends.ts';
 import { isSameDelta } from './joined-times.ts';
 import { clipsById, type Sides } from './sides.ts';
+import { beginOf } from './sounds-in-step.ts';
 
 /** The seconds of its content with which a clip begins and ends. */
 type Edges = readonly [number, number];
@@ -70,6 +71,8 @@ export function shareTrims([base, ...sides]: Sides): void {
 /** How far a clip reaches with all that was cut off it since. */
 interface Extent extends Span {
   edges: Edges;
+  /** When the first second of its content plays, or would. */
+  begin: number;
   parts: readonly Layer[];
 }
 
@@ -84,11 +87,13 @@ function extentsIn(project: Project, base: Project): Extents {
     const parts = family.filter((part) => (isWhole || part.id === clip.id) && !isHeld(part));
     if (!parts.length || parts.some((part) => part.groupId)) return undefined;
     const edges = parts.map(contentEdges);
+    const first = parts.reduce((a, b) => (contentEdges(b)[0] < contentEdges(a)[0] ? b : a));
     return {
       parts,
       start: Math.min(...parts.map(clipStart)),
       end: Math.max(...parts.map((part) => clipEnd(part))),
       edges: [Math.min(...edges.map(([from]) => from)), Math.max(...edges.map(([, to]) => to))],
+      begin: beginOf(first),
     };
   };
 }
@@ -104,14 +109,11 @@ function isAsFar(clip: Layer, base: Project, extents: readonly [Extents, Extents
   const isBeside = (other: Layer | undefined, edge: keyof Span, own: keyof Span) => {
     const [old, now] = extents.map((extentOf) => other && extentOf(other));
     if (!old || !now) return true;
-    const ways = [now[edge] - old[edge], beginOf(now) - beginOf(old)];
-    return [is[own] - was[own], beginOf(is) - beginOf(was)].some((way) =>
+    const ways = [now[edge] - old[edge], now.begin - old.begin];
+    return [is[own] - was[own], is.begin - was.begin].some((way) =>
       ways.some((one) => isSameDelta(one, way)),
     );
   };
-  const isFirst = isSameDelta(is.start, was.start) || isSameDelta(beginOf(is), beginOf(was));
+  const isFirst = isSameDelta(is.start, was.start) || isSameDelta(is.begin, was.begin);
   return (last ? isBeside(last, 'end', 'start') : isFirst) && isBeside(next, 'start', 'end');
 }
-
-/** When the first second of its content plays, or would. */
-const beginOf = ({ parts, start, edges }: Extent) => start - edges[0] / contentRate(parts[0]!);

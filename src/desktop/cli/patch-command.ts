@@ -6,7 +6,7 @@ import { betterTimes, changedTimes } from '#core/agent/changed-times.ts';
 import { writeOutPlayback } from '#core/agent/clip-media.ts';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { applyPatch, assertKinds } from '#core/agent/patch.ts';
-import { withEffectIds } from '#core/agent/patch-records.ts';
+import { operationsIn, withEffectIds } from '#core/agent/patch-records.ts';
 import { partedSounds } from '#core/agent/patch-sounds.ts';
 import { describeChanges } from '#core/agent/patch-summary.ts';
 import {
@@ -190,8 +190,7 @@ async function patchOnce(
 
 /** Whether an operation depends on how large clips are drawn. */
 function measuresClips(operations: unknown): boolean {
-  const list: unknown[] = Array.isArray(operations) ? operations : [operations];
-  return list.some((operation) => {
+  return operationsIn(operations).some((operation) => {
     if (!isRecord(operation)) return false;
     const { op, scene } = operation;
     const isArea = op === 'register' || op === 'store' || op === 'transform';
@@ -200,8 +199,7 @@ function measuresClips(operations: unknown): boolean {
 }
 
 function addedClips(operations: unknown): Partial<Layer>[] {
-  const list: unknown[] = Array.isArray(operations) ? operations : [operations];
-  return list.flatMap((operation) => {
+  return operationsIn(operations).flatMap((operation) => {
     const { op, clip } = isRecord(operation) ? operation : {};
     return op === 'add' && isRecord(clip) ? [clip] : [];
   });

@@ -1,5 +1,6 @@
 /** How the project's videos and sounds play, where the document only names them: patches cut, join and move them. */
 import { type ImportedSource, libraryMedia, playingFile } from '#core/agent/clip-media.ts';
+import { operationsIn } from '#core/agent/patch-records.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { mediaKindOf } from '#core/files/media-index.ts';
 import { isForeignSource, type StoredProject } from '#core/files/package.ts';
@@ -30,8 +31,7 @@ export async function playingFiles(
 
 /** What the operations write of clips. */
 function writtenClips(operations: unknown): Record<string, unknown>[] {
-  const list: unknown[] = Array.isArray(operations) ? operations : [operations];
-  return list.flatMap((operation) => {
+  return operationsIn(operations).flatMap((operation) => {
     const { op, clip, value } = isRecord(operation) ? operation : {};
     const written = op === 'add' ? clip : op === 'set' && clip !== undefined ? value : undefined;
     return isRecord(written) ? [written] : [];

@@ -46,7 +46,15 @@ test('the sample project is drawn, plays and loops in the output range', async (
     .toEqual(['orange', 'white']);
   expect(await page.textContent('#time')).toBe('2.00\u00a0/\u00a09.00초 ·\u00a060f');
 
+  // The tools of what is selected are seen where the pointer is, and not by whoever only watches.
+  const toolbar = page.locator('#stageToolbar');
+  const shownTools = () => toolbar.evaluate((bar) => getComputedStyle(bar).opacity);
+  await page.click('[data-layer-id="demo-cat"].placement');
+  await toolbar.waitFor();
   await page.click('#play');
+  await expect.poll(shownTools).toBe('0');
+  await page.hover('#stage');
+  await expect.poll(shownTools).toBe('1');
   await page.waitForFunction(
     () => Number(document.querySelector<HTMLInputElement>('#frameNumber')!.value) < 60,
   );

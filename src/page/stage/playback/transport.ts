@@ -64,6 +64,7 @@ function installFrameNumber(): void {
 }
 
 function showPlaying(playing: boolean): void {
+  control('stage').classList.toggle('playing', playing);
   const button = control('play');
   const text = playing ? t('일시정지') : t('재생');
   setIcon(button, playing ? 'pause' : 'play');

@@ -455,7 +455,7 @@ function createVectorPacker(
 
 /** Files and programs change projects without telling: only looking at them shows it. */
 function startTimers(service: Service, onMoved: () => void): NodeJS.Timeout[] {
-  const { store, events, log, storage, source, lookAtFolder } = service;
+  const { store, events, log, mutate, storage, source, lookAtFolder } = service;
   let place = source?.path;
 
   async function pollDocument(): Promise<void> {
@@ -467,9 +467,12 @@ function startTimers(service: Service, onMoved: () => void): NodeJS.Timeout[] {
 
   async function pollSource(): Promise<void> {
     const found = await source?.glance();
-    if (found === place) return;
-    place = found;
-    onMoved();
+    if (found !== place) {
+      place = found;
+      onMoved();
+    }
+    // Whoever looks at the old film would edit it in vain.
+    if (events.clients.size && (await store.hasForeignArchive())) await mutate(store.renewFromArchive);
   }
 
   const every = (delay: number, look: () => Promise<unknown>) => {

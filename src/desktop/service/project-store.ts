@@ -16,7 +16,14 @@ import {
   readPackage,
 } from './packages/package-reader.ts';
 import { lacksMedia, type PackOptions, packFolder } from './packages/packing.ts';
-import { dropRefused, REFUSED_DOCUMENT, REFUSED_HISTORY, secureRefused } from './packages/refused-work.ts';
+import {
+  dropRefused,
+  holdsRefused,
+  REFUSED_DOCUMENT,
+  REFUSED_HISTORY,
+  secureRefused,
+} from './packages/refused-work.ts';
+import { renewCopy } from './packages/renew-copy.ts';
 import { restoreMedia } from './packages/restore-media.ts';
 import type { SourceFile } from './packages/source-file.ts';
 import { writeMarker } from './packages/source-marker.ts';
@@ -76,6 +83,8 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
   let seen = { revision: revisions.remember(await readFile(projectPath)), signature: '' };
   /** The last document here that the single-file project has. */
   let packed = seen.revision;
+  /** The identity that the single-file project has had at the last looks for what others have written. */
+  let foreign: { signature: string | null; looks: number } = { signature: null, looks: 0 };
 
   /** A file as of the last committed write, also while another write begins or ends. */
   async function readCommitted<T>(before: () => T | undefined, read: () => Promise<T>): Promise<T> {
@@ -234,6 +243,25 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
       } catch {
         return null;
       }
+    },
+
+    /** Whether somebody else has written the single-file project. Tells it once, when they seem to be done. */
+    async hasForeignArchive(): Promise<boolean> {
+      const info = archive && !pending ? await stat(archive.source.path).catch(() => null) : null;
+      const signature = info && archiveStatSignature(info);
+      foreign = { signature, looks: signature === foreign.signature ? foreign.looks + 1 : 1 };
+      return signature !== null && signature !== archive!.signature && foreign.looks === 2;
+    },
+
+    /** Takes over what they have written, unless edits here wait for the project. Runs only inside the project's queue of changes. */
+    async renewFromArchive(): Promise<void> {
+      const documentHere = async () => sha(await readFile(projectPath));
+      const hasEdits = packed !== (await documentHere()) || (await holdsRefused(root));
+      if (!archive || hasEdits || (await isOurs(archive)) || archive.source.isTaken) return;
+      Object.assign(archive, await renewCopy(root, projectPath, archive.source.path));
+      await archive.source.hold();
+      packed = await documentHere();
+      await markClean(archive);
     },
 
     /** Whether the single-file project is as this service left it. Runs only inside the project's queue of changes. */

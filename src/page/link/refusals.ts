@@ -26,7 +26,9 @@ const REASONS = localized((): Record<string, string> => {
     'Media conversion failed': t('변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.'),
     'Download failed': t('변환 엔진을 내려받지 못했습니다. 인터넷 연결을 확인하세요.'),
     'Too large': t('파일이 너무 큽니다.'),
-    [FILE_GONE]: t('프로젝트 파일이 없어졌거나 다른 프로그램이 바꿨습니다.'),
+    [FILE_GONE]: t(
+      '프로젝트 파일이 없어졌거나 다른 프로그램이 바꿨습니다. 바뀐 내용은 프로젝트를 다시 열면 보입니다.',
+    ),
     'The project changed during save': isChanging,
     'Package changed during save': isChanging,
     'Package changed during append': isChanging,

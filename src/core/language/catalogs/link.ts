@@ -50,9 +50,9 @@ export const link: Texts = {
     '変換エンジンをダウンロードできませんでした。インターネット接続を確認してください。',
   ],
   '파일이 너무 큽니다.': ['The file is too large.', 'ファイルが大きすぎます。'],
-  '프로젝트 파일이 없어졌거나 다른 프로그램이 바꿨습니다.': [
-    'The project file is gone, or another program has changed it.',
-    'プロジェクトファイルが見つからないか、別のアプリが変更しました。',
+  '프로젝트 파일이 없어졌거나 다른 프로그램이 바꿨습니다. 바뀐 내용은 프로젝트를 다시 열면 보입니다.': [
+    'The project file is gone, or another program has changed it. Open the project again to see the changes.',
+    'プロジェクトファイルが見つからないか、別のアプリが変更しました。プロジェクトを開き直すと変更後の内容が表示されます。',
   ],
   '저장하는 동안 다른 프로그램이 프로젝트를 바꿨습니다.': [
     'Another program changed the project while it was being saved.',

@@ -30,7 +30,7 @@ export async function readRefused(copy: string): Promise<UnsavedWork | null> {
   return document ? { document, history: history! } : null;
 }
 
-const holdsRefused = async (copy: string): Promise<boolean> =>
+export const holdsRefused = async (copy: string): Promise<boolean> =>
   (await ifThere(stat(join(copy, REFUSED_DOCUMENT)))) !== null;
 
 /** Puts it aside as a copy of its own, and gives its place, or null when there is nothing. */

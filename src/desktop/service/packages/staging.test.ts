@@ -19,7 +19,7 @@ import {
 } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 import { crc32, deflateRawSync } from 'node:zlib';
-import { afterAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { type CraftedEntry, craftZip, text } from '#core/formats/testing/craft-zip.ts';
 import { sha } from '../../system/digest.ts';
 import type { StartProgress } from '../project-service.ts';
@@ -225,6 +225,33 @@ describe('a single-file project', () => {
     expect(readFileSync(join(putAside!, 'project.vimbrel'), 'utf8')).toContain('lost');
     expect(JSON.parse(readFileSync(join(putAside!, 'history.json'), 'utf8'))).toEqual(history);
     expect(statSync(firstMedium(putAside!)).isFile()).toBe(true);
+  });
+
+  test('that a colleague has saved shows so, unless somebody has edits here that it did not take', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const service = await workshop.serve(archive);
+    await connectEditor(service);
+    const { project, revision } = await service.read();
+    const layers = [clip('new', 'photos/unused.png')];
+    const saveElsewhere = (note: string) =>
+      packFolder(folder, archive, { project: { layers, note } as never, contentAddressed: true });
+    const noteLater = async () => {
+      vi.advanceTimersByTime(3000);
+      return (await service.read()).project.note;
+    };
+
+    await saveElsewhere('theirs');
+    await vi.waitUntil(async () => (await noteLater()) === 'theirs', 20_000);
+    const [{ src }] = (await service.read()).project.layers;
+    expect((await service.call('GET', `files/${src}`)).bytes).toEqual(picture('unused'));
+    // What the person has begun on the earlier film is merged with it.
+    expect((await service.save({ ...project, width: 500 }, revision)).json).toMatchObject({ merged: true });
+    expect((await service.read()).project).toMatchObject({ note: 'theirs', width: 500, layers: [{ src }] });
+
+    await saveElsewhere('newer');
+    expect((await service.save({ ...project, width: 600 }, revision)).status).toBe(500);
+    for (let look = 0; look < 20; look++) expect(await noteLater()).toBe('theirs');
   });
 
   test('leaves no copy behind after a save that broke off, unless that has more than its file', async () => {

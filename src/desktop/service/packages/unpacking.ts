@@ -156,6 +156,15 @@ async function unpackInto(
   await mkdir(join(root, 'media'), { recursive: true });
 }
 
+/** What a package holds beside its media. */
+export async function packedDocuments(
+  file: string,
+): Promise<{ document: StoredProject; history: SavedHistory | null }> {
+  const entries = projectZipEntries(await readPackage(file));
+  const document = await readDocument(file, entries, undefined);
+  return { document, history: await readHistory(file, entries, localSources(document)) };
+}
+
 /** What an earlier try has extracted, and the package now has otherwise or not at all. */
 async function dropOutdated(extracted: Extracted, wanted: ReadonlyMap<string, ZipEntry>): Promise<void> {
   for (const [name, [path, digest]] of extracted) {

@@ -6,7 +6,8 @@ import { audibleClips } from '#core/mix/clip-sound.ts';
 import type { Project } from '#core/records/project.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { loadProresEngine, runWithFiles } from '../media/engine.ts';
-import { bytesOf, type ExportOptions, mixedSound, sampleCount, unlessCanceled } from './export-job.ts';
+import { unlessCanceled } from './export-cancel.ts';
+import { bytesOf, type ExportOptions, mixedSound, sampleCount } from './export-job.ts';
 import type { SinkResult } from './file-sink.ts';
 
 /** An MP3 is encoded from the whole mix in memory. */

@@ -7,6 +7,7 @@ import { alphaDecoder, framesFrom } from '#core/media/picture-filters.ts';
 import { type Engine, startDedicatedEngine } from '../media/engine.ts';
 import type { DownloadProgress } from '../media/engine-files.ts';
 import type { ReadFrame, VideoClip } from './clip-sources.ts';
+import { unlessCanceled } from './export-cancel.ts';
 
 const BATCH_BYTES = 48 * 2 ** 20;
 const BATCH_FRAMES = 30;
@@ -50,7 +51,12 @@ interface Batch {
   frames: Promise<Uint8Array[]>;
 }
 
-export function engineFrames({ layer }: VideoClip, engines: FrameEngines): ReadFrame {
+/** A cancel doesn't wait for an engine that is still downloaded, nor for one at work. */
+export function engineFrames(
+  { layer }: VideoClip,
+  engines: FrameEngines,
+  signal: AbortSignal | undefined,
+): ReadFrame {
   const { dimensions, video, originalSrc, src } = layer;
   const { width, height } = dimensions;
   const fps = exactFrameRate(video?.fps || USUAL_FPS);
@@ -110,7 +116,7 @@ export function engineFrames({ layer }: VideoClip, engines: FrameEngines): ReadF
     const first = index - (index % batchSize);
     const next = first + batchSize;
     batches = batches.filter((batch) => batch.first === first || batch.first === next);
-    const frames = await load(first).frames;
+    const frames = await unlessCanceled(load(first).frames, signal);
     if (next < count) load(next);
     const data = frames[Math.min(index - first, frames.length - 1)];
     // Without transparency there is nothing to multiply.

@@ -2,12 +2,12 @@
 
 import type { ExportFormat } from '#core/formats/export-formats.ts';
 import type { Mp4Quality } from '#core/formats/mp4-quality.ts';
-import { t } from '#core/language/i18n.ts';
 import type { Project } from '#core/records/project.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import type { AudioChunk } from '#core/sound/types.ts';
 import { mixAudioChunks } from '../sound/export-mix.ts';
 import type { MediaUrl } from './clip-sources.ts';
+import { unlessCanceled } from './export-cancel.ts';
 import type { ExportReport } from './export-report.ts';
 import type { ByteSink, Bytes } from './file-sink.ts';
 import type { FrameStage } from './frame-stage.ts';
@@ -47,20 +47,6 @@ export interface ExportJob {
   check(): void;
   /** The mix of the range, or null when nothing is to be heard. */
   sound: (() => AsyncIterable<AudioChunk>) | null;
-}
-
-export function exportCanceled(): DOMException {
-  return new DOMException(t('출력을 취소했습니다.'), 'AbortError');
-}
-
-/** The outcome of work that cannot be stopped; a cancel doesn't wait for it. */
-export function unlessCanceled<T>(work: Promise<T>, signal: AbortSignal | undefined): Promise<T> {
-  return new Promise((resolve, reject) => {
-    const cancel = () => reject(exportCanceled());
-    if (signal?.aborted) cancel();
-    signal?.addEventListener('abort', cancel);
-    work.then(resolve, reject).finally(() => signal?.removeEventListener('abort', cancel));
-  });
 }
 
 export function bytesOf({ pcm }: AudioChunk): Bytes {

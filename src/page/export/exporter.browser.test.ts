@@ -211,6 +211,12 @@ function soundFilm(): Project {
   return project([filmClip(), sound], { fps: 5, durationInFrames: 60 });
 }
 
+const FILMS = {
+  sounding: soundFilm,
+  /** The engine reads its pictures, too. */
+  transparent: () => project([filmClip({ alpha: true }, { originalSrc: film30 })]),
+};
+
 const MISHAPS = {
   'a cancel': { name: 'AbortError' },
   'a full disk': { message: 'disk full at https://example.org/secret?key=1' },
@@ -263,16 +269,17 @@ test.each([
 });
 
 test.each([
-  ['a cancel', 'mp4', 'source-frames'],
-  ['a cancel', 'mp4', 'encoder-flush'],
-  ['a cancel', 'prores-mov', 'prores-initialization'],
-  ['a cancel', 'prores-mov', 'audio'],
-  ['a cancel', 'png-zip', 'source-decoders'],
-  ['a cancel', 'wav', 'audio-validation'],
-  ['a failing encoder', 'mp4', 'encode'],
+  ['a cancel', 'mp4', 'source-frames', 'sounding'],
+  ['a cancel', 'mp4', 'source-frames', 'transparent'],
+  ['a cancel', 'mp4', 'encoder-flush', 'sounding'],
+  ['a cancel', 'prores-mov', 'prores-initialization', 'sounding'],
+  ['a cancel', 'prores-mov', 'audio', 'sounding'],
+  ['a cancel', 'png-zip', 'source-decoders', 'sounding'],
+  ['a cancel', 'wav', 'audio-validation', 'sounding'],
+  ['a failing encoder', 'mp4', 'encode', 'sounding'],
 ] as const)(
-  '%s ends a %s export at once, although its engine takes for ever (%s)',
-  async (mishap, format, phase) => {
+  '%s ends a %s export at once, although its engine takes for ever (%s of a %s film)',
+  async (mishap, format, phase, film) => {
     const controller = new AbortController();
     const { postMessage } = Worker.prototype;
     const late: (() => void)[] = [];
@@ -289,7 +296,7 @@ test.each([
     }
     const sink = collector();
     const onProgress = vi.fn();
-    const failed = exportProject(soundFilm(), { format, sink, signal: controller.signal, onProgress });
+    const failed = exportProject(FILMS[film](), { format, sink, signal: controller.signal, onProgress });
     failed.catch(() => {});
     if (mishap === 'a cancel') {
       await expect.poll(() => lastExportReport()?.phase, { interval: 1, timeout: 30_000 }).toBe(phase);

@@ -12,14 +12,8 @@ import type { DownloadProgress } from '../media/engine-files.ts';
 import { prepareMediaResources } from '../media/media-resources.ts';
 import { validateExportAudio } from '../sound/export-check.ts';
 import { exportAudio } from './audio-export.ts';
-import {
-  type ExportJob,
-  type ExportOptions,
-  type ExportProgress,
-  exportCanceled,
-  mixedSound,
-  unlessCanceled,
-} from './export-job.ts';
+import { exportCanceled, unlessCanceled } from './export-cancel.ts';
+import { type ExportJob, type ExportOptions, type ExportProgress, mixedSound } from './export-job.ts';
 import { type ExportReport, noFrameCounts, withoutAddresses } from './export-report.ts';
 import type { SinkResult } from './file-sink.ts';
 import { openFrameStage } from './frame-stage.ts';

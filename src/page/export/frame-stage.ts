@@ -74,7 +74,10 @@ export async function openFrameStage(project: Project, options: FrameStageOption
       ...(mediaUrl && { mediaUrl }),
     });
     onPhase?.('source-decoders');
-    stopFrames = await originalFrames(sources, { onProgress, mediaUrl, report: report ?? noFrameCounts() });
+    stopFrames = await originalFrames(sources, {
+      ...{ onProgress, mediaUrl, signal },
+      report: report ?? noFrameCounts(),
+    });
     // Engines start without looking at the signal.
     signal?.throwIfAborted();
   } catch (error) {

@@ -3,7 +3,8 @@ import { createMovMuxer } from '#core/formats/mov.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EngineError } from '../media/engine.ts';
 import { createEncoderPool } from '../media/prores-pool.ts';
-import { type ExportJob, unlessCanceled } from './export-job.ts';
+import { unlessCanceled } from './export-cancel.ts';
+import type { ExportJob } from './export-job.ts';
 import type { Bytes, SinkResult } from './file-sink.ts';
 import { activeClips } from './mp4-export.ts';
 

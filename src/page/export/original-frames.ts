@@ -20,13 +20,14 @@ const USUAL_FPS = 30;
 export interface OriginalFramesOptions {
   onProgress?: DownloadProgress | undefined;
   mediaUrl?: MediaUrl | undefined;
+  signal?: AbortSignal | undefined;
   report: FrameCounts;
 }
 
 /** Gives back how to stop every decoder, stream and engine. */
 export async function originalFrames(
   { videos }: ClipSources,
-  { onProgress, mediaUrl = (source) => source, report }: OriginalFramesOptions,
+  { onProgress, mediaUrl = (source) => source, signal, report }: OriginalFramesOptions,
 ): Promise<() => Promise<void>> {
   const clips = [...videos.values()];
   const engines = createFrameEngines(onProgress);
@@ -38,7 +39,7 @@ export async function originalFrames(
       stops.push(readFromDesktop(clip, adapter));
       continue;
     }
-    clip.exact = engineFrames(clip, engines);
+    clip.exact = engineFrames(clip, engines, signal);
     // The page plays a lossy copy of a transparent film.
     if (originalSrc) clip.original = clip.exact;
   }

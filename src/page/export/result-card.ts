@@ -8,7 +8,7 @@ import { activeElement, control } from '../kit/elements.ts';
 import { enable } from '../kit/keep-focus.ts';
 import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
-import { exportCanceled } from './export-job.ts';
+import { exportCanceled } from './export-cancel.ts';
 import { releaseDownload } from './file-sink.ts';
 
 let running: AbortController | null = null;

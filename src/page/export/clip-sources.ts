@@ -8,6 +8,7 @@ import { exportedFrames } from '#core/formats/mp4-quality.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
 import { localMediaFor } from '#core/media/media-store.ts';
+import type { TextRecord } from '#core/records/graphics.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { blankCanvas } from '../draw/canvas.ts';
 import { prepareCanvasImages } from '../draw/canvas-images.ts';
@@ -21,7 +22,7 @@ import { loadVideo } from '../media/film-loading.ts';
 import { neededOutlines } from '../media/needed-outlines.ts';
 import { readableFonts } from '../media/text-pictures.ts';
 import { createVideo, releaseVideo, videoFrameError } from '../media/video-lifecycle.ts';
-import type { TrailSources } from './temporal-sources.ts';
+import type { TrailBase, TrailSources } from './temporal-sources.ts';
 
 export type MediaUrl = (source: string) => string;
 
@@ -95,11 +96,12 @@ export async function loadSources(
         projectVideoLayers: videoLayers,
       });
       sources.videos.set(layer.id, videoClip(layer, mediaUrl(layer.src), signal, details));
+    } else if (layer.text) {
+      const { text } = needsFonts ? layer : readable(layer);
+      await loadTextFonts(text!);
+      sources.pictures.set(layer.id, textSource(text!, project.width));
     } else {
-      const element = layer.text
-        ? await textPicture(needsFonts ? layer : readable(layer), project)
-        : await picture(layer, mediaUrl);
-      sources.pictures.set(layer.id, { element, video: false });
+      sources.pictures.set(layer.id, { element: await picture(layer, mediaUrl), video: false });
     }
   }
   await readOutlines(project, sources.pictures);
@@ -123,11 +125,22 @@ function isOnHiddenTrack({ trackId }: Layer, { tracks }: Project): boolean {
   return trackId !== undefined && trackById(tracks, trackId)?.visible === false;
 }
 
-async function textPicture({ text }: Layer, { width }: Project): Promise<HTMLCanvasElement> {
-  await loadTextFonts(text!);
-  const canvas = blankCanvas();
-  drawTextCanvas(canvas, text, width);
-  return canvas;
+/**
+ * The compositor draws texts itself, and lets them go. It needs the picture of one whose font it has to wait for; outlines are
+ * read from it, too.
+ */
+function textSource(text: TextRecord, width: number): TrailBase {
+  let picture: HTMLCanvasElement | undefined;
+  return {
+    video: false,
+    get element() {
+      if (!picture) {
+        picture = blankCanvas();
+        drawTextCanvas(picture, text, width);
+      }
+      return picture;
+    },
+  };
 }
 
 async function picture({ src, name }: Layer, mediaUrl: MediaUrl): Promise<HTMLImageElement> {

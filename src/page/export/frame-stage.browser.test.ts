@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { testClip, testProject } from '#core/document/testing.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
 import { isElement } from '../kit/elements.ts';
 import { renderFrames } from './frame-renderer.ts';
-import { pngOf } from './frame-stage.ts';
+import { openFrameStage, pngOf } from './frame-stage.ts';
 
 afterEach(() => void vi.restoreAllMocks());
 
@@ -46,4 +47,18 @@ test('photos are decoded beside the page, which goes on being edited, and look t
   const [small, large] = middles;
   expect([small!.asElement, large!.asElement]).toEqual([true, false]);
   expect(large!.pixel).toEqual(small!.pixel);
+});
+
+test('a caption is drawn once it shows, however many there are', async () => {
+  const drawn = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText');
+  const captions = ['first', 'second', 'third'].map((content, at) =>
+    testClip(content, {
+      text: normalizeText({ content, fontFamily: 'sans-serif' }),
+      timing: { start: at, end: at + 1 },
+    }),
+  );
+  const stage = await openFrameStage(testProject(captions), {});
+  await stage.draw(await stage.prepare(45), {}, () => {});
+  expect([...new Set(drawn.mock.calls.map(([text]) => text))]).toEqual(['second']);
+  await stage.dispose();
 });

@@ -97,7 +97,8 @@ export async function openFrameStage(project: Project, options: FrameStageOption
       const scene = sceneFrame(project, frame);
       await seekVideos(scene, sources, signal);
       // The person may be editing meanwhile.
-      for (const { id, sourceId = id } of sceneLayers(scene)) {
+      for (const { id, sourceId = id, text } of sceneLayers(scene)) {
+        if (text) continue;
         const image = duePicture(compositor, sourceId, sources.pictures.get(sourceId));
         if (image) await uploadPicture(compositor, sourceId, image);
       }

@@ -4,7 +4,7 @@ import { AgentFailure } from '#core/agent/failure.ts';
 import { decodeText } from '../system/decode-text.ts';
 import { ASK_ABOUT_REFUSED } from './failures.ts';
 import { openProject } from './open-projects.ts';
-import { optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
+import { optionValue, PROJECT_OPTIONS, readOptions, WrongArguments } from './options.ts';
 import { refusalLine } from './refused-values.ts';
 import { applyDocument } from './service-client.ts';
 import type { Command } from './surroundings.ts';
@@ -18,20 +18,20 @@ export const applyCommand: Command = async (args) => {
     values: [...PROJECT_OPTIONS, '--revision', '--project-id', '--comparison'],
   });
   const [file, unexpected] = options.words;
-  if (unexpected !== undefined) throw new Error(`Unexpected argument: ${unexpected}`);
+  if (unexpected !== undefined) throw new WrongArguments(`Unexpected argument: ${unexpected}`);
   const folder = optionValue(options, '--project') ?? optionValue(options, '--folder');
   const projectId = optionValue(options, '--project-id');
   const baseRevision = optionValue(options, '--revision');
   if (file === undefined || !folder || !projectId || !baseRevision) {
-    throw new Error(
+    throw new WrongArguments(
       'apply requires --folder <exact-workdir> --project-id <state.projectId> --revision <diskRevision>',
     );
   }
   const comparison = optionValue(options, '--comparison');
   const isUnseen = options.switches.has('--no-compare');
-  if (comparison && isUnseen) throw new Error('Use either --comparison or --no-compare');
+  if (comparison && isUnseen) throw new WrongArguments('Use either --comparison or --no-compare');
   if (!comparison && !isUnseen) {
-    throw new Error(
+    throw new WrongArguments(
       'apply requires --comparison <comparisonId>. Use --no-compare only for deliberate metadata edits without visual comparison.',
     );
   }

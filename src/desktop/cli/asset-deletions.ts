@@ -4,6 +4,7 @@ import { AgentFailure } from '#core/agent/failure.ts';
 import type { DeletionRequest } from '#core/desktop/project-service.ts';
 import type { AssetRequest } from './asset-request.ts';
 import type { OpenProject } from './open-projects.ts';
+import { WrongArguments } from './options.ts';
 import { callService, readJson, readRevision } from './service-client.ts';
 
 const POLL_MS = 500;
@@ -49,7 +50,7 @@ export async function listDeletions({ project }: AssetRequest): Promise<object> 
 }
 
 export async function deletionStatus(request: AssetRequest, id?: string): Promise<object> {
-  if (id === undefined) throw new Error('A deletion request id is required');
+  if (id === undefined) throw new WrongArguments('A deletion request id is required');
   const filed = (await deletionRequests(request.project)).find((other) => other.id === id);
   if (!filed) throw new AgentFailure('Unknown asset deletion request', 'REQUEST_NOT_FOUND');
   return decision(request, filed);
@@ -57,7 +58,7 @@ export async function deletionStatus(request: AssetRequest, id?: string): Promis
 
 export async function removeAsset(request: AssetRequest, id?: string): Promise<object> {
   const { project } = request;
-  if (id === undefined) throw new Error('An asset id is required');
+  if (id === undefined) throw new WrongArguments('An asset id is required');
   const headers = { 'If-Match': '*' };
   const query = new URLSearchParams({ id });
   const answer = await callService(project, `assets/remove?${query}`, { method: 'POST', headers });

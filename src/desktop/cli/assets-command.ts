@@ -13,7 +13,7 @@ import { ensureOwnFolder } from '../system/secrets.ts';
 import { deletionStatus, listDeletions, removeAsset } from './asset-deletions.ts';
 import type { AssetRequest } from './asset-request.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
-import { optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
+import { optionValue, PROJECT_OPTIONS, readOptions, WrongArguments } from './options.ts';
 import { callService, readJson, sendCommand, waitForEditor } from './service-client.ts';
 import type { Command } from './surroundings.ts';
 
@@ -46,11 +46,13 @@ export const assetsCommand: Command = async ([name = '', ...args], around) => {
   });
   const operation = OPERATIONS.get(name);
   if (!operation) {
-    throw new Error('Choose assets list, search, inspect, preview, export, import, replace or remove');
+    throw new WrongArguments(
+      'Choose assets list, search, inspect, preview, export, import, replace or remove',
+    );
   }
   const unexpected = options.words[CHANGES.get(name) ?? Infinity];
   if (unexpected !== undefined) {
-    throw new Error(
+    throw new WrongArguments(
       `Unexpected argument: ${unexpected}. Nothing is done yet: run assets ${name} once for each`,
     );
   }
@@ -64,13 +66,15 @@ const KINDS = ['image', 'video', 'audio', 'font'];
 async function list({ options, project }: AssetRequest): Promise<object> {
   const kind = optionValue(options, '--kind');
   if (kind !== undefined && !KINDS.includes(kind)) {
-    throw new Error('--kind must be image, video, audio or font');
+    throw new WrongArguments('--kind must be image, video, audio or font');
   }
   const words = optionValue(options, '--name')?.toLowerCase().split(/\s+/) ?? [];
   const answer = await callService(project, 'assets');
   const library = await readJson<{ assets: ListedAsset[] }>(answer);
   const assets = library.assets.filter((asset) => {
-    const text = [asset.name, asset.folder, asset.src].join(' ').toLowerCase();
+    // A file that is named after its content has every short number in its name.
+    const file = asset.src.replace(/[0-9a-f]{64}/, '');
+    const text = [asset.name, asset.folder, file].join(' ').toLowerCase();
     const isWanted = kind === undefined || assetKind(asset) === kind;
     return (
       isWanted &&
@@ -113,7 +117,7 @@ async function search({ options, project }: AssetRequest, ...words: string[]): P
   }
   const limit = optionValue(options, '--limit');
   if (limit !== undefined && !(Number(limit) > 0 && Number.isFinite(Number(limit)))) {
-    throw new Error('--limit needs a positive number');
+    throw new WrongArguments('--limit needs a positive number');
   }
   const kind = optionValue(options, '--kind');
   return sendCommand(project, 'search', {
@@ -124,7 +128,7 @@ async function search({ options, project }: AssetRequest, ...words: string[]): P
 }
 
 async function findAsset(project: OpenProject, id: string | undefined): Promise<ListedAsset> {
-  if (id === undefined) throw new Error('An asset id is required');
+  if (id === undefined) throw new WrongArguments('An asset id is required');
   return readJson(await callService(project, `assets/${encodeURIComponent(id)}`));
 }
 
@@ -156,7 +160,7 @@ async function preview(request: AssetRequest, id?: string): Promise<object> {
 async function exportAsset(request: AssetRequest, id?: string): Promise<object> {
   const asset = await findAsset(request.project, id);
   const target = optionValue(request.options, '--output');
-  if (target === undefined) throw new Error('assets export requires --output <file>');
+  if (target === undefined) throw new WrongArguments('assets export requires --output <file>');
   return fetchFile(request, asset, `${contentOf(asset).route}?original=1`, target);
 }
 
@@ -192,7 +196,7 @@ async function upload(
   id?: string,
 ): Promise<object> {
   const file = resolve(typed ?? '');
-  if (typed === undefined || !(await stat(file)).isFile()) throw new Error('Choose an asset file');
+  if (typed === undefined || !(await stat(file)).isFile()) throw new WrongArguments('Choose an asset file');
   if (SUBTITLES.test(file)) {
     const clip = { text: { content: 'Words', role: 'subtitle' }, timing: { start: 1, end: 3 } };
     throw new AgentFailure(

@@ -1,6 +1,13 @@
 /** The arguments of the commands that go to the editor. */
 import type { AgentOp, CommandArgs } from '#core/agent/types.ts';
-import { numberIn, type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
+import {
+  numberIn,
+  type Options,
+  optionValue,
+  PROJECT_OPTIONS,
+  readOptions,
+  WrongArguments,
+} from './options.ts';
 
 const SWITCHES = ['--transparent', '--loudness', '--latest'];
 const TEXTS = [
@@ -51,7 +58,7 @@ export function parseCommand(op: AgentOp, args: readonly string[]): ParsedComman
   Object.assign(parsed, wordArguments(op, options));
   for (const option of NUMBERS) {
     const value = parsed[option.slice(2)];
-    if (value !== undefined && !Number.isFinite(value)) throw new Error(`${option} needs a number`);
+    if (value !== undefined && !Number.isFinite(value)) throw new WrongArguments(`${option} needs a number`);
   }
   checkCombinations(op, parsed);
   const folder = options.given.findLast(([option]) => PROJECT_OPTIONS.includes(option))?.[1] ?? '.';
@@ -91,16 +98,18 @@ const TIMELINE_ACTIONS = ['index', 'status', 'cancel', 'search', 'seek'];
 const SEEK_KINDS = ['scene', 'group', 'clip'];
 
 function timelineArguments([action = '', ...words]: readonly string[]): Record<string, unknown> {
-  if (!TIMELINE_ACTIONS.includes(action)) throw new Error('timeline index|status|cancel|search|seek');
+  if (!TIMELINE_ACTIONS.includes(action)) {
+    throw new WrongArguments('timeline index|status|cancel|search|seek');
+  }
   if (action === 'search') return { action, query: words.join(' ') };
   if (action === 'seek') {
     const [kind = '', id] = words;
     if (!SEEK_KINDS.includes(kind) || !id) {
-      throw new Error('timeline seek <scene|group|clip> <id> --time <seconds>');
+      throw new WrongArguments('timeline seek <scene|group|clip> <id> --time <seconds>');
     }
     return { action, kind, id };
   }
-  if (words.length) throw new Error('Unexpected timeline argument');
+  if (words.length) throw new WrongArguments('Unexpected timeline argument');
   return { action };
 }
 
@@ -108,11 +117,11 @@ function checkCombinations(op: AgentOp, args: CommandArgs): void {
   const { axis, from, to, latest, revision } = args;
   if (axis !== undefined) {
     if (op !== 'audio' || (axis !== 'relative' && axis !== 'timeline')) {
-      throw new Error('--axis requires audio and relative or timeline');
+      throw new WrongArguments('--axis requires audio and relative or timeline');
     }
     if (axis === 'relative' && (from !== undefined || to !== undefined)) {
-      throw new Error('--axis relative cannot be combined with --from/--to');
+      throw new WrongArguments('--axis relative cannot be combined with --from/--to');
     }
   }
-  if (op === 'wait' && latest && revision) throw new Error('Use either --latest or --revision');
+  if (op === 'wait' && latest && revision) throw new WrongArguments('Use either --latest or --revision');
 }

@@ -2,6 +2,7 @@
 import { AgentFailure } from '#core/agent/failure.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { type ProjectError, refusalText } from '#core/records/diagnostics.ts';
+import { WrongArguments } from './options.ts';
 
 const OPEN_IN_APP = 'ask the person to open the project in VIMBREL (vimbrel open <file.vbrv>)';
 
@@ -65,7 +66,7 @@ const NEXT = new Map([
 
 export type FailureRecord = { error: unknown; code: unknown; next?: unknown } & Record<string, unknown>;
 
-export function failureRecord(error: unknown): FailureRecord {
+export function failureRecord(error: unknown, command?: string): FailureRecord {
   const { code, details } = error instanceof AgentFailure ? error : {};
   const { diagnostic } = (error ?? {}) as Partial<ProjectError>;
   const message = error instanceof Error ? error.message : String(error);
@@ -78,6 +79,7 @@ export function failureRecord(error: unknown): FailureRecord {
   const { next, recovery, errors } = failure;
   const isHelped = next !== undefined || (isRecord(recovery) && recovery.steps !== undefined);
   const [fault] = Array.isArray(errors) ? errors : [];
+  if (error instanceof WrongArguments && !isHelped) return { ...failure, next: `vimbrel help ${command}` };
   // Somebody else has worked on while the editor drew.
   const isOutdated = / during inspection$/.test(String(failure.error));
   const step = isOutdated ? LOOK_AGAIN : (NEXT.get(fault?.code) ?? NEXT.get(String(failure.code)));

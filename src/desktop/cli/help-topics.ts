@@ -1,3 +1,9 @@
+const WHOLE_DOCUMENT = `vimbrel compare <proposal.json> --folder <workdir> --project-id <projectId> --revision <diskRevision>
+vimbrel apply <proposal.json> (the same options) (--comparison <comparisonId> | --no-compare)
+Puts a whole document in the project's place; vimbrel patch does with less. vimbrel state tells workdir, projectId and
+diskRevision. Begin with "project" of vimbrel project inspect, and keep all its assets. compare draws before and after,
+with --time or --from, --to and --count, and changes nothing; apply takes the file that was compared, unchanged.`;
+
 /** What each command of the tool takes and returns, by topic. Lines are at most about 120 characters long. */
 export const HELP_TOPICS: ReadonlyMap<string, string> = new Map([
   [
@@ -137,7 +143,12 @@ Sound presets: duck, gate, eq, compressor, reverb. vimbrel help effects <preset>
 enter ranges start with their clip and exit ranges end with it, so only their duration counts.
 state and project inspect --clip mark ranges that do not render ("active":false).
 Example: fade a clip of 7 s out over its last 0.8 s:
-[{"op":"add","to":"clip-id","effect":{"at":6.2,"duration":0.8,"effect":{"preset":"exit","transitionMotion":"fade"}}}]`,
+[{"op":"add","to":"clip-id","effect":{"at":6.2,"duration":0.8,"effect":{"preset":"exit","transitionMotion":"fade"}}}]
+Keyframes stand in "animation", by channel: "zoom" of zoom, "rotation" of rotate (degrees), "progress" of move (0–1 of its
+way), "blur" of blur; vimbrel schema effect lists them all. With the range's length as "animationDuration", its last frame
+shows the key at that second, and so does what follows. Example: a logo pops up:
+[{"op":"add","to":"clip-id","effect":{"at":0,"duration":1,"effect":{"preset":"zoom","animationDuration":1,
+ "animation":{"zoom":[{"time":0,"value":0.2,"curve":"easeOut"},{"time":0.6,"value":1.2},{"time":1,"value":1}]}}}}]`,
   ],
   [
     'timeline',
@@ -154,6 +165,13 @@ Audio is heard in 16 kHz mono windows of 10 s, one every 5 s, mapped through tri
 groups. Muted, reversed and frozen sound is left out. Nothing is transcribed, and words have no times.
 The audio model is installed by the first index that needs it; the settings of the asset search stay as they are.`,
   ],
+  [
+    'schema',
+    `vimbrel schema [project | clip | effect | text | shape | placement | track]
+The JSON schema of a project that you write, or of one part of it. It needs no open project.`,
+  ],
+  ['compare', WHOLE_DOCUMENT],
+  ['apply', WHOLE_DOCUMENT],
   [
     'search',
     `vimbrel assets search <words…> [--limit n] [--kind image|video|audio]

@@ -3,11 +3,16 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { statSync } from 'node:fs';
 import { resolve } from 'node:path';
+import { AgentFailure } from '#core/agent/failure.ts';
 
 /** Runs a script file, or the module on standard input, on this process's streams. Gives its exit status. */
 export async function runScript(args: readonly string[]): Promise<number> {
   const [first = '', ...rest] = args;
-  const isScript = /\.[cm]?js$/i.test(first) && statSync(first, { throwIfNoEntry: false })?.isFile();
+  const isScript = /\.[cm]?js$/i.test(first);
+  if (isScript && !statSync(first, { throwIfNoEntry: false })?.isFile()) {
+    const next = `check the path; a module from standard input takes it as an argument behind -: vimbrel node - ${first}`;
+    throw new AgentFailure(`Not found: ${resolve(first)}`, 'NOT_FOUND', { next });
+  }
   const given = isScript
     ? [resolve(first), ...rest]
     : ['--input-type=module', '-', ...(first === '-' ? rest : args)];

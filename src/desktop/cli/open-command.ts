@@ -4,6 +4,7 @@ import { resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { controlRequest } from '../system/control-socket.ts';
+import { readOptions, WrongArguments } from './options.ts';
 import type { Command } from './surroundings.ts';
 
 /** The application answers once the editor is ready, for which it has three minutes. */
@@ -13,8 +14,9 @@ const PAUSE_MS = 250;
 
 const isAbsent = (error: unknown) => (error as AgentFailure).code === 'APP_NOT_RUNNING';
 
-export const openCommand: Command = async ([typed], { launch }) => {
-  if (typed === undefined) throw new Error('Name a project folder or .vimbrel file');
+export const openCommand: Command = async (args, { launch }) => {
+  const [typed] = readOptions(args, {}).words;
+  if (typed === undefined) throw new WrongArguments('Name a project folder or .vimbrel file');
   const target = resolve(typed);
   if (!existsSync(target)) {
     const next = 'check the path; vimbrel projects lists what is open';

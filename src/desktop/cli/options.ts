@@ -18,6 +18,9 @@ export interface OptionNames {
 /** The options that choose a project. */
 export const PROJECT_OPTIONS = ['--project', '--folder'];
 
+/** Arguments that a command doesn't take. Its help tells those that it does. */
+export class WrongArguments extends Error {}
+
 export function readOptions(args: readonly string[], { switches = [], values = [] }: OptionNames): Options {
   const given: [string, string][] = [];
   const on = new Set<string>();
@@ -26,10 +29,10 @@ export function readOptions(args: readonly string[], { switches = [], values = [
     const option = args[index]!;
     if (!option.startsWith('--')) words.push(option);
     else if (switches.includes(option)) on.add(option);
-    else if (!values.includes(option)) throw new Error(`Unknown option: ${option}`);
+    else if (!values.includes(option)) throw new WrongArguments(`Unknown option: ${option}`);
     else {
       const value = args[++index];
-      if (value === undefined || value.startsWith('--')) throw new Error(`${option} needs a value`);
+      if (value === undefined || value.startsWith('--')) throw new WrongArguments(`${option} needs a value`);
       given.push([option, value]);
     }
   }

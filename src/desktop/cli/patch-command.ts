@@ -31,7 +31,14 @@ import { isSuccess } from '../system/http-client.ts';
 import { fillClipSizes } from './clip-sizes.ts';
 import { ASK_ABOUT_REFUSED, COMPARE_AGAIN } from './failures.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
-import { numberIn, type Options, optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
+import {
+  numberIn,
+  type Options,
+  optionValue,
+  PROJECT_OPTIONS,
+  readOptions,
+  WrongArguments,
+} from './options.ts';
 import { playingFiles } from './playing-files.ts';
 import { refusalLine, refusedSince } from './refused-values.ts';
 import { withRepeatableIds } from './repeatable-ids.ts';
@@ -55,16 +62,13 @@ interface Patch {
   project: OpenProject;
 }
 
-const NO_OPERATIONS = 'Give the operations: a JSON file, - for stdin, or inline JSON';
-
-export const patchCommand: Command = async ([source, ...rest], around) => {
-  if (source?.startsWith('--')) throw new Error(NO_OPERATIONS);
-  const options = readOptions(rest, {
+export const patchCommand: Command = async (args, around) => {
+  const options = readOptions(args, {
     switches: ['--compare', '--no-compare', '--dry-run', '--no-wait'],
     values: [...PROJECT_OPTIONS, '--comparison', ...COMPARED_FRAMES, '--every', '--cols'],
   });
-  const [unexpected] = options.words;
-  if (unexpected !== undefined) throw new Error(`Unexpected argument: ${unexpected}`);
+  const [source, unexpected] = options.words;
+  if (unexpected !== undefined) throw new WrongArguments(`Unexpected argument: ${unexpected}`);
   const comparison = optionValue(options, '--comparison');
   const modes = ['--compare', '--no-compare', '--dry-run'].filter((mode) => options.switches.has(mode));
   if (modes.length + Number(comparison !== undefined) !== 1) {
@@ -89,7 +93,9 @@ export const patchCommand: Command = async ([source, ...rest], around) => {
 };
 
 async function readOperations(source: string | undefined, { readInput }: Surroundings): Promise<unknown> {
-  if (source === undefined) throw new Error(NO_OPERATIONS);
+  if (source === undefined) {
+    throw new WrongArguments('Give the operations: a JSON file, - for stdin, or inline JSON');
+  }
   const isInline = /^\s*[[{]/.test(source);
   const text = source === '-' ? await readInput() : isInline ? source : decodeText(await readFile(source));
   try {
@@ -235,7 +241,7 @@ async function compare(
     const value = optionValue(options, option);
     if (value === undefined) continue;
     frames[option.slice(2)] = numberIn(value);
-    if (!Number.isFinite(numberIn(value))) throw new Error(`${option} needs a number`);
+    if (!Number.isFinite(numberIn(value))) throw new WrongArguments(`${option} needs a number`);
   }
   const { projectId, root } = project;
   const { texts, ...comparison } = await sendCommand(project, 'compare', {

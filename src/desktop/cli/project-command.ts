@@ -8,7 +8,7 @@ import type { EffectSegment } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { controlRequest } from '../system/control-socket.ts';
 import { chosenProject } from './open-projects.ts';
-import { optionValue, PROJECT_OPTIONS, readOptions } from './options.ts';
+import { optionValue, PROJECT_OPTIONS, readOptions, WrongArguments } from './options.ts';
 import { readSavedProject } from './service-client.ts';
 import type { Command } from './surroundings.ts';
 
@@ -16,15 +16,15 @@ const EXPORT_MS = 300_000;
 
 export const projectCommand: Command = async ([operation, ...args]) => {
   if (operation === 'inspect') return inspect(args);
-  const [file, ...rest] = args;
-  if (operation !== 'export' || file === undefined || file.startsWith('--')) {
-    throw new Error('Use project export <file.vbrv> [--used-only] [--include-history]');
-  }
-  const options = readOptions(rest, {
+  const usage = 'Use project export <file.vbrv> [--used-only] [--include-history]';
+  if (operation !== 'export') throw new WrongArguments(usage);
+  const options = readOptions(args, {
     switches: ['--used-only', '--include-history'],
     values: PROJECT_OPTIONS,
   });
-  refuseWords(options.words);
+  const [file, ...others] = options.words;
+  if (file === undefined) throw new WrongArguments(usage);
+  refuseWords(others);
   const { projectId } = await chosenProject(options);
   const body = {
     projectId,
@@ -36,7 +36,7 @@ export const projectCommand: Command = async ([operation, ...args]) => {
 };
 
 function refuseWords([word]: readonly string[]): void {
-  if (word !== undefined) throw new Error(`Unknown option: ${word}`);
+  if (word !== undefined) throw new WrongArguments(`Unknown option: ${word}`);
 }
 
 async function inspect(args: string[]): Promise<object> {

@@ -6,7 +6,7 @@ import type { AgentOp } from '#core/agent/types.ts';
 import { decodeText } from '../system/decode-text.ts';
 import { parseCommand } from './command-arguments.ts';
 import { openProject } from './open-projects.ts';
-import { PROJECT_OPTIONS } from './options.ts';
+import { PROJECT_OPTIONS, WrongArguments } from './options.ts';
 import { readRevision, sendCommand } from './service-client.ts';
 import type { Surroundings } from './surroundings.ts';
 
@@ -19,7 +19,7 @@ export async function relayCommand(op: AgentOp, typed: string[], around: Surroun
   if (op === 'compare') {
     const { proposalFile } = args;
     if (!isExact || !args.projectId || !args.revision || proposalFile === undefined) {
-      throw new Error('compare proposal.json requires --folder --project-id --revision');
+      throw new WrongArguments('compare proposal.json requires --folder --project-id --revision');
     }
     args.proposalText = decodeText(await readFile(proposalFile));
     delete args.proposalFile;

@@ -4,6 +4,8 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { applyPatch } from '#core/agent/patch.ts';
+import { openedDocument } from '#core/agent/stored-documents.ts';
+import { COMMANDS } from '#core/agent/types.ts';
 import type { TextRecord } from '#core/records/graphics.ts';
 import { connectEditor, type FakeEditor } from '../service/testing/fake-editor.ts';
 import { picture, type Served } from '../service/testing/served-project.ts';
@@ -67,10 +69,12 @@ describe('every run ends with one JSON object', () => {
     [['patch', '[]', '--no-compare', '--compare'], 'patch needs one of'],
     [['patch', '[', '--dry-run'], 'Operations are not valid JSON'],
     [['patch', '[]', '--dry-run', 'extra'], 'Unexpected argument: extra'],
+    [['patch', '--dry-run', '['], 'Operations are not valid JSON'],
     [['assets', 'import', 'a.png', 'b.png'], 'Unexpected argument: b.png'],
     [['layout'], 'layout needs a time in seconds'],
     [['layout', '-1'], 'layout needs a time in seconds'],
     [['layout', '2', 'extra'], 'Unknown option: extra'],
+    [['project', 'export', '--used-only'], 'Use project export <file.vbrv>'],
     [['assets', 'sing'], 'Choose assets list'],
     [
       ['apply', 'x.json', '--folder', 'w', '--project-id', 'p', '--revision', 'r'],
@@ -78,6 +82,7 @@ describe('every run ends with one JSON object', () => {
     ],
     [['open'], 'Name a project folder or .vimbrel file'],
     [['open', '/nowhere/at/all'], 'Not found: /nowhere/at/all'],
+    [['node', '/nowhere/at/all.mjs'], 'Not found: /nowhere/at/all.mjs'],
   ])('%j', async (args, message) => {
     const { result, exitCode } = await run(args);
     expect([result.error.startsWith(message), exitCode]).toEqual([true, 1]);
@@ -140,14 +145,30 @@ describe('help', () => {
     expect((await run(['help', 'nothing'])).result.error).toContain(
       `Topics: ${[...HELP_TOPICS.keys()].join(', ')}`,
     );
-    expect((await run(['wait', '--help'])).result.error).toBe('Unknown option: --help');
   });
 
-  test.each(['reframe', 'effects'])('the example of %s works', (topic) => {
-    const example = /^\[\{[\s\S]*?\}\]$/m.exec(HELP_TOPICS.get(topic)!)![0];
+  test.each([...COMMANDS, 'open', 'schema', 'apply', 'validate'])('%s has some', async (command) => {
+    expect((await run(['help', command])).notes[0]).toContain(command);
+  });
+
+  test.each(['wait', 'open', 'validate'])(
+    '%s, which takes no words for it, tells where it is',
+    async (command) => {
+      expect((await run([command, '--help'])).result).toEqual({
+        ...{ error: 'Unknown option: --help', code: 'COMMAND_FAILED', next: `vimbrel help ${command}` },
+      });
+    },
+  );
+
+  test.each(['reframe', 'effects'])('the examples of %s work', (topic) => {
+    const examples = HELP_TOPICS.get(topic)!.match(/^\[\{[\s\S]*?\}\]$/gm)!;
     const layers = [clip('clip-id', { timing: { start: 0, end: 7 }, trackId: 'subtitles' })];
-    const document = { width: 1920, height: 1080, layers } as never;
-    expect(applyPatch(document, JSON.parse(example)).changed).not.toEqual([]);
+    for (const example of examples) {
+      const document = { width: 1920, height: 1080, layers } as never;
+      const { project, changed } = applyPatch(document, JSON.parse(example));
+      expect(changed).not.toEqual([]);
+      openedDocument(project);
+    }
   });
 });
 
@@ -530,6 +551,9 @@ describe('the library', () => {
     writeFileSync(file, picture('new'));
     const { result } = await run(['assets', 'import', file, '--name', 'Act 1.5', ...here]);
     expect(result.asset.name).toBe('Act 1.5.png');
+    expect(result.asset.src).toContain('4');
+    const found = (await run(['assets', 'list', '--name', 'act 4', ...here])).result;
+    expect(found.assets).toEqual([]);
     expect((await saved()).assets).toHaveLength(3);
   });
 

@@ -34,9 +34,9 @@ export interface RunOutcome {
 }
 
 export async function runTool(typed: readonly string[], around: Surroundings): Promise<RunOutcome> {
+  const args = commandFirst(typed);
+  const [command, topic, preset] = args;
   try {
-    const args = commandFirst(typed);
-    const [command, topic, preset] = args;
     if (command === 'help' && topic === 'effects' && preset !== undefined) {
       around.note((await import('./preset-help.ts')).presetHelp(preset));
       return { exitCode: 0 };
@@ -58,7 +58,7 @@ export async function runTool(typed: readonly string[], around: Surroundings): P
     around.print(JSON.stringify(result, null, 1));
     return { exitCode: command === 'validate' && 'ok' in result && !result.ok ? 1 : 0 };
   } catch (error) {
-    const failure = failureRecord(error);
+    const failure = failureRecord(error, command);
     around.print(JSON.stringify(failure));
     around.note(String(failure.error));
     return { exitCode: 1, error: String(failure.code) };

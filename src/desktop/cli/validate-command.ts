@@ -9,9 +9,11 @@ import { unpackPackage } from '../service/packages/unpacking.ts';
 import { isDocument, projectFileIn, resolveTarget } from '../service/targets.ts';
 import { type ValidationOptions, validateProjectFile } from '../service/validate-project.ts';
 import { decodeText } from '../system/decode-text.ts';
+import { readOptions } from './options.ts';
 import type { Command } from './surroundings.ts';
 
-export const validateCommand: Command = async ([typed]) => {
+export const validateCommand: Command = async (args) => {
+  const [typed] = readOptions(args, {}).words;
   const target = resolve(typed ?? '.');
   const isFolder = statSync(target, { throwIfNoEntry: false })?.isDirectory();
   const file = isFolder ? ((await projectFileIn(target)) ?? join(target, PROJECT_FILE)) : target;

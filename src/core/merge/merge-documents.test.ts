@@ -1888,6 +1888,8 @@ test('both halves of a title are called by the words that the other side gives i
   const half = cut('title', 3, 'half');
   expect(called(whole, half, say('Sea'))).toEqual(['Sea', 'Sea']);
   expect(called(edited(whole, half), place('film', 10), say('Sea'))).toEqual(['Sea', 'Sea']);
+  const grouped = edited(whole, group('film', 'title'));
+  expect(called(grouped, cut('both', 3, 'half'), say('Sea'))).toEqual(['Sea', 'Sea']);
 });
 
 test.each([2, 1.25])(

@@ -1,4 +1,5 @@
 /** Texts are called by their words, and a name that only follows these is nobody's wish. */
+import { nameBefore } from '../edits/part-names.ts';
 import { nameOfText } from '../graphics/text/text-edit.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { wholeOf } from './cuts-since.ts';
@@ -35,8 +36,10 @@ export function holdWordNames([base, ...others]: Sides): Map<string, Layer> {
 
 export function nameByWords(clips: readonly Layer[], held: ReadonlyMap<string, Layer>): void {
   for (const clip of clips) {
-    // What was cut off a text since is named after that.
-    const old = held.get(clip.id) ?? (clip.autoName && held.get(wholeOf(clip)!));
+    // What was cut off a text since is named after that, and has its very name where their group was cut.
+    const twin = held.get(nameBefore(clip.id));
+    const isTwin = twin?.name === clip.name;
+    const old = held.get(clip.id) ?? (isTwin ? twin : clip.autoName && held.get(wholeOf(clip)!));
     if (old?.text && clip.text && clip.text.content !== old.text.content) {
       giveName(clip, { name: nameOfText(clip.text) });
     }

@@ -56,6 +56,8 @@ describe('a drawn text', () => {
     expect(
       layoutText({ ...plain, letterSpacing: 40 }).lines[0]!.width - layoutText(plain).lines[0]!.width,
     ).toBeCloseTo(120);
+    const brackets = inkBox(draw({ content: '「」「」、。日', align: 'left' }));
+    expect(brackets.right).toBe(inkBox(draw({ content: '日日日日日日日', align: 'left' })).right);
   });
 });
 

@@ -15,7 +15,7 @@ import type { BridgeClient } from './client.ts';
 import { isBridgePath } from './service-address.ts';
 
 /** Rises whenever texts are drawn in another way without a new version of the application. */
-const TEXT_RASTER_VERSION = 1;
+const TEXT_RASTER_VERSION = 2;
 
 type MapSource = (source: string) => string;
 

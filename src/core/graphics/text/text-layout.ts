@@ -324,6 +324,9 @@ export function textRenderItems(layout: TextLayout, visibleWords = Number.POSITI
   return drawn;
 }
 
+/** Full-width brackets and stops. Where two meet in one run, browsers take half their room from them. */
+const FULL_WIDTH_MARK = /^[\u3000-\u303f\u30fb\uff01-\uff65‘’“”]/;
+
 /**
  * Joins neighbours of one style, so that the font can shape and join them. A whole line of one style is drawn at once, whichever
  * ways it is read.
@@ -340,7 +343,10 @@ function lineRuns(
   for (const item of visible) {
     const last = runs.at(-1)?.at(-1);
     const joins =
-      last && sameStyle(last.style, item.style) && (isPlain || last.isLeftward === item.isLeftward);
+      last &&
+      sameStyle(last.style, item.style) &&
+      (isPlain || last.isLeftward === item.isLeftward) &&
+      !(FULL_WIDTH_MARK.test(last.text) && FULL_WIDTH_MARK.test(item.text));
     if (joins) runs.at(-1)!.push(item);
     else runs.push([item]);
   }

@@ -69,6 +69,9 @@ const places: Readonly<Record<string, object>> = {
   top: { text: { content: 'Top left\nAV', align: 'left', box: { ...box, verticalAlign: 'top' } } },
   spaced: { text: { content: 'right', lineHeight: 2, letterSpacing: 12, align: 'right', box } },
   sizes: { text: { content: 'Big small', fontSize: 40, runs: [{ start: 0, end: 3, fontSize: 120 }] } },
+  pieces: {
+    text: { content: 'AVATAVAT「東」「京」', fontSize: 100, runs: [{ start: 6, end: 8, color: '#ff0100' }] },
+  },
   font: { text: { content: '본고딕 Noto', fontFamily: 'noto-sans-kr', fontSize: 100 } },
   member: { text: { content: 'Turned AV', fontSize: 80 }, placement: turn, groupId: 'group' },
 };

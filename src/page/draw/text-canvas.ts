@@ -42,7 +42,7 @@ export function faceOf(style: RunStyle, letterSpacing: number): TextFace {
   };
 }
 
-const measureRun: MeasureText = (text, style, letterSpacing) =>
+export const measureRun: MeasureText = (text, style, letterSpacing) =>
   measureCanvasText({ text, ...faceOf(style, letterSpacing) });
 
 /** Lays a text out for a canvas width, measured as the browser draws it. */

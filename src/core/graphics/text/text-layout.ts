@@ -137,11 +137,9 @@ export function textLabelIconBox(
 export function layoutText(value: unknown, canvasWidth: number, measure: MeasureText): TextLayout {
   const text = normalizeText(value);
   const { box, label } = text;
-  const width = text.layoutWidth ?? canvasWidth;
   let padding = textPadding(text);
   let insets = textContentInsets(text, padding);
-  const room = Math.max(1, (box?.width ?? width * text.maxWidth) - insets.left - insets.right);
-  const lines = breakLines(text, room, memoized(measure, text.letterSpacing));
+  const lines = breakLines(text, canvasWidth, measure);
   const widest = lines.reduce((most, line) => Math.max(most, line.width), 0);
   const contentHeight = lines.reduce((sum, line) => sum + line.height, 0);
   if (text.warp === 'circle' && !box) {
@@ -211,7 +209,7 @@ function memoized(measure: MeasureText, letterSpacing: number): (text: string, s
 const JOINED = /^\p{Script=Arabic}/u;
 
 /** How far a letter leads on in a line, after the one before it in the same style. */
-export function letterAdvance(
+function letterAdvance(
   letter: string,
   before: string | undefined,
   widthOf: (text: string) => number,
@@ -220,11 +218,12 @@ export function letterAdvance(
   return widthOf(before + letter) - widthOf(before);
 }
 
-function breakLines(
-  text: TextRecord,
-  room: number,
-  widthOf: (text: string, style: TextRecord) => number,
-): TextLine[] {
+/** The lines of a text on a canvas of this width. Takes one without words, too. */
+export function breakLines(text: TextRecord, canvasWidth: number, measure: MeasureText): TextLine[] {
+  const { left, right } = textContentInsets(text, textPadding(text));
+  const whole = text.box?.width ?? (text.layoutWidth ?? canvasWidth) * text.maxWidth;
+  const room = Math.max(1, whole - left - right);
+  const widthOf = memoized(measure, text.letterSpacing);
   const lines: TextLine[] = [];
   let items: TextLineItem[] = [];
   let x = 0;

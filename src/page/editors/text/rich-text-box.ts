@@ -4,15 +4,14 @@
  */
 
 import { letterKey } from '#core/base/letter-key.ts';
-import { graphemes } from '#core/graphics/text/graphemes.ts';
 import { RUN_STYLE_KEYS } from '#core/graphics/text/text.ts';
 import type { RangePatch } from '#core/graphics/text/text-edit.ts';
-import { letterAdvance } from '#core/graphics/text/text-layout.ts';
 import type { RunStyle, TextAlign, TextRecord } from '#core/records/graphics.ts';
-import { canvasLineShift, measureCanvasText } from '../../draw/canvas-text.ts';
+import { canvasLineShift } from '../../draw/canvas-text.ts';
 import { faceOf } from '../../draw/text-canvas.ts';
 import { windowOf } from '../../kit/elements.ts';
 import { createRichText, type Paragraph, type RichText, type Selection, type Words } from './rich-text.ts';
+import { gapBefore } from './typed-lines.ts';
 
 export interface RichTextBox {
   readonly text: Pick<RichText, 'words' | 'selection' | 'typingStyle' | 'typingAlign'>;
@@ -52,7 +51,7 @@ export function createRichTextBox(
   const hasFocus = () => page.activeElement === element;
 
   function show({ focus = false } = {}): void {
-    const wanted = text.paragraphs().map((paragraph) => paragraphElement(paragraph, base));
+    const wanted = text.paragraphs().map((paragraph, index) => paragraphElement(paragraph, index, base));
     if (!focus && !hasFocus()) markSelection(wanted, text.selection);
     // The browser keeps its caret and its input method in what stays.
     for (const [index, paragraph] of wanted.entries()) {
@@ -206,21 +205,18 @@ function editedPlace(event: InputEvent, element: HTMLElement, { selection, words
   return range ? rangeOffsets(element, range) : selection;
 }
 
-function paragraphElement({ align, pieces }: Paragraph, base: TextRecord): HTMLElement {
+function paragraphElement(pieces: Paragraph, index: number, base: TextRecord): HTMLElement {
   const paragraph = document.createElement('div');
-  paragraph.style.textAlign = align;
-  const share = ALIGN_SHARE[align];
-  paragraph.style.left = `calc(${tightness(pieces, base) * share}px + ${1 - 2 * share} * var(--slack))`;
   if (!pieces.length) {
     const height = lineHeight(base, base);
     Object.assign(paragraph.style, { fontSize: `${base.fontSize}px`, lineHeight: height });
     // An empty line has a place for the caret.
     paragraph.append(document.createElement('br'));
   }
-  for (const { text, style } of pieces) {
+  for (const [at, { text, style }] of pieces.entries()) {
     const piece = document.createElement('span');
     piece.textContent = text;
-    Object.assign(piece.style, pieceStyle(style, base));
+    Object.assign(piece.style, pieceStyle(style, base), { marginLeft: `var(${gapBefore(index, at)})` });
     paragraph.append(piece);
   }
   return paragraph;
@@ -244,24 +240,6 @@ function markSelection(paragraphs: readonly HTMLElement[], { start, end }: Selec
     }
     offset += 1;
   }
-}
-
-const ALIGN_SHARE = { left: 0, center: 0.5, right: 1 };
-
-/**
- * How much wider a line is than its letters one by one, in pixels: the canvas aligns lines by the sum of their letters,
- * and then draws them as close together as the font wants.
- */
-function tightness(pieces: Paragraph['pieces'], base: TextRecord): number {
-  return pieces.reduce((sum, { text, style }) => {
-    const face = faceOf(style, base.letterSpacing);
-    const widthOf = (part: string) => measureCanvasText({ text: part, ...face });
-    const apart = graphemes(text).reduce(
-      (width, { segment }, index, all) => width + letterAdvance(segment, all[index - 1]?.segment, widthOf),
-      0,
-    );
-    return sum + widthOf(text) - apart;
-  }, 0);
 }
 
 /** A line is as tall as its largest letters need, and no less than the text's own. */

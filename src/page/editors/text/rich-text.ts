@@ -23,11 +23,8 @@ export interface Selection {
   readonly end: number;
 }
 
-/** Stretches of a paragraph in one style. */
-export interface Paragraph {
-  readonly align: TextAlign;
-  readonly pieces: readonly { readonly text: string; readonly style: RunStyle }[];
-}
+/** A paragraph in stretches of one style. */
+export type Paragraph = readonly { readonly text: string; readonly style: RunStyle }[];
 
 export interface RichText {
   /** Setting them is a step like any other. */
@@ -213,21 +210,20 @@ function styleOf(base: RunStyle): RunStyle {
   return Object.fromEntries(RUN_STYLE_KEYS.map((key) => [key, base[key]])) as unknown as RunStyle;
 }
 
-function paragraphsOf({ content, runs, paragraphAligns }: Words, base: BaseStyle): Paragraph[] {
+function paragraphsOf({ content, runs }: Words, base: BaseStyle): Paragraph[] {
   const plain = styleOf(base);
   let offset = 0;
-  return content.split('\n').map((line, index) => {
+  return content.split('\n').map((line) => {
     const from = offset;
     const to = from + line.length;
     offset = to + 1;
     const cuts = [from, to, ...runs.flatMap(({ start, end }) => [start, end])];
     const inside = [...new Set(cuts)].filter((cut) => cut >= from && cut <= to).sort((a, b) => a - b);
-    const pieces = inside.slice(1).map((end, piece) => {
+    return inside.slice(1).map((end, piece) => {
       const start = inside[piece]!;
       const run = runs.find((other) => other.start <= start && end <= other.end);
       const { start: _start, end: _end, ...style } = run ?? { start, end };
       return { text: content.slice(start, end), style: { ...plain, ...style } };
     });
-    return { align: paragraphAligns[index] ?? base.align, pieces };
   });
 }

@@ -5,11 +5,18 @@
 
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { foldTextRuns } from '#core/graphics/text/text-edit.ts';
-import { textContentInsets, textLabelIconBox, textPadding } from '#core/graphics/text/text-layout.ts';
+import {
+  breakLines,
+  textContentInsets,
+  textLabelIconBox,
+  textPadding,
+} from '#core/graphics/text/text-layout.ts';
 import { t } from '#core/language/i18n.ts';
 import type { TextRecord } from '#core/records/graphics.ts';
 import type { Layer, Rect } from '#core/records/project.ts';
 import { canvasImageUrl } from '../../draw/canvas-images.ts';
+import { textFontVersion } from '../../draw/fonts.ts';
+import { measureRun } from '../../draw/text-canvas.ts';
 import { activeElement, isElement, listen, qs } from '../../kit/elements.ts';
 import { goesByKeys, isNobody } from '../../kit/keep-focus.ts';
 import { isTyping } from '../../kit/typing.ts';
@@ -23,16 +30,20 @@ import type { StageView } from '../../session/stage-view.ts';
 import { type Words, wordsOf } from './rich-text.ts';
 import { createRichTextBox, type RichTextBox } from './rich-text-box.ts';
 import { changeTexts, newestText } from './text-changes.ts';
+import { lineHolder, placeLines } from './typed-lines.ts';
 
 interface Typing {
   readonly id: string;
   /** Lies over the clip's picture, and gives the words their place in it. */
   readonly overlay: HTMLElement;
+  readonly element: HTMLElement;
   readonly rich: RichTextBox;
   /** What the clip said before, in the styles that it has been given since. */
   before: Words;
   /** The last ones that became the clip's. */
   live: Words;
+  /** What the lines have their places for. */
+  placed: string;
 }
 
 let typing: Typing | null = null;
@@ -81,10 +92,11 @@ export function startTyping(clip: Layer, { selectAll = false } = {}): void {
   element.role = 'textbox';
   element.ariaMultiLine = 'true';
   element.ariaLabel = t('문구');
-  overlay.append(element);
+  overlay.append(lineHolder(element));
   view.image.after(overlay);
   const rich = createRichTextBox(element, { text, onChange: takeWords, onSelection: () => showStyle() });
-  typing = { id: clip.id, overlay, rich, before: rich.text.words, live: rich.text.words };
+  const { words } = rich.text;
+  typing = { id: clip.id, overlay, element, rich, before: words, live: words, placed: '' };
   overlay.addEventListener('pointerdown', (event) => event.stopPropagation());
   overlay.addEventListener('mousedown', (event) => {
     if (isElement(event.target) && element.contains(event.target)) return;
@@ -117,8 +129,12 @@ export function placeBoxes(): void {
 
 /** The words on their way. A text is never without any, so blank ones wait for more. */
 function takeWords(words: Words): void {
-  if (typing?.before.content === words.content) typing.before = words;
-  if (!typing || !words.content.trim()) return;
+  if (!typing) return;
+  if (typing.before.content === words.content) typing.before = words;
+  const clip = clipById(typing.id);
+  // Now, also while the change waits for a font.
+  if (clip) placeWords(typing, clip);
+  if (!words.content.trim()) return;
   typing.live = words;
   void changeTexts({ ids: [typing.id], build: (text) => normalizeText({ ...text, ...words }) });
 }
@@ -209,10 +225,7 @@ export function placeTyping(clip: Layer, { width }: Rect): void {
     background: text.background ? text.background + alpha(text.backgroundOpacity) : 'none',
   });
   overlay.dataset.vertical = text.box?.verticalAlign ?? 'middle';
-  const room = roomOf(text, left + right);
-  overlay.style.setProperty('--room', `${room}px`);
-  // Lines are aligned within the widest one.
-  overlay.style.setProperty('--slack', `${(room - dimensions.width + left + right) / 2}px`);
+  placeWords(typing, clip);
   placeIcon(overlay, text, dimensions);
 }
 
@@ -222,9 +235,16 @@ function alpha(opacity: number): string {
     .padStart(2, '0');
 }
 
-/** How wide a line can be before it breaks. */
-function roomOf({ box, layoutWidth, maxWidth }: TextRecord, insets: number): number {
-  return Math.max(1, (box?.width ?? (layoutWidth ?? session.state.width) * maxWidth) - insets);
+/** Breaks and aligns the typed words as the canvas does. */
+function placeWords(typed: Typing, clip: Layer): void {
+  const text = { ...clip.text!, ...typed.rich.text.words };
+  const canvasWidth = session.state.width;
+  const { left, right } = textContentInsets(text, textPadding(text));
+  const width = clip.dimensions.width - left - right;
+  const placed = JSON.stringify([text, canvasWidth, width, textFontVersion()]);
+  if (typed.placed === placed) return;
+  typed.placed = placed;
+  placeLines(typed.element, breakLines(text, canvasWidth, measureRun), width);
 }
 
 function placeIcon(overlay: HTMLElement, text: TextRecord, { width, height }: Layer['dimensions']): void {

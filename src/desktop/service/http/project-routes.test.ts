@@ -369,6 +369,15 @@ describe('an apply', () => {
     expect(JSON.parse(onDisk())).toEqual(document);
   });
 
+  test('with an effect beside its clip is refused, also when the person has saved meanwhile', async () => {
+    const { project, revision } = await service.read();
+    const shake = { id: 'shake', at: 90, duration: 1, effect: { preset: 'shake' } };
+    const late = { ...project, layers: [clip('one', { timing: { start: 0, end: 2 }, effects: [shake] })] };
+    expect((await service.apply(late, revision)).status).toBe(422);
+    await service.save(moved(project, 'two', 5), revision);
+    expect((await service.apply(late, revision)).json.errors).toMatchObject([{ effectId: 'shake' }]);
+  });
+
   test.each([null, { layers: {} }, {}, { layers: [], assets: {} }])(
     'of %j is no document, and asks the person nothing',
     async (broken) => {

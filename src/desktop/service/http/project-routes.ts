@@ -156,8 +156,10 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
     // What breaks a rule beside the person's work may fit that when it is made again.
     if (!result.ok && repeatable === 'always') throw new RequestError(412, 'The project changed on disk');
     if (!result.ok) return sendJson(response, 422, result);
-    // Beside a change of the person's, a value that breaks a rule is only hidden.
-    if (merged && (await brokenChoices(merged, proposal.project, fits)).length) {
+    // Beside a change of the person's, a value that breaks a rule is only hidden, or left out.
+    const isFaulty = merged && !(await fits(proposal.project, project));
+    const wasSound = () => fits(parseDocument(store.remembered(base!)!), project);
+    if (isFaulty && ((await wasSound()) || (await brokenChoices(merged!, proposal.project, fits)).length)) {
       return sendJson(response, 422, await validateProjectFile(proposal.project, service.root, options));
     }
   }

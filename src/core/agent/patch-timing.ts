@@ -19,6 +19,7 @@ export const transition: Edit = (project, { from, to, type = 'dissolve', duratio
     clearTransition(project, to as string);
     return `removed transition of clip ${to}`;
   }
+  for (const id of [from, to]) if (id !== undefined) findClip(project, id);
   const trackId = freshId(project, `${to}-front`);
   const wanted = { from, to, type, duration, trackId } as NewTransition;
   try {

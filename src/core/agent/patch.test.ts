@@ -140,6 +140,7 @@ describe('a patch fails as a whole and names the operation', () => {
     [{ op: 'remove', clip: 'member', ripple: true }, 'Clips inside a group cannot be ripple-deleted: member'],
     [{ op: 'move', clip: 'a', toMarker: 'm' }, 'no marker "m"', nothing],
     [{ op: 'move', clip: 'a', by: '1' }, 'by/to are seconds'],
+    [{ op: 'transition', from: 'back', to: 'a' }, 'no clip "back"', nothing],
     [
       { op: 'contour', clip: 'g' },
       'contour needs a PNG or video clip (not text, shape, group, lamp, focus or another contour)',
@@ -166,6 +167,20 @@ describe('a patch fails as a whole and names the operation', () => {
       }),
     );
   });
+});
+
+test('who moves a clip out of its scene hears how it may lie there', () => {
+  const operations = [
+    { op: 'add', scene: { id: 's', name: 'S', start: 0, end: 2 } },
+    { op: 'set', clip: 'a', value: { sceneId: 's' } },
+    { op: 'move', clip: 'a', by: 1 },
+  ];
+  expect(() => applyPatch(project(), operations)).toThrow(
+    expect.objectContaining({
+      message: 'Clip lies outside its scene: a',
+      details: { next: expect.stringContaining('{"op":"set","clip":"a","value":{"sceneOverflow":true}}') },
+    }),
+  );
 });
 
 test('setting merges objects, replaces lists and removes what is null', () => {

@@ -76,10 +76,22 @@ export function applyPatch(
       throw new AgentFailure(`op ${index}: ${reason}`, 'PATCH_INVALID', { op: index, ...details });
     }
   });
-  for (const sound of project.layers.filter(({ id }) => followed.has(id))) giveRoom(project, sound);
-  makeRoomForOutput(project);
-  assertScenes(project);
-  return { project: withOpenEnds(project), changed };
+  try {
+    for (const sound of project.layers.filter(({ id }) => followed.has(id))) giveRoom(project, sound);
+    makeRoomForOutput(project);
+    assertScenes(project);
+    return { project: withOpenEnds(project), changed };
+  } catch (error) {
+    throw new AgentFailure((error as Error).message, 'PATCH_INVALID', wayOut(error as Error));
+  }
+}
+
+/** What an agent can do when a clip has left its scene. */
+function wayOut({ message }: Error): { next: string } | undefined {
+  const [, clip] = /^Clip lies outside its scene: (.*)/s.exec(message) ?? [];
+  if (clip === undefined) return undefined;
+  const overflow = { op: 'set', clip, value: { sceneOverflow: true } };
+  return { next: `let it reach past its scene, or move that as well: ${JSON.stringify(overflow)}` };
 }
 
 /** Clips that a patch places make the timeline longer, as in the editor, so that all of them can be exported. */

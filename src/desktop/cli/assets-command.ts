@@ -8,7 +8,7 @@ import { pipeline } from 'node:stream/promises';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { storedKind } from '#core/agent/stored-documents.ts';
 import { extensionOf, isPackable } from '#core/files/package.ts';
-import type { Asset } from '#core/records/project.ts';
+import type { Asset, Diagnostic, ValidationResult } from '#core/records/project.ts';
 import { ensureOwnFolder } from '../system/secrets.ts';
 import { deletionStatus, listDeletions, removeAsset } from './asset-deletions.ts';
 import type { AssetRequest } from './asset-request.ts';
@@ -189,6 +189,12 @@ function withEnding(name: string, file: string): string {
   return isPackable(ending) || ending === extensionOf(file) ? name : name + extname(file);
 }
 
+/** What is wrong with an uploaded file. The service knows it only by the name that it has given it. */
+function brokenMedium(error: unknown): Diagnostic | undefined {
+  const { errors = [] } = error instanceof AgentFailure ? (error.details as Partial<ValidationResult>) : {};
+  return errors.find(({ code }) => code === 'MEDIA_INVALID');
+}
+
 async function upload(
   { options, project }: AssetRequest,
   change: 'import' | 'replace',
@@ -209,12 +215,11 @@ async function upload(
   }
   const displayName = optionValue(options, '--name');
   const name = displayName ? withEnding(displayName, file) : basename(file);
+  const convert = 'convert it first, a picture to PNG, a film to MP4 or a sound to WAV';
   // The service refuses it before it has read a large one to its end, and nobody would hear why.
   const isScene = change === 'import' && extensionOf(name) === 'vbrv';
   if (!isScene && !isPackable(extensionOf(name))) {
-    throw new AgentFailure(`No project can hold this kind of file: ${name}`, 'NO_ASSET', {
-      next: 'convert it first, a picture to PNG, a film to MP4 or a sound to WAV',
-    });
+    throw new AgentFailure(`No project can hold this kind of file: ${name}`, 'NO_ASSET', { next: convert });
   }
   const query = new URLSearchParams({
     name,
@@ -225,6 +230,10 @@ async function upload(
     // The person may go on editing: a long film arrives between two edits.
     headers: { 'If-Match': '*' },
     body: createReadStream(file),
+  }).catch((error) => {
+    const fault = brokenMedium(error);
+    if (!fault) throw error;
+    throw new AgentFailure(`${name}: ${fault.message}`, fault.code, { next: convert });
   });
   const result = await readJson<{ revision: string }>(answer);
   if (!project.editorConnected) return result;

@@ -555,6 +555,14 @@ describe('the library', () => {
     const found = (await run(['assets', 'list', '--name', 'act 4', ...here])).result;
     expect(found.assets).toEqual([]);
     expect((await saved()).assets).toHaveLength(3);
+
+    const broken = join(bench.folder, 'broken.mp4');
+    writeFileSync(broken, 'no film');
+    const refused = await run(['assets', 'import', broken, ...here]);
+    expect(refused.result).toMatchObject({
+      error: expect.stringMatching(/^broken\.mp4: /),
+      next: expect.stringContaining('convert'),
+    });
   });
 
   test('takes a scene that another project has given', async () => {

@@ -42,3 +42,12 @@ test.each<[document: object, place: object]>([
 ])('%j is refused for the value that is wrong', async (document, place) => {
   expect((await validateProjectFile(document, folder)).errors).toMatchObject([place]);
 });
+
+test('a wrong value that the editor has opened without is named when it stays', async () => {
+  const effects = [{ at: 0, duration: 1, effect: { preset: 'wobbel' } }];
+  const previous = { layers: [film, { id: 'words', text: { content: 'Sea' }, effects }] };
+  const { errors } = await validateProjectFile({ ...previous, name: 'Sea' }, folder, { previous } as never);
+  expect(errors).toMatchObject([
+    { path: 'layers.1.effects.0.effect.preset', value: 'wobbel', message: 'Unknown image effect' },
+  ]);
+});

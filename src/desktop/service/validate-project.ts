@@ -171,8 +171,16 @@ interface Trial {
   accepted: StoredProject;
 }
 
-/** Opens the document with tokens in place of its media, as the editor would with the real ones. */
 function trialErrors(project: StoredProject, { facts, accepted }: Trial): Diagnostic[] {
+  const error = openingError(project, facts);
+  if (!error) return [];
+  // The editor opens without a wrong value, too. One that stands in both documents is still to blame.
+  const isOld = openingError(accepted, facts)?.message === error.message;
+  return [explained(error, project, isOld ? {} : accepted)];
+}
+
+/** Opens a document with tokens in place of its media, as the editor would with the real ones. */
+function openingError(project: StoredProject, facts: Trial['facts']): Error | null {
   const token = (type: string) => registerMedia(new Blob([], { type }));
   try {
     // Those alone that the editor would load.
@@ -186,9 +194,9 @@ function trialErrors(project: StoredProject, { facts, accepted }: Trial): Diagno
       texts.set(clip.id, { src: token('image/png'), dimensions: clip.dimensions ?? TEXT_SIZE });
     }
     inLanguage('en', () => normalizeProject(expandAgentProject(project, { media, texts })));
-    return [];
+    return null;
   } catch (error) {
-    return [explained(error, project, accepted)];
+    return error as Error;
   } finally {
     // This process has no other media than these tokens and the sounds made of them.
     forgetMedia([]);

@@ -5,7 +5,8 @@ import type { StoredProject } from '../files/package.ts';
 import { salvageForm } from './salvaged-form.ts';
 
 const timing = { start: 1, end: 4 };
-const lane = [{ id: 'lane', effects: [{ id: 'shake', clipId: 'pic', start: 1, end: 2, effect: {} }] }];
+const range = (id: string, clipId: string) => ({ id, clipId, start: 1, end: 2, effect: {} });
+const lane = (effects: object[]) => [{ id: 'lane', effects }];
 const whole = {
   layers: [
     {
@@ -25,7 +26,10 @@ const whole = {
     },
     { id: 'star', src: 'a.png', shape: { type: 'star', fill: '#ff0000', sides: 6 }, timing },
   ],
-  tracks: [{ id: 'pic', effectTracks: lane }],
+  tracks: [
+    { id: 'pic', effectTracks: lane([range('shake', 'pic')]) },
+    { id: 'films', effectTracks: lane([range('zoom', 'film'), range('blur', 'film')]) },
+  ],
   fonts: [{ id: 'userfont-a', name: 'Sea', src: 'a.ttf' }],
   output: { start: 0, end: 2 },
   ...{ fps: 30, durationInFrames: 120 },
@@ -50,6 +54,8 @@ test.each<[changes: Record<string, unknown>, lost: string[]]>([
   ],
   [{ 'layers.2.groupId': 'group' }, ['layers.group.groupId']],
   [{ 'tracks.0.effectTracks.0.effects.0.clipId': 'gone' }, ['tracks.pic.effectTracks.lane.effects.shake']],
+  [{ 'tracks.0.gain': 'loud' }, ['tracks.pic.gain']],
+  [{ 'tracks.1.effectTracks.0.effects.1.end': 'late' }, ['tracks.films.effectTracks.lane.effects.blur.end']],
   [{ output: [] }, ['output']],
 ])('a document with %j lacks %j', (changes, lost) => {
   const document = clone(whole);

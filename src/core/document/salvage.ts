@@ -2,15 +2,18 @@
  * Gets out of a damaged document whatever is sound. After a crash that is worth more than nothing: one clip whose file is
  * lost must not take all others along.
  */
-import { isFiniteNumber, isNumberIn, isRecord } from '../base/checks.ts';
+import { isFiniteNumber, isId, isNumberIn, isRecord } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
+import { listsBy } from '../base/lists-by.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { growProject } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
 import type { Project } from '../records/project.ts';
+import { GROUP_SOURCE } from './group-model.ts';
 import type { Fields } from './layer-record.ts';
 import { replaceLostFonts } from './library.ts';
 import { normalizeProject } from './project.ts';
+import { picked, soundEntry, soundTogether } from './sound-parts.ts';
 
 export interface Salvaged {
   project: Project;
@@ -23,13 +26,6 @@ export interface Salvaged {
 type OpenedFields = Fields & { layers: unknown[] };
 type Open = (document: OpenedFields) => Project;
 
-/** What makes a record what it is. It is still worth having without any other field. */
-const ESSENTIAL: ReadonlySet<string> = new Set([
-  ...['id', 'name', 'src', 'video', 'dimensions', 'text', 'shape', 'lamp', 'focus', 'group', 'kind'],
-  ...['start', 'end', 'time', 'clipId', 'effect', 'scene', 'scenePath', 'content', 'type'],
-]);
-/** Whether these are right depends on other records. A member of a group may start before 0. */
-const LINKS: ReadonlySet<string> = new Set(['groupId', 'sceneId', 'sceneOverflow', 'timing']);
 /** Output, scenes and clips are right or wrong only on a canvas and timeline, and tracks only beside their clips. */
 const FIRST: readonly string[] = ['width', 'height', 'fps', 'durationInFrames'];
 const LAST: readonly string[] = ['layers', 'tracks'];
@@ -56,14 +52,17 @@ export function salvageProject(value: unknown, open: Open = normalizeProject): S
     const next = (kept: unknown) => ({ ...sound, [key]: kept });
     if (checked(next(part))) sound = next(part);
     else if (Array.isArray(part)) {
-      // Without the other lists, which would be checked anew for each entry.
-      const ground = { ...picked(sound, (name) => [...FIRST, ...NAMED].includes(name)), layers: [] };
-      const isSound = (entry: unknown) => !!checked({ ...ground, [key]: [unlinked(entry)] });
-      const alone = part.map((entry) => soundEntry(entry, isSound));
-      const list = soundTogether(alone.filter(Boolean), (kept) => !!checked(next(kept)));
-      damaged.push(...part.filter((entry) => !list.includes(entry)).map(nameOf));
+      const entries = key === 'layers' ? withIds(part) : part;
+      const alone = alongside(sound, key);
+      const each = entries
+        .map((entry) => soundEntry(entry, (kept) => !!checked(alone(kept))))
+        .filter((entry) => entry !== null);
+      const passes = (list: unknown[]) => !!checked(next(list));
+      const list = key === 'layers' ? soundClips(each, passes) : soundTogether(each, passes);
+      const unchanged = new Set(list);
+      damaged.push(...part.filter((_, place) => !unchanged.has(entries[place])).map(nameOf));
       // It may be no list that belongs there.
-      if (checked(next(list))) sound = next(list);
+      if (passes(list)) sound = next(list);
     } else damaged.push(key);
   }
   const project = checked(sound);
@@ -97,99 +96,74 @@ function nameOf(entry: unknown): string {
   return [name, id, entry].find((text): text is string => typeof text === 'string' && text !== '') ?? '?';
 }
 
-function unlinked(entry: unknown): unknown {
-  if (!isRecord(entry)) return entry;
-  return picked(entry, (key) => !LINKS.has(key) || (key === 'timing' && !entry.groupId));
-}
-
-function picked(record: Fields, isWanted: (key: string) => boolean): Fields {
-  return Object.fromEntries(Object.entries(record).filter(([key]) => isWanted(key)));
-}
-
-/** The entry with every field that passes, or null when not even its essence does. */
-function soundEntry(entry: unknown, passes: (entry: unknown) => boolean): unknown {
-  if (passes(entry)) return entry;
-  if (!isRecord(entry)) return null;
-  const mended = withoutWrongValue(entry, passes);
-  if (mended) return mended;
-  const essence = picked(entry, (key) => ESSENTIAL.has(key));
-  const start = passes(essence) ? essence : withSoundPart(essence, passes);
-  return start && withSoundFields(start, entry, passes);
-}
-
-/** A record within another one, of which defaults may be all that is left. */
-function soundPart(part: Fields, passes: (part: unknown) => boolean): unknown {
-  return soundEntry(part, passes) ?? (passes({}) ? withSoundFields({}, part, passes) : null);
-}
-
-function withSoundFields(start: Fields, entry: Fields, passes: (entry: unknown) => boolean): Fields {
-  let sound = start;
-  for (const [key, value] of Object.entries(entry)) {
-    const next = (kept: unknown) => ({ ...sound, [key]: kept });
-    if (passes(next(value))) sound = next(value);
-    else if (Array.isArray(value)) {
-      const parts = value.map((part) => soundEntry(part, (kept) => passes(next([kept])))).filter(Boolean);
-      if (passes(next(parts))) sound = next(parts);
+/**
+ * The clips, each with an id of its own: what lies on a lane or in a group names it by that, also when clips before it are
+ * gone.
+ */
+function withIds(clips: readonly unknown[]): unknown[] {
+  const used = new Set(clips.map((clip) => isRecord(clip) && clip.id));
+  const taken = new Set<unknown>();
+  return clips.map((clip, place) => {
+    if (!isRecord(clip)) return clip;
+    let { id } = clip;
+    if (!isId(id) || taken.has(id)) {
+      id = `layer-${place + 1}`;
+      while (used.has(id)) id += '-1';
+      used.add(id);
     }
-  }
-  return sound;
+    taken.add(id);
+    return id === clip.id ? clip : { ...clip, id };
+  });
 }
 
-/** With what is sound of the one record in it that is wrong, such as a clip's text, or of two without the other one. */
-function withSoundPart(essence: Fields, passes: (entry: unknown) => boolean): Fields | null {
-  const names = Object.keys(essence).filter((key) => isRecord(essence[key]));
-  for (const left of [undefined, ...names]) {
-    const rest = picked(essence, (key) => key !== left);
-    for (const key of names) {
-      const next = (kept: unknown) => ({ ...rest, [key]: kept });
-      const part = key !== left && soundPart(essence[key] as Fields, (kept) => passes(next(kept)));
-      if (part) return next(part);
-    }
+/**
+ * Makes a document in which an entry is right or wrong as it is in the whole one, with as little else as that takes: long
+ * ones aren't checked anew for each entry.
+ */
+function alongside(sound: Fields, key: string): (entry: unknown) => Fields {
+  const ground = picked(sound, (name) => [...FIRST, ...NAMED].includes(name));
+  if (key === 'layers') {
+    return (clip) => {
+      const { sceneId } = fieldsOf(clip);
+      const scenes = recordsOf(sound.scenes).filter(({ id }) => id === sceneId);
+      const own = isRecord(clip) && sceneId === undefined ? withoutScene(clip) : clip;
+      return { ...ground, scenes, layers: withGroups([own]) };
+    };
   }
-  return null;
-}
-
-type Part = Fields | readonly unknown[];
-
-/** Without the one value in it that is wrong, at any depth, or what is wrong in one record. Null when there is more. */
-function withoutWrongValue<P extends Part>(part: P, passes: (part: P) => boolean): P | null {
-  const isList = Array.isArray(part);
-  const places = Object.entries(part).filter(([key, value]) =>
-    // An effect that names no clip would be its whole track's. Lists of numbers are long.
-    isList ? isRecord(value) : key !== 'clipId',
-  );
-  // When a clip shows, and what others name it by, is the last to be doubted. Of a start and an end the start says more.
-  const weight = (key: string) => (key === 'id' ? 2 : Number(LINKS.has(key)));
-  for (const [key, value] of places.toReversed().toSorted(([a], [b]) => weight(a) - weight(b))) {
-    const put = (kept: unknown) => (isList ? part.with(Number(key), kept) : { ...part, [key]: kept }) as P;
-    const inner = isPart(value) && withoutWrongValue(value, (kept) => passes(put(kept)));
-    if (inner) return put(inner);
-    const rest = isList ? part.toSpliced(Number(key), 1) : picked(part as Fields, (name) => name !== key);
-    if (!passes(rest as P)) continue;
-    // More than one value in it is wrong, and the others are worth having.
-    const sound = isRecord(value) && (isList ? soundEntry : soundPart)(value, (kept) => passes(put(kept)));
-    return sound ? put(sound) : (rest as P);
-  }
-  return null;
-}
-
-const isPart = (value: unknown): value is Part => isRecord(value) || Array.isArray(value);
-
-/** The entries that get along with each other. */
-function soundTogether(entries: readonly unknown[], passes: (list: unknown[]) => boolean): unknown[] {
-  const sound: unknown[] = [];
-  const add = (part: readonly unknown[]) => {
-    if (!part.length) return;
-    if (passes([...sound, ...part])) sound.push(...part);
-    else if (part.length > 1) {
-      const half = part.length >> 1;
-      add(part.slice(0, half));
-      add(part.slice(half));
-    } else {
-      const mended = soundEntry(part[0], (entry) => passes([...sound, entry]));
-      if (mended) sound.push(mended);
-    }
+  if (key !== 'tracks') return (entry) => ({ ...ground, layers: [], [key]: [entry] });
+  const clips = new Map(recordsOf(withIds(sound.layers as unknown[])).map((clip) => [clip.id, clip]));
+  return (track) => {
+    const ranges = recordsOf(fieldsOf(track).effectTracks).flatMap(({ effects }) => recordsOf(effects));
+    const ids = new Set(ranges.map(({ clipId }) => clipId));
+    const layers = recordsOf(Array.from(ids, (id) => clips.get(id))).map(withoutScene);
+    return { ...ground, layers: withGroups(layers, track), tracks: [track] };
   };
-  add(entries);
-  return sound;
+}
+
+const recordsOf = (list: unknown): Fields[] => (Array.isArray(list) ? list.filter(isRecord) : []);
+const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
+
+/** A clip that lies in a group may get its scene from that. */
+const withoutScene = (clip: Fields) => picked(clip, (key) => key !== 'sceneId' && key !== 'sceneOverflow');
+
+/** Clips behind the groups that they or their track name, in which nothing is wrong. */
+function withGroups(clips: readonly unknown[], track?: unknown): unknown[] {
+  const ids = new Set([...clips, track].map((entry) => fieldsOf(entry).groupId).filter(isId));
+  for (const { id } of recordsOf(clips)) ids.delete(id as string);
+  return [...Array.from(ids, (id) => ({ id, group: true, src: GROUP_SOURCE })), ...clips];
+}
+
+/** The clips that get along with each other. */
+function soundClips(clips: readonly unknown[], passes: (list: unknown[]) => boolean): unknown[] {
+  const whole = recordsOf(clips);
+  const places = new Map(whole.map(({ id }, place) => [id, place]));
+  const placeOf = (clip: unknown) => places.get(fieldsOf(clip).id) ?? 0;
+  const inOrder = (list: readonly unknown[]) => list.toSorted((a, b) => placeOf(a) - placeOf(b));
+  // Groups are tried before what lies in them, and one after the other the clips that share a track's room for effects.
+  const tracks = listsBy(whole, ({ id, group, trackId = id }) => (group ? null : trackId));
+  const tried = [
+    ...(tracks.get(null) ?? []),
+    ...[...tracks].flatMap(([id, own]) => (id === null ? [] : own)),
+  ];
+  return inOrder(soundTogether(tried, (list) => passes(inOrder(list))));
 }

@@ -27,6 +27,12 @@ export function keptPictures({ codec, namesInPart }: LocalVideoFacts): string[] 
   return ['-c:v', 'copy', ...(namesInPart ? ['-bsf:v', names] : [])];
 }
 
+/**
+ * For a file whose pictures are kept. The last one of a recording that broke off is there in part, and a browser that comes to
+ * it plays the film no more.
+ */
+export const WHOLE_PICTURES = ['-fflags', '+discardcorrupt'];
+
 /** Films of high dynamic range show white at this many nits (ITU-R BT.2408), and lights on up to the peak. */
 const WHITE = 203;
 const PEAK = 1000;

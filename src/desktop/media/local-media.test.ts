@@ -8,6 +8,8 @@ import {
   realpathSync,
   renameSync,
   rmSync,
+  statSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -150,6 +152,16 @@ describe('what the page can play', () => {
     const { path, proxy } = await media.prepare('fragments.mov');
     expect(proxy).toBe(true);
     expect(await media.probe(path)).toMatchObject({ video: { codec: 'h264' }, audio: { codec: 'aac' } });
+  });
+
+  test('has no part of a picture where a recording broke off within one', async () => {
+    const fragments = ['-movflags', 'frag_keyframe+empty_moov', '-g', '10'];
+    await make('broken.mp4', ...lavfi('testsrc=s=320x180:r=10:d=4'), '-pix_fmt', 'yuv420p', ...fragments);
+    const file = join(root, 'broken.mp4');
+    truncateSync(file, Math.round(statSync(file).size * 0.7));
+    const { path } = await media.prepare('broken.mp4');
+    const look = ['-v', 'error', '-i', join(root, path), '-f', 'null', '-'];
+    expect((await promisify(execFile)('ffmpeg', look)).stderr).toBe('');
   });
 
   test('shows its pictures where its alpha channel is empty', async () => {

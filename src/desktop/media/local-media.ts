@@ -29,6 +29,7 @@ import {
   showsSomething,
   TRANSPARENT_VP8,
   VISIBILITY_PASSES,
+  WHOLE_PICTURES,
 } from '#core/media/picture-filters.ts';
 import type { FrameRequest, FrameStreamRequest, LocalProbe } from '#core/media/types.ts';
 import { AFTER_PADDING, decimal, TWO_SIDES } from '#core/sound/sound-filters.ts';
@@ -132,12 +133,12 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const options = isRewrap ? { ...result, isRewrap } : result;
     const { key, path, copy } = await jobs.task(relative, options, async (job) => {
       const copy = await resultFile(job, name, async (temporary) => {
-        const make = (args: string[]) =>
+        const make = (args: string[], reading = alphaDecoder(facts)) =>
           convert(job, 'convert', relative, facts, [
-            ...alphaDecoder(facts),
+            ...reading,
             ...[...mediaInputArgs(job.file), ...args, '-progress', 'pipe:2', temporary],
           ]);
-        if (isRewrap) await make(rewrapArgs(facts));
+        if (isRewrap) await make(rewrapArgs(facts), WHOLE_PICTURES);
         // Fragments don't tell of open groups before they are joined.
         if (!isRewrap || (await readIn(temporary, hasOpenGroups))) await make(proxyArgs(facts));
       });

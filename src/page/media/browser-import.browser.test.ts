@@ -64,6 +64,18 @@ test('another film becomes an MP4 with the same pictures and sound', async () =>
   ]);
 });
 
+test('a recording that broke off within a picture plays to its end', async () => {
+  const fragments = ['-movflags', 'frag_keyframe+empty_moov+default_base_moof', '-g', '12'];
+  const film = await numberedFilm({ frames: 50, fps: '25', encode: ['-c:v', 'libx264', ...fragments] });
+  const rest = new File([film.slice(0, film.size * 0.7)], film.name, { type: film.type });
+  const { src, video } = await browserVideo(rest, 'mp4');
+  const last = Math.round(video.duration * 25) - 1;
+  expect(last).toBeGreaterThan(20);
+  // Those that lean on the broken one are gone with it.
+  const [shown] = await numbersAt(src, [(last + 0.5) / 25]);
+  expect(last - shown!).toBeLessThan(4);
+});
+
 test('a transparent film is converted in parts that join without a seam, and keeps its original', async () => {
   const half = ['-vf', 'format=rgba,colorchannelmixer=aa=0.5', '-pix_fmt', 'yuva444p10le'];
   const encode = ['-c:v', 'prores_ks', '-profile:v', '4444', ...half];

@@ -16,6 +16,7 @@ import {
   showsSomething,
   TRANSPARENT_VP8,
   VISIBILITY_PASSES,
+  WHOLE_PICTURES,
 } from '#core/media/picture-filters.ts';
 import type { Layer, Size, VideoSettings } from '#core/records/project.ts';
 import { AFTER_PADDING, TWO_SIDES } from '#core/sound/sound-filters.ts';
@@ -238,7 +239,7 @@ async function makeMp4(
   const { code, outputs, discard } = await runWithFiles({
     files: [{ name, data: file }],
     args: [
-      ...['-hide_banner', '-i', name, ...playedTracks(probe), ...video],
+      ...['-hide_banner', ...(isRewrap ? WHOLE_PICTURES : []), '-i', name, ...playedTracks(probe), ...video],
       ...['-af', TWO_SIDES, '-c:a', 'aac', '-b:a', '192k', '-movflags', '+faststart', 'out.mp4'],
     ],
     outputs: ['out.mp4'],

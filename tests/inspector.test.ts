@@ -228,6 +228,46 @@ test('a film is trimmed, sped up and panned as it is typed and dragged, in one u
   expect(await values()).toEqual(['1', '8', '0']);
 });
 
+/** How far each choice in the inspector moves by being made, in pixels, where it does. */
+function movedChoices(page: Page): Promise<[choice: string, distance: number][]> {
+  return page.evaluate(async () => {
+    const panel = document.querySelector('.panels')!;
+    const isSeen = (element: Element) => element.checkVisibility();
+    const place = (element: Element) => element.getBoundingClientRect().top + panel.scrollTop;
+    const moved: [string, number][] = [];
+    async function choose(element: HTMLElement, name: string, change: () => void) {
+      const before = place(element);
+      change();
+      for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+      const distance = isSeen(element) ? Math.round(place(element) - before) : Number.NaN;
+      if (distance) moved.push([name, distance]);
+    }
+    const lists = [...panel.querySelectorAll('select')].filter(isSeen);
+    for (const list of lists) {
+      for (const { value } of list.options) {
+        await choose(list, `${list.id} ${value}`, () => {
+          list.value = value;
+          list.dispatchEvent(new Event('change', { bubbles: true }));
+        });
+      }
+    }
+    const buttons = [...panel.querySelectorAll<HTMLElement>('.seg > button, .check')].filter(isSeen);
+    for (const button of buttons.filter(isSeen)) {
+      await choose(button, `${button.parentElement!.id} ${button.textContent}`, () => button.click());
+    }
+    return moved;
+  });
+}
+
+test('a choice stays under the pointer while what depends on it comes and goes', async () => {
+  const page = await openWithCat();
+  for (const preset of ['enter', 'move', 'light:police']) {
+    await page.locator(`.effect-card[data-preset="${preset}"]`).first().dispatchEvent('click');
+    await page.locator('#effectTitle').waitFor();
+    expect(await movedChoices(page), preset).toEqual([]);
+  }
+});
+
 test('a long panel stays where it was scrolled to while parts of it come and go', async () => {
   const page = await editor.open({
     address: `#json=${encodeURIComponent(JSON.stringify({ layers: [{ id: 'a', shape: { type: 'star' } }] }))}`,

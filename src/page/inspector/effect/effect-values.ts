@@ -2,6 +2,7 @@
 
 import { entrySide } from '#core/effects/effect-defaults.ts';
 import { presets } from '#core/effects/effects.ts';
+import { isTransition } from '#core/effects/lane-room.ts';
 import { isolated, t } from '#core/language/i18n.ts';
 import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
@@ -96,6 +97,7 @@ export function loopStates(effect: Effect | null): ControlStates {
   const disabled = !effect;
   const amounts = { strength: effect?.strength ?? 1, speed: effect?.speed ?? 1 };
   return {
+    transitionMotionField: { hidden: !effect || !isTransition(effect.preset) },
     strength: { disabled, value: rounded(amounts.strength) },
     strengthRange: { disabled, value: amounts.strength },
     strengthRow: { hidden: !strength || (effect !== null && isPlainFade(effect)) },
@@ -115,7 +117,7 @@ export function loopStates(effect: Effect | null): ControlStates {
 
 /** An entrance or exit by opacity alone has nothing to make stronger. */
 function isPlainFade({ preset, transitionMotion = 'fade' }: Effect): boolean {
-  return (preset === 'enter' || preset === 'exit') && transitionMotion === 'fade';
+  return isTransition(preset) && transitionMotion === 'fade';
 }
 
 function rounded(value: number): number {

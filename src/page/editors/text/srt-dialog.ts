@@ -58,6 +58,8 @@ export function openSrtDialog(given: readonly File[]): boolean {
   });
   const dialog = control<HTMLDialogElement>('srtImportDialog');
   if (!dialog.open) dialog.showModal();
+  // What is typed takes the number's place.
+  control<HTMLInputElement>('srtImportSpeed').select();
   return true;
 }
 

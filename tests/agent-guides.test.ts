@@ -191,6 +191,18 @@ test('clips are placed, named, timed and added as the examples say', async () =>
     expect(clips[1].box).toEqual([0, 900, 1920, 1080]);
     expect(ids.indexOf('photo')).toBeGreaterThan(ids.indexOf('title'));
   });
+  const [left, , right] = await boxAt(2, 'logo');
+  await tried(example('"animationDuration"'), async () => {
+    const widthAt = async (time: number) => {
+      const box = await boxAt(time, 'logo');
+      return (box[2] - box[0]) / (right - left);
+    };
+    expect([await widthAt(0), await widthAt(0.6), await widthAt(2)]).toEqual([
+      expect.closeTo(0.2, 2),
+      expect.closeTo(1.2, 1),
+      1,
+    ]);
+  });
   await tried(example('"toMarker"'), async () => {
     expect([await timesOf('title'), await timesOf('logo')]).toEqual([
       [1.5, 4.5],

@@ -1,6 +1,7 @@
 /** Small pictures of a video at given times, made one after the other and never with the preview's players. */
 import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { localMediaFor } from '#core/media/media-store.ts';
+import { dataUrl } from '../kit/data-url.ts';
 import { withVideo } from './decode.ts';
 import { isDamaged, seekVideo } from './video-lifecycle.ts';
 
@@ -57,13 +58,4 @@ async function drawnFrame(video: HTMLVideoElement, time: number, alpha: boolean)
   canvas.height = HEIGHT;
   canvas.getContext('2d')?.drawImage(video, 0, 0, canvas.width, canvas.height);
   return alpha ? canvas.toDataURL('image/png') : canvas.toDataURL('image/jpeg', 0.6);
-}
-
-export function dataUrl(picture: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(picture);
-  });
 }

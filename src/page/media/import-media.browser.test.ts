@@ -84,6 +84,19 @@ test.each(['', 'width="100%" height="100%"', 'height="40"'])(
   },
 );
 
+test.each(['width="90" height="60"', ''])(
+  'a diagram whose texts are HTML comes in (%s)',
+  async (attributes) => {
+    const page = '<p xmlns="http://www.w3.org/1999/xhtml" style="margin:0;background:red;height:60px"/>';
+    const diagram = svg(attributes, `<foreignObject width="90" height="60">${page}</foreignObject>`);
+    const { src, dimensions } = await importMedia(diagram);
+    expect(dimensions.width / dimensions.height).toBeCloseTo(1.5, 1);
+    const context = new OffscreenCanvas(1, 1).getContext('2d')!;
+    context.drawImage(await createImageBitmap(await (await fetch(src)).blob(), 50, 50, 1, 1), 0, 0);
+    expect([...context.getImageData(0, 0, 1, 1).data]).toEqual([255, 0, 0, 255]);
+  },
+);
+
 test('a sound whose decoder needs a while begins when it did', async () => {
   const late = ['-f', 'lavfi', '-i', 'sine=1000:d=1,adelay=500:all=1', '-c:a', 'wmav2'];
   const { src } = await importMedia(await make('old.wma', 'audio/x-ms-wma', ...late));

@@ -6,10 +6,10 @@ import { endsEarly, JPEG_END } from '#core/formats/picture-end.ts';
 import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
 import { registerMedia, releaseMedia } from '#core/media/media-store.ts';
+import { dataUrl } from '../kit/data-url.ts';
 import { loadedImage } from '../kit/loaded-image.ts';
 import { decode } from './decode.ts';
-import { dataUrl } from './filmstrip.ts';
-import { DRAWING_SIDE, sizedDrawing } from './sized-drawing.ts';
+import { DRAWING_SIDE, drawingAddress, sizedDrawing } from './sized-drawing.ts';
 
 /** Kept byte for byte; everything else is drawn anew. */
 const KEPT_TYPES = new Set(['image/png', 'image/jpeg', 'image/webp']);
@@ -30,7 +30,9 @@ export async function importPicture(file: File): Promise<ImportedFile> {
       throw error;
     }
   }
-  const address = URL.createObjectURL(isDrawing(file) ? await readable(file, sizedDrawing(file)) : file);
+  const address = isDrawing(file)
+    ? await readable(file, sizedDrawing(file).then(drawingAddress))
+    : URL.createObjectURL(file);
   try {
     const image = await readable(file, loadedImage(address));
     const canvas = drawWhole(image, isDrawing(file));

@@ -1,5 +1,6 @@
 /** How large drawings are, also those that don't tell. */
 import type { Rect } from '#core/records/project.ts';
+import { dataUrl } from '../kit/data-url.ts';
 import { loadedImage } from '../kit/loaded-image.ts';
 
 /** How far such a drawing is looked for from its origin, in its own units. */
@@ -62,31 +63,31 @@ export async function sizedDrawing(file: Blob): Promise<Blob> {
   return framed(area);
 }
 
+/**
+ * Diagrams have their texts as HTML. Browsers let the pixels of such a drawing be read only where its address holds all of it.
+ */
+export const drawingAddress = (drawing: Blob): Promise<string> => dataUrl(drawing);
+
 /** The part of an area in which a drawing leaves anything, or null. */
 async function drawnArea(drawing: Blob, { x, y, width, height }: Rect): Promise<Rect | null> {
-  const address = URL.createObjectURL(drawing);
-  try {
-    const image = await loadedImage(address);
-    const unit = Math.max(width, height) / LOOKED_AT;
-    const [columns, rows] = [Math.ceil(width / unit), Math.ceil(height / unit)];
-    const context = new OffscreenCanvas(columns, rows).getContext('2d', { willReadFrequently: true })!;
-    context.drawImage(image, 0, 0, width / unit, height / unit);
-    const { data } = context.getImageData(0, 0, columns, rows);
-    let [left, top, right, bottom] = [columns, rows, 0, 0];
-    for (let pixel = 0; pixel < columns * rows; pixel++) {
-      if (!data[pixel * 4 + 3]) continue;
-      const [column, row] = [pixel % columns, Math.floor(pixel / columns)];
-      [left, right] = [Math.min(left, column), Math.max(right, column + 1)];
-      [top, bottom] = [Math.min(top, row), Math.max(bottom, row + 1)];
-    }
-    if (right <= left) return null;
-    return {
-      x: x + left * unit,
-      y: y + top * unit,
-      width: (right - left) * unit,
-      height: (bottom - top) * unit,
-    };
-  } finally {
-    URL.revokeObjectURL(address);
+  const image = await loadedImage(await drawingAddress(drawing));
+  const unit = Math.max(width, height) / LOOKED_AT;
+  const [columns, rows] = [Math.ceil(width / unit), Math.ceil(height / unit)];
+  const context = new OffscreenCanvas(columns, rows).getContext('2d', { willReadFrequently: true })!;
+  context.drawImage(image, 0, 0, width / unit, height / unit);
+  const { data } = context.getImageData(0, 0, columns, rows);
+  let [left, top, right, bottom] = [columns, rows, 0, 0];
+  for (let pixel = 0; pixel < columns * rows; pixel++) {
+    if (!data[pixel * 4 + 3]) continue;
+    const [column, row] = [pixel % columns, Math.floor(pixel / columns)];
+    [left, right] = [Math.min(left, column), Math.max(right, column + 1)];
+    [top, bottom] = [Math.min(top, row), Math.max(bottom, row + 1)];
   }
+  if (right <= left) return null;
+  return {
+    x: x + left * unit,
+    y: y + top * unit,
+    width: (right - left) * unit,
+    height: (bottom - top) * unit,
+  };
 }

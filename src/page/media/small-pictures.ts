@@ -5,7 +5,7 @@
 import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { isKnownMedia } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
-import { dataUrl } from './filmstrip.ts';
+import { dataUrl } from '../kit/data-url.ts';
 import { mediaUrl } from './media-url.ts';
 import type { CopyAnswer, CopyRequest } from './small-picture-worker.ts';
 import workerAddress from './small-picture-worker.ts?worker&url';

@@ -118,6 +118,12 @@ test('who types right after the press that adds a text types into it', async () 
   await page.click('#textRangeSize', { clickCount: 3 });
   await page.keyboard.type('80\n imo');
   expect(await typed(page)).toEqual(['max imo']);
+
+  // A press beside a line goes to its nearest letter.
+  const { x, y, height } = (await page.locator('.inline-text-edit span').boundingBox())!;
+  await page.mouse.click(x - 10, y + height / 2);
+  await page.keyboard.type('to ');
+  expect(await typed(page)).toEqual(['to max imo']);
 });
 
 test('Korean and Japanese input, styled letters and undo, typed and after a reload', async () => {

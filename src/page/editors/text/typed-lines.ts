@@ -29,11 +29,12 @@ export function placeLines(element: HTMLElement, lines: readonly TextLine[], wid
   const rooms = lines.map((line, index) => {
     const shift = placePieces(holder, line, ruler);
     const [first, last, next] = [line.items[0], line.items.at(-1), lines[index + 1]?.items[0]];
-    const end = last ? last.index + last.text.length : 0;
-    // More than enough for the last line of a paragraph.
-    if (!first || next?.index !== end) return line.width + line.height;
-    // The line fits, and the next letter doesn't.
-    return ruler.widthOf(first.index, end) + shift + ruler.widthOf(end, end + next.text.length) / 2;
+    // The letters fit, and the next one doesn't.
+    const spare = line.height / 4;
+    if (!first || !last) return spare;
+    const end = last.index + last.text.length;
+    const taken = ruler.widthOf(first.index, end) + shift;
+    return taken + (next?.index === end ? ruler.widthOf(end, end + next.text.length) / 2 : spare);
   });
   ruler.remove();
   const lefts = lines.map((line) => (width - line.width) * ALIGN_SHARE[line.align]);

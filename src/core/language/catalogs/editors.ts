@@ -35,6 +35,7 @@ export const editors: Texts = {
   '자막 텍스트를 SRT 파일로': ['Subtitles as an SRT file', '字幕をSRTファイルに'],
   '조작할 화면': ['View to edit', '操作する画面'],
   '시작 화면 조작': ['Edit start view', '開始画面を操作'],
+  '미리보기에서 조작하기': ['In the preview', 'プレビューでの操作'],
   '끝 화면 조작': ['Edit end view', '終了画面を操作'],
   '애니메이션 (시작 → 끝으로 천천히 움직이기)': [
     'Animate (move slowly from start to end)',

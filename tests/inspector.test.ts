@@ -232,28 +232,30 @@ test('a film is trimmed, sped up and panned as it is typed and dragged, in one u
 function movedChoices(page: Page): Promise<[choice: string, distance: number][]> {
   return page.evaluate(async () => {
     const panel = document.querySelector('.panels')!;
-    const isSeen = (element: Element) => element.checkVisibility();
     const place = (element: Element) => element.getBoundingClientRect().top + panel.scrollTop;
     const moved: [string, number][] = [];
     async function choose(element: HTMLElement, name: string, change: () => void) {
+      if (!element.checkVisibility()) return;
       const before = place(element);
       change();
       for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
-      const distance = isSeen(element) ? Math.round(place(element) - before) : Number.NaN;
-      if (distance) moved.push([name, distance]);
+      const distance = Math.round(place(element) - before);
+      if (distance && element.checkVisibility()) moved.push([name, distance]);
     }
-    const lists = [...panel.querySelectorAll('select')].filter(isSeen);
-    for (const list of lists) {
-      for (const { value } of list.options) {
+    for (const list of panel.querySelectorAll('select')) {
+      for (const { value, hidden } of list.options) {
+        if (hidden) continue;
         await choose(list, `${list.id} ${value}`, () => {
           list.value = value;
           list.dispatchEvent(new Event('change', { bubbles: true }));
         });
       }
     }
-    const buttons = [...panel.querySelectorAll<HTMLElement>('.seg > button, .check')].filter(isSeen);
-    for (const button of buttons.filter(isSeen)) {
-      await choose(button, `${button.parentElement!.id} ${button.textContent}`, () => button.click());
+    // The buttons show other parts of the panel.
+    for (const kind of ['.check', '.seg > button']) {
+      for (const choice of panel.querySelectorAll<HTMLElement>(kind)) {
+        await choose(choice, choice.textContent, () => choice.click());
+      }
     }
     return moved;
   });
@@ -261,7 +263,7 @@ function movedChoices(page: Page): Promise<[choice: string, distance: number][]>
 
 test('a choice stays under the pointer while what depends on it comes and goes', async () => {
   const page = await openWithCat();
-  for (const preset of ['enter', 'move', 'light:police']) {
+  for (const preset of ['enter', 'frameZoom', 'blur', 'light:police']) {
     await page.locator(`.effect-card[data-preset="${preset}"]`).first().dispatchEvent('click');
     await page.locator('#effectTitle').waitFor();
     expect(await movedChoices(page), preset).toEqual([]);

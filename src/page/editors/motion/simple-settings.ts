@@ -29,11 +29,12 @@ const TRAIL_INITIAL = { trailCount: 8, trailGap: 0.08, trailDecay: 0.75 } as con
 export function installSimpleSettings(): (range: KeyedRange | null) => void {
   const panel = control('advancedMotion');
   const parts = Array.from(panel.querySelectorAll<HTMLElement>('[data-setting]'));
-  const focusOption = panel.querySelector<HTMLOptionElement>('option[value="focus"]')!;
+  const focusOption = control('blurMode').querySelector<HTMLOptionElement>('[value="focus"]')!;
   const fields = bindFields(editedRange, table);
   return (range) => {
     const shown = new Set(range && shownSettings(range));
     showControl(panel, { hidden: !shown.size });
+    showControl(control('blurModeField'), { hidden: !shown.has('blurMode') });
     showControl(control('blurOptions'), {
       hidden: range?.effect.preset !== 'blur' || range.effect.blurMode === 'motion',
     });

@@ -313,7 +313,10 @@ export const move: Edit = (project, { clip: id, by, to, track }) => {
   if ([by, to].some((time) => time !== undefined && !isFiniteNumber(time))) fail('by/to are seconds');
   const wanted = isFiniteNumber(to) ? to - clipStart(clip) : isFiniteNumber(by) ? by : 0;
   const shift = roundTo(wanted, 1e6);
-  if (shift) moveWhole(project, clip, shift);
+  if (shift) {
+    moveWhole(project, clip, shift);
+    markPreRoll(clip);
+  }
   const line = `moved clip ${clip.id}${shift ? ` by ${shown(shift)}s` : ''}`;
   if (track === undefined) return line;
   moveToTrack(project, clip, findTrack(project, track));

@@ -1,6 +1,7 @@
 /** Reading the saved document, and writing the open project into a new package. */
 import { resolve } from 'node:path';
 import { AgentFailure } from '#core/agent/failure.ts';
+import { withEffectIds } from '#core/agent/patch-records.ts';
 import { isFiniteNumber, roundTo } from '#core/base/checks.ts';
 import { clipStart, clipTrackId } from '#core/clips/clips.ts';
 import type { StoredProject } from '#core/files/package.ts';
@@ -47,7 +48,7 @@ async function inspect(args: string[]): Promise<object> {
   const { projectId } = project;
   const id = optionValue(options, '--clip');
   if (id === undefined) return { projectId, revision, project: document };
-  const clip = document.layers?.find((layer) => layer.id === id);
+  const clip = withEffectIds(document).layers?.find((layer) => layer.id === id);
   if (!clip) {
     const ids = (document.layers ?? []).map((layer) => layer.id);
     throw new AgentFailure(`No clip ${JSON.stringify(id)}. Clips: ${ids.join(', ')}`, 'NOT_FOUND');

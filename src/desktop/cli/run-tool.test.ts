@@ -384,6 +384,8 @@ describe('a patch without an editor', () => {
     const next = expect.stringContaining('vimbrel assets import <file>');
     const refused = { code: 'VALIDATION_FAILED', ok: false, changed: ['clip a'], next };
     expect([exitCode, result]).toMatchObject([1, refused]);
+    const early = await run(['patch', '{"op":"move","clip":"a","by":-1}', '--no-compare', ...here]);
+    expect(early.result.error).toBe('layers.0.timing is {"start":-1,"end":1}: Invalid time range');
   });
 
   test.each([
@@ -634,7 +636,7 @@ describe('the library', () => {
 test('one clip is shown with everything that acts on it', async () => {
   const effect = { preset: 'fade' };
   const document = {
-    layers: [clip('a', { timing: { start: 1, end: 3 }, effects: [{ id: 'own', effect }] })],
+    layers: [clip('a', { timing: { start: 1, end: 3 }, effects: [{ effect }] })],
     tracks: [
       {
         id: 'a',
@@ -650,7 +652,7 @@ test('one clip is shown with everything that acts on it', async () => {
   const { result } = await run(['project', 'inspect', '--clip', 'a', ...here]);
   expect(result).toMatchObject({
     effectRanges: [
-      { id: 'own', stored: 'on the clip', active: true },
+      { id: 'a-fx-1', stored: 'on the clip', active: true },
       { id: 'r', lane: 'fx', track: 'a', at: 0.5, duration: 0.5, active: false, inactive: 'lane hidden' },
     ],
     track: {

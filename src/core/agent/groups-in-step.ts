@@ -1,13 +1,15 @@
 /** What an agent's edit of a clip means for the group that holds it: the same as when a person makes it by hand. */
 import { clipTiming } from '../clips/clip-times.ts';
+import { clipTrackId } from '../clips/clips.ts';
 import { clipSpan, leastOverlap, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
 import { shiftClips } from '../edits/clip-shift.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
-import type { Layer, Project } from '../records/project.ts';
+import type { Layer, Project, Track } from '../records/project.ts';
 import { completeLasting } from './agent-project.ts';
-import { shown } from './patch-records.ts';
+import { moveToTrack } from './patch-clips.ts';
+import { freshId, insertTrack, merge, shown } from './patch-records.ts';
 import { giveRoom } from './patch-sounds.ts';
 import { onWholeProject } from './stored-documents.ts';
 
@@ -81,6 +83,26 @@ function followContent(project: Project, group: Layer, { start, end }: Span, way
   setSpan(group.timing!, start, end);
   completeLasting(group);
   dealEffects(project, group, partsInPlace(project, group), { was });
+}
+
+/** A group's tracks hold nothing else: clips that have left it take their track along, or get one of their own when others stay. */
+export function tracksInStep(project: Project): void {
+  for (const track of [...(project.tracks ?? [])]) {
+    const { groupId: left, effectTracks: _, ...others } = track;
+    const clips = project.layers.filter((clip) => clipTrackId(clip) === track.id);
+    const gone = clips.filter(({ groupId }) => groupId !== left);
+    if (!left || !gone.length) continue;
+    if (new Set(clips.map(({ groupId }) => groupId)).size === 1) {
+      merge(track, { groupId: gone[0]!.groupId ?? null });
+      continue;
+    }
+    for (const clip of gone) {
+      const own = { ...others, id: freshId(project, `${clip.id}-track`) } as Track;
+      if (clip.groupId) own.groupId = clip.groupId;
+      insertTrack(project, own, { after: track.id });
+      moveToTrack(project, clip, own);
+    }
+  }
 }
 
 /**

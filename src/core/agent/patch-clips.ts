@@ -308,6 +308,11 @@ function removeClip(project: Project, wanted: unknown, cascade: boolean, ripple:
 }
 
 export const move: Edit = (project, { clip: id, by, to, track }) => {
+  if (id === undefined && track !== undefined) {
+    const next =
+      'tracks keep their order: add one where you want it ({"op":"add","track":{"id":"front"},"after":TRACK}), and move the clips there ({"op":"move","clip":ID,"track":"front"})';
+    fail('this operation needs "clip": the id of a clip', { next });
+  }
   const clip = findClip(project, id);
   if (by === undefined && to === undefined && track === undefined) fail('move needs "by", "to" or "track"');
   if ([by, to].some((time) => time !== undefined && !isFiniteNumber(time))) fail('by/to are seconds');

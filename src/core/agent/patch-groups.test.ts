@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { groupProblems } from '../document/group-model.ts';
 import { savable, testProject } from '../document/testing.ts';
 import { planAssetPlacement } from '../edits/asset-placement.ts';
 import { registerRemote } from '../media/media-store.ts';
@@ -201,4 +202,23 @@ test('a group grows over a film that comes into it, also where the document leav
   const [film, box] = project.layers;
   expect(film!.timing).toBeUndefined();
   expect(box!.timing).toMatchObject({ start: 0, end: 8 });
+});
+
+test('clips that leave their group take their track along, or leave it to those who stay', () => {
+  const member = (id: string, trackId: string, start: number) => ({
+    ...{ id, trackId, groupId: 'box', src: 'media/title.png', timing: { start, end: start + 1 } },
+  });
+  const document = {
+    layers: [{ id: 'box', group: true }, member('a', 'row', 0), member('b', 'row', 1), member('c', 'own', 0)],
+    tracks: [{ id: 'row', groupId: 'box' }, { id: 'own', groupId: 'box' }, { id: 'box' }],
+  };
+  const leave = ['a', 'c'].map((clip) => ({ op: 'set', clip, value: { groupId: null } }));
+  const { project } = applyPatch(document as never, leave);
+  expect(groupProblems(project)).toEqual([]);
+  expect(project.tracks).toEqual([
+    { id: 'row', groupId: 'box' },
+    { id: 'a-track' },
+    { id: 'own' },
+    { id: 'box' },
+  ]);
 });

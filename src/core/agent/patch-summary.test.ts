@@ -213,10 +213,17 @@ test('a project with a length in frames has none in seconds', () => {
 });
 
 test('who changes the volume of a silent video is told where its sound is', () => {
-  const layers = [{ id: 'film' }, { id: 'film-audio' }];
+  const played = { timing: { start: 0, end: 2 }, video: { start: 0, end: 2, speed: 1 } };
+  const placed = [
+    { id: 'seen', src: 'media/a.mp4', groupId: 'placed', ...played },
+    { id: 'heard', src: 'media/a.mp4#audio', groupId: 'placed', ...played },
+  ];
+  const layers = [{ id: 'film' }, { id: 'film-audio' }, ...placed];
   const set = (clip: string) => ({ op: 'set', clip, value: { video: { volume: 0.5 } } });
-  expect(unknownFields(document({ layers }), [set('film'), set('film-audio')])).toEqual([
+  const operations = ['film', 'film-audio', 'seen', 'heard'].map(set);
+  expect(unknownFields(document({ layers }), operations)).toEqual([
     'op 0: clip film has no sound of its own: set video.volume on clip film-audio',
+    'op 2: clip seen has no sound of its own: set video.volume on clip heard',
   ]);
 });
 

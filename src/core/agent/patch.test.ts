@@ -114,7 +114,12 @@ describe('a patch fails as a whole and names the operation', () => {
   test.each<[operation: unknown, reason: string, details?: object]>([
     [null, 'each operation is an object with "op"'],
     [{ op: { toString: 1 } }, 'each operation is an object with "op"'],
-    [{ op: 'move', track: 't' }, 'this operation needs "clip": the id of a clip'],
+    [{ op: 'move' }, 'this operation needs "clip": the id of a clip'],
+    [
+      { op: 'move', track: 't' },
+      'this operation needs "clip": the id of a clip',
+      { next: expect.stringContaining('{"op":"add","track"') },
+    ],
     [
       { op: 'set', project: true, value: { markers: {} } },
       'markers: expected an array',

@@ -13,7 +13,7 @@ import type { StoredProject } from '../files/package.ts';
 import type { Project } from '../records/project.ts';
 import { type ImportedSource, libraryMedia } from './clip-media.ts';
 import { AgentFailure } from './failure.ts';
-import { groupsInStep } from './groups-in-step.ts';
+import { groupsInStep, tracksInStep } from './groups-in-step.ts';
 import { contour, reframe, shift } from './patch-canvas.ts';
 import { add, move, remove, replaceEffects, set } from './patch-clips.ts';
 import { filesTaken } from './patch-files.ts';
@@ -78,6 +78,7 @@ export function applyPatch(
   });
   try {
     for (const sound of project.layers.filter(({ id }) => followed.has(id))) giveRoom(project, sound);
+    tracksInStep(project);
     makeRoomForOutput(project);
     assertScenes(project);
     return { project: withOpenEnds(project), changed };

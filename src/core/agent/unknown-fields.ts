@@ -9,6 +9,7 @@ import type { Layer, Placement, Project, Track, VideoSettings } from '../records
 import type { AgentRange } from './agent-form.ts';
 import { soundId } from './clip-media.ts';
 import { operationsIn } from './patch-records.ts';
+import { soundFor } from './patch-sounds.ts';
 import { clipSchema } from './schema/clip-schema.ts';
 import { effectSchema } from './schema/effect-schema.ts';
 import { shapeSchema, textSchema } from './schema/graphic-schema.ts';
@@ -161,7 +162,6 @@ type Fields = Readonly<Record<string, unknown>>;
 /** Of what the operations of a patch write. */
 export function unknownFields(project: StoredProject, operations: unknown): string[] {
   const inUse = new Set((project.layers ?? []).flatMap(Object.keys));
-  const clipIds = new Set((project.layers ?? []).map((clip) => clip.id));
   return operationsIn(operations).flatMap((operation, index) => {
     if (!isRecord(operation)) return [];
     const { op, clip, effects, value } = operation;
@@ -174,9 +174,7 @@ export function unknownFields(project: StoredProject, operations: unknown): stri
       ...unlisted(writtenTo('track'), TRACK_FIELDS).map((key) => unused('track', key, 'track')),
       ...(isRecord(written) ? clipFields(written, inUse) : []),
       ...[writtenTo('effect'), effects].flat().flatMap(rangeFields),
-      ...(isSet && isRecord(value.video) && clipIds.has(soundId(`${clip}`))
-        ? soundFields(value.video, clip)
-        : []),
+      ...(isSet && isRecord(value.video) ? soundFields(project, value.video, clip) : []),
     ];
     return found.map((warning) => `op ${index}: ${warning}`);
   });
@@ -279,10 +277,11 @@ function unread(record: unknown, schema: Schema, normalize: (field: object) => o
 const HEARD = ['volume', 'fadeIn', 'fadeOut', 'volumeKeys', 'pan', 'pitch', 'pitchKeys', 'muted'];
 
 /** The sound of a video is a clip of its own. */
-function soundFields(video: Fields, clip: unknown): string[] {
+/** Of a film whose sound is a clip of its own. */
+function soundFields({ layers = [] }: StoredProject, video: Fields, id: unknown): string[] {
   const heard = Object.keys(video).filter((key) => HEARD.includes(key));
-  if (!heard.length) return [];
-  return [
-    `clip ${clip} has no sound of its own: set video.${heard.join(', ')} on clip ${soundId(`${clip}`)}`,
-  ];
+  const film = layers.find((clip) => clip.id === id);
+  const sound = layers.find((clip) => clip.id === soundId(`${id}`)) ?? (film && soundFor({ layers }, film));
+  if (!heard.length || !sound) return [];
+  return [`clip ${id} has no sound of its own: set video.${heard.join(', ')} on clip ${sound.id}`];
 }

@@ -160,10 +160,8 @@ function soundClips(clips: readonly unknown[], passes: (list: unknown[]) => bool
   const placeOf = (clip: unknown) => places.get(fieldsOf(clip).id) ?? 0;
   const inOrder = (list: readonly unknown[]) => list.toSorted((a, b) => placeOf(a) - placeOf(b));
   // Groups are tried before what lies in them, and one after the other the clips that share a track's room for effects.
-  const tracks = listsBy(whole, ({ id, group, trackId = id }) => (group ? null : trackId));
-  const tried = [
-    ...(tracks.get(null) ?? []),
-    ...[...tracks].flatMap(([id, own]) => (id === null ? [] : own)),
-  ];
+  const groupsFirst = whole.toSorted((a, b) => Number(!!b.group) - Number(!!a.group));
+  const tracks = listsBy(groupsFirst, ({ id, trackId = id }) => trackId);
+  const tried = [...tracks.values()].flat();
   return inOrder(soundTogether(tried, (list) => passes(inOrder(list))));
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { crc32 } from '../formats/crc32.ts';
 import { craftZip, join, text } from '../formats/testing/craft-zip.ts';
 import { createZipWriter } from '../formats/zip.ts';
+import { archiveRefusal } from '../formats/zip-reader.ts';
 import { readPackageContents } from './package-contents.ts';
 
 const film = Uint8Array.from({ length: 300_000 }, (_, at) => (at * at) % 251);
@@ -64,4 +65,13 @@ test.each([
 test('an archive that is damaged, and not its disk, is refused as before', async () => {
   const file = crafted([['project.vimbrel', saved(1)]]);
   await expect(contents(file.subarray(0, -5), 2 ** 20)).rejects.toMatchObject({ code: 'INVALID_ARCHIVE' });
+});
+
+test.each([
+  ['half an archive', crafted([['project.vimbrel', saved(1)]]).subarray(0, 4000), '파일의 뒷부분이 없습니다'],
+  ['a document of its own', text(' {"layers": []}'), '빔브렐 프로젝트 파일이 아니거나'],
+  ['a text of two bytes a letter', text('\0{\0"'), '빔브렐 프로젝트 파일이 아니거나'],
+])('people read of %s what is wrong with it', async (_what, file, refusal) => {
+  const error = await contents(file, 2 ** 20).catch((reason: Error) => reason);
+  expect(archiveRefusal((error as Error).message)).toContain(refusal);
 });

@@ -5,6 +5,7 @@
 import { crc32 } from '../formats/crc32.ts';
 import {
   INVALID,
+  invalid,
   readExtra,
   readZipDirectory,
   safeZipName,
@@ -40,12 +41,20 @@ export async function readPackageContents(read: Read, size: number): Promise<Pac
   try {
     return await readZipDirectory(read, size);
   } catch (error) {
-    if ((error as { code?: string }).code === INVALID) throw error;
+    if ((error as { code?: string }).code === INVALID) throw (await otherFile(read, size)) ?? error;
     const entries = await findEntries(read, size);
     if (!entries) throw error;
     // A save puts its list behind all that is there.
     return Object.assign(entries, { archiveSize: size, directoryStart: size, isListLost: true as const });
   }
+}
+
+/** What is no archive at all, such as a document in a file of its own, has not lost its end. */
+async function otherFile(read: Read, size: number): Promise<Error | undefined> {
+  const start = new TextDecoder().decode(await read(0, Math.min(size, 512))).trim();
+  if (!start || start.startsWith('PK')) return undefined;
+  const beginning = JSON.stringify(start.slice(0, 20));
+  return invalid(`It begins with ${beginning}. A document in JSON is called ${PROJECT_FILE}`);
 }
 
 /** What people read among the files that are damaged, when the list or the document is lost. */

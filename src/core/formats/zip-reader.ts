@@ -59,7 +59,7 @@ export const INVALID = 'INVALID_ARCHIVE';
 
 const damaged = () => t('빔브렐 프로젝트 파일이 아니거나 손상되었습니다.');
 
-function invalid(detail: string): Error {
+export function invalid(detail: string): Error {
   return Object.assign(new Error(`${damaged()} ${detail}`), { code: INVALID });
 }
 

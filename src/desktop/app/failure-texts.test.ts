@@ -36,7 +36,9 @@ test('what people open by mistake, and what is damaged, is refused in their lang
   const photos = workshop.write({ 'a.jpg': 'photo' }, 'photos');
   const half = join(workshop.folder, 'half.vbrv');
   writeFileSync(half, bytes.subarray(0, bytes.length / 2));
-  for (const target of [film, photos, half]) {
+  const layers = [{ id: 'a', src: '../사진.PNG' }];
+  const outside = workshop.write({ 'project.vimbrel': { layers } }, 'outside');
+  for (const target of [film, photos, half, outside]) {
     const failure = await workshop.serve(target, { stageLegacy: true }).catch((error: Error) => error);
     expect(failure).toBeInstanceOf(Error);
     expect(failureForPeople((failure as Error).message)).toMatch(/^[가-힣][^a-z]+$/);

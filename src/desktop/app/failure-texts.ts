@@ -4,6 +4,9 @@ import { localized, t } from '#core/language/i18n.ts';
 
 const REASONS = localized(
   (): Record<string, string> => ({
+    // An absolute path, or one that leads out by dots or links.
+    'Bad path': t('프로젝트 폴더 밖의 파일은 열 수 없습니다'),
+    'Outside the project folder': t('프로젝트 폴더 밖의 파일은 열 수 없습니다'),
     'Project file not found': t('프로젝트 파일을 찾을 수 없습니다'),
     'Folder not found': t('폴더를 찾을 수 없습니다'),
     'Open the project folder containing this JSON file': t('이 JSON 파일이 든 프로젝트 폴더를 여세요'),

@@ -31,6 +31,10 @@ export const desktop: Texts = {
     'Several .vimbrel files here; name the one to open',
     'ここには.vimbrelファイルが複数あります。開くファイルを選んでください',
   ],
+  '프로젝트 폴더 밖의 파일은 열 수 없습니다': [
+    'Files outside the project folder can’t be opened',
+    'プロジェクトフォルダーの外にあるファイルは開けません',
+  ],
   '프로젝트 문서가 없습니다': ['Missing project document', 'プロジェクト文書がありません'],
   '지원하지 않는 프로젝트 형식입니다': ['Unsupported project type', '対応していないプロジェクト形式です'],
   '이 프로젝트에는 더 새로운 VIMBREL이 필요합니다': [

@@ -293,7 +293,9 @@ async function copyProject(
   const found = new Map<string, string>();
   const names = mediaNames(project, history);
   await mapMedia(localSources(project, history), async (source) => {
-    const file = await resolveProjectPath(origin, source);
+    const file = await resolveProjectPath(origin, source).catch((error: Error) => {
+      throw new Error(`${error.message}: ${source}`, { cause: error });
+    });
     const copy = await resolveProjectPath(root, source);
     await mkdir(dirname(copy), { recursive: true });
     const info = await ifThere(stat(file));

@@ -127,21 +127,22 @@ test('a copy of an opened file keeps its bytes', async () => {
   expect([copy.size, new Uint8Array(await copy.slice(-1).arrayBuffer())[0]]).toEqual([2 ** 20 + 5, 7]);
 });
 
-test('on a full disk the rest of a download, and the copy of an opened file, are kept in memory', async () => {
-  const { write } = FileSystemWritableFileStream.prototype;
-  let room = 1;
-  vi.spyOn(FileSystemWritableFileStream.prototype, 'write').mockImplementation(function (
-    this: FileSystemWritableFileStream,
-    content,
-  ) {
-    return room-- > 0
-      ? write.call(this, content)
-      : Promise.reject(new DOMException('', 'QuotaExceededError'));
-  });
-  const sink = await downloadSink('film.mp4', 'video/mp4', 4);
-  for (const piece of ['disk', 'full', 'and', ' on']) await sink.write(text(piece));
-  const { url } = (await sink.close()) as { url: string };
-  const copy = await snapshotProjectFile(new File(['project'], 'a.vbrv'));
-  vi.restoreAllMocks();
-  expect([await textAt(url), await copy.text()]).toEqual(['diskfulland on', 'project']);
-});
+test.each(['QuotaExceededError', 'NotReadableError'])(
+  'on a full disk (%s) the rest of a download, and the copy of an opened file, are kept in memory',
+  async (name) => {
+    const { write } = FileSystemWritableFileStream.prototype;
+    let room = 1;
+    vi.spyOn(FileSystemWritableFileStream.prototype, 'write').mockImplementation(function (
+      this: FileSystemWritableFileStream,
+      content,
+    ) {
+      return room-- > 0 ? write.call(this, content) : Promise.reject(new DOMException('', name));
+    });
+    const sink = await downloadSink('film.mp4', 'video/mp4', 4);
+    for (const piece of ['disk', 'full', 'and', ' on']) await sink.write(text(piece));
+    const { url } = (await sink.close()) as { url: string };
+    const copy = await snapshotProjectFile(new File(['project'], 'a.vbrv'));
+    vi.restoreAllMocks();
+    expect([await textAt(url), await copy.text()]).toEqual(['diskfulland on', 'project']);
+  },
+);

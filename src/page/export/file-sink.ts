@@ -4,7 +4,7 @@ import { afterAwakeTime } from '#core/base/awake-time.ts';
 import { blobPieces } from '#core/formats/blob-chunks.ts';
 import { t } from '#core/language/i18n.ts';
 import type { OnProgress } from '../kit/work-panel.ts';
-import { isReadable } from '../media/kept-files.ts';
+import { isReadable, isReadableToItsEnd } from '../media/kept-files.ts';
 import {
   copyTime,
   holdEntry,
@@ -202,6 +202,20 @@ export const whenDiskFull = () => {
   };
 };
 
+/**
+ * Where a disk is full the browser may stop reading a part before it hears of that, and then says that the part can't be read:
+ * one that can be was refused by the disk.
+ */
+async function writePart(stream: FileSystemWritableFileStream, part: Blob): Promise<void> {
+  try {
+    await stream.write(part);
+  } catch (error) {
+    const { name, message } = error as Error;
+    if (name !== 'NotReadableError' || !(await isReadableToItsEnd(part))) throw error;
+    throw new DOMException(message, 'QuotaExceededError');
+  }
+}
+
 /** Each write is a round trip through the browser: of hundreds of photos, several are written at once. */
 const WRITE_BYTES = 4 * 2 ** 20;
 
@@ -215,7 +229,7 @@ export function writeAhead(stream: FileSystemWritableFileStream) {
   let waitingBytes = 0;
   async function passOn(): Promise<void> {
     const before = last;
-    last = stream.write(new Blob(waiting));
+    last = writePart(stream, new Blob(waiting));
     last.catch(() => {});
     waiting = [];
     waitingBytes = 0;

@@ -204,13 +204,18 @@ test('a group grows over a film that comes into it, also where the document leav
   expect(box!.timing).toMatchObject({ start: 0, end: 8 });
 });
 
-test('clips that leave their group take their track along, or leave it to those who stay', () => {
+test('clips that leave their group take their track along, or leave it to those who stay, and remain in their scene', () => {
   const member = (id: string, trackId: string, start: number) => ({
     ...{ id, trackId, groupId: 'box', src: 'media/title.png', timing: { start, end: start + 1 } },
   });
   const document = {
-    layers: [{ id: 'box', group: true }, member('a', 'row', 0), member('b', 'row', 1), member('c', 'own', 0)],
+    layers: [
+      { id: 'box', group: true, timing: { start: 0, end: 2 }, sceneId: 's', sceneOverflow: false },
+      { ...member('a', 'row', 0), sceneOverflow: false },
+      ...[member('b', 'row', 1), member('c', 'own', 0)],
+    ],
     tracks: [{ id: 'row', groupId: 'box' }, { id: 'own', groupId: 'box' }, { id: 'box' }],
+    scenes: [{ id: 's', name: 'S', start: 0, end: 2 }],
   };
   const leave = ['a', 'c'].map((clip) => ({ op: 'set', clip, value: { groupId: null } }));
   const { project } = applyPatch(document as never, leave);
@@ -220,5 +225,11 @@ test('clips that leave their group take their track along, or leave it to those 
     { id: 'a-track' },
     { id: 'own' },
     { id: 'box' },
+  ]);
+  const { project: back } = applyPatch(project, { op: 'set', clip: 'c', value: { groupId: 'box' } });
+  const scenesOf = ({ layers }: Project) => layers.map(({ sceneId }) => sceneId);
+  expect([scenesOf(project), scenesOf(back)]).toEqual([
+    ['s', 's', undefined, 's'],
+    ['s', 's', undefined, undefined],
   ]);
 });

@@ -2,7 +2,7 @@
 import { isFiniteNumber, isId, isRecord } from '../base/checks.ts';
 import { growProject } from '../clips/time-span.ts';
 import { addMarker, editMarker, removeMarker } from '../document/markers.ts';
-import { scenesEnd } from '../document/scene-model.ts';
+import { sceneOverflow, sceneOwner, scenesEnd } from '../document/scene-model.ts';
 import { registerSceneArea, transformScene } from '../edits/scenes/scene-area.ts';
 import { addScene, editScene, removeScene } from '../edits/scenes/scene-edit.ts';
 import { extractScene, importSceneAsset } from '../edits/scenes/scene-library.ts';
@@ -31,6 +31,31 @@ export const editMarkers: Edit = (project, { op, marker, value }) => {
       fail('Markers support add, set and remove');
   }
 };
+
+/**
+ * To be called before a patch; what it returns, after it. Clips that change their group, and of whose scene the patch says nothing,
+ * stay in that: by themselves, or with a group that is in one.
+ */
+export function scenesInStep(project: Project): () => void {
+  const earlier = new Map(
+    project.layers.map((clip) => {
+      const sceneId = sceneOwner(project, clip)?.sceneId;
+      const own = { sceneId: clip.sceneId, sceneOverflow: clip.sceneOverflow };
+      return [clip.id, { groupId: clip.groupId, own, sceneId, sceneOverflow: sceneOverflow(project, clip) }];
+    }),
+  );
+  return () => {
+    for (const clip of project.layers) {
+      const old = earlier.get(clip.id);
+      const isTold = clip.sceneId !== old?.own.sceneId || clip.sceneOverflow !== old?.own.sceneOverflow;
+      if (!old || isTold || old.groupId === clip.groupId) continue;
+      delete clip.sceneId;
+      delete clip.sceneOverflow;
+      if (!old.sceneId || sceneOwner(project, clip)) continue;
+      Object.assign(clip, { sceneId: old.sceneId, sceneOverflow: old.sceneOverflow });
+    }
+  };
+}
 
 export const placeScene: Edit = (project, { asset, at = 0 }) => {
   if (!isFiniteNumber(at)) fail('at is seconds');

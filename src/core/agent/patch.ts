@@ -18,7 +18,7 @@ import { contour, reframe, shift } from './patch-canvas.ts';
 import { add, move, remove, replaceEffects, set } from './patch-clips.ts';
 import { filesTaken } from './patch-files.ts';
 import { type Edit, fail, type Operation, operationsIn, withEffectIds } from './patch-records.ts';
-import { editMarkers, editScenes, placeScene } from './patch-scenes.ts';
+import { editMarkers, editScenes, placeScene, scenesInStep } from './patch-scenes.ts';
 import { giveRoom, placedClips, soundsInStep } from './patch-sounds.ts';
 import { closeGap, freeze, transition } from './patch-timing.ts';
 import { registerStoredMedia } from './stored-documents.ts';
@@ -56,6 +56,7 @@ export function applyPatch(
   const files = media ?? libraryMedia(document);
   const project = withEffectIds(clone({ ...document, layers: document.layers ?? [] })) as Project;
   registerStoredMedia(project);
+  const settleScenes = scenesInStep(project);
   const list = operationsIn(operations);
   const placed = placedClips(list);
   const followed = new Set<string>();
@@ -79,6 +80,7 @@ export function applyPatch(
   try {
     for (const sound of project.layers.filter(({ id }) => followed.has(id))) giveRoom(project, sound);
     tracksInStep(project);
+    settleScenes();
     makeRoomForOutput(project);
     assertScenes(project);
     return { project: withOpenEnds(project), changed };

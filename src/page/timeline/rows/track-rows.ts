@@ -120,7 +120,7 @@ function headLabel(track: TrackNode, state: TimelineState): View {
         'data-do': 'select-track',
         title: t('클릭: 트랙 선택 · 더블클릭: 트랙 이름 변경'),
       },
-      name,
+      view('span', {}, name),
       view('span', { class: 'clip-count' }, ` · ${clipsLabel(clips.length)}`),
     ),
     renameButton('rename-track', name + t(' 트랙')),

@@ -238,7 +238,14 @@ test('fast changes all stay, the last one too, and are one step', async () => {
   await typeInto(page, 'a');
   await page.keyboard.press('Control+A');
   const words = 'the quick brown fox jumps over the lazy dog 0123456789';
-  await page.keyboard.type(words);
+  // Whoever never pauses is saved meanwhile, too.
+  let isTyping = true;
+  const done = page.keyboard.type(words, { delay: 150 }).then(() => {
+    isTyping = false;
+  });
+  await vi.waitFor(() => expect(textOnDisk(service, 'a').content).toMatch(/^the/), { timeout: 30_000 });
+  expect(isTyping).toBe(true);
+  await done;
   await page.click('#stage', { position: { x: 5, y: 5 } });
   await vi.waitFor(() => expect(textOnDisk(service, 'a').content).toBe(words), { timeout: 30_000 });
 

@@ -67,7 +67,11 @@ export function createRichTextBox(
     const before = JSON.stringify(text.words);
     change();
     show(options);
-    if (JSON.stringify(text.words) !== before) onChange(text.words);
+    if (JSON.stringify(text.words) !== before) {
+      onChange(text.words);
+      // The browser tells nobody of an edit that was taken over, and autosaves wait to be told.
+      element.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    }
     onSelection();
   }
 

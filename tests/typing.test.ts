@@ -240,12 +240,14 @@ test('fast changes all stay, the last one too, and are one step', async () => {
   const words = 'the quick brown fox jumps over the lazy dog 0123456789';
   // Whoever never pauses is saved meanwhile, too.
   let isTyping = true;
-  const done = page.keyboard.type(words, { delay: 150 }).then(() => {
+  const done = page.keyboard.type(words.slice(0, -3), { delay: 150 }).then(() => {
     isTyping = false;
   });
   await vi.waitFor(() => expect(textOnDisk(service, 'a').content).toMatch(/^the/), { timeout: 30_000 });
   expect(isTyping).toBe(true);
   await done;
+  // As extensions of the browser do that take dictation.
+  await page.evaluate((rest) => document.execCommand('insertText', false, rest), words.slice(-3));
   await page.click('#stage', { position: { x: 5, y: 5 } });
   await vi.waitFor(() => expect(textOnDisk(service, 'a').content).toBe(words), { timeout: 30_000 });
 

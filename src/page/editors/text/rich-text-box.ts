@@ -122,9 +122,15 @@ export function createRichTextBox(
     show();
   });
   element.addEventListener('input', () => {
-    if (!isComposing) return;
-    text.composed(readWords(element));
-    onChange(text.words);
+    const content = readWords(element);
+    if (isComposing) {
+      text.composed(content);
+      onChange(text.words);
+    } else if (content !== text.words.content) {
+      // Extensions of the browser, such as those that take dictation, write without asking first.
+      text.compose();
+      edit(() => text.endComposition(content));
+    }
   });
   element.addEventListener('compositionend', endComposition);
 

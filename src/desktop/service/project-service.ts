@@ -472,7 +472,8 @@ function startTimers(service: Service, onMoved: () => void): NodeJS.Timeout[] {
       onMoved();
     }
     // Whoever looks at the old film would edit it in vain.
-    if (events.clients.size && (await store.hasForeignArchive())) await mutate(store.renewFromArchive);
+    if (!events.clients.size || !(await store.hasForeignArchive())) return;
+    await mutate(store.renewFromArchive).catch((error) => log(`newer project file: ${errorMessage(error)}`));
   }
 
   const every = (delay: number, look: () => Promise<unknown>) => {

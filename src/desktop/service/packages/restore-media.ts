@@ -29,13 +29,18 @@ export async function restoreMedia(root: string, archive: string): Promise<void>
     const file = await resolveProjectPath(root, `media/${hash}.${extension}`);
     const found = await fingerprintFile(file).catch(() => null);
     if (found?.hash === hash) return;
-    const copy = `${file}.${randomHex(8)}.tmp`;
-    try {
-      await mkdir(dirname(file), { recursive: true });
-      await extractMedia(archive, entry, copy);
-      await rename(copy, file);
-    } finally {
-      await rm(copy, { force: true });
-    }
+    await extractInPlace(archive, entry, file);
+  }
+}
+
+/** Nobody finds half of it there. */
+export async function extractInPlace(archive: string, entry: ZipEntry, file: string): Promise<void> {
+  const copy = `${file}.${randomHex(8)}.tmp`;
+  try {
+    await mkdir(dirname(file), { recursive: true });
+    await extractMedia(archive, entry, copy);
+    await rename(copy, file);
+  } finally {
+    await rm(copy, { force: true });
   }
 }

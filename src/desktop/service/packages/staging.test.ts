@@ -235,7 +235,7 @@ describe('a single-file project', () => {
     const { project, revision } = await service.read();
     const layers = [clip('new', 'photos/unused.png')];
     const saveElsewhere = (note: string) =>
-      packFolder(folder, archive, { project: { layers, note } as never, contentAddressed: true });
+      packFolder(folder, archive, { project: { layers, note } as never });
     const noteLater = async () => {
       vi.advanceTimersByTime(3000);
       return (await service.read()).project.note;

@@ -156,13 +156,18 @@ async function unpackInto(
   await mkdir(join(root, 'media'), { recursive: true });
 }
 
-/** What a package holds beside its media. */
-export async function packedDocuments(
-  file: string,
-): Promise<{ document: StoredProject; history: SavedHistory | null }> {
+export interface PackedProject {
+  document: StoredProject;
+  history: SavedHistory | null;
+  /** What both need, by its name in the package. */
+  media: ReadonlyMap<string, ZipEntry>;
+}
+
+export async function readPackedProject(file: string): Promise<PackedProject> {
   const entries = projectZipEntries(await readPackage(file));
   const document = await readDocument(file, entries, undefined);
-  return { document, history: await readHistory(file, entries, localSources(document)) };
+  const history = await readHistory(file, entries, localSources(document));
+  return { document, history, media: mediaEntries(entries, [document, ...(history?.entries ?? [])]) };
 }
 
 /** What an earlier try has extracted, and the package now has otherwise or not at all. */

@@ -57,6 +57,10 @@ test.each<[changes: Record<string, unknown>, lost: string[]]>([
   [{ 'tracks.0.gain': 'loud' }, ['tracks.pic.gain']],
   [{ 'tracks.1.effectTracks.0.effects.1.end': 'late' }, ['tracks.films.effectTracks.lane.effects.blur.end']],
   [{ output: [] }, ['output']],
+  [
+    { durationInFrames: undefined, duration: 9, 'output.end': 8, 'tracks.0.gain': 'loud' },
+    ['tracks.pic.gain'],
+  ],
 ])('a document with %j lacks %j', (changes, lost) => {
   const document = clone(whole);
   for (const [path, value] of Object.entries(changes)) {
@@ -64,7 +68,7 @@ test.each<[changes: Record<string, unknown>, lost: string[]]>([
     const owner = steps.slice(0, -1).reduce<object>((at, step) => Reflect.get(at, step), document);
     Reflect.set(owner, steps.at(-1)!, value);
   }
-  const form = document as unknown as StoredProject;
+  const form = JSON.parse(JSON.stringify(document)) as StoredProject;
   const sound = salvageForm(form)?.document ?? form;
   expect(
     differences(form, sound)

@@ -65,6 +65,9 @@ export function salvageProject(value: unknown, open: Open = normalizeProject): S
       if (passes(list)) sound = next(list);
     } else damaged.push(key);
   }
+  // It may tell how long it is in another way, or be as long as what it holds.
+  const written = picked(sound, (key) => key === 'layers' || input[key] !== undefined);
+  if (checked(written)) sound = written;
   const project = checked(sound);
   if (!project) throw new Error(t('되살릴 수 있는 클립이 없습니다.'));
   replaceLostFonts({ ...project });
@@ -80,10 +83,13 @@ export function damageNote({ damaged }: Pick<Salvaged, 'damaged'>): string {
 }
 
 /** Long enough for all that the damaged one may hold. */
-function emptyDocument({ fps, layers, scenes }: Fields, checked: (document: Fields) => unknown): Fields {
+function emptyDocument(
+  { fps, duration, layers, scenes }: Fields,
+  checked: (document: Fields) => unknown,
+): Fields {
   const document = { layers: [], durationInFrames: 1, fps: DEFAULT_CANVAS.fps };
   if (isFiniteNumber(fps) && checked({ ...document, fps })) document.fps = fps;
-  for (const entry of [layers, scenes].flat()) {
+  for (const entry of [{ end: duration }, layers, scenes].flat()) {
     if (!isRecord(entry)) continue;
     const { end } = isRecord(entry.timing) ? entry.timing : entry;
     if (isNumberIn(end, 0, MAX_SECONDS)) growProject(document, end);

@@ -188,6 +188,7 @@ test.each([
   ['x', '"placement":{"x"'],
   ['volume', '"video":{"volume"'],
   ['fontSize', '"text":{"content"'],
+  ['opacity', 'an effect {"preset":"shapeStyle"'],
 ])('who writes "%s" beside the record that has it is told where it stands', (field, place) => {
   const [warning] = unknownFields(document({}), { op: 'set', clip: 'a', value: { [field]: 1 } });
   expect(warning).toContain(`: write ${place}`);

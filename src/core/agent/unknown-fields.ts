@@ -232,7 +232,11 @@ function clipFields(clip: Fields, inUse: ReadonlySet<string> = new Set()): strin
 function rightPlace(key: string): string {
   const places: [example: string, fields: object][] = [
     ['"timing":{"start":0,"end":2}', { ...TIMING_FIELDS, duration: true }],
-    ['"placement":{"x":0,"y":0,"scale":1}', PLACEMENT_FIELDS],
+    ['"placement":{"x":0,"y":0,"scale":1}', { ...PLACEMENT_FIELDS, position: true }],
+    [
+      'an effect {"preset":"shapeStyle","shapeFillOpacityFrom":0.5,"shapeFillOpacityTo":0.5}',
+      { opacity: true },
+    ],
     ['"video":{"volume":1,"speed":1}', VIDEO_FIELDS],
     ['"text":{"content":"Hello","fontSize":64}', textSchema().properties!],
   ];

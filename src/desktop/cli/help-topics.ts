@@ -136,7 +136,8 @@ copy it to where it is wanted.`,
 "effects" replaces all ranges of a clip, "add" with "effect" and "to" adds one; "set" and "remove" go by the range's id.
 Picture presets: enter, exit (transitionMotion: fade, pop, slide, slide-top, slide-left, slide-right, slide-top-left,
 slide-top-right, slide-bottom-left, slide-bottom-right), wobble, wobble-v2, float, shake, zoom, rotate, move,
-frameZoom (pan and zoom inside the picture), pin, blur, trail, sprite, light, shapeStyle, textStyle,
+frameZoom (pan and zoom inside the picture), pin, blur, trail, sprite, light, textStyle,
+shapeStyle (also the opacity of any clip: shapeFillOpacityFrom, shapeFillOpacityTo),
 key (chroma key: keyColor "#rrggbb", keySimilarity, keySmoothness, keySpill, each 0–1),
 color (brightness, contrast, temperature, tint -1–1; saturation 0–2; hue -180–180).
 Sound presets: duck, gate, eq, compressor, reverb. vimbrel help effects <preset> lists the fields of one.

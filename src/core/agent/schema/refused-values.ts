@@ -167,7 +167,7 @@ export function allowedValues(schema: Schema): string {
   if (choices) return choices.map(allowedValues).join(', or ');
   if (type === 'number' || type === 'integer') {
     const low = minimum ?? (exclusiveMinimum === undefined ? '' : `above ${exclusiveMinimum}`);
-    return `${type} ${low}…${maximum ?? ''}`;
+    return low === '' && maximum === undefined ? type : `${type} ${low}…${maximum ?? ''}`;
   }
   if (schema.pattern === color.pattern) return '"#rrggbb"';
   if (schema.pattern) return `string matching ${schema.pattern}`;

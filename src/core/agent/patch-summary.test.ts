@@ -275,10 +275,13 @@ test('an agent hears that its intro has moved the end of the film out of what is
   const output = { start: 0, end: 8 };
   const told = clipsOutside(film(8, output), film(11, output));
   expect(told).toEqual([expect.stringContaining('"value":{"output":{"start":0,"end":11}}')]);
+  const shortened = clipsOutside(film(8, output), film(6, output));
+  expect(shortened).toEqual([expect.stringContaining('"value":{"output":{"start":0,"end":6}}')]);
   // Who cuts the film there does so on purpose.
   expect(clipsOutside(film(9, output), film(11, output))).toEqual([]);
   expect(clipsOutside(film(8, output), film(11, { start: 0, end: 9 }))).toEqual([]);
   expect(clipsOutside(film(8), film(11))).toEqual([]);
+  expect(clipsOutside(film(8, output), document({ layers: [], output }))).toEqual([]);
 });
 
 describe('camera moves', () => {

@@ -112,17 +112,26 @@ export function outlastedMedia(before: StoredProject, after: StoredProject): str
   });
 }
 
-/** Films that the patch has made longer than what is exported of them, as with an intro before everything. */
+/** Films that the patch has made longer or shorter than what is exported of them, as with an intro before everything. */
 export function clipsOutside(before: StoredProject, after: StoredProject): string[] {
   const { output } = after;
   if (!output || !sameJson(before.output, output)) return [];
-  const [was, is] = [before, after].map(({ layers = [] }) =>
-    Math.max(0, ...layers.map((clip) => clipSpan(clip, 0).end)),
-  ) as [number, number];
-  if (is < output.end + SAME_TIME || was > output.end + SAME_TIME) return [];
-  const whole = JSON.stringify({ output: { start: output.start, end: shown(is) } });
+  // Clips without an end last as long as the project. What a group holds may reach past it unseen.
+  const lastEnd = ({ layers = [] }: StoredProject, projectEnd: number) =>
+    Math.max(0, ...layers.map((clip) => (clip.groupId ? 0 : clipSpan(clip, projectEnd).end)));
+  const isLonger = (film: StoredProject) => lastEnd(film, 0) > output.end + SAME_TIME;
+  const isShorter = (film: StoredProject) => lastEnd(film, Infinity) < output.end - SAME_TIME;
+  const outside =
+    isLonger(after) && !isLonger(before)
+      ? 'what follows is not exported. Make it longer'
+      : isShorter(after) && !isShorter(before)
+        ? 'nothing is seen there. Make it shorter'
+        : undefined;
+  const end = shown(lastEnd(after, 0));
+  if (!outside || end <= output.start) return [];
+  const whole = JSON.stringify({ output: { start: output.start, end } });
   return [
-    `the clips now last until ${shown(is)}s, and the output range still ends at ${shown(output.end)}s: what follows is not exported. Make it longer ({"op":"set","project":true,"value":${whole}}).`,
+    `the clips now last until ${end}s, and the output range still ends at ${shown(output.end)}s: ${outside} ({"op":"set","project":true,"value":${whole}}).`,
   ];
 }
 

@@ -51,9 +51,11 @@ test.each([30, 60, 30000 / 1001])(
   },
 );
 
-test('a seek waits for its picture, however late it comes', async () => {
+test.each([
+  ['however late it comes', [null, 0, null, null, 3, 0.5]],
+  ['also where the one before began late', [0.474, 0.474, 0.5]],
+])('a seek waits for its picture, %s', async (_, late) => {
   const video = await loaded();
-  const late = [null, 0, null, null, 3, 0.5];
   let now = 0;
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => now);
   class LateFrame {

@@ -146,6 +146,12 @@ const ROUNDING = 0.0006;
 export const elementTime = (seconds: number, fps?: number) => seconds + (fps ? LATE / fps : ROUNDING);
 
 /**
+ * By which part of a frame a picture may begin early. Who knows the rate asks for a picture by its beginning, and the one
+ * before that may have begun late: it is less than a frame away.
+ */
+const earliest = (fps?: number) => (fps ? 0.6 : 0.9);
+
+/**
  * Moves an element to a second of its media, and waits until it shows the picture of that time. False when it shows one that
  * should be over: either the film has pictures that stay longer than its rate tells, or the element can't be trusted.
  */
@@ -155,9 +161,9 @@ export async function seekVideo(
   { fps, ...options }: SeekVideoOptions = {},
 ): Promise<boolean> {
   const time = elementTime(seconds, fps);
-  const length = 1 / (fps ?? USUAL_FPS);
+  const margin = earliest(fps) / (fps ?? USUAL_FPS);
   const isShown = (shown: ReturnType<typeof shownTime>) =>
-    shown === 'unknown' || (shown !== 'none' && shown <= time && seconds - shown < 0.9 * length);
+    shown === 'unknown' || (shown !== 'none' && shown <= time && seconds - shown < margin);
   const isThere = Math.abs(video.currentTime - time) <= 0.0001 && !video.seeking;
   if (isThere && video.readyState >= HAVE_CURRENT_DATA) return isShown(shownTime(video));
   const before = shownTime(video);

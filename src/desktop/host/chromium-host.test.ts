@@ -393,10 +393,12 @@ test('a page saves a file where the person says, whole or not at all', async () 
   const failure = (call: string) => window.evaluate(`${call}.then(() => '', (error) => error.name)`);
   saveFile.mockResolvedValue(null);
   await eventually(async () => expect(await failure('showSaveFilePicker()')).toBe('AbortError'));
+  const begun = 'showSaveFilePicker().then((picked) => picked.createWritable())';
   saveFile.mockResolvedValue(join(place, 'film.mp4', 'below'));
-  expect(await failure('showSaveFilePicker().then((picked) => picked.createWritable())')).toBe(
-    'InvalidStateError',
-  );
+  expect(await failure(begun)).toBe('InvalidStateError');
+  // Its folder may go also while the film is made.
+  saveFile.mockResolvedValue(join(place, 'gone', 'film.mp4'));
+  expect(await failure(begun)).toBe('NotFoundError');
   // A page whose file is refused hears so however much it sends.
   const refused = `fetch('/.host/files/1', { method: 'POST', body: new Blob([new Uint8Array(2 ** 25)]) })
     .then(({ ok }) => ok)`;

@@ -18,6 +18,7 @@ export function offerSavePicker(wire: Wire, path: string): void {
   const NAMES: Record<string, string> = {
     ...{ ENOSPC: 'QuotaExceededError', EDQUOT: 'QuotaExceededError' },
     ...{ EACCES: 'NotAllowedError', EPERM: 'NotAllowedError', EROFS: 'NotAllowedError' },
+    ENOENT: 'NotFoundError',
   };
   /** Pages know failures by the names that the browser gives them. */
   const fail = ({ message, code = '' }: { message: string; code?: string }): never => {

@@ -1,6 +1,7 @@
 /** Documents as they come from folders, packages and agents: anybody may have written them. */
 import { isRecord } from '../base/checks.ts';
 import { isBomb, type ZipEntry } from '../formats/zip-reader.ts';
+import { decodeAnyText } from '../language/decode-text.ts';
 import { t } from '../language/i18n.ts';
 import { isWebAddress, type StoredProject, sourcesOf } from './package.ts';
 
@@ -13,11 +14,12 @@ export function brokenPart(value: unknown): string | undefined {
 }
 
 /** Refuses what no editor could open, and tells the person which file it is. */
-export function parseSavedDocument(text: string, name: string): StoredProject {
+export function parseSavedDocument(content: string | Uint8Array, name: string): StoredProject {
   const damaged = (reason: string) =>
     new Error(`${t('프로젝트 파일이 손상되었습니다: ')}${name} (${reason})`);
   let value: unknown;
   try {
+    const text = typeof content === 'string' ? content : decodeAnyText(content);
     // Some editors put a byte order mark before a text.
     value = JSON.parse(text.replace(/^\uFEFF/, ''));
   } catch (error) {

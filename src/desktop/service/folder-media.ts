@@ -184,7 +184,7 @@ async function withOwnName(
   { path, was }: Pick<RenewedMedium, 'path' | 'was'>,
 ): Promise<StoredProject> {
   const document = source!.path;
-  const { layers = [] } = parseSavedDocument(await readFile(document, 'utf8'), basename(document));
+  const { layers = [] } = parseSavedDocument(await readFile(document), basename(document));
   const named = layers.filter((clip) => localSources({ layers: [clip] }).has(path));
   // The editor has given films a clip of their sound.
   const ids = new Set(named.flatMap(({ id }) => [id, soundId(id)]));

@@ -3,6 +3,7 @@ import { open, readdir, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { MEDIA_INDEX_FILE } from '#core/files/media-index.ts';
 import { HISTORY_FILE, isPackageName, LEGACY_PROJECT_FILE, PROJECT_FILE } from '#core/files/package.ts';
+import { decodeAnyText } from '#core/language/decode-text.ts';
 import { t } from '#core/language/i18n.ts';
 import { ifThere } from '../system/stored-file.ts';
 import { resolveProjectPath } from './project-paths.ts';
@@ -29,7 +30,8 @@ export async function isDocument(file: string): Promise<boolean> {
   const input = info?.isFile() ? await open(file).catch(() => null) : null;
   try {
     const head = await input?.read(Buffer.alloc(512), 0, 512, 0);
-    return head?.buffer.toString('utf8', 0, head.bytesRead).trimStart().startsWith('{') ?? false;
+    if (!head) return false;
+    return decodeAnyText(head.buffer.subarray(0, head.bytesRead)).trimStart().startsWith('{');
   } catch {
     return false;
   } finally {

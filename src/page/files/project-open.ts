@@ -1,6 +1,7 @@
 /** Tells a folder's document from a package, and finds the folder of a chosen document. */
 import type { StoredProject } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
+import { decodeAnyText } from '#core/language/decode-text.ts';
 import { readSettled } from './settled-file.ts';
 
 type FolderPicker = (options: {
@@ -28,9 +29,9 @@ export async function chooseFolder(
 
 /** Both kinds of files can bear the same name, so only the content tells. */
 export async function projectFileKind(file: Blob): Promise<'document' | 'archive'> {
-  const head = file.slice(0, 512);
-  if ((await head.text()).trimStart().startsWith('{')) return 'document';
-  const [first, second] = new Uint8Array(await head.arrayBuffer());
+  const head = new Uint8Array(await file.slice(0, 512).arrayBuffer());
+  if (decodeAnyText(head).trimStart().startsWith('{')) return 'document';
+  const [first, second] = head;
   if (first === 0x50 && second === 0x4b) return 'archive';
   throw new Error('INVALID_PROJECT_FILE');
 }
@@ -56,7 +57,7 @@ export async function selectedProjectDocument(
 
 /** The document in a file that stands alone, or beside its media. */
 export const readDocument = async (file: File): Promise<StoredProject> =>
-  parseSavedDocument(await file.text(), file.name);
+  parseSavedDocument(new Uint8Array(await file.arrayBuffer()), file.name);
 
 /** The file at a relative path. With `create` it is made, and the folders around it. */
 export async function fileInFolder(

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { Layer, Project } from '../../records/project.ts';
-import { decodeSrt, exportSrt, parseSrt, retimeSubtitles, subtitleLanes } from './subtitles.ts';
+import { exportSrt, parseSrt, retimeSubtitles, subtitleLanes } from './subtitles.ts';
 
 const clip = (id: string, start: number, end: number | null, content = id, more: object = {}) =>
   ({ id, timing: { start, end }, text: { content, role: 'subtitle' }, ...more }) as Layer;
@@ -107,12 +107,4 @@ describe('retiming', () => {
     expect(retimeSubtitles(crowded('t'), { offset: 1 }).layers[1]!.timing!.end).toBe(2);
     expect(retimeSubtitles(crowded(), { offset: 1.5 }).layers[1]!.timing!.end).toBe(2.5);
   });
-});
-
-it.each([
-  ['UTF-8', [0xef, 0xbb, 0xbf, 0xec, 0x9e, 0x90, 0xeb, 0xa7, 0x89]],
-  ['UTF-16', [0xff, 0xfe, 0x90, 0xc7, 0xc9, 0xb9]],
-  ['the old encoding of Korean', [0xc0, 0xda, 0xb8, 0xb7]],
-])('a file in %s is read', (_, bytes) => {
-  expect(decodeSrt(new Uint8Array(bytes))).toBe('자막');
 });

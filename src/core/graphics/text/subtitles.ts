@@ -2,8 +2,7 @@
 
 import { MAX_SECONDS } from '../../base/limits.ts';
 import { clipSpan, inFrames, projectSeconds, type Span, setSpan } from '../../clips/time-span.ts';
-import { locale, t } from '../../language/i18n.ts';
-import type { LanguageCode } from '../../language/locales.ts';
+import { t } from '../../language/i18n.ts';
 import type { EffectSegment } from '../../records/effects.ts';
 import type { Layer, Project } from '../../records/project.ts';
 import { normalizeText } from './text.ts';
@@ -11,26 +10,6 @@ import { normalizeText } from './text.ts';
 export interface Cue extends Span {
   /** Line feeds part its lines. */
   content: string;
-}
-
-/** What programs of before Unicode wrote. Such files say nothing of it, so they are taken for the person's language. */
-const OLD_ENCODINGS: Readonly<Record<LanguageCode, string>> = {
-  ko: 'euc-kr',
-  ja: 'shift_jis',
-  en: 'windows-1252',
-};
-
-/** The text of an SRT file, however it is encoded. */
-export function decodeSrt(bytes: Uint8Array<ArrayBuffer>): string {
-  const mark = bytes.length > 1 ? bytes[0]! * 256 + bytes[1]! : 0;
-  if (mark === 0xfffe) return new TextDecoder('utf-16le').decode(bytes);
-  if (mark === 0xfeff) return new TextDecoder('utf-16be').decode(bytes);
-  for (const encoding of ['utf-8', OLD_ENCODINGS[locale]]) {
-    try {
-      return new TextDecoder(encoding, { fatal: true }).decode(bytes);
-    } catch {}
-  }
-  return new TextDecoder().decode(bytes);
 }
 
 const STAMP = String.raw`(\d{2,}):([0-5]\d):([0-5]\d)[,.](\d{3})`;

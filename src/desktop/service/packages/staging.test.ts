@@ -754,6 +754,15 @@ describe('an older project', () => {
     expect((await again.call('GET', 'info')).json.damagedMedia).toEqual(damagedMedia);
   });
 
+  test.each([
+    ['UTF-16', Buffer.from('\uFEFF{"layers":[],"name":"자막"}', 'utf16le')],
+    ['the old encoding of Korean', Buffer.from('{"layers":[],"name":"\xC0\xDA\xB8\xB7"}', 'latin1')],
+  ])('has its words when they are written in %s', async (_encoding, bytes) => {
+    writeFileSync(join(folder, 'project.vimbrel'), bytes);
+    const service = await workshop.serve(folder, { stageLegacy: true });
+    expect((await service.read()).project.name).toBe('자막');
+  });
+
   test('is served from a copy of its own, which follows it when it changes', async () => {
     const original = readFileSync(join(folder, 'project.vimbrel'));
     const first = await workshop.serve(folder, { stageLegacy: true });

@@ -271,7 +271,7 @@ async function copyProject(
   { onDamaged }: StagingOptions,
 ): Promise<Map<string, string>> {
   const origin = await realpath(dirname(document));
-  const project = parseSavedDocument(await readFile(document, 'utf8'), basename(document));
+  const project = parseSavedDocument(await readFile(document), basename(document));
   const historyFile = await resolveProjectPath(origin, historyFileOf(basename(document)));
   const saved = parseHistory(await readIfThere(historyFile));
   const own = localSources(project);

@@ -3,9 +3,10 @@
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { automaticName } from '#core/clips/names.ts';
 import { projectSeconds } from '#core/clips/time-span.ts';
-import { type Cue, decodeSrt, exportSrt, parseSrt, subtitleLanes } from '#core/graphics/text/subtitles.ts';
+import { type Cue, exportSrt, parseSrt, subtitleLanes } from '#core/graphics/text/subtitles.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { textPlacement } from '#core/graphics/text/text-placement.ts';
+import { decodeAnyText } from '#core/language/decode-text.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, Track } from '#core/records/project.ts';
 import { download } from '../../files/save.ts';
@@ -30,7 +31,7 @@ export interface Retiming {
 
 export async function importSrt(file: File, retiming: Retiming): Promise<void> {
   const bytes = await workOut(() => file.arrayBuffer());
-  const cues = parseSrt(decodeSrt(new Uint8Array(bytes)));
+  const cues = parseSrt(decodeAnyText(new Uint8Array(bytes)));
   await placeSubtitles(retimeCues(cues, retiming, session.state.fps));
   status(t('SRT 자막을 가져왔습니다. 자막을 선택하면 오른쪽 “텍스트 박스” 패널에서 편집할 수 있습니다.'));
 }

@@ -27,8 +27,8 @@ test('lines that end by carriage returns are paragraphs of their own, in the sam
   expect(lines(text)).toEqual(['left one', 'right two', 'right x', 'center end']);
   const red = text.words.runs.map(({ start, end }) => text.words.content.slice(start, end));
   expect(red.join('')).toBe('two');
-  text.words = { content: 'a\r\nb', runs: [], paragraphAligns: ['left', 'left'] };
-  expect(lines(text)).toEqual(['left a', 'left b']);
+  text.words = { content: 'a\r\nb\tc', runs: [], paragraphAligns: ['left', 'left'] };
+  expect(lines(text)).toEqual(['left a', 'left b c']);
 });
 
 test('typed letters continue the style before them, and bold that is pressed waits for them', () => {

@@ -67,9 +67,12 @@ export function createRichText(initial: Words, initialBase: Readonly<BaseStyle>)
   let steps: Words[] = [clone(words)];
   let step = 0;
 
-  /** A copy in which each line is a paragraph. */
+  /** A copy in which each line is a paragraph, and as much a blank as the canvas draws one. */
   function typable(given: Words): Words {
-    return wordsOf(withLineFeeds({ ...clone(given), align: base.align }));
+    const { content, ...styles } = clone(given);
+    return wordsOf(
+      withLineFeeds({ ...styles, content: content.replace(/[\t\v\f]/g, ' '), align: base.align }),
+    );
   }
 
   /** The style that characters have of their own at an offset. */

@@ -22,10 +22,14 @@ export function gapBefore(paragraph: number, piece: number): string {
   return `--gap-${paragraph}-${piece}`;
 }
 
+/** Hardly a picture has room for more. Those after them, of a text that is pasted whole, only cost time. */
+const MOST_LINES = 250;
+
 /** Places the lines of an element with a holder in a box of this width. */
-export function placeLines(element: HTMLElement, lines: readonly TextLine[], width: number): void {
+export function placeLines(element: HTMLElement, all: readonly TextLine[], width: number): void {
+  const lines = all.slice(0, MOST_LINES);
   const holder = element.parentElement!;
-  const ruler = createRuler(element);
+  const ruler = createRuler(element, lines);
   const rooms = lines.map((line, index) => {
     const shift = placePieces(holder, line, ruler);
     const [first, last, next] = [line.items[0], line.items.at(-1), lines[index + 1]?.items[0]];
@@ -77,7 +81,7 @@ interface Ruler {
   remove(): void;
 }
 
-function createRuler(element: HTMLElement): Ruler {
+function createRuler(element: HTMLElement, lines: readonly TextLine[]): Ruler {
   const page = element.ownerDocument;
   // In paragraphs of one line each, which nothing turns or scales.
   const copy = element.cloneNode(true) as HTMLElement;
@@ -87,13 +91,18 @@ function createRuler(element: HTMLElement): Ruler {
   const range = page.createRange();
   const pieces: { from: number; gap: string }[] = [];
   const texts: { node: Node; from: number; length: number }[] = [];
+  const starts = lines.flatMap(({ items }) => items[0]?.index ?? []);
   let from = 0;
   for (const [index, paragraph] of Array.from(copy.children).entries()) {
     const nodes = page.createTreeWalker(paragraph, NodeFilter.SHOW_TEXT);
-    for (let node = nodes.nextNode(); node; node = nodes.nextNode()) {
+    while (nodes.nextNode()) {
+      const node = nodes.currentNode as Text;
       const piece = Array.from(paragraph.children).findIndex(({ firstChild }) => firstChild === node);
       if (piece >= 0) pieces.push({ from, gap: gapBefore(index, piece) });
-      const { length } = node.textContent!;
+      // A browser looks through all of a node's letters to measure some.
+      const end = starts.find((start) => start > from);
+      if (end !== undefined && end < from + node.length) node.splitText(end - from);
+      const { length } = node;
       texts.push({ node, from, length });
       from += length;
     }

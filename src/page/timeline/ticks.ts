@@ -8,6 +8,9 @@ import { percent } from './bars/range-bar.ts';
 import { measureTimeline, space, timelineScale, timelineSeconds } from './space.ts';
 import { type GroupTick, groupTimeTicks, type Tick, type TickWindow, timeTicks } from './time-ruler.ts';
 
+/** A group's last label stands before its end. So near to that, in pixels, no other one has room. */
+const END_LABEL = 66;
+
 /** What the marks were made for. */
 let made: TickWindow & { key: string } = { key: '', from: 0, to: 0 };
 
@@ -42,21 +45,26 @@ export function renderTimelineTicks(): void {
     const group = !clock.closest('[hidden]') && clipById(clock.dataset.groupClock);
     if (!group) continue;
     const ticks = groupTimeTicks(group, seconds, scale, session.state.fps, made);
-    showIn(clock, ticks.map(groupTick));
+    const end = ticks.find((tick) => tick.end && tick.major)?.time ?? Number.POSITIVE_INFINITY;
+    const hasRoom = ({ time }: GroupTick) => time === end || (end - time) * perSecond >= END_LABEL;
+    showIn(
+      clock,
+      ticks.map((tick) => groupTick(tick, hasRoom(tick))),
+    );
   }
 }
 
 function rulerTick(tick: Tick, share: number): View {
-  return tickView(tick, tick.major ? 'tick' : 'tick minor', share);
+  return tickView(tick.major ? 'tick' : 'tick minor', share, tick.major && tickLabel(tick));
 }
 
-function groupTick(tick: GroupTick): View {
-  const size = tick.major ? 'major' : 'minor';
-  return tickView(tick, `group-local-tick ${size}${tick.end ? ' end' : ''}`, tick.position);
+function groupTick(tick: GroupTick, hasRoom: boolean): View {
+  const className = `group-local-tick ${tick.major ? 'major' : 'minor'}${tick.end ? ' end' : ''}`;
+  return tickView(className, tick.position, tick.major && hasRoom && tickLabel(tick));
 }
 
-function tickView(tick: Tick, className: string, share: number): View {
-  return view('span', { class: className, style: { left: percent(share) } }, tick.major && tickLabel(tick));
+function tickView(className: string, share: number, label: string | false): View {
+  return view('span', { class: className, style: { left: percent(share) } }, label);
 }
 
 function tickLabel({ t, byFrame }: Tick): string {

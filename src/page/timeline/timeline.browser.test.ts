@@ -273,7 +273,7 @@ test('with Shift the Delete key closes the gap, also while the bar has the focus
 });
 
 test('a group opens by its switch, and its rows are made once', () => {
-  open(clip('a', 0, 4), clip('b', 1, 3));
+  open(clip('a', 0, 4.2), clip('b', 1, 3));
   createGroup(session.state, ['a', 'b'], { id: 'group', name: '그룹' });
   finishEdit();
   const members = () => qs('.timeline-body [data-group-id="group"]')!;
@@ -282,7 +282,9 @@ test('a group opens by its switch, and its rows are made once', () => {
   toggle.click();
   const row = members().querySelector('.group-child');
   expect([members().hidden, row !== null, toggle.ariaExpanded]).toEqual([false, true, 'true']);
-  expect(qs('[data-group-clock="group"]')!.textContent).toContain('0초');
+  // The mark before the end has no room for its label.
+  const marks = Array.from(qs('[data-group-clock="group"]')!.children, (mark) => mark.textContent);
+  expect(marks.filter(Boolean)).toEqual(['0초', '2초', '126f']);
   expect(bar('a')).not.toBeNull();
   toggle.click();
   toggle.click();

@@ -164,7 +164,8 @@ function memberRows(group: Layer, rows: Rows): RowHalves {
     'data-group-clock': id,
     style: { left: from, width: percent((end - start) / state.seconds) },
   });
-  const title = view('div', { class: 'timeline-label group-members-title' }, t('↳ {0} 내부 레이어', name));
+  const titleText = view('span', {}, t('↳ {0} 내부 레이어', name));
+  const title = view('div', { class: 'timeline-label group-members-title' }, titleText);
   const ofKind = (kind: TrackNode['kind']) =>
     tracks.filter((track) => track.kind === kind).map((track) => renderTrack(track, rows, group));
   const audio = ofKind('audio');

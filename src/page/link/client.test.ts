@@ -80,7 +80,7 @@ test('a save names what it is based on, and takes the undo history along or leav
   expect((await client.saveProject(document, { version: '"2"', history })).merged).toBe(true);
   expect((await client.saveProject(document, { history: null })).merged).toBe(false);
   expect(sent.map(({ body }) => body)).toEqual([
-    '{"layers":[]}',
+    '{"format":"vimbrel-save","project":{"layers":[]}}',
     '{"format":"vimbrel-save","project":{"layers":[]},"history":{"index":0}}',
     '{"format":"vimbrel-save","project":{"layers":[]},"history":null}',
   ]);

@@ -167,16 +167,17 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
     data: Blob,
     { id, version, history, sides }: SaveOptions = {},
   ): Promise<SaveAnswer> {
-    const more = [
+    const envelope = [
+      ...['{"format":"vimbrel-save","project":', data],
       ...(history === undefined ? [] : [',"history":', history ?? 'null']),
       ...(sides === null ? [',"sides":null'] : []),
       ...(sides ? [',"sides":{"base":', sides.base, ',"theirs":', sides.theirs, '}'] : []),
+      '}',
     ];
-    const envelope = ['{"format":"vimbrel-save","project":', data, ...more, '}'];
     const response = await reach(`${base}project${id ? `?${queryText({ save: id })}` : ''}`, {
       method: 'PUT',
       headers: { ...JSON_TYPE, ...(version && { 'If-Match': version }) },
-      body: more.length ? new Blob(envelope, { type: 'application/json' }) : data,
+      body: new Blob(envelope, { type: 'application/json' }),
     });
     if (response.status === 412) throw outdated();
     if (!response.ok) throw await refusal(response);

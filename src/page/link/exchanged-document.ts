@@ -7,7 +7,7 @@ import { gestureRuns } from '../kit/gesture-idle.ts';
 import { sha256 } from '../kit/hash.ts';
 import { assetFolderOf, projectFiles } from '../library/library-folders.ts';
 import { currentEntry } from '../session/history/history-list.ts';
-import { snapshot } from '../session/history/snapshot.ts';
+import { same, snapshot } from '../session/history/snapshot.ts';
 import { session } from '../session/session.ts';
 
 type ExchangedClip = Omit<Layer, 'src' | 'dimensions'> & Partial<Pick<Layer, 'src' | 'dimensions'>>;
@@ -111,7 +111,8 @@ export function liveDocument(): ExchangedProject {
  */
 export function hasTypedValue(): boolean {
   const entry = currentEntry();
-  return !!entry && !gestureRuns() && !projectEqual(bridgeDocument(session.state), bridgeDocument(entry));
+  if (!entry || gestureRuns() || same(session.state, entry)) return false;
+  return !projectEqual(bridgeDocument(session.state), bridgeDocument(entry));
 }
 
 /** Changes with everything of the live document that is saved. Comparisons are bound to it. */

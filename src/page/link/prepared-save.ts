@@ -84,11 +84,11 @@ function typedState(): Project | null {
   }
 }
 
-/** An unchanged document gives the same bytes, and so the same revision. */
+/** An unchanged document gives the same text, and so the same revision. The service writes it out over many lines. */
 export async function documentText(b: Bridge, project: Project | ExchangedProject): Promise<Blob> {
   const { name, ...fields } = await storedForm(b, project as StoredProject);
   const stored = { name, format: 'vimbrel', formatVersion: VIMBREL_FORMAT, ...fields };
-  return new Blob([JSON.stringify(stored, null, 1), '\n'], { type: 'application/json' });
+  return new Blob([JSON.stringify(stored)], { type: 'application/json' });
 }
 
 /** A state with its media under their paths in the project. Those that only the page has are written there first. */

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { PNG, testClip } from '#core/document/testing.ts';
-import { forgetMedia, mediaBlob, registerMedia, soundOf } from '#core/media/media-store.ts';
-import { commit, markSaved, resetHistory } from '../session/history/history.ts';
+import { forgetMedia, isKnownMedia, mediaBlob, registerMedia, soundOf } from '#core/media/media-store.ts';
+import type { Layer } from '#core/records/project.ts';
+import { commit, MAX_STEPS, markSaved, resetHistory } from '../session/history/history.ts';
 import { emptyProject } from '../session/initial-document.ts';
 import { session } from '../session/session.ts';
 import { type BackupRecord, writeBackup } from './backup.ts';
@@ -110,5 +111,24 @@ test('who edits without a pause has backups all the same', async () => {
     await vi.advanceTimersByTimeAsync(700);
   }
   expect(written.mock.calls.length).toBeGreaterThanOrEqual(4);
+  vi.useRealTimers();
+});
+
+test('a file goes with the last undo step that shows it, and not before', async () => {
+  vi.useFakeTimers();
+  session.backupReady = true;
+  const film = registerMedia(new Blob(['film'], { type: 'video/mp4' }));
+  const sound = soundOf(film)!;
+  const edit = async (clips: Layer[]) => {
+    session.state.layers = clips;
+    commit();
+    scheduleBackup();
+    await vi.advanceTimersByTimeAsync(1500);
+  };
+  await edit([testClip('film', { src: film, video: { duration: 3 } })]);
+  for (let step = 1; step < MAX_STEPS; step++) await edit([testClip(`clip-${step}`)]);
+  expect(isKnownMedia(film)).toBe(true);
+  await edit([]);
+  expect([film, sound].map(isKnownMedia)).toEqual([false, false]);
   vi.useRealTimers();
 });

@@ -3,9 +3,10 @@
  * since the copy of a long history would be seen as a stutter. So it is when only something else was selected.
  */
 import { t } from '#core/language/i18n.ts';
+import { fileSource, knownMedia } from '#core/media/media-store.ts';
 import { gestureIdle } from '../kit/gesture-idle.ts';
 import { onDatabaseLoss } from '../media/editor-database.ts';
-import { fileRevision } from '../media/kept-files.ts';
+import { fileRevision, keptSource } from '../media/kept-files.ts';
 import { whenShown } from '../session/first-show.ts';
 import { dirty, expandHistory, isAtRisk, keepHistory } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
@@ -14,6 +15,7 @@ import { writeBackup } from './backup.ts';
 import { backupRecord, quickRecord } from './backup-record.ts';
 import { lostNote, replaceLostFiles } from './lost-media.ts';
 import { updateTitle } from './title.ts';
+import { forgetUnused } from './unused-media.ts';
 
 const PAUSE = 1200;
 
@@ -27,6 +29,8 @@ let isOtherHistory = false;
 let isOnHold = false;
 /** What the last backup holds. */
 let written: BackupState | null = null;
+/** The files that it names, those of its undo steps among them. */
+let named: readonly string[] = [];
 
 onDatabaseLoss(() => scheduleBackup(0));
 
@@ -88,6 +92,7 @@ async function backUp(): Promise<void> {
   }
   if (isWritten) {
     written = state;
+    if (!isQuick) forgetOthers([...record.blobs.keys()]);
   } else {
     isOtherHistory ||= wasOther;
     historyWaits ||= !isQuick;
@@ -97,6 +102,14 @@ async function backUp(): Promise<void> {
     }
   }
   if (lost.length) status(lostNote(lost).trim());
+}
+
+/** An undo step that is gone may have been the last to show a file. */
+function forgetOthers(needed: readonly string[]): void {
+  const kept = new Set(needed);
+  const gone = new Set(named.filter((name) => !kept.has(name)).map(keptSource));
+  named = needed;
+  if (gone.size) forgetUnused([...knownMedia()].filter((source) => gone.has(fileSource(source))));
 }
 
 /** A moment between two frames, if one comes soon. */

@@ -3,14 +3,10 @@ import { normalizeProject } from '#core/document/project.ts';
 import { prepareLayer } from '#core/edits/editor-form.ts';
 import { type SavedHistory, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
-import { whenMediaRest } from '#core/media/media-holds.ts';
-import { forgetMedia, knownMedia } from '#core/media/media-store.ts';
+import { knownMedia } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { askConsent } from '../kit/ask-choice.ts';
-import { desktop } from '../kit/desktop.ts';
 import { checkMedia } from '../media/decode.ts';
-import { playedCopies } from '../media/kept-files.ts';
-import { copiedMedia } from '../session/commands/clipboard.ts';
 import { holdUntilShown } from '../session/first-show.ts';
 import { apply } from '../session/history/apply.ts';
 import {
@@ -31,6 +27,7 @@ import { firstPictureDrawn } from '../stage/playback/first-picture.ts';
 import { projectReplaced } from './backup-schedule.ts';
 import { replaceDamagedFiles, showConvertedFiles } from './lost-media.ts';
 import { saveFinished } from './save.ts';
+import { forgetUnused } from './unused-media.ts';
 
 /** Nobody has looked yet what the list holds. */
 export interface UncheckedDocument {
@@ -94,17 +91,9 @@ export async function openInstead(
   } finally {
     void firstPictureDrawn().then(() => {
       release();
-      // A desktop window reads its media from the project's folder, and remembers where.
-      if (!desktop) whenMediaRest(() => forgetMedia(usedMedia(), before));
+      forgetUnused(before);
     });
   }
-}
-
-/** The files of the live project with its undo steps, and of what was copied. */
-function usedMedia(): Set<string> {
-  const steps = session.history.map((entry) => (isLazy(entry) ? (entry.sources ?? []) : sourcesOf(entry)));
-  const own = [...sourcesOf(session.state), ...sourcesOf(copiedMedia()), ...steps.flat()];
-  return new Set([...own, ...playedCopies()]);
 }
 
 /** Checked, and brought into the form that the page relies on, which fails for some older documents. */

@@ -55,6 +55,7 @@ const NEXT = new Map([
   ['QUERY_REQUIRED', 'give the words to search for'],
   ['SEMANTIC_SEARCH_OFF', 'ask the person to start embedding in the asset panel (⋯ > AI search)'],
   ['UNKNOWN_COMMAND', 'vimbrel --help'],
+  ['NOT_A_PROJECT', 'name a project file or its folder; vimbrel guide tells how a new film begins'],
   ['UNKNOWN_PRESET', 'vimbrel help effects lists the presets'],
   ['UNKNOWN_SCHEMA_PART', 'vimbrel schema clip (or effect, text, shape, placement, track, project)'],
   ['NOT_FOUND', 'vimbrel state --brief lists clip and track ids'],

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { AgentFailure } from '#core/agent/failure.ts';
+import { projectFileIn, resolveTarget } from '../service/targets.ts';
 import { controlRequest } from '../system/control-socket.ts';
 import { readOptions, WrongArguments } from './options.ts';
 import type { Command } from './surroundings.ts';
@@ -21,6 +22,11 @@ export const openCommand: Command = async (args, { launch }) => {
   if (!existsSync(target)) {
     const next = 'check the path; vimbrel projects lists what is open';
     throw new AgentFailure(`Not found: ${target}`, 'NOT_FOUND', { next });
+  }
+  // Else the person would get a window that only says so.
+  const { folder } = await resolveTarget(target);
+  if (folder && !(await projectFileIn(folder))) {
+    throw new AgentFailure(`No project in ${folder}`, 'NOT_A_PROJECT');
   }
   const open = () => controlRequest<object>('POST', '/open', { body: { target }, timeout: OPEN_MS });
   try {

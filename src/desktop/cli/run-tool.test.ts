@@ -82,6 +82,7 @@ describe('every run ends with one JSON object', () => {
     ],
     [['open'], 'Name a project folder or .vimbrel file'],
     [['open', '/nowhere/at/all'], 'Not found: /nowhere/at/all'],
+    [['open', bench.folder], `No project in ${bench.folder}`],
     [['node', '/nowhere/at/all.mjs'], 'Not found: /nowhere/at/all.mjs'],
   ])('%j', async (args, message) => {
     const { result, exitCode } = await run(args);

@@ -1,8 +1,8 @@
 /** The documents that this service served or wrote lately, by revision: what later saves are merged against. */
 import { projectEqual, valueAt } from '#core/document/project-merge.ts';
 import type { StoredProject } from '#core/files/package.ts';
+import { decodeAnyText } from '#core/language/decode-text.ts';
 import { disputedPath, effectOwner } from '#core/merge/effect-paths.ts';
-import { decodeText } from '../system/decode-text.ts';
 import { sha } from '../system/digest.ts';
 
 const KEPT = 48;
@@ -32,7 +32,7 @@ export function createRevisions() {
     agentsValues(): (path: readonly string[]) => boolean {
       const documents = new Map<string, StoredProject>();
       const documentOf = (revision: string): StoredProject => {
-        if (!documents.has(revision)) documents.set(revision, JSON.parse(decodeText(kept.get(revision)!)));
+        if (!documents.has(revision)) documents.set(revision, JSON.parse(decodeAnyText(kept.get(revision)!)));
         return documents.get(revision)!;
       };
       const [newest, ...earlier] = [...kept.keys()].reverse();

@@ -1,8 +1,8 @@
 /** What the routes of one project service share, and the one way in which they change its document. */
 import type { ListedFile } from '#core/desktop/project-service.ts';
 import type { SavedHistory, StoredProject } from '#core/files/package.ts';
+import { decodeAnyText } from '#core/language/decode-text.ts';
 import type { LocalMedia } from '../media/local-media.ts';
-import { decodeText } from '../system/decode-text.ts';
 import { errorMessage } from '../system/request-error.ts';
 import type { AgentLog } from './agent/agent-log.ts';
 import type { AgentSide } from './agent/agent-side.ts';
@@ -77,7 +77,7 @@ export interface DocumentChange {
   announce: boolean;
 }
 
-export const parseDocument = (bytes: Buffer) => JSON.parse(decodeText(bytes)) as StoredProject;
+export const parseDocument = (bytes: Buffer) => JSON.parse(decodeAnyText(bytes)) as StoredProject;
 
 /** The form in which merged documents are written. */
 export const readableJson = (project: unknown) => Buffer.from(`${JSON.stringify(project, null, 1)}\n`);

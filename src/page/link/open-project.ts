@@ -9,6 +9,7 @@ import { damageNote } from '#core/document/salvage.ts';
 import { mediaItems } from '#core/files/media-items.ts';
 import { type SavedHistory, type StoredProject, soundHistory } from '#core/files/package.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
+import { decodeAnyText } from '#core/language/decode-text.ts';
 import { t } from '#core/language/i18n.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import { mergeDocuments } from '#core/merge/merge-documents.ts';
@@ -219,7 +220,7 @@ function tellConnected(b: Bridge): void {
 async function parseDocument(blob: Blob): Promise<StoredProject> {
   let document: StoredProject;
   try {
-    document = JSON.parse(await blob.text());
+    document = JSON.parse(decodeAnyText(new Uint8Array(await blob.arrayBuffer())));
   } catch {
     throw new Error(t('프로젝트 파일에 오류가 있어 열지 못했습니다. AI에게 고쳐 달라고 하세요.'));
   }

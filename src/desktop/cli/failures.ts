@@ -1,6 +1,7 @@
 /** How the tool tells an agent that a command failed, and what to do next. */
 import { AgentFailure } from '#core/agent/failure.ts';
 import { isRecord } from '#core/base/checks.ts';
+import { archiveRefusal } from '#core/formats/zip-reader.ts';
 import { type ProjectError, refusalText } from '#core/records/diagnostics.ts';
 import { WrongArguments } from './options.ts';
 
@@ -77,12 +78,21 @@ export function failureRecord(error: unknown, command?: string): FailureRecord {
     code: code ?? 'COMMAND_FAILED',
     ...details,
   };
-  const { next, recovery, errors } = failure;
+  const { next, recovery } = failure;
   const isHelped = next !== undefined || (isRecord(recovery) && recovery.steps !== undefined);
-  const [fault] = Array.isArray(errors) ? errors : [];
-  if (error instanceof WrongArguments && !isHelped) return { ...failure, next: `vimbrel help ${command}` };
+  const step = isHelped ? undefined : nextStep(error, failure, command);
+  return step === undefined ? failure : { ...failure, next: step };
+}
+
+/** What to do about a failure that doesn't say so itself. */
+function nextStep(error: unknown, { error: text, code, errors }: FailureRecord, command?: string) {
+  if (error instanceof WrongArguments) return `vimbrel help ${command}`;
+  const message = String(text);
   // Somebody else has worked on while the editor drew.
-  const isOutdated = / during inspection$/.test(String(failure.error));
-  const step = isOutdated ? LOOK_AGAIN : (NEXT.get(fault?.code) ?? NEXT.get(String(failure.code)));
-  return isHelped || step === undefined ? failure : { ...failure, next: step };
+  if (/ during inspection$/.test(message)) return LOOK_AGAIN;
+  const [fault] = Array.isArray(errors) ? errors : [];
+  const known = NEXT.get(fault?.code) ?? NEXT.get(String(code));
+  if (known !== undefined) return known;
+  const refusal = archiveRefusal(message);
+  return refusal !== undefined && !message.startsWith(refusal) ? refusal : undefined;
 }

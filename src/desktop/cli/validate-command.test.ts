@@ -1,5 +1,7 @@
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
+import { t } from '#core/language/i18n.ts';
 import { packFolder } from '../service/packages/packing.ts';
 import { createToolbench } from './testing/tool.ts';
 
@@ -16,4 +18,13 @@ test('a text that is too large is refused in what an agent writes, and not in wh
     expect(await errorsOf(path)).toMatchObject([{ field: 'text' }]);
   }
   expect(await errorsOf(file)).toEqual([]);
+});
+
+test('a package that was cut off is refused with what to do about it', async () => {
+  const file = join(bench.folder, 'Cut.vbrv');
+  await packFolder(bench.write({ 'project.vimbrel': { layers: [] } }, 'whole'), file);
+  writeFileSync(file, readFileSync(file).subarray(0, 100));
+  expect((await bench.run(['validate', file])).result.next).toBe(
+    t('파일의 뒷부분이 없습니다. 내려받기나 복사가 중간에 끊긴 것 같으니 다시 받거나 복사하세요.'),
+  );
 });

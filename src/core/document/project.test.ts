@@ -120,6 +120,13 @@ it('names the field that is out of range', () => {
   );
 });
 
+it('names the track that has too many effects', () => {
+  const effectTracks = Array.from({ length: 17 }, (_, place) => ({ id: `lane-${place}`, effects: [] }));
+  const tracks = [{ id: 'a' }, { id: 'full', effectTracks }] as never;
+  const error = refused({ ...short, layers: [testClip('a')], tracks });
+  expect(error.diagnostic).toMatchObject({ path: 'tracks.1.effectTracks', trackId: 'full' });
+});
+
 it('drops what has no effect', () => {
   const poster = (length: number) => `data:image/png;base64,${'A'.repeat(length - 22)}`;
   const project = savable({

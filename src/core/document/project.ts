@@ -8,7 +8,7 @@ import { nameFields } from '../clips/names.ts';
 import { bindEffectTracks, normalizeEffectTracks } from '../effects/effect-tracks.ts';
 import { normalizeLuts } from '../effects/looks/lut.ts';
 import { t } from '../language/i18n.ts';
-import { projectError, readClip } from '../records/diagnostics.ts';
+import { projectError, readClip, readTrack } from '../records/diagnostics.ts';
 import type { Layer, Master, Output, Project, Scene, Track, TrackRole } from '../records/project.ts';
 import { TRACK_GAIN_MAX, TRACK_GAIN_MIN, TRACK_ROLES } from '../sound/audio-dsp.ts';
 import { type Grouped, groupProblems, syncGroupTracks } from './group-model.ts';
@@ -196,8 +196,9 @@ function normalizeTracks(value: unknown): Track[] {
   if (!Array.isArray(value)) throw new Error(t('트랙 목록 오류'));
   const taken = new Set<string>();
   const tracks: Track[] = [];
-  for (const entry of value as unknown[]) {
-    const track = normalizeTrack(entry, taken);
+  for (const [position, entry] of (value as unknown[]).entries()) {
+    const id = isRecord(entry) && typeof entry.id === 'string' ? entry.id : `track-${position + 1}`;
+    const track = readTrack(position, id, () => normalizeTrack(entry, taken));
     taken.add(track.id);
     tracks.push(track);
   }

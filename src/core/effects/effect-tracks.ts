@@ -7,6 +7,7 @@ import { automaticName, nameFields } from '../clips/names.ts';
 import { firstById } from '../clips/project-index.ts';
 import { clipSpan, SAME_TIME } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
+import { projectError } from '../records/diagnostics.ts';
 import type { Effect, EffectSegment, EffectTrack, PresetId, TimeRange } from '../records/effects.ts';
 import type { Layer, Track } from '../records/project.ts';
 import { entrySide } from './effect-defaults.ts';
@@ -19,7 +20,11 @@ export const MAX_LANES = 16;
 
 export function normalizeEffectTracks(value: unknown = []): EffectTrack[] {
   if (!Array.isArray(value) || value.length > MAX_LANES) {
-    throw new Error(t('미디어 트랙당 효과 트랙은 최대 16개입니다.'));
+    throw projectError(t('미디어 트랙당 효과 트랙은 최대 16개입니다.'), {
+      field: 'effectTracks',
+      value: Array.isArray(value) ? `${value.length} effect tracks` : value,
+      allowed: `${MAX_LANES} effect tracks of ${MAX_SEGMENTS} effects`,
+    });
   }
   const ids = new Set<string>();
   return Array.from(value as unknown[], (lane, index) => {

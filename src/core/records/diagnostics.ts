@@ -53,11 +53,17 @@ export function errorDiagnostic(error: unknown, context: Partial<Diagnostic> = {
 }
 
 /** What `read` makes of a clip. Its errors say which clip that is. */
-export function readClip<T>(position: number, layerId: string, read: () => T): T {
+export const readClip = <T>(position: number, layerId: string, read: () => T): T =>
+  readEntry({ path: `layers.${position}`, layerId }, read);
+
+/** The same for a track. */
+export const readTrack = <T>(position: number, trackId: string, read: () => T): T =>
+  readEntry({ path: `tracks.${position}`, trackId }, read);
+
+function readEntry<T>(entry: Partial<Diagnostic>, read: () => T): T {
   try {
     return read();
   } catch (error) {
-    const diagnostic = errorDiagnostic(error, { path: `layers.${position}`, layerId });
-    throw Object.assign(error as Error, { diagnostic });
+    throw Object.assign(error as Error, { diagnostic: errorDiagnostic(error, entry) });
   }
 }

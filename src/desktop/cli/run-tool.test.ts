@@ -84,6 +84,7 @@ describe('every run ends with one JSON object', () => {
     [['open', '/nowhere/at/all'], 'Not found: /nowhere/at/all'],
     [['open', bench.folder], `No project in ${bench.folder}`],
     [['node', '/nowhere/at/all.mjs'], 'Not found: /nowhere/at/all.mjs'],
+    [['node', '-e', 'console.log(1)'], 'Standard input holds no module'],
   ])('%j', async (args, message) => {
     const { result, exitCode } = await run(args);
     expect([result.error.startsWith(message), exitCode]).toEqual([true, 1]);

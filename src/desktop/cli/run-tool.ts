@@ -52,7 +52,7 @@ export async function runTool(typed: readonly string[], around: Surroundings): P
     }
     if (command === 'node') {
       const { runScript } = await import('./node-command.ts');
-      return { exitCode: await runScript(args.slice(1)) };
+      return { exitCode: await runScript(args.slice(1), around) };
     }
     const result = await runCommand(withUsualProject(args), around);
     around.print(JSON.stringify(result, null, 1));

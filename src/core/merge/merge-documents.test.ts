@@ -1861,6 +1861,28 @@ test('what one cuts off a part comes into the group that the other one has put a
   ]);
 });
 
+test('films in groups of their own lie in a row where both have made the first longer, and one has trimmed the next', () => {
+  const groups = ['one', 'two', 'three'].map((id, place) =>
+    testClip(id, { group: true, trackId: 'row', timing: timeRange(4 * place, 4 * place + 4) }),
+  );
+  const films = groups.map(({ id, timing }) => testClip(`${id}-film`, { groupId: id, timing }));
+  const base = savable(testProject([...groups, ...films]));
+  const longer = both(move('three', 1), move('two', 1), growTo('one', 5));
+  const trimmed = both(longer, growTo('two', 8), move('three', -1));
+  for (const sides of [
+    [longer, trimmed],
+    [trimmed, longer],
+  ]) {
+    const [mine, theirs] = sides.map((edit) => edited(base, edit)) as [Project, Project];
+    const { project, conflicts } = mergeFilms(base, mine, theirs);
+    const spans = ['one', 'two', 'three', 'two-film'].map((id) => clipOf(project, id).timing);
+    expect([spans, conflicts]).toEqual([
+      [timeRange(0, 5), timeRange(5, 8), timeRange(8, 12), timeRange(5, 9)],
+      [],
+    ]);
+  }
+});
+
 test('a title that one side has deleted is called by the words that the other one has given it', () => {
   const base = film();
   const gone = clone(base);

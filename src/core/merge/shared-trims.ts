@@ -6,6 +6,7 @@ import { listsBy } from '../base/lists-by.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
 import { SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
@@ -23,8 +24,8 @@ export function shareTrims([base, ...sides]: Sides): void {
     contentEdges(clip).some((time, edge) => !isSameDelta(time, is[edge]!));
   const maybe = base.layers.filter(
     (clip) =>
-      clip.video &&
-      !clip.video.loop &&
+      (isGroup(clip) || clip.video) &&
+      !clip.video?.loop &&
       !clip.groupId &&
       !isHeld(clip) &&
       known.every((clips) => clips.has(clip.id) && isTrimmed(clip, contentEdges(clips.get(clip.id)!))),
@@ -44,7 +45,9 @@ export function shareTrims([base, ...sides]: Sides): void {
       isSameDelta(mine.edges[edge]!, theirs.edges[edge]!) ? mine.edges[edge]! : time,
     ) as unknown as Edges;
     const isInRow = extents.every((extentOf) => isAsFar(clip, base, [extentIn, extentOf]));
-    return isTrimmed(clip, edges) && edges[0] < edges[1] && isInRow ? [{ clip, edges }] : [];
+    // What a group holds moves when its start is trimmed so.
+    const isWhole = !isGroup(clip) || isSameDelta(edges[0], contentEdges(clip)[0]);
+    return isTrimmed(clip, edges) && edges[0] < edges[1] && isInRow && isWhole ? [{ clip, edges }] : [];
   });
   // What lies on no track of theirs goes along where both have moved it.
   const haveMoved = ({ id, timing }: Layer) =>
@@ -64,7 +67,7 @@ export function shareTrims([base, ...sides]: Sides): void {
       later.map((other) => ({ clip: other, delta: by })),
     );
     clip.timing = timeRange(start, end + by);
-    clip.video = { ...clip.video!, start: edges[0], end: edges[1] };
+    if (clip.video) clip.video = { ...clip.video, start: edges[0], end: edges[1] };
   }
 }
 

@@ -101,6 +101,11 @@ test('an asset is placed by the library, and cutting it removes nothing', () => 
   expect(session.state.assets).toHaveLength(1);
   pasteClipboard({ at: 2 });
   expect(placed).toEqual([['cat', { at: 2, auto: true }]]);
+
+  // Another project doesn't have it.
+  openProject([clip('a', 0, 1)], { assets: [] });
+  pasteClipboard();
+  expect([placed.length, messages.at(-1)]).toEqual([1, '붙여 넣을 내용이 없습니다. 먼저 복사하세요.']);
 });
 
 test('the newer of two copies wins: the editor’s, or files from elsewhere', () => {

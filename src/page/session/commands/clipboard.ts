@@ -31,9 +31,16 @@ interface CopiedAsset {
 
 let clipboard: ClipsPayload | EffectPayload | CopiedAsset | null = null;
 
+/** What was copied, unless it is an asset that the library has no more, as after another project was opened. */
+function copied(): typeof clipboard {
+  if (clipboard?.kind !== 'asset') return clipboard;
+  const { id } = clipboard;
+  return session.state.assets?.some((asset) => asset.id === id) ? clipboard : null;
+}
+
 /** What a paste would bring. */
 export function clipboardKind(): 'clips' | 'effect' | 'asset' | null {
-  return clipboard?.kind ?? null;
+  return copied()?.kind ?? null;
 }
 
 /** What a paste needs, also in another project. */
@@ -44,7 +51,7 @@ export function copiedMedia(): MediaProject {
 
 /** Why nothing can be pasted now. */
 export function nothingToPaste(): string | false {
-  return !clipboard && t('붙여 넣을 내용이 없습니다. 먼저 복사하세요.');
+  return !copied() && t('붙여 넣을 내용이 없습니다. 먼저 복사하세요.');
 }
 
 /** Copies what was selected last. Cutting also takes it out of the document, but for assets. */
@@ -108,14 +115,15 @@ export function pasteClipboard({
   clip = active(),
   track = session.selectedTrackId,
 }: PasteTarget = {}): void {
-  if (!clipboard) {
+  const payload = copied();
+  if (!payload) {
     status(nothingToPaste() || '');
     return;
   }
   try {
-    if (clipboard.kind === 'effect') pasteRange(clipboard, at, clip);
-    else if (clipboard.kind === 'clips') pasteInto(clipboard, at, track);
-    else panels.library?.placeAsset(clipboard.id, { at, auto: true });
+    if (payload.kind === 'effect') pasteRange(payload, at, clip);
+    else if (payload.kind === 'clips') pasteInto(payload, at, track);
+    else panels.library?.placeAsset(payload.id, { at, auto: true });
   } catch (error) {
     showError(error);
   }

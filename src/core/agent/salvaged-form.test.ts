@@ -81,3 +81,8 @@ test('a project opens empty where none of its clips can be mended', () => {
   const form = { layers: [{ id: 'a', name: 'Sea', src: 4 }] } as unknown as StoredProject;
   expect(salvageForm(form)).toMatchObject({ document: { layers: [] }, damaged: ['Sea'] });
 });
+
+test('a caption that lacks something is told by its words', () => {
+  const layers = [{ id: 'c128', text: { content: 'Sea\nand sky', color: 'red' } }];
+  expect(salvageForm({ layers } as unknown as StoredProject)?.damaged).toEqual(['Sea']);
+});

@@ -5,6 +5,7 @@
 import { isFiniteNumber, isId, isNumberIn, isRecord } from '../base/checks.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { listsBy } from '../base/lists-by.ts';
+import { textStart } from '../base/text-start.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { growProject } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
@@ -97,9 +98,15 @@ function emptyDocument(
   return document;
 }
 
+/** Captions that nobody has named are known by their words. */
 function nameOf(entry: unknown): string {
-  const { name, id } = isRecord(entry) ? entry : {};
-  return [name, id, entry].find((text): text is string => typeof text === 'string' && text !== '') ?? '?';
+  const { name, id, text } = fieldsOf(entry);
+  const { content } = fieldsOf(text);
+  const words = typeof content === 'string' && textStart(content.trim().split('\n')[0]!, 40);
+  return (
+    [name, words, id, entry].find((known): known is string => typeof known === 'string' && known !== '') ??
+    '?'
+  );
 }
 
 /**

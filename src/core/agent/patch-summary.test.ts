@@ -12,6 +12,7 @@ import {
   inactiveEffects,
   outlastedMedia,
   overlappingClips,
+  regroupedClips,
 } from './patch-warnings.ts';
 import { unknownFields } from './unknown-fields.ts';
 
@@ -282,6 +283,20 @@ test('an agent hears that its intro has moved the end of the film out of what is
   expect(clipsOutside(film(8, output), film(11, { start: 0, end: 9 }))).toEqual([]);
   expect(clipsOutside(film(8), film(11))).toEqual([]);
   expect(clipsOutside(film(8, output), document({ layers: [], output }))).toEqual([]);
+});
+
+test('clips that move with their group are named when they leave it', () => {
+  const film = (x: number, groupId?: string) =>
+    document({
+      layers: [
+        { id: 'box', group: true, placement: { x, y: 0, scale: 1 } },
+        { id: 'a', groupId },
+      ],
+    });
+  const told = [expect.stringContaining('from the centre of the canvas')];
+  expect(regroupedClips(film(60, 'box'), film(60))).toEqual(told);
+  expect(regroupedClips(film(60), film(60, 'box'))).toHaveLength(1);
+  expect(regroupedClips(film(0, 'box'), film(0))).toEqual([]);
 });
 
 describe('camera moves', () => {

@@ -74,6 +74,23 @@ export function inactiveEffects(before: StoredProject, after: StoredProject): st
   });
 }
 
+/** Clips that stand elsewhere on the canvas since the patch put them into a group or took them out of one. */
+export function regroupedClips(before: StoredProject, after: StoredProject): string[] {
+  const isPlaced = ({ layers = [] }: StoredProject, id: string | undefined) => {
+    const { x = 0, y = 0, scale = 1, rotation = 0 } = layers.find((clip) => clip.id === id)?.placement ?? {};
+    return scale !== 1 || [x, y, rotation].some((value) => value !== 0);
+  };
+  const earlier = new Map((before.layers ?? []).map((clip) => [clip.id, clip]));
+  return (after.layers ?? []).flatMap((clip) => {
+    const { id, groupId, placement } = clip;
+    const old = earlier.get(id);
+    if (!old || old.groupId === groupId || soundOnly(clip) || !sameJson(old.placement, placement)) return [];
+    if (!isPlaced(before, old.groupId) && !isPlaced(after, groupId)) return [];
+    const stage = groupId ? `group ${groupId}` : 'the canvas';
+    return `clip ${id} counts its placement from the centre of ${stage} now, and is drawn elsewhere by that: look with vimbrel layout, and give it another one`;
+  });
+}
+
 /** Clips that the patch laid over others of their track: one hides the other, and both are heard. */
 export function overlappingClips(before: StoredProject, after: StoredProject): string[] {
   const { layers = [], fps = DEFAULT_CANVAS.fps } = after;

@@ -16,6 +16,7 @@ import {
   inactiveEffects,
   outlastedMedia,
   overlappingClips,
+  regroupedClips,
   textWarnings,
 } from '#core/agent/patch-warnings.ts';
 import { registerStoredMedia } from '#core/agent/stored-documents.ts';
@@ -133,6 +134,7 @@ async function patchOnce(
     ...idleEffects(before, after),
     ...partedSounds(before, after),
     ...overlappingClips(before, after),
+    ...regroupedClips(before, after),
     ...outlastedMedia(before, after),
     ...clipsOutside(before, after),
   ];

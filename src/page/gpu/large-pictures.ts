@@ -3,7 +3,7 @@ import type { Compositor } from './compositor.ts';
 import { type FrameSource, isImage, isLoaded } from './frame-source.ts';
 
 /** Pixels of a picture that a frame can decode and upload itself without a pause. */
-const QUICK = 2 ** 22;
+const QUICK = 2 ** 20;
 
 /** The addresses of pictures that can't be uploaded ahead. The compositor takes them from their elements. */
 const refused = new WeakMap<HTMLImageElement, string>();

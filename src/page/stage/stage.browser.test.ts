@@ -147,14 +147,14 @@ test('the stage goes on showing what it has until a photo is decoded beside it',
     context.fillRect(0, 0, width, height);
     return { src: context.canvas.toDataURL(), dimensions: { width, height } };
   };
-  open(clip('a', 0, 2, picture('red', 64, 36)), clip('b', 2, 4, picture('blue', 3200, 1800)));
+  open(clip('a', 0, 2, picture('red', 64, 36)), clip('b', 2, 4, picture('blue', 1440, 810)));
   const middle = () => {
     const { data, width, height } = shownPixels();
     return [...data.slice((height / 2) * width * 4 + width * 2).subarray(0, 3)];
   };
   draw();
   await expect.poll(middle).toEqual([255, 0, 0]);
-  await expect.poll(() => session.views.get('b')!.image).toHaveProperty('naturalWidth', 3200);
+  await expect.poll(() => session.views.get('b')!.image).toHaveProperty('naturalWidth', 1440);
   const uploaded = vi.spyOn(WebGL2RenderingContext.prototype, 'texImage2D');
   seekTo(75);
   expect(middle()).toEqual([255, 0, 0]);

@@ -222,11 +222,14 @@ test.each([0, 200, 400])(
     await vi.waitFor(() => expect(textOnDisk(service, 'a').content).toMatch(/j$/), { timeout: 30_000 });
     const { content } = textOnDisk(service, 'a');
     if (content.startsWith('Sunset')) return;
-    const { conflicts } = (await service.call('GET', 'conflicts')).json;
-    expect([content, conflicts]).toEqual([
-      'Seaabcdefghij',
-      expect.arrayContaining([expect.objectContaining({ theirs: 'Sunset' })]),
-    ]);
+    // The service tells of it just after it has written the file.
+    await vi.waitFor(async () => {
+      const { conflicts } = (await service.call('GET', 'conflicts')).json;
+      expect([content, conflicts]).toEqual([
+        'Seaabcdefghij',
+        expect.arrayContaining([expect.objectContaining({ theirs: 'Sunset' })]),
+      ]);
+    });
   },
 );
 
@@ -273,4 +276,28 @@ test('fast changes all stay, the last one too, and are one step', async () => {
   // Where nothing can be typed, the editor says why.
   await page.locator('.layer-range', { hasText: 'unseen' }).dblclick();
   await says(page, '화면에 보이지 않는 텍스트 박스');
+});
+
+test('a stage that shows a part of the words follows the caret, and stays whole', async () => {
+  const content = 'a caption that is much wider than what the stage shows of it';
+  const { page } = await openWith('zoomed', [{ id: 'a', text: { content, fontSize: 60 } }]);
+  const stage = page.locator('#stage');
+  const { x, y, width, height } = (await stage.boundingBox())!;
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.keyboard.down('Control');
+  for (let turn = 0; turn < 8; turn++) await page.mouse.wheel(0, -200);
+  await page.keyboard.up('Control');
+  await typeInto(page, 'a');
+  for (const key of ['Control+End', 'Control+Home']) {
+    await page.keyboard.press(key);
+    await page.keyboard.type('and more ');
+    const caret = await page.evaluate(() => {
+      const { left, right, top, bottom } = getSelection()!.getRangeAt(0).getClientRects()[0]!;
+      return { left, right, top, bottom };
+    });
+    expect(Math.min(caret.left - x, x + width - caret.right), key).toBeGreaterThan(-1);
+    expect(Math.min(caret.top - y, y + height - caret.bottom), key).toBeGreaterThan(-1);
+    const scrolled = () => stage.evaluate(({ scrollLeft, scrollTop }) => [scrollLeft, scrollTop]);
+    await expect.poll(scrolled).toEqual([0, 0]);
+  }
 });

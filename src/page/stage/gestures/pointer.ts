@@ -26,6 +26,7 @@ export function installPointer(): void {
   });
 
   stage.addEventListener('wheel', turnWheel, { passive: false });
+  stage.addEventListener('scroll', moveInstead);
   for (const bar of ['.stage-card .canvas-toolbar', '.timeline-head']) {
     qs(bar)?.addEventListener('wheel', scrollSideways, { passive: false });
   }
@@ -102,6 +103,17 @@ function turnWheel(event: WheelEvent): void {
     view.y -= deltaY;
     applyView();
   }
+}
+
+/** The browser scrolls the stage to a caret that leaves it, and back for nothing. So the view goes there. */
+function moveInstead(): void {
+  const stage = control('stage');
+  const { scrollLeft, scrollTop } = stage;
+  if (!scrollLeft && !scrollTop) return;
+  stage.scrollTo({ left: 0, top: 0, behavior: 'instant' });
+  view.x -= scrollLeft;
+  view.y -= scrollTop;
+  applyView();
 }
 
 /** A bar that is wider than its place scrolls with the plain wheel. */

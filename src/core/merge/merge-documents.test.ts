@@ -1861,27 +1861,41 @@ test('what one cuts off a part comes into the group that the other one has put a
   ]);
 });
 
-test('films in groups of their own lie in a row where both have made the first longer, and one has trimmed the next', () => {
-  const groups = ['one', 'two', 'three'].map((id, place) =>
-    testClip(id, { group: true, trackId: 'row', timing: timeRange(4 * place, 4 * place + 4) }),
-  );
-  const films = groups.map(({ id, timing }) => testClip(`${id}-film`, { groupId: id, timing }));
-  const base = savable(testProject([...groups, ...films]));
-  const longer = both(move('three', 1), move('two', 1), growTo('one', 5));
-  const trimmed = both(longer, growTo('two', 8), move('three', -1));
-  for (const sides of [
-    [longer, trimmed],
-    [trimmed, longer],
-  ]) {
-    const [mine, theirs] = sides.map((edit) => edited(base, edit)) as [Project, Project];
-    const { project, conflicts } = mergeFilms(base, mine, theirs);
-    const spans = ['one', 'two', 'three', 'two-film'].map((id) => clipOf(project, id).timing);
-    expect([spans, conflicts]).toEqual([
-      [timeRange(0, 5), timeRange(5, 8), timeRange(8, 12), timeRange(5, 9)],
-      [],
-    ]);
-  }
-});
+test.each([
+  { name: 'made the first longer', edge: 'end', by: 1, first: [4, 9], rest: [9, 12, 16] },
+  { name: 'trimmed the start of the first', edge: 'start', by: -1, first: [4, 7], rest: [7, 10, 14] },
+] as const)(
+  'films in groups of their own lie in a row where both have $name, and each has trimmed another one',
+  ({ edge, by, first, rest }) => {
+    const groups = ['one', 'two', 'three'].map((id, place) => {
+      const timing = timeRange(4 * place + 4, 4 * place + 8);
+      return testClip(id, { group: true, groupOrigin: timing.start, trackId: 'row', timing });
+    });
+    const films = groups.map(({ id, timing }) => testClip(`${id}-film`, { groupId: id, timing }));
+    const base = savable(testProject([...groups, ...films]));
+    const trim: Edit = (project) => {
+      const clip = clipOf(project, 'one');
+      clip.groupTrimmed = true;
+      clip.timing![edge]! += 1;
+    };
+    const trimmed = both(trim, ...(by < 0 ? [move('one', by)] : []), move('two', by), move('three', by));
+    const [mine, theirs] = [
+      edited(base, trimmed, growTo('three', rest[2] + 2)),
+      edited(base, trimmed, growTo('two', rest[1]), move('three', -1)),
+    ];
+    for (const sides of [
+      [mine, theirs],
+      [theirs, mine],
+    ] as const) {
+      const { project, conflicts } = mergeFilms(base, ...sides);
+      expect(conflicts).toEqual([]);
+      expect(clipOf(project, 'one').timing).toEqual(timeRange(first[0], first[1]));
+      expect(clipOf(project, 'two').timing).toEqual(timeRange(rest[0], rest[1]));
+      expect(clipOf(project, 'three').timing).toEqual(timeRange(rest[1], rest[2] + 1));
+      for (const { id } of films) expect(clipOf(project, id).timing).toEqual(clipOf(theirs, id).timing);
+    }
+  },
+);
 
 test('a title that one side has deleted is called by the words that the other one has given it', () => {
   const base = film();

@@ -6,7 +6,7 @@ import { listsBy } from '../base/lists-by.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
 import { SAME_TIME, type Span, timeRange } from '../clips/time-span.ts';
-import { isGroup } from '../document/group-model.ts';
+import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
@@ -45,9 +45,7 @@ export function shareTrims([base, ...sides]: Sides): void {
       isSameDelta(mine.edges[edge]!, theirs.edges[edge]!) ? mine.edges[edge]! : time,
     ) as unknown as Edges;
     const isInRow = extents.every((extentOf) => isAsFar(clip, base, [extentIn, extentOf]));
-    // What a group holds moves when its start is trimmed so.
-    const isWhole = !isGroup(clip) || isSameDelta(edges[0], contentEdges(clip)[0]);
-    return isTrimmed(clip, edges) && edges[0] < edges[1] && isInRow && isWhole ? [{ clip, edges }] : [];
+    return isTrimmed(clip, edges) && edges[0] < edges[1] && isInRow ? [{ clip, edges }] : [];
   });
   // What lies on no track of theirs goes along where both have moved it.
   const haveMoved = ({ id, timing }: Layer) =>
@@ -66,8 +64,16 @@ export function shareTrims([base, ...sides]: Sides): void {
       base,
       later.map((other) => ({ clip: other, delta: by })),
     );
+    if (isGroup(clip)) {
+      // What it holds is drawn to its start.
+      const delta = start - edges[0] / contentRate(clip) - beginOf(clip);
+      clip.groupOrigin = beginOf(clip) + delta;
+      shiftClips(
+        base,
+        groupDescendants(base, clip.id).map((held) => ({ clip: held, delta })),
+      );
+    } else clip.video = { ...clip.video!, start: edges[0], end: edges[1] };
     clip.timing = timeRange(start, end + by);
-    if (clip.video) clip.video = { ...clip.video, start: edges[0], end: edges[1] };
   }
 }
 

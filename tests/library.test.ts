@@ -50,6 +50,15 @@ test('a film, a picture and a sound come in by the chooser and land on the timel
   await expect.poll(() => assets(page).count()).toBe(2);
 });
 
+test('a transparent film has no ground on the timeline either', async () => {
+  const clear = 'colorkey=black,split[a][b];[a]palettegen[colours];[b][colours]paletteuse';
+  files.ffmpeg(...testPicture('10', 1), '-vf', clear, 'sticker.gif');
+  const page = await editor.open({ address: '?new' });
+  await dropOn(page, '#stage', [files.path('sticker.gif')]);
+  const tile = page.locator('.clip-filmstrip img').first();
+  await expect.poll(() => tile.getAttribute('src'), { timeout: 40_000 }).toMatch(/^data:image\/png/);
+});
+
 test('files that are dropped while others come in follow them', async () => {
   const page = await editor.open({ address: '?new' });
   for (const name of ['film.mp4', 'photo.png', 'song.mp3']) {

@@ -17,14 +17,14 @@ export function filmStill({ src, video }: Asset): string {
   const known = stills.get(address);
   if (known === undefined) {
     stills.set(address, '');
-    void makeStill(address);
+    void makeStill(address, video.alpha === true);
   }
   return known ?? '';
 }
 
-async function makeStill(address: string): Promise<void> {
+async function makeStill(address: string, alpha: boolean): Promise<void> {
   await whenShown();
-  const still = await frameThumbnail(address, 0).catch(() => null);
+  const still = await frameThumbnail(address, 0, { alpha }).catch(() => null);
   if (!still) return;
   stills.set(address, still);
   panels.library?.scheduleRefresh();

@@ -123,9 +123,10 @@ function addFilmstrip(holder: HTMLElement, { clip, width, seconds, seen }: Bar):
   showIn(holder, tiles);
   for (const [index, picture] of Array.from(holder.querySelectorAll('img')).entries()) {
     if (clip.video) {
+      const options = { alpha: clip.video.alpha === true };
       const frame = tileFrame(strip.first + index, strip, seconds, fps);
       const time = videoPreviewTime(frame, fps, clip.video);
-      wishes.ask(picture, () => frameThumbnail(mediaUrl(clip.src), time));
+      wishes.ask(picture, () => frameThumbnail(mediaUrl(clip.src), time, options));
     } else if (!still && !isGroup(clip) && !isDrawn(clip)) {
       wishes.ask(picture, () => makeSmallPicture(clip));
     }

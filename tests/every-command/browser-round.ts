@@ -20,7 +20,7 @@ import { chooseFiles } from './imports.ts';
 import { findCommands } from './page-commands.ts';
 import { dockPanels } from './person.ts';
 import type { Outcome, Round, Work } from './round.ts';
-import { followSteps, goToEnd, keepsHistory, press } from './undoing.ts';
+import { followSteps, goToEnd, hasImported, keepsHistory, press } from './undoing.ts';
 
 /** The editor calls its commands by their English names. */
 const started = async (page: Page) => {
@@ -150,17 +150,24 @@ export async function playInBrowser(
       await hasSaved(page);
       return (await contentOf(page)).content;
     };
-    const demandUndone = ending === 'undone' && (await followSteps(page, { document, shown: document }));
+    const follow = () => followSteps(page, { document, shown: document });
+    let demandUndone = ending === 'undone' && (await follow());
     const windows = { page, pages: () => context.pages(), imports };
     for await (const command of work(windows, null)) {
       commands.push(command);
       await demandSense();
       if (!demandUndone) continue;
       await dockPanels(windows);
-      await demandUndone();
+      // It takes the place of the open one, with a history of its own, unless a question before that was answered with no.
+      const isOther =
+        command.some(({ way }) => way === 'drop project') &&
+        (await page.waitForFunction(() => /^(• )?film /.test(globalThis.document.title)).catch(() => null));
+      if (isOther) demandUndone = await follow();
+      else await demandUndone();
     }
     await dockPanels(windows);
     await page.keyboard.press('Escape');
+    await hasImported(page);
     await hasSaved(page);
     const inFolder = isFolder && (await savedIntoFolder(page));
     const last = ending === 'rewound' && (await kept(page));

@@ -18,6 +18,10 @@ const stepsOf = (page: Page) => page.locator('#historyList [data-step]');
 export const keepsHistory = (page: Page) =>
   page.evaluate(() => localStorage.getItem('vimbrel.saveHistory') !== 'off');
 
+/** What an import brings is an edit, after which there is nothing to redo. */
+export const hasImported = (page: Page) =>
+  page.locator('#importAssets:enabled').waitFor({ state: 'attached', timeout: PATIENCE_MS });
+
 /** Undoes or redoes all that there is. */
 export async function goToEnd(page: Page, id: 'undo' | 'redo'): Promise<void> {
   await press(page, 'openHistory');
@@ -49,8 +53,7 @@ export async function followSteps(page: Page, { document, shown }: Views): Promi
   let before = await document();
   await forgetSteps(page);
   return async () => {
-    // What an import brings is an edit, after which there is nothing to redo.
-    await page.locator('#importAssets:enabled').waitFor({ state: 'attached', timeout: PATIENCE_MS });
+    await hasImported(page);
     // The command may have undone some of it itself.
     if (await page.locator('#redo').isEnabled()) await goToEnd(page, 'redo');
     // Undoing gives up what is still being measured. Until then it may become an edit.

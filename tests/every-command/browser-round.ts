@@ -161,7 +161,9 @@ export async function playInBrowser(
       // It takes the place of the open one, with a history of its own, unless a question before that was answered with no.
       const isOther =
         command.some(({ way }) => way === 'drop project') &&
-        (await page.waitForFunction(() => /^(• )?film /.test(globalThis.document.title)).catch(() => null));
+        (await page
+          .waitForFunction(() => /^(• )?film /.test(globalThis.document.title), null, { timeout: 100_000 })
+          .catch(() => null));
       if (isOther) demandUndone = await follow();
       else await demandUndone();
     }

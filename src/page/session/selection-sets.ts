@@ -23,10 +23,8 @@ export function withGroup(id: string): string[] {
 }
 
 /** Whether a group around the clip is picked itself, so that the clip goes along anyway. */
-export function groupAncestorsSelected(id: string): boolean {
-  const clip = clipById(id);
-  return !!clip && groupAncestors(session.state, clip).some((group) => session.multiSelection.has(group.id));
-}
+const isInPickedGroup = (clip: Layer) =>
+  groupAncestors(session.state, clip).some((group) => session.multiSelection.has(group.id));
 
 /** The outermost group around a clip that is closed on the timeline: it acts as one clip on the stage. */
 export function closedAncestor(clip: Layer): Layer | null {
@@ -45,10 +43,11 @@ export function selectionSet(): string[] {
   const { multiSelection, selectedId, state } = session;
   if (!multiSelection.size) return [];
   const clips = new Map(state.layers.map((clip) => [clip.id, clip]));
-  const kept = [...multiSelection].filter((id) => {
+  const isKept = (id: string) => {
     const clip = clips.get(id);
-    return clip && !isAudioSource(clip.src) && !groupAncestorsSelected(id);
-  });
+    return clip && !isAudioSource(clip.src) && !isInPickedGroup(clip);
+  };
+  const kept = withProjectIndex(() => [...multiSelection].filter(isKept));
   session.multiSelection = new Set(selectedId && kept.includes(selectedId) ? kept : []);
   return session.multiSelection.size > 1 ? kept : [];
 }

@@ -45,7 +45,12 @@ export function shareTrims([base, ...sides]: Sides): void {
       isSameDelta(mine.edges[edge]!, theirs.edges[edge]!) ? mine.edges[edge]! : time,
     ) as unknown as Edges;
     const isInRow = extents.every((extentOf) => isAsFar(clip, base, [extentIn, extentOf]));
-    return isTrimmed(clip, edges) && edges[0] < edges[1] && isInRow ? [{ clip, edges }] : [];
+    // What lay before the start of a group is shown where it was when that begins earlier.
+    const isInPlace =
+      !isGroup(clip) ||
+      isSameDelta(edges[0], contentEdges(clip)[0]) ||
+      [mine, theirs].every(({ start }) => isSameDelta(start, clipStart(clip)));
+    return isTrimmed(clip, edges) && edges[0] < edges[1] && isInRow && isInPlace ? [{ clip, edges }] : [];
   });
   // What lies on no track of theirs goes along where both have moved it.
   const haveMoved = ({ id, timing }: Layer) =>

@@ -28,3 +28,10 @@ test('a package that was cut off is refused with what to do about it', async () 
     t('파일의 뒷부분이 없습니다. 내려받기나 복사가 중간에 끊긴 것 같으니 다시 받거나 복사하세요.'),
   );
 });
+
+test('a document passes only under a name under which the application opens it', async () => {
+  const document = { layers: [] };
+  const folder = bench.write({ 'Film.VBRV': document, 'film.vimbrel': document }, 'documents');
+  const statusOf = async (name: string) => (await bench.run(['validate', join(folder, name)])).exitCode;
+  expect([await statusOf('Film.VBRV'), await statusOf('film.vimbrel')]).toEqual([1, 0]);
+});

@@ -18,7 +18,9 @@ export const validateCommand: Command = async (args) => {
   const isFolder = statSync(target, { throwIfNoEntry: false })?.isDirectory();
   const file = isFolder ? ((await projectFileIn(target)) ?? join(target, PROJECT_FILE)) : target;
   if (!existsSync(file)) await resolveTarget(file);
-  if (!isVimbrelFile({ name: file }) || (await isDocument(file))) return check(file, { previous: {} });
+  // Under the older endings the application opens documents, too.
+  const isPackage = /\.vbrv$/i.test(file) || (isVimbrelFile({ name: file }) && !(await isDocument(file)));
+  if (!isPackage) return check(file, { previous: {} });
   const folder = await mkdtemp(join(tmpdir(), 'vbrv-validate-'));
   try {
     await unpackPackage(file, folder);

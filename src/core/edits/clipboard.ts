@@ -36,7 +36,7 @@ import { t } from '../language/i18n.ts';
 import type { Effect, LutEntry, MotionWindow } from '../records/effects.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, ProjectFont, Track } from '../records/project.ts';
-import { clipEffects, placeEffect } from './effect-placement.ts';
+import { clipEffects, LanesFull, placeEffect } from './effect-placement.ts';
 import { cutToSpan } from './groups/cut-away.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
 import { clipOnCanvas } from './resize-canvas.ts';
@@ -279,8 +279,8 @@ function copyClip(project: Project, clip: Layer, copied: ReadonlySet<string>): C
 }
 
 /**
- * Pastes clips so that the earliest starts at `at`, or all together later where their tracks are taken.
- * Returns their ids. The project changes only when everything succeeds.
+ * Pastes clips so that the earliest starts at `at`, or all together later where their tracks are taken. Where a track has too
+ * few lanes left for their effects, all go to new tracks. Returns their ids. The project changes only when everything succeeds.
  */
 export function pasteClips(
   project: Project,
@@ -288,7 +288,14 @@ export function pasteClips(
   at: number,
   options: PasteOptions = {},
 ): string[] {
-  return transact(project, (copy) => pasteClipsInto(copy, payload, at, options));
+  const paste = (where: PasteOptions) =>
+    transact(project, (copy) => pasteClipsInto(copy, payload, at, where));
+  try {
+    return paste(options);
+  } catch (error) {
+    if (!(error instanceof LanesFull)) throw error;
+    return paste({ ...options, sameTrack: false, target: null });
+  }
 }
 
 /** The pasted clips that came from one track. */
@@ -332,7 +339,7 @@ export function pasteClipsInto(
       else if (clip.groupId) clip.groupId = pastedGroupId(clip.groupId, containers, ids, selections);
       project.layers.push(clip);
       pasted.push(clip);
-      pasteRanges(project, clip, copied.effects, ids);
+      pasteRanges(project, clip, copied.effects, ids, { keepsTime: part.track !== undefined });
     }
   }
   for (const id of selections.values()) {
@@ -493,10 +500,11 @@ function pasteRanges(
   clip: Layer,
   ranges: readonly CopiedRange[],
   ids: ReadonlyMap<string, string>,
+  { keepsTime }: { keepsTime: boolean },
 ): void {
   for (const { offset, effect: copied, ...placement } of ranges) {
     const effect = clone(copied);
     effectFollowsCopies(effect, ids);
-    placeEffect(project, clip, effect, { ...placement, at: clipStart(clip) + offset });
+    placeEffect(project, clip, effect, { ...placement, at: clipStart(clip) + offset, keepsTime });
   }
 }

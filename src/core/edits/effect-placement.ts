@@ -34,7 +34,12 @@ export interface EffectPlacement {
   enabled?: boolean;
   /** The part of a longer motion that it shows. */
   motion?: MotionWindow | undefined;
+  /** It is refused rather than placed later or made shorter. */
+  keepsTime?: boolean;
 }
+
+/** No lane of the clip's track, old or new, has room for the effect. */
+export class LanesFull extends Error {}
 
 /** The ranges that belong to a clip, each with its lane. */
 export function clipEffects(project: Pick<Project, 'tracks'>, clipId: string): readonly PlacedEffect[] {
@@ -64,7 +69,16 @@ export function placeEffect(
   effect: Effect,
   placement: EffectPlacement = {},
 ): PlacedEffect {
-  const { at = clipStart(clip), span = 1, laneName, laneId, id, enabled = true, motion } = placement;
+  const {
+    at = clipStart(clip),
+    span = 1,
+    laneName,
+    laneId,
+    id,
+    enabled = true,
+    motion,
+    keepsTime,
+  } = placement;
   const track = project.tracks?.find((candidate) => candidate.id === clipTrackId(clip));
   if (!track) throw new Error(t('클립의 트랙을 찾을 수 없습니다.'));
   track.effectTracks ??= [];
@@ -118,11 +132,11 @@ export function placeEffect(
       return place(lane, range);
     }
   }
-  for (const lane of ordered) {
+  for (const lane of keepsTime ? [] : ordered) {
     const range = offer(lane);
     if (range) return place(lane, range);
   }
-  throw new Error(t('클립에 효과를 넣을 빈 구간이 없습니다.'));
+  throw new LanesFull(t('클립에 효과를 넣을 빈 구간이 없습니다.'));
 }
 
 function newLane(

@@ -262,6 +262,14 @@ describe('effect ranges on a clip', () => {
     ]);
   });
 
+  test('fill all lanes of a track, also where four are on a clip at the same time', () => {
+    const layers = Array.from({ length: 64 }, (_, index) => ({
+      ...clip(Array(4).fill({ effect: 'shake' }), { start: index, end: index + 1 }),
+      ...{ id: `c${index}`, trackId: 'a' },
+    }));
+    expect(lanesOf({ layers }).map(({ effects }) => effects.length)).toEqual(Array(16).fill(16));
+  });
+
   test('disappear when they only repeat a lane, and are refused when they contradict it', () => {
     const stored = { id: 'r', start: 2, end: 4, effect: { preset: 'shake' }, enabled: true };
     const tracks = [{ id: 'a', effectTracks: [{ id: 'fx-a', effects: [{ ...stored, clipId: 'a' }] }] }];

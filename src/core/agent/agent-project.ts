@@ -15,7 +15,9 @@ import { projectEqual } from '../document/project-merge.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import { framesWithScenes, scenesEnd } from '../document/scene-model.ts';
 import { type EffectId, presetEffect } from '../effects/effect-defaults.ts';
+import { MAX_LANES } from '../effects/effect-tracks.ts';
 import { normalizeEffect } from '../effects/effects.ts';
+import { overlaps } from '../effects/lane-room.ts';
 import { FOCUS_PLACEHOLDER } from '../effects/looks/focus-clip.ts';
 import { LAMP_PLACEHOLDER, LAMP_SIZE } from '../effects/looks/lamp.ts';
 import { holds } from '../effects/motion/hold.ts';
@@ -289,7 +291,9 @@ interface WrittenLane {
 
 interface LaneRange extends AgentRange {
   id: string;
+  start: number;
   end: number | null;
+  preRoll?: true;
 }
 
 /** The effect lanes: those of the form, and one more for each track whose clips carry ranges of their own. */
@@ -377,16 +381,33 @@ function createLanes(written: readonly Track[]) {
         return { ...track, ...(name && { name }), ...(autoName && { autoName }), effectTracks };
       });
       for (const track of all) {
-        const effects = collected.get(track.id) ?? [];
-        for (let first = 0; first < effects.length; first += MAX_SEGMENTS) {
+        const room = MAX_LANES - track.effectTracks.length;
+        for (const effects of dealToLanes(collected.get(track.id) ?? [], room)) {
           const taken = new Set(track.effectTracks.map((lane) => lane.id));
-          const id = freeLaneId(track.id, taken);
-          track.effectTracks.push({ id, effects: effects.slice(first, first + MAX_SEGMENTS) });
+          track.effectTracks.push({ id: freeLaneId(track.id, taken), effects });
         }
       }
       return all;
     },
   };
+}
+
+/**
+ * One lane holds the ranges of a track if it can. Of more, those that a clip has at the same time lie on lanes of their own as long
+ * as there is `room` for these: once all lanes are full, the editor could no longer part them.
+ */
+function dealToLanes(ranges: readonly LaneRange[], room: number): LaneRange[][] {
+  const isMany = ranges.length > MAX_SEGMENTS;
+  const lanes: LaneRange[][] = [];
+  for (const range of ranges) {
+    const meets = (other: LaneRange) => other.clipId === range.clipId && overlaps(other, range, Infinity);
+    const open = lanes.filter((lane) => lane.length < MAX_SEGMENTS);
+    const free = isMany ? open.find((lane) => !lane.some(meets)) : open[0];
+    const lane = free ?? (lanes.length < room ? undefined : open[0]);
+    if (lane) lane.push(range);
+    else lanes.push([range]);
+  }
+  return lanes;
 }
 
 function freeLaneId(trackId: string, taken: ReadonlySet<string>): string {

@@ -241,17 +241,22 @@ describe('pasting clips', () => {
     expect(project.tracks).toHaveLength(2);
   });
 
-  it('sends clips to a new track when their own lacks lanes for their effects at the same time', () => {
-    const others = Array.from({ length: 16 }, (_, index) => clip(`c${index}`, 't', index + 2, index + 3));
+  it('sends clips to a new track in their group when their own lacks lanes for their effects at the same time', () => {
+    const member = (id: string, start: number, end: number) => clip(id, 't', start, end, { groupId: 'g' });
+    const others = Array.from({ length: 16 }, (_, index) => member(`c${index}`, index + 2, index + 3));
     const full = others.map(({ id, timing }) => range(id, id, timing!.start, timing!.end!));
     const own = range('r', 'a', 0, 1);
     const lanes = Array.from({ length: 14 }, (_, index) => lane(`l${index}`, ...full));
     lanes.push(lane('x', own, ...full.slice(1)), lane('y', own));
-    const project = testProject([clip('a', 't', 0, 2), ...others], tracks({ id: 't', effectTracks: lanes }));
-    const [id] = paste(project, ['a'], 30, { target: 't' }) as [string];
-    expect(places(project, [id])).toEqual([[project.tracks![1]!.id, 30, 32]]);
+    const project = testProject(
+      [clip('g', 'u', 0, 40, { group: true }), member('a', 0, 2), ...others],
+      tracks({ id: 'u' }, { id: 't', groupId: 'g', effectTracks: lanes }),
+    );
+    const [id] = paste(project, ['a'], 5, { target: 't' }) as [string];
+    expect(places(project, [id])).toEqual([[project.tracks![2]!.id, 18, 20]]);
+    expect(byId(project, id).groupId).toBe('g');
     const times = clipEffects(project, id).map(({ segment }) => [segment.start, segment.end]);
-    expect(times).toEqual(Array(2).fill([30, 31]));
+    expect(times).toEqual(Array(2).fill([18, 19]));
   });
 
   it('copies groups with their members, empty tracks and what they name', () => {

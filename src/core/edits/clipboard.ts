@@ -82,6 +82,8 @@ export interface PasteOptions {
   sameTrack?: boolean;
   /** The id of the track to paste into. */
   target?: string | null;
+  /** They get tracks of their own, in the groups of those that they would go to. */
+  newTracks?: boolean;
   /** Canvas pixels by which the pasted clips are moved. */
   offset?: { x: number; y: number };
 }
@@ -280,7 +282,7 @@ function copyClip(project: Project, clip: Layer, copied: ReadonlySet<string>): C
 
 /**
  * Pastes clips so that the earliest starts at `at`, or all together later where their tracks are taken. Where a track has too
- * few lanes left for their effects, all go to new tracks. Returns their ids. The project changes only when everything succeeds.
+ * few lanes left for their effects, all go to new tracks at that time. Returns their ids. The project changes only when everything succeeds.
  */
 export function pasteClips(
   project: Project,
@@ -294,7 +296,7 @@ export function pasteClips(
     return paste(options);
   } catch (error) {
     if (!(error instanceof LanesFull)) throw error;
-    return paste({ ...options, sameTrack: false, target: null });
+    return paste({ ...options, newTracks: true });
   }
 }
 
@@ -310,7 +312,7 @@ export function pasteClipsInto(
   project: Project,
   payload: ClipsPayload | null,
   at: number,
-  { sameTrack = true, target, offset = { x: 0, y: 0 } }: PasteOptions = {},
+  { sameTrack = true, target, newTracks = false, offset = { x: 0, y: 0 } }: PasteOptions = {},
 ): string[] {
   if (!payload?.clips.length) return [];
   const { clips, origin, emptyTracks, canvas, fonts, luts } = payload;
@@ -330,7 +332,11 @@ export function pasteClipsInto(
   const pasted: Layer[] = [];
   for (const part of parts.values()) {
     growProject(project, Math.max(...part.clips.map(({ range }) => range.end)));
-    const track = part.track ?? addTrack(project, copiedTrackFields(part.clips[0]!.copied));
+    const present = newTracks ? undefined : part.track;
+    const groupId = part.track?.groupId;
+    const track =
+      present ??
+      addTrack(project, { ...copiedTrackFields(part.clips[0]!.copied), ...(groupId && { groupId }) });
     const owner = containers.size ? undefined : groupParent(project, track);
     for (const { copied, range } of part.clips) {
       const clip = pastedClip(project, clipOnCanvas(copied.layer, canvas, project), range, offset, ids);
@@ -339,7 +345,7 @@ export function pasteClipsInto(
       else if (clip.groupId) clip.groupId = pastedGroupId(clip.groupId, containers, ids, selections);
       project.layers.push(clip);
       pasted.push(clip);
-      pasteRanges(project, clip, copied.effects, ids, { keepsTime: part.track !== undefined });
+      pasteRanges(project, clip, copied.effects, ids, { keepsTime: present !== undefined });
     }
   }
   for (const id of selections.values()) {

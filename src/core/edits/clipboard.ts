@@ -282,7 +282,8 @@ function copyClip(project: Project, clip: Layer, copied: ReadonlySet<string>): C
 
 /**
  * Pastes clips so that the earliest starts at `at`, or all together later where their tracks are taken. Where a track has too
- * few lanes left for their effects, all go to new tracks at that time. Returns their ids. The project changes only when everything succeeds.
+ * few lanes left for their effects, all go to new tracks at that time. Returns their ids. The project changes only when everything
+ * succeeds.
  */
 export function pasteClips(
   project: Project,

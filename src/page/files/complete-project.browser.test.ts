@@ -10,6 +10,7 @@ import {
   soundOf,
 } from '#core/media/media-store.ts';
 import { RECORDED } from '#core/media/testing/recorded-card.ts';
+import { nextTask } from '../kit/next-frame.ts';
 import { checkMedia } from '../media/decode.ts';
 import { importMedia } from '../media/import-media.ts';
 import { rememberPlace, removeWithMedia } from '../media/private-disk.ts';
@@ -59,6 +60,31 @@ test('several files are imported at a time, each of them once', async () => {
   const shown = completed.layers!.map(({ src }) => mediaBlob(src!)!.text());
   expect(await Promise.all(shown)).toEqual(['cat', 'dog', 'cat']);
   expect([most, running]).toEqual([2, 0]);
+});
+
+test('the page answers between the captions that are drawn, and can give up the rest', async () => {
+  const fillText = vi.spyOn(CanvasRenderingContext2D.prototype, 'fillText');
+  const drawn = () => new Set(fillText.mock.calls.map(([text]) => text)).size;
+  const layers = Array.from({ length: 60 }, (_, index) => ({ text: { content: `${index}` } }));
+  const document = { layers } as unknown as StoredProject;
+  const completed = completeSavedProject(document);
+  let most = 0;
+  for (let before = 0; before < layers.length; ) {
+    await nextTask();
+    const now = drawn();
+    most = Math.max(most, now - before);
+    before = now;
+  }
+  await completed;
+  expect(most).toBeLessThan(20);
+
+  fillText.mockClear();
+  const onProgress = async (done = 0) => {
+    if (done > 0.2) throw new DOMException('Given up', 'AbortError');
+  };
+  await expect(completeSavedProject(document, { onProgress })).rejects.toThrow('Given up');
+  expect(drawn()).toBeLessThan(20);
+  fillText.mockRestore();
 });
 
 test('films that the library describes are not imported again', async () => {

@@ -10,13 +10,15 @@ import { mediaExtension } from '#core/library/asset-names.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
 import { fileSource, mediaBlob, onMediaRelease, sourceBlob } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
+import { nextTask } from '../kit/next-frame.ts';
+import type { OnProgress } from '../kit/work-panel.ts';
 import { importMedia } from '../media/import-media.ts';
 import { coverFile, isCovered, ownFile } from '../media/kept-files.ts';
 import { knownFile } from '../media/known-file.ts';
 import { mapMedia, passFingerprint } from '../media/media-tasks.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { passPlace, removeWithMedia } from '../media/private-disk.ts';
-import { drawTexts, readableFonts, renderAgentText } from '../media/text-pictures.ts';
+import { drawTexts, readableFonts, renderAgentText, type TextClip } from '../media/text-pictures.ts';
 import { session } from '../session/session.ts';
 import { packedName } from './read-package.ts';
 import { makeStandIn, standInPlayback } from './stand-ins.ts';
@@ -26,12 +28,14 @@ interface CompleteOptions {
   pathOf?: (source: string) => string | undefined;
   /** Hears which sources take the places of those that the document names. */
   onImport?: (source: string, imported: ImportedSource) => void;
+  /** Awaited between the pictures of texts. Those of a long film's captions take a while, in which the page has to answer. */
+  onProgress?: OnProgress;
 }
 
 /** A complete document comes back as it is. */
 export async function completeSavedProject(
   document: StoredProject,
-  { pathOf = packedName, onImport }: CompleteOptions = {},
+  { pathOf = packedName, onImport, onProgress = nextTask }: CompleteOptions = {},
 ): Promise<StoredProject> {
   const { layers, assets = [], durationInFrames, fonts } = document;
   const hasShort = () => layers!.some(isShort) || assets.some(({ scene }) => scene?.layers.some(isShort));
@@ -47,7 +51,8 @@ export async function completeSavedProject(
     onImport?.(source, imported);
   }
   const resolve = (source: string) => mediaUrl(media.get(source)?.src ?? source);
-  const texts = await drawTexts(written, (clip, width) => renderAgentText(readable(clip), width, resolve));
+  const draw = (clip: TextClip, width: number) => renderAgentText(readable(clip), width, resolve);
+  const texts = await drawTexts(written, draw, onProgress);
   const completed: object = expandAgentProject(written, { media, texts });
   return completed;
 }

@@ -110,8 +110,8 @@ function showFolderGuide(file: File, handle: FileSystemFileHandle | null): void 
 
 async function openPackage(chosen: File, handle: FileSystemFileHandle | null): Promise<void> {
   const damaged = new Set<string>();
-  const { file, content } = await runWork(t('{0} 여는 중…', chosen.name), (onProgress) =>
-    readSettled(chosen, { handle, onProgress }, (present) => {
+  const { file, project, history } = await runWork(t('{0} 여는 중…', chosen.name), async (onProgress) => {
+    const read = await readSettled(chosen, { handle, onProgress }, (present) => {
       damaged.clear();
       return readVimbrelFile(present, {
         withHistory: true,
@@ -121,10 +121,11 @@ async function openPackage(chosen: File, handle: FileSystemFileHandle | null): P
         onProgress,
         onDamaged: (name) => damaged.add(name),
       });
-    }),
-  );
-  const { project, history } = content;
-  const document = await currentForm(await completeSavedProject(project), file.name);
+    });
+    const { project: stored, history: steps } = read.content;
+    return { file: read.file, project: await completeSavedProject(stored, { onProgress }), history: steps };
+  });
+  const document = await currentForm(project, file.name);
   await coverGoneFiles([document, ...(history?.entries ?? [])] as Partial<Project>[]);
   await openInstead(document, history && uncheckedHistory(history, completeSavedProject));
   for (const name of lostFiles()) damaged.add(name);

@@ -1,5 +1,5 @@
 /** The application as it is shipped ends in every way that it can, while somebody edits. */
-import { readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
@@ -106,9 +106,20 @@ test('a folder that is renamed while it is open, without one of its pictures, ha
   await signal('SIGTERM');
 });
 
+/** The files of all packages' work copies. */
+const copiedFiles = () => {
+  const copies = join(home, 'cache/projects');
+  return readdirSync(copies, { recursive: true, encoding: 'utf8' }).map((name) => join(copies, name));
+};
+
+const isWritten = (text: string) =>
+  copiedFiles()
+    .filter((name) => name.endsWith('.json') && !name.includes('media'))
+    .some((name) => readFileSync(name, 'utf8').includes(text));
+
 /** Opens the edits that a start offers by itself, and tells where the clip is in them. */
-async function offeredX(): Promise<number> {
-  const next = await start(workshop.write(twoClips, 'other'));
+async function offeredX(target = workshop.write(twoClips, 'other')): Promise<number> {
+  const next = await start(target);
   const question = await vi.waitUntil(
     () => next.pages().find((page) => page.url().includes('/dialog/')),
     60_000,
@@ -144,16 +155,40 @@ test('what was edited after its package was deleted is offered after a kill', as
   await first.page.locator('dialog:modal').waitFor();
   await first.page.keyboard.press('Escape');
   await moveTo(first.page, 42);
-  const copies = join(home, 'cache/projects');
-  const isWritten = () =>
-    readdirSync(copies, { recursive: true, encoding: 'utf8' })
-      .filter((name) => name.endsWith('.json') && !name.includes('media'))
-      .some((name) => readFileSync(join(copies, name), 'utf8').includes('"x":42'));
   // The kill comes while the rest of the save is being written.
-  await vi.waitUntil(isWritten, { timeout: 30_000, interval: 5 });
+  await vi.waitUntil(() => isWritten('"x":42'), { timeout: 30_000, interval: 5 });
   await first.signal('SIGKILL');
 
   expect(await offeredX()).toBe(42);
+});
+
+test('what was edited while another program had half written the document is offered after a kill', async () => {
+  const target = join(workshop.folder, 'Half.vbrv');
+  await packFolder(workshop.write(twoClips, 'half'), target, { contentAddressed: true });
+  const { page, signal } = await start(target);
+  await page.click('[data-group="basic"]');
+  const [document] = copiedFiles().filter((name) => name.endsWith('project.vimbrel'));
+  const read = () => readFileSync(document!, 'utf8');
+  const whole = read();
+  const half = whole.slice(0, whole.length / 2);
+  writeFileSync(document!, half);
+  await page.locator('#status', { hasText: 'could not be opened' }).waitFor();
+  await moveTo(page, 42);
+  await vi.waitUntil(() => isWritten('"x": 42'), 30_000);
+  expect(read()).toBe(half);
+  await page.locator('#status', { hasText: 'Look at the changes from outside first' }).waitFor();
+
+  writeFileSync(document!, whole);
+  await vi.waitFor(() => {
+    expect(read()).toContain('"x": 42');
+    expect(isWritten('"x": 42')).toBe(false);
+  }, 30_000);
+  writeFileSync(document!, half);
+  await moveTo(page, 43);
+  await vi.waitUntil(() => isWritten('"x": 43'), 30_000);
+  await signal('SIGKILL');
+
+  expect(await offeredX(target)).toBe(43);
 });
 
 test('a fault that nothing catches closes no window, and loses no edit', async () => {

@@ -229,7 +229,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
           signature: async () => archive?.signature ?? (await readMarker(root))?.signature,
         });
   const archive: Archive | null = staged.archive && { ...staged.archive, source: source! };
-  const store = await createProjectStore({ root, projectPath, archive, log });
+  const store = await createProjectStore({ root, projectPath, archive, isCopy: storage !== 'folder', log });
   const cacheDir = join(cache, 'embeddings');
   const vectors = (file: string) => createEmbeddingStore({ root, cacheDir, file });
   const packer = createVectorPacker(queue.mutate, store.packArchive, log, archive !== null);

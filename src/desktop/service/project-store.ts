@@ -38,6 +38,8 @@ export interface StoreOptions {
   root: string;
   projectPath: string;
   archive: Archive | null;
+  /** The folder is a copy, which the next opening searches for edits. */
+  isCopy: boolean;
   log: (line: string) => void;
 }
 
@@ -70,7 +72,7 @@ const SETTLED_MS = 1000;
 
 export type ProjectStore = Awaited<ReturnType<typeof createProjectStore>>;
 
-export async function createProjectStore({ root, projectPath, archive, log }: StoreOptions) {
+export async function createProjectStore({ root, projectPath, archive, isCopy, log }: StoreOptions) {
   const historyPath = join(root, HISTORY_FILE);
   const revisions = createRevisions();
   /** The state from before the write that is under way; `history` only when that write changes it. */
@@ -126,7 +128,7 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
       plan.push({
         file: historyPath,
         ready: ready(historyPath, REFUSED_HISTORY),
-        bytes: history && Buffer.from(JSON.stringify(history)),
+        bytes: historyBytes(history),
         previous: await readIfThere(historyPath),
       });
     }
@@ -141,12 +143,12 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
       await putInPlace(plan, { durable: !archive });
       const revision = revisions.remember(bytes);
       seen = { revision, signature: '' };
+      // An agent's change may lack what the person still has to save.
+      if (isCopy && isByPerson)
+        await dropRefused(root).catch((error) => log(`refused edits: ${errorMessage(error)}`));
       if (archive) {
         packed = revision;
         isRefusing = false;
-        // An agent's change may lack what the person still has to save.
-        if (isByPerson)
-          await dropRefused(root).catch((error) => log(`refused edits: ${errorMessage(error)}`));
         await markClean(archive);
       }
       return revision;
@@ -267,6 +269,14 @@ export async function createProjectStore({ root, projectPath, archive, log }: St
     /** Whether the single-file project is as this service left it. Runs only inside the project's queue of changes. */
     hasItsArchive: async () => !archive || isOurs(archive),
 
+    /** Keeps a person's edits that can't be merged with what the disk has now. Runs only inside the project's queue of changes. */
+    async keepRefused({ bytes, history }: Pick<Change, 'bytes' | 'history'>): Promise<void> {
+      if (!isCopy || isGivenUp) return;
+      const kept = [{ ready: join(root, REFUSED_DOCUMENT), bytes }];
+      const steps = { ready: join(root, REFUSED_HISTORY), bytes: historyBytes(history ?? null) };
+      await makeReady(history === undefined ? kept : [...kept, steps], { durable: true });
+    },
+
     /** The person needs nothing any more of what no save has taken. Runs only inside the project's queue of changes. */
     async giveUpRefused(): Promise<void> {
       isGivenUp = true;
@@ -301,7 +311,12 @@ async function isOurs(archive: Archive): Promise<boolean> {
   return true;
 }
 
-async function makeReady(plan: readonly PlannedWrite[], safety: { durable: boolean }): Promise<void> {
+const historyBytes = (history: SavedHistory | null) => history && Buffer.from(JSON.stringify(history));
+
+async function makeReady(
+  plan: readonly Pick<PlannedWrite, 'ready' | 'bytes'>[],
+  safety: { durable: boolean },
+): Promise<void> {
   for (const { ready, bytes } of plan) {
     if (bytes) await writeAtomic(ready, bytes, safety);
     else await rm(ready, { force: true });

@@ -233,7 +233,7 @@ test.each(['folder', 'archive'])(
 test('a save that is under way gives way to what another program has written since it began', async () => {
   const root = workshop.write({ 'project.vimbrel': { layers: [] } }, 'overtaken');
   const projectPath = join(root, 'project.vimbrel');
-  const store = await createProjectStore({ root, projectPath, archive: null, log() {} });
+  const store = await createProjectStore({ root, projectPath, archive: null, isCopy: false, log() {} });
   const project = { name: 'saved', layers: [] };
   const saving = store.persist({
     ...{ project, bytes: Buffer.from(JSON.stringify(project)), previous: readFileSync(projectPath) },

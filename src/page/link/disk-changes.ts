@@ -59,16 +59,16 @@ async function bringIn(b: Bridge): Promise<void> {
   else {
     await reloadBridgeProject();
     if (!b.error || !hasUnsaved(b) || !(await isDiskWrong(b))) return;
-    // Nobody may ever put it right. The service joins the person's edits with whatever is sound.
+    // Nobody may ever put it right. The service joins the person's edits with whatever is sound, or keeps them beside it.
     Object.assign(b, { error: null, saveError: b.error });
     await saveToBridgeNow();
   }
 }
 
-/** Whether the document itself is to blame, and no file that is still to come. */
+/** Whether the document itself is to blame, and no file that is still to come. One may be cut off, so that nobody can read it. */
 async function isDiskWrong(b: Bridge): Promise<boolean> {
   const disk = await readDisk(b).catch(() => null);
-  return disk !== null && salvageForm(disk.document, (source) => b.media.get(source)?.media) !== null;
+  return !disk || salvageForm(disk.document, (source) => b.media.get(source)?.media) !== null;
 }
 
 /** An agent that waits for its revision is content with a later one, into which the person's edits were merged. */

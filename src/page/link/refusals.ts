@@ -14,6 +14,7 @@ const REASONS = localized((): Record<string, string> => {
     'The project or its undo history uses this file': t('프로젝트나 되돌리기 기록에서 쓰는 파일입니다.'),
     'Conflict target no longer exists': t('이 항목은 그사이 프로젝트에서 지워졌습니다.'),
     'This value no longer fits the project': t('이 변경은 지금의 프로젝트에 더는 맞지 않습니다.'),
+    'The project document on disk is unreadable': t('외부 변경을 먼저 확인하세요.'),
     'The project changed during conflict resolution': isChanging,
     'No usable video or audio stream': t('영상이나 음성이 들어 있지 않은 파일입니다.'),
     'Media needs a known positive duration': t(

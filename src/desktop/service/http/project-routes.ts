@@ -125,6 +125,11 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
   const fits: Opens = (next, present = parseDocument(previous)) => opens(service, next, present);
   let merged: Merged | undefined;
   if (base !== undefined && base !== current) {
+    if (!isApply && !isReadable(previous)) {
+      // Another program may never write the rest, and the application may end before that.
+      await store.keepRefused(proposal);
+      throw new RequestError(409, 'The project document on disk is unreadable');
+    }
     const before = isBound || sides !== undefined ? undefined : store.remembered(base);
     if (!before) throw new RequestError(412, 'The project changed on disk');
     // The person's side wins where both changed the same thing: the saved one here, the one on disk there.
@@ -206,6 +211,15 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
       ...(mineByAgent && { mineByAgent }),
     })),
   });
+}
+
+function isReadable(document: Buffer): boolean {
+  try {
+    parseDocument(document);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** Two have added something under one name at once: both are wanted. */

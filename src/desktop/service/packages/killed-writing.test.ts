@@ -120,6 +120,14 @@ async function refuseOnce({ file }: Film, service: Served, place = file): Promis
   renameSync(`${file}.away`, place);
 }
 
+/** Another program has begun to write the work copy's document. */
+async function saveBesideHalf(_: Film, service: Served): Promise<void> {
+  const { project, revision } = await service.read();
+  writeFileSync(service.projectPath, '{"layers": [');
+  const body = { format: 'vimbrel-save', project: { ...project, step: 1 } };
+  expect((await service.save(body, revision)).status).toBe(409);
+}
+
 const cases: Record<string, Case> = {
   'a save': { killed: (_, service) => save(service, 1) },
   'a save without the undo history': {
@@ -144,6 +152,11 @@ const cases: Record<string, Case> = {
       const markers = [{ id: 'agent', time: 1 }];
       expect((await service.apply({ ...project, markers }, revision)).status).toBe(204);
     },
+  },
+  'a save beside a half written document': { killed: saveBesideHalf },
+  'a save beside a half written document, without a file of its own': {
+    isFolder: true,
+    killed: saveBesideHalf,
   },
   'a save of a project without a file of its own': {
     isFolder: true,

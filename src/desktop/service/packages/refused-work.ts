@@ -1,6 +1,7 @@
 /**
  * What a person has edited lies beside their work copy's own document until the package has taken it. It stays there while that takes no
- * save: the file is gone, or its disk is full or read-only. The next opening can then offer it after a crash.
+ * save: the file is gone, its disk is full or read-only, or another program has written only half of the copy's document. The next
+ * opening can then offer it after a crash.
  */
 import { rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';

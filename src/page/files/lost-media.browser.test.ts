@@ -1,23 +1,25 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { salvageProject } from '#core/document/salvage.ts';
 import { testClip, testProject } from '#core/document/testing.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { setLocale } from '#core/language/i18n.ts';
-import { forgetMedia, mediaBlob, registerMedia, replaceMedia } from '#core/media/media-store.ts';
+import { forgetMedia, isUndrawn, mediaBlob, registerMedia, replaceMedia } from '#core/media/media-store.ts';
 import { damagedMedia } from '../media/decode.ts';
 import { change } from '../media/editor-database.ts';
 import { giveFile, keepFiles } from '../media/kept-files.ts';
 import { goneFile } from '../media/known-file.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
 import { rememberPlace, removeWithMedia } from '../media/private-disk.ts';
-import { textPicture } from '../media/text-pictures.ts';
+import { layOutAgentText, textPicture } from '../media/text-pictures.ts';
 import { commit, dirty, markSaved } from '../session/history/history.ts';
 import { session } from '../session/session.ts';
 import { openProject } from '../session/testing.ts';
-import { backupRecord } from './backup-record.ts';
+import { backupRecord, fromBackup } from './backup-record.ts';
 import { bringBack } from './bring-back.ts';
 import {
   lookForLostFiles,
   lostFiles,
+  nameUndrawnTexts,
   replaceDamagedFiles,
   replaceLostFiles,
   savedWithoutLostFiles,
@@ -60,6 +62,23 @@ test('a photo that was copied as the person was about to leave is found in its c
   await move();
   expect(await replaceLostFiles([documentOf(src)])).toEqual([]);
   expect(await textOf(src)).toBe('sea');
+});
+
+test('captions that nobody had drawn before a crash come back, and are drawn once they are needed', async () => {
+  const text = normalizeText({ content: 'Sea and sky' });
+  const picture = await layOutAgentText({ text }, 1280);
+  openProject([testClip('caption', { text, ...picture })]);
+  commit();
+  const record = backupRecord(true);
+  forgetMedia([]);
+  const { project, history } = fromBackup(record);
+  await nameUndrawnTexts([project, ...history!.entries]);
+  const restored = salvageProject(project);
+  expect(restored.damaged).toEqual([]);
+  const { src } = restored.project.layers[0]!;
+  expect(history!.entries.map(({ layers }) => layers[0]!.src)).toEqual(history!.entries.map(() => src));
+  expect(isUndrawn(src)).toBe(true);
+  expect(await textOf(src)).toBe(await textOf(textPicture(text, 1280).src));
 });
 
 test('a photo whose copy is gone is read where it came from', async () => {

@@ -4,11 +4,18 @@
  * files themselves stay the project's own, and take their places again as soon as they can be read.
  */
 import { createSerialQueue } from '#core/base/serial-queue.ts';
-import { backupMedia, type MediaItem, mediaItems } from '#core/files/media-items.ts';
+import {
+  backupMedia,
+  type MediaItem,
+  type MediaProject,
+  mediaItems,
+  ownItems,
+} from '#core/files/media-items.ts';
 import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { t } from '#core/language/i18n.ts';
 import {
   fileSource,
+  isKnownMedia,
   onMediaRelease,
   registerMedia,
   releaseMedia,
@@ -33,7 +40,7 @@ import {
 import { isGone, knownFile } from '../media/known-file.ts';
 import { mapMedia } from '../media/media-tasks.ts';
 import { mediaUrl } from '../media/media-url.ts';
-import { readableFonts, renderAgentText } from '../media/text-pictures.ts';
+import { layOutAgentText, readableFonts, renderAgentText } from '../media/text-pictures.ts';
 import { historyState, markSaved } from '../session/history/history.ts';
 import { isLazy } from '../session/history/history-list.ts';
 import { panels } from '../session/panels.ts';
@@ -236,6 +243,36 @@ async function startDrawing(documents: Documents): Promise<(item: MediaItem) => 
     releaseMedia(src);
     return picture;
   };
+}
+
+/**
+ * A backup holds no pictures of texts that were yet to be drawn. They get new sources, and are drawn once somebody needs them.
+ * Nobody has checked the documents yet.
+ */
+export async function nameUndrawnTexts(
+  documents: readonly (MediaProject & Partial<Pick<Project, 'width'>>)[],
+  sources = new Map<string, string>(),
+): Promise<void> {
+  for (const document of documents) {
+    const items = ownItems(document);
+    await nameUndrawnTexts(
+      items.flatMap(({ scene }) => scene ?? []),
+      sources,
+    );
+    const undrawn = items.filter(
+      ({ src, text }) => text && typeof src === 'string' && !src.startsWith('data:') && !isKnownMedia(src),
+    );
+    if (!undrawn.length) continue;
+    const readable = await readableFonts(document.fonts);
+    for (const item of undrawn) {
+      const before = item.src!;
+      const draw = () => layOutAgentText(readable(item), document.width ?? session.state.width, mediaUrl);
+      // A damaged text is left to the check.
+      const src = sources.get(before) ?? (await draw().catch(() => null))?.src;
+      if (src) sources.set(before, src);
+      item.src = src ?? before;
+    }
+  }
 }
 
 /** Gives the clips' files that are there but can't be shown a stand-in each. Resolves with what people call them. */

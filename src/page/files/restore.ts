@@ -27,7 +27,7 @@ import {
 } from './backup.ts';
 import { fromBackup } from './backup-record.ts';
 import { scheduleBackup } from './backup-schedule.ts';
-import { lostFiles, lostNote, ownersOf, replaceLostFiles } from './lost-media.ts';
+import { lostFiles, lostNote, nameUndrawnTexts, ownersOf, replaceLostFiles } from './lost-media.ts';
 import { takeProjectPlace } from './project-place.ts';
 import { mayReplaceProject, openInstead, uncheckedHistory } from './replace-project.ts';
 import { updateTitle } from './title.ts';
@@ -141,6 +141,7 @@ async function continueEnded(record: FoundBackup): Promise<void> {
 async function openBackup(record: FoundBackup, nameless: string): Promise<string> {
   const blobs = new Map([...lostBlobs(record), ...record.blobs, ...(await findUncopied(record))]);
   const { project, history } = fromBackup({ ...record, blobs });
+  await nameUndrawnTexts([project, ...(history?.entries ?? [])]);
   const salvaged = salvageProject(project);
   // The backup is all that there is, and an empty project would take its place.
   if (project.layers?.length && !salvaged.project.layers.length) {

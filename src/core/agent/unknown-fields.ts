@@ -280,7 +280,6 @@ function unread(record: unknown, schema: Schema, normalize: (field: object) => o
 
 const HEARD = ['volume', 'fadeIn', 'fadeOut', 'volumeKeys', 'pan', 'pitch', 'pitchKeys', 'muted'];
 
-/** The sound of a video is a clip of its own. */
 /** Of a film whose sound is a clip of its own. */
 function soundFields({ layers = [] }: StoredProject, video: Fields, id: unknown): string[] {
   const heard = Object.keys(video).filter((key) => HEARD.includes(key));

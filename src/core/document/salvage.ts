@@ -14,7 +14,7 @@ import { GROUP_SOURCE } from './group-model.ts';
 import type { Fields } from './layer-record.ts';
 import { replaceLostFonts } from './library.ts';
 import { normalizeProject } from './project.ts';
-import { picked, soundEntry, soundTogether } from './sound-parts.ts';
+import { fieldsOf, picked, soundEntry, soundTogether } from './sound-parts.ts';
 
 export interface Salvaged {
   project: Project;
@@ -154,7 +154,6 @@ function alongside(sound: Fields, key: string): (entry: unknown) => Fields {
 }
 
 const recordsOf = (list: unknown): Fields[] => (Array.isArray(list) ? list.filter(isRecord) : []);
-const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
 
 /** A clip that lies in a group may get its scene from that. */
 const withoutScene = (clip: Fields) => picked(clip, (key) => key !== 'sceneId' && key !== 'sceneOverflow');

@@ -20,6 +20,8 @@ const LINKS: ReadonlySet<string> = new Set(['trackId', 'groupId', 'sceneId', 'sc
 
 const isPart = (value: unknown): value is Part => isRecord(value) || Array.isArray(value);
 
+export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
+
 export function picked(record: Fields, isWanted: (key: string) => boolean): Fields {
   return Object.fromEntries(Object.entries(record).filter(([key]) => isWanted(key)));
 }
@@ -205,7 +207,6 @@ function withFitting(entry: Part, passes: Passes): unknown {
 /** The list of an entry for which there was no room, such as a clip's effects on a full track; '' for the whole entry. */
 type Loss = string | null;
 
-const fieldsOf = (entry: unknown): Fields => (isRecord(entry) ? entry : {});
 const trackOf = (entry: unknown) => fieldsOf(entry).trackId;
 const isFilled = (value: unknown) => Array.isArray(value) && value.length > 0;
 const hasLost = (entry: unknown, lost: Loss) => !lost || isFilled(fieldsOf(entry)[lost]);

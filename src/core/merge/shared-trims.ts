@@ -71,8 +71,9 @@ export function shareTrims([base, ...sides]: Sides): void {
     );
     if (isGroup(clip)) {
       // What it holds is drawn to its start.
-      const delta = start - edges[0] / contentRate(clip) - beginOf(clip);
-      clip.groupOrigin = beginOf(clip) + delta;
+      const origin = start - edges[0] / contentRate(clip);
+      const delta = origin - beginOf(clip);
+      clip.groupOrigin = origin;
       shiftClips(
         base,
         groupDescendants(base, clip.id).map((held) => ({ clip: held, delta })),

@@ -97,9 +97,9 @@ export async function openFrameStage(project: Project, options: FrameStageOption
       const scene = sceneFrame(project, frame);
       await seekVideos(scene, sources, signal);
       // The person may be editing meanwhile.
-      for (const { id, sourceId = id, text, shape } of sceneLayers(scene)) {
-        if (text || shape) continue;
-        const image = duePicture(compositor, sourceId, sources.pictures.get(sourceId));
+      for (const node of sceneLayers(scene)) {
+        const { id, sourceId = id } = node;
+        const image = duePicture(compositor, node, sources.pictures.get(sourceId));
         if (image) await uploadPicture(compositor, sourceId, image);
       }
       return scene;

@@ -1,4 +1,5 @@
 /** Photos are decoded beside the page's other work: the frame that shows them first would stand still for them. */
+import type { SceneLayer } from '#core/frame/types.ts';
 import type { Compositor } from './compositor.ts';
 import { type FrameSource, isImage, isLoaded } from './frame-source.ts';
 
@@ -14,13 +15,15 @@ export async function decodePicture(address: string): Promise<ImageBitmap> {
   return createImageBitmap(await response.blob(), { premultiplyAlpha: 'premultiply' });
 }
 
-/** The picture of a source, where that is to be uploaded before a frame shows it. */
+/** The picture of a clip's source, where that is to be uploaded before a frame shows it. */
 export function duePicture(
   compositor: Compositor,
-  id: string,
+  { id, sourceId = id, text, shape }: SceneLayer,
   source: FrameSource | undefined,
 ): HTMLImageElement | null {
-  if (!source || source.video || compositor.preloaded(id)) return null;
+  // These are drawn from their records, whatever picture is saved with them.
+  if (text || shape) return null;
+  if (!source || source.video || compositor.preloaded(sourceId)) return null;
   const { element } = source;
   if (!isImage(element) || !isLoaded(element) || refused.get(element) === element.src) return null;
   return element.naturalWidth * element.naturalHeight > QUICK ? element : null;

@@ -168,7 +168,8 @@ export function connectBridge(base: string, options: ClientOptions = {}) {
     { id, version, history, sides }: SaveOptions = {},
   ): Promise<SaveAnswer> {
     const envelope = [
-      ...['{"format":"vimbrel-save","project":', data],
+      '{"format":"vimbrel-save","project":',
+      data,
       ...(history === undefined ? [] : [',"history":', history ?? 'null']),
       ...(sides === null ? [',"sides":null'] : []),
       ...(sides ? [',"sides":{"base":', sides.base, ',"theirs":', sides.theirs, '}'] : []),

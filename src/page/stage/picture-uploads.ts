@@ -48,10 +48,9 @@ export function awaitsPicture(
   nodes: readonly SceneLayer[],
   sources: FrameSources,
 ): boolean {
-  for (const { id: ownId, sourceId: id = ownId, text, shape } of nodes) {
-    // Drawn from their records, whatever picture is saved with them.
-    if (text || shape) continue;
-    const image = duePicture(compositor, id, sources.get(id));
+  for (const node of nodes) {
+    const id = node.sourceId ?? node.id;
+    const image = duePicture(compositor, node, sources.get(id));
     if (!image) continue;
     // One at a time, also while the playhead is dragged across many: a large one takes a hundred megabytes.
     if (!isUploading) void upload(compositor, id, image);

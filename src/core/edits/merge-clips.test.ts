@@ -41,14 +41,21 @@ test('a turned and mirrored clip with a shadow has room, and nothing of it is ap
   expect(right).toBeGreaterThan(640 + 200 + 50);
 });
 
-test('a clip between them on the topmost one’s track keeps the merged one at its time', () => {
-  const project = testProject([
-    square('a', 0, { timing: { start: 4, end: 6 } }),
-    square('b', 0),
-    square('c', 0, { trackId: 'b', timing: { start: 3, end: 4 } }),
-  ]);
+test.each([
+  ['a clip between them on the topmost one’s track', { trackId: 'b' }, {}],
+  ['the topmost one’s scene', {}, { sceneId: 'scene' }],
+])('%s keeps the merged one at its time', (_, between, top) => {
+  const project = testProject(
+    [
+      square('a', 0, { timing: { start: 4, end: 6 } }),
+      square('b', 0, top),
+      square('c', 0, { ...between, timing: { start: 3, end: 4 } }),
+    ],
+    { scenes: [{ id: 'scene', name: 'Scene', start: 0, end: 3 }] },
+  );
   const clips = project.layers.slice(0, 2);
   expect(mergeClips(project, clips, mergedPicture(project, clips), PNG).timing).toEqual({ start: 0, end: 2 });
+  savable(project);
 });
 
 test('what can’t be one picture is refused', () => {

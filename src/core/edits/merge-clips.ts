@@ -6,12 +6,14 @@ import { automaticName, withName } from '../clips/names.ts';
 import { atScale, fitFactor, layerBounds, normalizePlacement, visualBounds } from '../clips/placement.ts';
 import { projectSeconds, type Span, timeRange } from '../clips/time-span.ts';
 import { groupParent, isGroup } from '../document/group-model.ts';
+import { reachesOut } from '../document/scene-model.ts';
 import { defaultEffect } from '../effects/effect-defaults.ts';
 import { shadowOffset } from '../effects/looks/shadow.ts';
 import { CORNER_KEYS } from '../effects/warp/corner-pin.ts';
 import { t } from '../language/i18n.ts';
 import type { Asset, Layer, Project, Rect, Size } from '../records/project.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
+import { roomInScene } from './scenes/scene-edit.ts';
 
 /** The longest side of a merged picture, in pixels. */
 const MAX_SIDE = 4096;
@@ -153,12 +155,14 @@ export function mergeClips(
   return merged;
 }
 
-/** The time of all clips, when it is free on the topmost one's track. */
+/** The time of all clips, when it is free on the topmost one's track and lies in its scene. */
 function commonSpan(project: Project, clips: readonly Layer[]): Span | null {
   const seconds = projectSeconds(project);
   const start = Math.min(...clips.map(clipStart));
   const end = Math.max(...clips.map((clip) => clipEnd(clip, seconds)));
-  const track = clipTrackId(clips.at(-1)!);
+  const top = clips.at(-1)!;
+  if (reachesOut({ start, end }, roomInScene(project, top))) return null;
+  const track = clipTrackId(top);
   const others = project.layers.filter((clip) => clipTrackId(clip) === track && !clips.includes(clip));
   const taken = occupiedTime(others.map((clip) => ({ start: clipStart(clip), end: clipEnd(clip, seconds) })));
   return overlapEnd(taken, { start, end }) === null ? { start, end } : null;

@@ -139,6 +139,15 @@ function possibleSpan(project: Project, scene: Scene, members: readonly Layer[],
   return { start, end: Math.min(room.end, Math.max(scene.end, start + frame, ...ends)) };
 }
 
+const EVER: Span = { start: Number.NEGATIVE_INFINITY, end: Number.POSITIVE_INFINITY };
+
+/** The time that a clip's scene leaves it. */
+export function roomInScene(project: Project, clip: Layer): Span {
+  const sceneId = sceneOwner(project, clip)?.sceneId;
+  const scene = project.scenes.find(({ id }) => id === sceneId);
+  return scene && !sceneOverflow(project, clip) ? { start: scene.start, end: scene.end } : EVER;
+}
+
 /** Limits a dragged or trimmed range of a clip to what its scene allows. */
 export function sceneLimits(
   project: Project,

@@ -245,6 +245,22 @@ test('a reset clip keeps off its neighbours', () => {
   ]);
 });
 
+test('a reset clip stays in its scene', () => {
+  const inScene = { sceneId: 'scene' };
+  openProject([clip('a', 2, 3, { ...film, ...inScene }), clip('b', 2, 3, inScene)], {
+    scenes: [{ id: 'scene', name: 'Scene', start: 1, end: 5 }],
+  });
+  const spans = ['a', 'b'].map((id) => {
+    select(id);
+    resetClip();
+    return layer(id).timing;
+  });
+  expect(spans).toEqual([
+    { start: 2, end: 5 },
+    { start: 1, end: 5 },
+  ]);
+});
+
 test('a name is cut to its room; the same or none changes nothing', () => {
   const recorded = steps();
   setLayerName(layer('a'), '  ');

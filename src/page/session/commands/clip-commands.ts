@@ -14,6 +14,7 @@ import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { followSplit } from '#core/edits/follow-split.ts';
 import { splitGroup } from '#core/edits/groups/group-edit.ts';
 import { applyShifts, gapShifts, rippleShifts, type Shift } from '#core/edits/ripple.ts';
+import { roomInScene } from '#core/edits/scenes/scene-edit.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment, EffectTrack, TimeRange } from '#core/records/effects.ts';
@@ -65,13 +66,14 @@ export function deleteRange(lane: EffectTrack, range: EffectSegment): void {
 
 /**
  * The length of a film or of what a group holds, or the whole output for a picture, as far as the neighbours on the track
- * leave room for it.
+ * and its scene leave room for it.
  */
 function wholeTiming(clip: Layer): TimeRange {
   const { fps, output } = session.state;
   const seconds = sceneSeconds();
   const span = clipSpan(clip, seconds);
-  const room = roomOnTrack(session.state, clip, span);
+  const [track, scene] = [roomOnTrack(session.state, clip, span), roomInScene(session.state, clip)];
+  const room = { start: Math.max(track.start, scene.start), end: Math.min(track.end, scene.end) };
   if (clip.video) return timeRange(span.start, Math.min(room.end, clipEnd(fitVideoClip(clip, fps))));
   const members = groupMembers(session.state.layers, clip.id).map((member) => clipSpan(member, seconds));
   if (members.length) {

@@ -285,17 +285,30 @@ test('an agent hears that its intro has moved the end of the film out of what is
   expect(clipsOutside(film(8, output), document({ layers: [], output }))).toEqual([]);
 });
 
-test('clips that move with their group are named when they leave it', () => {
-  const film = (x: number, groupId?: string) =>
+test('clips that move with their group are named when they leave it, with what keeps them where they were', () => {
+  const film = (rotation: number, groupId?: string) =>
     document({
       layers: [
-        { id: 'box', group: true, placement: { x, y: 0, scale: 1 } },
-        { id: 'a', groupId },
+        { id: 'box', group: true, placement: { x: rotation && 100, y: 0, scale: 1, rotation } },
+        { id: 'a', groupId, placement: { x: 50, y: -100, scale: 0.5, flipX: true } },
       ],
     });
-  const told = [expect.stringContaining('from the centre of the canvas')];
-  expect(regroupedClips(film(60, 'box'), film(60))).toEqual(told);
-  expect(regroupedClips(film(60), film(60, 'box'))).toHaveLength(1);
+  const [told, ...others] = regroupedClips(film(90, 'box'), film(90));
+  expect(others).toEqual([]);
+  expect(told).toContain('from the centre of the canvas');
+  const { value } = JSON.parse(told!.slice(told!.indexOf('{')));
+  const placement = {
+    x: 200,
+    y: 50,
+    scale: 0.5,
+    scaleX: 1,
+    scaleY: 1,
+    rotation: -90,
+    flipX: null,
+    flipY: true,
+  };
+  expect(value).toEqual({ placement });
+  expect(regroupedClips(film(90), film(90, 'box'))).toHaveLength(1);
   expect(regroupedClips(film(0, 'box'), film(0))).toEqual([]);
 });
 

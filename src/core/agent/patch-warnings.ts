@@ -5,11 +5,12 @@ import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { passSeconds } from '../clips/playback.ts';
 import { clipSpan, leastOverlap, SAME_TIME } from '../clips/time-span.ts';
 import { sameJson } from '../document/edit-history.ts';
+import { type KeptPlace, keptPlace, withStages } from '../edits/groups/kept-places.ts';
 import { isAudioPreset } from '../effects/effects.ts';
 import { viewControl } from '../effects/motion/frame-zoom.ts';
 import type { StoredProject } from '../files/package.ts';
 import type { EffectSegment, EffectTrack, FrameZoomView } from '../records/effects.ts';
-import type { Layer } from '../records/project.ts';
+import type { Layer, Project } from '../records/project.ts';
 import { soundId } from './clip-media.ts';
 import type { WrittenRange } from './patch-records.ts';
 import { effectRanges, presetOf } from './patch-summary.ts';
@@ -76,19 +77,32 @@ export function inactiveEffects(before: StoredProject, after: StoredProject): st
 
 /** Clips that stand elsewhere on the canvas since the patch put them into a group or took them out of one. */
 export function regroupedClips(before: StoredProject, after: StoredProject): string[] {
-  const isPlaced = ({ layers = [] }: StoredProject, id: string | undefined) => {
-    const { x = 0, y = 0, scale = 1, rotation = 0 } = layers.find((clip) => clip.id === id)?.placement ?? {};
-    return scale !== 1 || [x, y, rotation].some((value) => value !== 0);
-  };
   const earlier = new Map((before.layers ?? []).map((clip) => [clip.id, clip]));
-  return (after.layers ?? []).flatMap((clip) => {
-    const { id, groupId, placement } = clip;
-    const old = earlier.get(id);
-    if (!old || old.groupId === groupId || soundOnly(clip) || !sameJson(old.placement, placement)) return [];
-    if (!isPlaced(before, old.groupId) && !isPlaced(after, groupId)) return [];
-    const stage = groupId ? `group ${groupId}` : 'the canvas';
-    return `clip ${id} counts its placement from the centre of ${stage} now, and is drawn elsewhere by that: look with vimbrel layout, and give it another one`;
+  const regrouped = (after.layers ?? []).filter((clip) => {
+    const old = earlier.get(clip.id);
+    const isRegrouped = old && old.groupId !== clip.groupId && !soundOnly(clip);
+    return isRegrouped && sameJson([old.placement, old.corners], [clip.placement, clip.corners]);
   });
+  if (!regrouped.length) return [];
+  const stages = [before, after].map((project) => withStages(project as Project)) as [Project, Project];
+  return regrouped.flatMap((clip) => {
+    const { id, groupId } = clip;
+    const kept = keptPlace(stages, [earlier.get(id)!, clip]);
+    if (kept === null) return [];
+    const stage = groupId ? `group ${groupId}` : 'the canvas';
+    const advice = kept
+      ? `To keep it where it was: ${keepingPlace(clip, kept)}`
+      : 'Look with vimbrel layout, and give it another one';
+    return `clip ${id} counts its placement from the centre of ${stage} now, and is drawn elsewhere by that. ${advice}`;
+  });
+}
+
+/** The operation that gives a clip this place. Values merge into those that it has. */
+function keepingPlace({ id, placement: now }: Layer, { placement, ...corners }: KeptPlace): string {
+  const gone = Object.keys(now ?? {}).filter((key) => !Object.hasOwn(placement, key));
+  const whole = { ...placement, ...Object.fromEntries(gone.map((key) => [key, null])) };
+  const operation = { op: 'set', clip: id, value: { placement: whole, ...corners } };
+  return JSON.stringify(operation, (_, value) => (typeof value === 'number' ? roundTo(value, 1e6) : value));
 }
 
 /** Clips that the patch laid over others of their track: one hides the other, and both are heard. */

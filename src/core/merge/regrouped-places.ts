@@ -1,10 +1,8 @@
 /** Where clips stand that one side has put into another group, or taken out of one, while the other side has moved them on the canvas. */
-import type { Matrix } from '../base/matrix.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { isAudioSource } from '../clips/playback.ts';
-import { groupParent, isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
-import { canvasMatrix, reparentPlacement } from '../edits/groups/group-levels.ts';
+import { keptPlace, withStages } from '../edits/groups/kept-places.ts';
 import { completePlacement } from '../edits/reframe.ts';
 import type { Layer, Placement, Project } from '../records/project.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
@@ -28,40 +26,13 @@ export function restageClips([base, local, remote]: Sides): void {
     const [was, is] = [base, side].map(withStages) as [Project, Project];
     for (const { id } of moved) {
       const [old, clip, also] = [before, now, theirs].map((clips) => clips.get(id)) as [Layer, Layer, Layer];
-      const stages = [was, is].map((project, index) =>
-        canvasMatrix(project, groupParent(project, [old, clip][index]!)),
-      ) as [Matrix, Matrix];
-      const [kept, wanted] = [old, also].map((one) => restaged(one, stages, is));
+      const [kept, wanted] = [old, also].map((one) => keptPlace([was, is], [old, clip], one)?.placement);
       // Otherwise it was moved after that, in the group.
       if (!kept || !wanted || !isSamePlace(kept, completePlacement(clip, canvasConfig(is)))) continue;
       const changed = Object.entries(wanted).filter(([key, value]) => !isNear(value, Reflect.get(kept, key)));
       old.placement = clip.placement;
       also.placement = { ...clip.placement, ...Object.fromEntries(changed) };
     }
-  }
-}
-
-/** With what groups need to lead from their stage to the canvas, and documents may leave out. */
-function withStages(project: Project): Project {
-  const { width, height } = canvasConfig(project);
-  const layers = project.layers.map((clip) => {
-    const placement = completePlacement(clip, { width, height });
-    return isGroup(clip) ? { ...clip, placement, dimensions: clip.dimensions ?? { width, height } } : clip;
-  });
-  return { ...project, width, height, layers };
-}
-
-/** Undefined where both stages lie alike, and where it can't stand. */
-function restaged(
-  clip: Layer,
-  [from, to]: readonly [Matrix, Matrix],
-  canvas: Project,
-): Placement | undefined {
-  try {
-    const placement = completePlacement(clip, canvas);
-    return reparentPlacement({ ...clip, placement }, from, to, canvas)?.placement;
-  } catch {
-    return undefined;
   }
 }
 

@@ -200,9 +200,10 @@ async function patchOnce(
 function measuresClips(operations: unknown): boolean {
   return operationsIn(operations).some((operation) => {
     if (!isRecord(operation)) return false;
-    const { op, scene } = operation;
+    const { op, scene, value } = operation;
     const isArea = op === 'register' || op === 'store' || op === 'transform';
-    return op === 'reframe' || op === 'place-scene' || (scene !== undefined && isArea);
+    const isRegrouping = isRecord(value) && value.groupId !== undefined;
+    return op === 'reframe' || op === 'place-scene' || isRegrouping || (scene !== undefined && isArea);
   });
 }
 

@@ -50,6 +50,19 @@ test('a film, a picture and a sound come in by the chooser and land on the timel
   await expect.poll(() => assets(page).count()).toBe(2);
 });
 
+test('who waits for FFmpeg in vain gives up the import, and the next one loads it anew', async () => {
+  const page = await editor.open({ address: '?new' });
+  let downloads = 0;
+  await page.route('**/ffmpeg-core.wasm', (route) => (downloads++ ? route.continue() : undefined));
+  const names = ['film.mp4', 'photo.png'].map(files.path);
+  await dropOn(page, '#assetLibrary', names);
+  await page.locator('.work-panel button').click();
+  await says(page, '가져오지 못했습니다: film.mp4: 처리를 취소했습니다. 나머지: photo.png');
+
+  await dropOn(page, '#assetLibrary', names);
+  await says(page, '3개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.');
+});
+
 test('a transparent film has no ground on the timeline either', async () => {
   const clear = 'colorkey=black,split[a][b];[a]palettegen[colours];[b][colours]paletteuse';
   files.ffmpeg(...testPicture('10', 1), '-vf', clear, 'sticker.gif');

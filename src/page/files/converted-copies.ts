@@ -6,7 +6,7 @@ import type { MediaItem } from '#core/files/media-items.ts';
 import { mediaExtension } from '#core/library/asset-names.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
 import { mediaBlob, releaseMedia, sourceBlob } from '#core/media/media-store.ts';
-import { openWorkPanel, type WorkPanel } from '../kit/work-panel.ts';
+import { openWorkPanel } from '../kit/work-panel.ts';
 import { importMedia } from '../media/import-media.ts';
 import { coveredFile, coverFile, isCovered } from '../media/kept-files.ts';
 import { removeWithMedia } from '../media/private-disk.ts';
@@ -37,17 +37,17 @@ export async function showCopy(source: string, { name = '' }: MediaItem = {}): P
 }
 
 async function convert(file: File): Promise<ImportedFile | null> {
-  let panel: WorkPanel | undefined;
-  const givenUp = new Promise<null>((resolve) => {
-    panel = openWorkPanel(() => resolve(null));
-  });
-  const onStatus = (text: string) => panel?.show(text);
+  const giving = new AbortController();
+  const { signal } = giving;
+  const givenUp = new Promise<null>((resolve) => signal.addEventListener('abort', () => resolve(null)));
+  const panel = openWorkPanel(() => giving.abort());
+  const onStatus = (text: string) => panel.show(text);
   onStatus(file.name);
   try {
-    return await Promise.race([importMedia(file, { onStatus }), givenUp]);
+    return await Promise.race([importMedia(file, { onStatus, signal }), givenUp]);
   } catch {
     return null;
   } finally {
-    panel?.element.remove();
+    panel.element.remove();
   }
 }

@@ -78,19 +78,25 @@ export async function unlessGivenUp<T>(step: Promise<T>, onProgress?: OnProgress
   return step;
 }
 
-/** Rejects with an `AbortError` when the person gives it up. What it reads stays, also when another project opens. */
-export async function runWork<T>(text: string, run: (onProgress: OnProgress) => Promise<T>): Promise<T> {
-  let isGivenUp = false;
+/**
+ * Rejects with an `AbortError` when the person gives it up, of which the signal tells at once. What it reads stays, also when
+ * another project opens.
+ */
+export async function runWork<T>(
+  text: string,
+  run: (onProgress: OnProgress, signal: AbortSignal) => Promise<T>,
+  showAfter = SHOW_AFTER,
+): Promise<T> {
+  const giving = new AbortController();
+  const { signal } = giving;
   let part: number | undefined;
   let panel: WorkPanel | undefined;
   let answered = performance.now();
   const release = holdMedia();
   const timer = setTimeout(() => {
-    panel = openWorkPanel(() => {
-      isGivenUp = true;
-    });
+    panel = openWorkPanel(() => giving.abort(new DOMException(t('처리를 취소했습니다.'), 'AbortError')));
     panel.show(text, part);
-  }, SHOW_AFTER);
+  }, showAfter);
   try {
     return await run(async (done = part) => {
       part = done;
@@ -100,8 +106,12 @@ export async function runWork<T>(text: string, run: (onProgress: OnProgress) => 
         await framePainted();
         answered = performance.now();
       }
-      if (isGivenUp) throw new DOMException(t('처리를 취소했습니다.'), 'AbortError');
-    });
+      signal.throwIfAborted();
+    }, signal);
+  } catch (error) {
+    // A step that ends early fails in a way of its own.
+    signal.throwIfAborted();
+    throw error;
   } finally {
     release();
     clearTimeout(timer);

@@ -22,7 +22,7 @@ import type { UncheckedDocument } from '../files/replace-project.ts';
 import { control } from '../kit/elements.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { enable } from '../kit/keep-focus.ts';
-import { runWork } from '../kit/work-panel.ts';
+import { type OnProgress, runWork, unlessGivenUp } from '../kit/work-panel.ts';
 import { importMedia } from '../media/import-media.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
 import { commit } from '../session/history/history.ts';
@@ -44,6 +44,9 @@ export interface ImportTarget extends DropTarget {
 
 /** What one file yields: an asset, and the sound of a film before it, or a project that becomes a scene. */
 type Found = { assets: Asset[]; note?: string | undefined } | { scene: Project; name: string };
+
+/** Milliseconds. Most files come in sooner, one after another, and the status line tells of them. */
+const PANEL_AFTER = 2000;
 
 /** The imports into the open project: the one that runs, and those that wait for it. */
 let open = { queue: createSerialQueue(), imports: new Set<AbortController>() };
@@ -100,11 +103,15 @@ async function importInto(
     signal.throwIfAborted();
     if (files.length > 1) status(t('{0} 가져오는 중 ({1}/{2})', file.name, index + 1, files.length));
     try {
-      const item = await awaited(readFile(file, folder, (text) => signal.aborted || status(text)));
+      const item = await awaited(readFile(file, folder, signal));
       if (await endsEarly(file)) cutOff.push(file.name);
       found.push(item);
     } catch (error) {
-      skipped.push({ name: file.name, reason: fileError(file.name, error as Error) });
+      const reason = fileError(file.name, error);
+      // Who gives up one file has waited long enough for all.
+      const isGivenUp = (error as Error).name === 'AbortError';
+      for (const { name } of isGivenUp ? files.slice(index) : [file]) skipped.push({ name, reason });
+      if (isGivenUp) break;
     }
   }
   signal.throwIfAborted();
@@ -155,7 +162,7 @@ function skippedNote([first, ...others]: readonly Skipped[]): string {
   return names ? `${first.reason} ${t('나머지: {0}', names)}` : first.reason;
 }
 
-async function readFile(file: File, base: string, onStatus: (text: string) => void): Promise<Found> {
+async function readFile(file: File, base: string, signal: AbortSignal): Promise<Found> {
   if (isVimbrelFile(file)) {
     const stored = await runWork(t('{0} 불러오는 중…', file.name), (onProgress) =>
       readVimbrelFile(file, { copyWith: (whole) => snapshotProjectFile(whole, onProgress), onProgress }),
@@ -166,7 +173,12 @@ async function readFile(file: File, base: string, onStatus: (text: string) => vo
   const folder = assetFolderForPath(file.webkitRelativePath, base);
   const { link } = panels;
   if (link?.project) return { assets: await link.importMedia(file, folder) };
-  const imported = await importMedia(file, { onStatus, fps: session.state.fps });
+  const onStatus = (text: string) => signal.aborted || status(text);
+  const read = (onProgress: OnProgress, givenUp: AbortSignal) => {
+    const options = { onStatus, fps: session.state.fps, signal: AbortSignal.any([signal, givenUp]) };
+    return unlessGivenUp(importMedia(file, options), onProgress);
+  };
+  const imported = await runWork(t('{0} 불러오는 중…', file.name), read, PANEL_AFTER);
   const { media, note } = await bringBack(file, imported);
   checkAhead(media);
   return { assets: importedAssets(file.name, media, folder), note };

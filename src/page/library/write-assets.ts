@@ -108,10 +108,11 @@ async function assetBytes(asset: Asset, onStatus: (text: string) => void): Promi
     onStatus(t('변환 엔진 준비 중 {0}% (처음 한 번만)', total ? Math.round((100 * loaded) / total) : 0));
   });
   onStatus(t('{0} 오디오 변환 중…', name));
-  const sound = await soundToM4a(file, mediaExtension(name, file.type) || 'mp4', (fraction) => {
+  const onProgress = (fraction: number) => {
     const percent = Math.round(100 * Math.min(1, Math.max(0, fraction)));
     onStatus(t('{0} 오디오 변환 중 {1}%', name, percent));
-  });
+  };
+  const sound = await soundToM4a(file, mediaExtension(name, file.type) || 'mp4', { onProgress });
   if (!sound)
     throw new Error(t('{0}: 오디오로 변환하지 못했습니다. 원본 영상 에셋을 대신 내보내세요.', name));
   // A download may still be read long after the export, so that its file on the private disk would never go.

@@ -7,7 +7,7 @@ import { mediaExtension, stripExtension } from '#core/library/asset-names.ts';
 import { type ImportedFile, importedAssets } from '#core/library/asset-records.ts';
 import { isRemote, releaseMedia, soundBase, sourceBlob } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
-import { runWork } from '../kit/work-panel.ts';
+import { type OnProgress, runWork, unlessGivenUp } from '../kit/work-panel.ts';
 import { refuseHostileFile } from '../media/hostile-files.ts';
 import { importMedia } from '../media/import-media.ts';
 import type { ProjectFiles } from '../session/panels.ts';
@@ -76,12 +76,11 @@ function connected(): Bridge {
 export async function importIntoProject(chosen: File, folder: string): Promise<Asset[]> {
   const b = connected();
   await refuseHostileFile(chosen);
-  const add = (file: File) =>
-    runWork(t('{0} 불러오는 중…', chosen.name), (onProgress) =>
-      b.client.addMedia(file.name, file, { folder, onProgress }),
-    );
   const isTaken = b.info.storage === 'folder' || (await goesIntoPackages(chosen));
-  const path = await (isTaken ? add(chosen) : withPackableCopy(chosen, add));
+  const path = await runWork(t('{0} 불러오는 중…', chosen.name), (onProgress, signal) => {
+    const add = (file: File) => b.client.addMedia(file.name, file, { folder, onProgress });
+    return isTaken ? add(chosen) : withPackableCopy(chosen, add, { onProgress, signal });
+  });
   b.saved.add(path);
   b.progress.setName(path, chosen.name);
   try {
@@ -103,8 +102,13 @@ async function goesIntoPackages(file: File): Promise<boolean> {
 }
 
 /** Packages hold the usual kinds of files only. A phone's photo or an old film is converted first, as on the web. */
-async function withPackableCopy<T>(file: File, use: (copy: File) => Promise<T>): Promise<T> {
-  const { src, originalSrc } = await importMedia(file, { onStatus: status, fps: session.state.fps });
+async function withPackableCopy<T>(
+  file: File,
+  use: (copy: File) => Promise<T>,
+  { onProgress, signal }: { onProgress: OnProgress; signal: AbortSignal },
+): Promise<T> {
+  const importing = importMedia(file, { onStatus: status, fps: session.state.fps, signal });
+  const { src, originalSrc } = await unlessGivenUp(importing, onProgress);
   try {
     const bytes = await sourceBlob(src);
     return await use(new File([bytes], `${stripExtension(file.name)}.${mediaExtension('', bytes.type)}`));

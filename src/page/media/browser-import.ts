@@ -22,8 +22,8 @@ import type { Layer, Size, VideoSettings } from '#core/records/project.ts';
 import { AFTER_PADDING, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { withVideo } from './decode.ts';
 import { type Engine, loadProresEngine, runWithFiles, startDedicatedEngine } from './engine.ts';
-import type { DownloadProgress } from './engine-files.ts';
 import type { EngineReplies, EngineRun } from './engine-protocol.ts';
+import { type ImportOptions, percent, prepareEngine } from './import-engine.ts';
 import { diskPart, removeWithMedia } from './private-disk.ts';
 import { encoderCount } from './prores-pool.ts';
 import { isDamaged } from './video-lifecycle.ts';
@@ -49,13 +49,6 @@ export interface ImportedMedia {
   >;
 }
 
-export interface ImportOptions {
-  /** Receives texts for the status line. */
-  onStatus?: ((text: string) => void) | undefined;
-  /** The project's frame rate, which sounds have for theirs. */
-  fps?: number;
-}
-
 interface Source {
   file: File;
   extension: string;
@@ -64,32 +57,16 @@ interface Source {
   probe: WasmProbe;
   /** The browser shows its pictures as they are. */
   showsPictures: boolean;
+  signal: AbortSignal | undefined;
   status(text: string): void;
-}
-
-const percent = (fraction: number) => Math.round(fraction * 100);
-
-/** What the status line says while FFmpeg comes over the network for the first time. */
-export function downloadStatus(onStatus?: (text: string) => void): DownloadProgress {
-  return (loaded, total) => {
-    const share = total ? Math.min(100, Math.max(0, percent(loaded / total))) : 0;
-    onStatus?.(t`변환 엔진 내려받는 중 ${share}% (처음 한 번만)`);
-  };
-}
-
-async function prepareEngine(file: File, onStatus?: (text: string) => void): Promise<void> {
-  onStatus?.(t`${file.name} · 변환 엔진 준비 중…`);
-  await loadProresEngine(downloadStatus(onStatus));
-  // A long 4K film is looked at for a while, and nothing is downloaded any more.
-  onStatus?.(t('{0} 읽는 중…', file.name));
 }
 
 const inputName = (extension: string) => `in.${extension || 'mp4'}`;
 
 /** FFmpeg ends with an error because no output is named; what it read is in the log. */
-async function probeFile(file: Blob, name: string): Promise<WasmProbe> {
+async function probeFile(file: Blob, name: string, signal: AbortSignal | undefined): Promise<WasmProbe> {
   const args = ['-hide_banner', '-loglevel', 'info', '-i', name];
-  return parseProbe((await runWithFiles({ files: [{ name, data: file }], args })).log);
+  return parseProbe((await runWithFiles({ files: [{ name, data: file }], args, signal })).log);
 }
 
 function register(data: ArrayBuffer | Blob, type: string): string {
@@ -105,12 +82,13 @@ export class SoundAlone extends Error {}
 export async function browserVideo(
   file: File,
   extension: string,
-  { onStatus }: ImportOptions = {},
+  options: ImportOptions = {},
 ): Promise<ImportedMedia> {
+  const { onStatus, signal } = options;
   const say = (text: string) => onStatus?.(text);
-  await prepareEngine(file, onStatus);
+  await prepareEngine(file, options);
   const name = inputName(extension);
-  const probe = await probeFile(file, name);
+  const probe = await probeFile(file, name, signal);
   if (!probe.video) {
     const message = t`${file.name}: 영상 트랙을 찾지 못했습니다.`;
     throw probe.audio ? new SoundAlone(message) : new Error(message);
@@ -122,28 +100,29 @@ export async function browserVideo(
     throw new Error(t('영상이 너무 큽니다. 가로·세로 8192px까지 사용할 수 있습니다.'));
   }
   const playable = playableType(extension);
-  if (playable === 'video/webm' && probe.hasAlpha && !(await hasVisibleParts(file, name, probe))) {
-    const opaque = { ...probe, hasAlpha: false };
-    return convertOpaque({ file, extension, name, probe: opaque, showsPictures: false, status: say });
+  const source: Source = { file, extension, name, probe, showsPictures: false, signal, status: say };
+  if (playable === 'video/webm' && probe.hasAlpha && !(await hasVisibleParts(source))) {
+    return convertOpaque({ ...source, probe: { ...probe, hasAlpha: false } });
   }
   const isExact = playable !== null && !probe.video.isHdr && (await seeksWell(file));
   const showsPictures = isExact && (await playsFile(file, playable));
   if (showsPictures && isHeard(probe) && !probe.video.namesInPart) {
     return imported(register(file, playable), probe, probe.fps > 0 ? probe.fps : USUAL_FPS, probe.hasAlpha);
   }
-  const source: Source = { file, extension, name, probe, showsPictures, status: say };
-  return probe.hasAlpha ? convertTransparent(source) : convertOpaque(source);
+  const known = { ...source, showsPictures };
+  return probe.hasAlpha ? convertTransparent(known) : convertOpaque(known);
 }
 
 /**
  * Some programs write an alpha channel that is empty from beginning to end. Nobody would see such a film, and its pictures
  * are meant.
  */
-async function hasVisibleParts(file: Blob, name: string, probe: WasmProbe): Promise<boolean> {
+async function hasVisibleParts({ file, name, probe, signal }: Source): Promise<boolean> {
   for (const [input, output] of VISIBILITY_PASSES) {
     const { code, log } = await runWithFiles({
       files: [{ name, data: file }],
       args: ['-hide_banner', ...input, ...decoderOf(probe), '-i', name, ...output],
+      signal,
     });
     if (showsSomething({ code, log: log.join('\n') })) return true;
   }
@@ -214,12 +193,12 @@ function canRewrap({ extension, probe, showsPictures }: Source): boolean {
 
 /** An MP4 for editing. */
 async function convertOpaque(source: Source): Promise<ImportedMedia> {
-  const { file, extension, probe } = source;
+  const { file, extension, probe, signal } = source;
   const made = (canRewrap(source) && (await makeMp4(source, true))) || (await makeMp4(source, false));
   if (!made) {
     throw new Error(t`${file.name}: 영상을 변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.`);
   }
-  const result = await probeFile(made, 'out.mp4');
+  const result = await probeFile(made, 'out.mp4', signal);
   // Matroska rounds the times of pictures: reckoned from them, a rate of 30 would be 30.01. It names its rate itself.
   const facts = extension === 'mkv' && probe.fps > 0 ? { ...result, ...timesOf(probe) } : result;
   return imported(register(made, 'video/mp4'), facts, frameRate(facts.fps, probe.fps), false);
@@ -229,7 +208,7 @@ const timesOf = ({ fps, duration }: WasmProbe) => ({ fps, duration });
 
 /** Null when it failed, or when the browser doesn't show the pictures that were kept. */
 async function makeMp4(
-  { file, name, probe, showsPictures, status }: Source,
+  { file, name, probe, showsPictures, signal, status }: Source,
   isRewrap: boolean,
 ): Promise<Blob | null> {
   const video = isRewrap
@@ -245,6 +224,7 @@ async function makeMp4(
     outputs: ['out.mp4'],
     disk: true,
     onProgress: (fraction) => status(t`${file.name} · 편집용으로 변환 중… ${percent(fraction)}%`),
+    signal,
   });
   const answer = outputs['out.mp4'];
   if (code !== 0 || !answer) return null;
@@ -259,7 +239,7 @@ async function makeMp4(
 const decoderOf = ({ hasAlpha, video }: WasmProbe) => alphaDecoder({ alpha: hasAlpha, video });
 
 async function convertTransparent(source: Source): Promise<ImportedMedia> {
-  const { file, extension, name, probe, status } = source;
+  const { file, extension, name, probe, signal, status } = source;
   const report = (fraction: number) => status(t`${file.name} · 투명 영상으로 변환 중… ${percent(fraction)}%`);
   report(0);
   const isCopy = source.showsPictures && extension === 'webm';
@@ -275,12 +255,13 @@ async function convertTransparent(source: Source): Promise<ImportedMedia> {
       outputs: ['out.webm'],
       disk: true,
       onProgress: report,
+      signal,
     });
     made = code === 0 ? (outputs['out.webm'] ?? null) : null;
   }
   if (!made) throw new Error(t`${file.name}: 투명 영상을 변환하지 못했습니다.`);
 
-  const result = await probeFile(new Blob([made]), 'out.webm');
+  const result = await probeFile(new Blob([made]), 'out.webm', signal);
   const facts: WasmProbe = {
     ...result,
     width: result.width || probe.width,
@@ -345,6 +326,7 @@ async function convertInParts(
     if (failed) throw failed.reason;
     return await convertWith([shared, ...engines], source, report);
   } catch (error) {
+    source.signal?.throwIfAborted();
     console.warn('Parallel transparent conversion failed; converting in one piece.', error);
     return null;
   } finally {
@@ -354,7 +336,7 @@ async function convertInParts(
 
 async function convertWith(
   engines: readonly Engine[],
-  { file, name, probe }: Source,
+  { file, name, probe, signal }: Source,
   report: (fraction: number) => void,
 ): Promise<File | ArrayBuffer> {
   const fps = exactFrameRate(frameRate(probe.fps));
@@ -372,10 +354,11 @@ async function convertWith(
         ],
         outputs: ['part.webm'],
       };
-      const reply = await engines[index]!.call({ type: 'run', ...run }, [], (fraction) => {
+      const onProgress = (fraction: number) => {
         progress[index] = fraction;
         report((progress.reduce((sum, value) => sum + value, 0) / pieces.length) * 0.95);
-      });
+      };
+      const reply = await engines[index]!.call({ type: 'run', ...run }, [], onProgress, signal);
       return producedBy(reply, 'part.webm', `part ${index}`);
     }),
   );
@@ -395,6 +378,7 @@ async function convertWith(
     ],
     outputs: ['out.webm'],
     disk: true,
+    signal,
   });
   const made = producedBy(joined, 'out.webm', 'join');
   report(1);
@@ -415,10 +399,10 @@ function producedBy(
 export async function browserImageConvert(
   file: File,
   extension: string,
-  { onStatus }: ImportOptions = {},
+  options: ImportOptions = {},
 ): Promise<{ src: string }> {
   if (file.size > LARGEST_PICTURE) throw new Error(t('이미지는 100MB 이하로 선택하세요.'));
-  await prepareEngine(file, onStatus);
+  await prepareEngine(file, options);
   const name = inputName(extension);
   const filters = await uprightFilters(file);
   const upright = filters.length ? ['-vf', filters.join()] : [];
@@ -426,6 +410,7 @@ export async function browserImageConvert(
     files: [{ name, data: file }],
     args: ['-hide_banner', '-i', name, ...upright, '-frames:v', '1', '-pix_fmt', 'rgba', 'out.png'],
     outputs: ['out.png'],
+    signal: options.signal,
   });
   const png = outputs['out.png'] as ArrayBuffer | undefined;
   if (code !== 0 || !png || (await isJpegTiff(file))) {

@@ -4,11 +4,15 @@
  * They are served beside the versioned folder of the page's build, so that their addresses, and with them
  * the browser's copy, outlive a build; a page opened before a later one still finds its worker.
  */
+import { afterAwakeTime } from '#core/base/awake-time.ts';
 import { t } from '#core/language/i18n.ts';
 
 export const FFMPEG_CORE_VERSION = '0.12.10';
 
 export type DownloadProgress = (loaded: number, total: number) => void;
+
+/** Milliseconds. */
+const LONGEST_SILENCE = 30_000;
 
 const SCRIPT = { name: 'ffmpeg-core.js', type: 'text/javascript' };
 const PROGRAM = { name: 'ffmpeg-core.wasm', type: 'application/wasm' };
@@ -35,6 +39,7 @@ export interface CoreAddresses {
 }
 
 let core: Promise<CoreAddresses> | null = null;
+let download = new AbortController();
 
 /** The addresses of the two core files, obtained once a page. A failure is forgotten. */
 export function loadCore(onProgress?: DownloadProgress): Promise<CoreAddresses> {
@@ -43,6 +48,12 @@ export function loadCore(onProgress?: DownloadProgress): Promise<CoreAddresses> 
     throw error;
   });
   return core;
+}
+
+/** Ends a download, which may have stalled. Whoever waits for it fails, and the next use begins another. */
+export function stopDownload(): void {
+  download.abort();
+  download = new AbortController();
 }
 
 async function obtainCore(onProgress?: DownloadProgress): Promise<CoreAddresses> {
@@ -67,13 +78,15 @@ async function obtain(
   const cached = await cache?.match(address).catch(() => undefined);
   // A blob of the cache goes with it, when somebody clears the site's data.
   if (cached) return URL.createObjectURL(new Blob([await cached.arrayBuffer()], { type }));
-  const response = await fetch(address, { mode: 'cors' }).catch(() => {
+  const { signal } = download;
+  const unreached = () => {
     throw new Error(
       t('영상과 소리를 변환하는 도구를 처음 한 번 내려받아야 합니다. 인터넷에 연결한 뒤 다시 시도하세요.'),
     );
-  });
+  };
+  const response = await heard(fetch(address, { mode: 'cors', signal })).catch(unreached);
   if (!response.ok) throw new Error(t`ProRes 엔진을 내려받지 못했습니다 (${response.status}).`);
-  const file = new Blob(await readPieces(response, onProgress), { type });
+  const file = new Blob(await readPieces(response, onProgress).catch(unreached), { type });
   await cache?.put(address, new Response(file, { headers: { 'Content-Type': type } })).catch(() => {});
   return URL.createObjectURL(file);
 }
@@ -82,12 +95,19 @@ async function readPieces(response: Response, onProgress?: DownloadProgress): Pr
   const total = Number(response.headers.get('Content-Length')) || 0;
   const pieces: BlobPart[] = [];
   let loaded = 0;
-  for await (const piece of response.body ?? []) {
-    pieces.push(piece);
-    loaded += piece.length;
+  const reader = response.body!.getReader();
+  for (;;) {
+    const { done, value } = await heard(reader.read());
+    if (done) return pieces;
+    pieces.push(value);
+    loaded += value.length;
     onProgress?.(loaded, total);
   }
-  return pieces;
+}
+
+/** Some networks neither send anything more nor end the download. */
+function heard<T>(answer: Promise<T>): Promise<T> {
+  return answer.finally(afterAwakeTime(LONGEST_SILENCE, stopDownload));
 }
 
 /** Whether the next start needs no download. */

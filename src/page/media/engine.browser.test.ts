@@ -169,6 +169,25 @@ test('an engine stopped in the middle of a film fails its calls and leaves no fi
   await vi.waitFor(async () => expect(await convertedFolders()).toEqual(before), 8000);
 });
 
+test('a run that is given up ends its engine, which the next one does not wait for', async () => {
+  const engine = await loadProresEngine();
+  const giving = new AbortController();
+  let encoding = () => {};
+  const started = new Promise<void>((resolve) => {
+    encoding = resolve;
+  });
+  const long = { args: testFilm(8), outputs: ['out.mp4'], onProgress: encoding, signal: giving.signal };
+  const run = runWithFiles(long);
+  const queued = runFfmpeg(['-i', 'absent.mp4']);
+  await started;
+  giving.abort();
+  await expect(run).rejects.toBe(giving.signal.reason);
+  expect(await loadProresEngine()).not.toBe(engine);
+  // Others still get what they asked it for.
+  expect((await queued).log.join()).toContain('absent.mp4');
+  expect(engine.dead).toBe(giving.signal.reason);
+});
+
 test('a memory fault ends the shared engine with all its calls, and the next use starts another', async () => {
   const workers: { id: number; type: string }[][] = [];
   class FaultyWorker {

@@ -18,15 +18,27 @@ import { holdEntry, rememberPlace, removeEntry } from './private-disk.ts';
 type Progress = (fraction: number) => void;
 
 export interface Engine {
-  /** Sends one request; the listed buffers are moved, not copied. */
+  /**
+   * Sends one request; the listed buffers are moved, not copied. FFmpeg can't be stopped: who gives up a call ends the engine,
+   * once the calls of others have ended.
+   */
   call<T extends EngineOperation>(
     request: EngineRequest<T>,
     transfer?: Transferable[],
     onProgress?: Progress,
+    signal?: AbortSignal,
   ): Promise<EngineReplies[T]>;
   terminate(error?: Error): void;
   /** What it died of, or null while it lives. */
   readonly dead: Error | null;
+}
+
+interface Sending {
+  transfer: Transferable[];
+  onProgress: Progress | undefined;
+  signal: AbortSignal | undefined;
+  /** Where outputs go on the private disk. */
+  folder?: string;
 }
 
 interface PendingCall {
@@ -60,13 +72,14 @@ function workerError({ error, stack, code, log }: EngineFailure, type: EngineOpe
   return made;
 }
 
-/** Starts a worker with an engine of its own. `onFatal` runs when it ends, for whatever reason. */
+/** Starts a worker with an engine of its own. `onFatal` runs when it takes no more calls, for whatever reason. */
 export async function startWorker(onProgress?: DownloadProgress, onFatal?: () => void): Promise<Engine> {
   const addresses = await loadCore(onProgress);
   const worker = new Worker(workerAddress());
   const pending = new Map<number, PendingCall>();
   let calls = 0;
   let dead: Error | null = null;
+  let givenUp: Error | null = null;
 
   function terminate(error: Error = new DOMException('ProRes worker stopped', 'AbortError')): void {
     if (dead) return;
@@ -77,15 +90,33 @@ export async function startWorker(onProgress?: DownloadProgress, onFatal?: () =>
     onFatal?.();
   }
 
+  function giveUp(id: number, reason: Error): void {
+    const call = pending.get(id);
+    if (!call) return;
+    pending.delete(id);
+    call.reject(reason);
+    givenUp = reason;
+    onFatal?.();
+    endUnlessNeeded();
+  }
+
+  function endUnlessNeeded(): void {
+    if (givenUp && !pending.size) terminate(givenUp);
+  }
+
   worker.onmessage = ({ data }: MessageEvent<EngineAnswer>) => {
     const call = pending.get(data.id);
     if (!call) return;
     if (data.ok === undefined) return call.onProgress?.(data.progress);
     pending.delete(data.id);
-    if (data.ok) return call.resolve(data as never);
-    const error = workerError(data, call.type);
-    call.reject(error);
-    if (error.code === MEMORY_FAULT) terminate(error);
+    if (data.ok) {
+      call.resolve(data as never);
+    } else {
+      const error = workerError(data, call.type);
+      call.reject(error);
+      if (error.code === MEMORY_FAULT) terminate(error);
+    }
+    endUnlessNeeded();
   };
   worker.onerror = (event) => {
     event.preventDefault();
@@ -99,14 +130,14 @@ export async function startWorker(onProgress?: DownloadProgress, onFatal?: () =>
 
   function send<T extends EngineOperation>(
     request: EngineRequest<T>,
-    transfer: Transferable[],
-    onProgress?: Progress,
-    folder?: string,
+    { transfer, onProgress, signal, folder }: Sending,
   ): Promise<EngineReplies[T]> {
-    if (dead) return Promise.reject(dead);
+    const refusal = dead ?? (signal?.aborted && signal.reason);
+    if (refusal) return Promise.reject(refusal);
     const id = ++calls;
     return new Promise((resolve, reject) => {
       pending.set(id, { type: request.type, onProgress, resolve, reject });
+      signal?.addEventListener('abort', () => giveUp(id, signal.reason));
       try {
         worker.postMessage({ ...request, folder, id, texts: engineTexts() }, transfer);
       } catch (error) {
@@ -121,9 +152,11 @@ export async function startWorker(onProgress?: DownloadProgress, onFatal?: () =>
       request: EngineRequest<T>,
       transfer: Transferable[] = [],
       onProgress?: Progress,
+      signal?: AbortSignal,
     ): Promise<EngineReplies[T]> {
-      if (!writesToDisk(request)) return send(request, transfer, onProgress);
-      return inConvertFolder((folder) => send(request, transfer, onProgress, folder));
+      const sending = { transfer, onProgress, signal };
+      if (!writesToDisk(request)) return send(request, sending);
+      return inConvertFolder((folder) => send(request, { ...sending, folder }));
     },
     terminate,
     get dead() {
@@ -184,16 +217,18 @@ export function startDedicatedEngine(onProgress?: DownloadProgress): Promise<Eng
   return startWorker(onProgress);
 }
 
+export interface SharedRun extends EngineRun {
+  onProgress?: Progress | undefined;
+  signal?: AbortSignal | undefined;
+}
+
 /** Runs FFmpeg over files on the shared engine. Bytes among the files are moved away from the caller. */
-export async function runWithFiles({
-  onProgress,
-  ...run
-}: EngineRun & { onProgress?: Progress | undefined }): Promise<EngineReplies['run']> {
+export async function runWithFiles({ onProgress, signal, ...run }: SharedRun): Promise<EngineReplies['run']> {
   const engine = await loadProresEngine();
   const bytes = (run.files ?? []).flatMap(({ data }) =>
     data instanceof Blob ? [] : [ArrayBuffer.isView(data) ? data.buffer : data],
   );
-  return engine.call({ type: 'run', ...run }, [...new Set(bytes)], onProgress);
+  return engine.call({ type: 'run', ...run }, [...new Set(bytes)], onProgress, signal);
 }
 
 export async function runFfmpeg(args: readonly string[]): Promise<EngineReplies['exec']> {

@@ -3,10 +3,11 @@ import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
 import { fileEnding } from '#core/media/import-kinds.ts';
 import { releaseMedia } from '#core/media/media-store.ts';
-import { browserImageConvert, browserVideo, type ImportOptions, SoundAlone } from './browser-import.ts';
+import { browserImageConvert, browserVideo, SoundAlone } from './browser-import.ts';
 import { decode } from './decode.ts';
 import { routeOf } from './file-route.ts';
 import { damagedFile, refuseHostileFile } from './hostile-files.ts';
+import type { ImportOptions } from './import-engine.ts';
 import { importPicture } from './import-picture.ts';
 import { convertSound, importSound } from './import-sound.ts';
 import { isDamaged } from './video-lifecycle.ts';
@@ -64,35 +65,43 @@ type ConvertedPicture = Pick<ImportedFile, 'src'> & Partial<ImportedFile>;
 async function convertedPicture(
   file: File,
   ending: string,
-  { onStatus }: ImportOptions,
+  options: ImportOptions,
 ): Promise<ConvertedPicture> {
+  const { onStatus, signal } = options;
   if (await hasConversionServer()) {
     try {
       onStatus?.(t`${file.name} · ${t('이미지 변환')} 중…`);
-      return await convertOnServer(file, ending);
+      return await convertOnServer(file, ending, signal);
     } catch (error) {
+      signal?.throwIfAborted();
       onStatus?.(t`${(error as Error).message} · 브라우저에서 다시 변환합니다…`);
     }
   }
-  return browserImageConvert(file, ending, { onStatus });
+  return browserImageConvert(file, ending, options);
 }
 
+const PING_MS = 10_000;
 let server: Promise<boolean> | null = null;
 
 /** Whether the page's own address offers to convert pictures. Other hosts answer with a page. */
 function hasConversionServer(): Promise<boolean> {
-  server ??= fetch('/api/image-jobs/ping', { cache: 'no-store' }).then(
+  server ??= fetch('/api/image-jobs/ping', { cache: 'no-store', signal: AbortSignal.timeout(PING_MS) }).then(
     ({ headers }) => headers.get('content-type')?.includes('json') ?? false,
     () => false,
   );
   return server;
 }
 
-async function convertOnServer(file: File, ending: string): Promise<ConvertedPicture> {
+async function convertOnServer(
+  file: File,
+  ending: string,
+  signal: AbortSignal | undefined,
+): Promise<ConvertedPicture> {
   const response = await fetch(`/api/image-convert?ext=${encodeURIComponent(ending)}`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/octet-stream' },
     body: file,
+    ...(signal && { signal }),
   });
   const answer = (await response.json()) as ConvertedPicture & { error?: string };
   if (!response.ok) throw new Error(answer.error || t('이미지 변환') + t(' 실패'));

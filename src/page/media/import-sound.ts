@@ -8,9 +8,9 @@ import type { ImportedFile } from '#core/library/asset-records.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { AUDIO_MIME, SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { FIRST_SOUND, FROM_START, TWO_SIDES } from '#core/sound/sound-filters.ts';
-import { downloadStatus, type ImportOptions } from './browser-import.ts';
-import { loadProresEngine, runWithFiles } from './engine.ts';
+import { runWithFiles, type SharedRun } from './engine.ts';
 import { inTurn } from './film-loading.ts';
+import { type ImportOptions, loadImportEngine } from './import-engine.ts';
 import { diskPart, removeWithMedia } from './private-disk.ts';
 import { releaseVideo, waitVideo } from './video-lifecycle.ts';
 
@@ -38,10 +38,10 @@ export async function convertSound(
   ending: string,
   options: ImportOptions = {},
 ): Promise<ImportedFile> {
-  const { onStatus } = options;
+  const { onStatus, signal } = options;
   onStatus?.(t`${file.name} · 음성 변환 중…`);
-  await loadProresEngine(downloadStatus(onStatus));
-  const made = await soundToM4a(file, ending);
+  await loadImportEngine(options);
+  const made = await soundToM4a(file, ending, { signal });
   if (!made) throw new Error(t`${file.name}: 읽을 수 없는 음성 파일입니다.`);
   try {
     const media = imported(made, await playedLength(made), options);
@@ -106,7 +106,7 @@ async function playedLength(bytes: Blob): Promise<number> {
 export async function soundToM4a(
   file: Blob,
   ending: string,
-  onProgress?: (fraction: number) => void,
+  options: Pick<SharedRun, 'onProgress' | 'signal'> = {},
 ): Promise<Blob | null> {
   const name = `in.${ending || 'bin'}`;
   const { code, outputs } = await runWithFiles({
@@ -126,7 +126,7 @@ export async function soundToM4a(
     ],
     outputs: ['out.m4a'],
     disk: true,
-    onProgress,
+    ...options,
   });
   const made = outputs['out.m4a'];
   if (code !== 0 || !made) return null;

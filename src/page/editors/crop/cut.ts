@@ -8,8 +8,8 @@ import { copyFilters } from '#core/media/picture-filters.ts';
 import type { Rect, Size } from '#core/records/project.ts';
 import { TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { blankCanvas, canvasBlob, contextOf } from '../../draw/canvas.ts';
-import { downloadStatus } from '../../media/browser-import.ts';
 import { startDedicatedEngine } from '../../media/engine.ts';
+import { downloadStatus } from '../../media/import-engine.ts';
 
 export interface CutOut extends Size {
   readonly file: Blob;

@@ -1,0 +1,41 @@
+/** FFmpeg for an import: what the person hears of its download, and how it ends when the import is given up. */
+import { t } from '#core/language/i18n.ts';
+import { loadProresEngine } from './engine.ts';
+import { type DownloadProgress, stopDownload } from './engine-files.ts';
+
+export interface ImportOptions {
+  /** Receives texts for the status line. */
+  onStatus?: ((text: string) => void) | undefined;
+  /** The project's frame rate, which sounds have for theirs. */
+  fps?: number;
+  /** Gives the import up. */
+  signal?: AbortSignal | undefined;
+}
+
+export const percent = (fraction: number) => Math.round(fraction * 100);
+
+/** What the status line says while FFmpeg comes over the network for the first time. */
+export function downloadStatus(onStatus?: (text: string) => void): DownloadProgress {
+  return (loaded, total) => {
+    const share = total ? Math.min(100, Math.max(0, percent(loaded / total))) : 0;
+    onStatus?.(t`변환 엔진 내려받는 중 ${share}% (처음 한 번만)`);
+  };
+}
+
+/** Who gives the import up ends the download, too: it may have stalled, and the next import would wait for it. */
+export async function loadImportEngine({ onStatus, signal }: ImportOptions): Promise<void> {
+  signal?.addEventListener('abort', stopDownload);
+  try {
+    await loadProresEngine(downloadStatus(onStatus));
+  } finally {
+    signal?.removeEventListener('abort', stopDownload);
+  }
+}
+
+export async function prepareEngine(file: File, options: ImportOptions): Promise<void> {
+  const { onStatus } = options;
+  onStatus?.(t`${file.name} · 변환 엔진 준비 중…`);
+  await loadImportEngine(options);
+  // A long 4K film is looked at for a while, and nothing is downloaded any more.
+  onStatus?.(t('{0} 읽는 중…', file.name));
+}

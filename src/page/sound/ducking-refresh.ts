@@ -93,7 +93,7 @@ async function derive(isCurrent: () => boolean): Promise<boolean> {
     for (const { src, video } of voiceClips(project)) {
       if (peaks.has(src)) continue;
       const url = mediaUrl(src);
-      peaks.set(src, await waveformPeaks(url, 2000, video!.duration));
+      peaks.set(src, await waveformPeaks(url, undefined, video!.duration));
       isComplete &&= hasWaveform(url);
     }
   }

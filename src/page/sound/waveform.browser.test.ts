@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
+import { testClip } from '#core/document/testing.ts';
+import { keepRanges } from '#core/edits/silence.ts';
 import { wavHeader } from '#core/formats/wav.ts';
-import { registerMedia } from '#core/media/media-store.ts';
+import { registerLocalMedia, registerMedia } from '#core/media/media-store.ts';
+import type { LocalAdapter } from '#core/media/types.ts';
 import { hasWaveform, waveformPeaks } from './waveform.ts';
 
 const RATE = 8000;
@@ -31,4 +34,22 @@ test('a sound that plays on one side only is heard', async () => {
 
 test('a source that is no sound has no peaks', async () => {
   expect(await waveformPeaks(URL.createObjectURL(new Blob(['no sound'])))).toBeNull();
+});
+
+test('the pauses of a long recording are found', async () => {
+  const duration = 1800;
+  // Three seconds of speech, and a pause of one.
+  const level = (time: number) => (time % 4 < 3 ? 0.5 : 0);
+  const waveform = async (count = 0) => {
+    const lasting = duration / count;
+    const loudest = (_: unknown, at: number) =>
+      Math.max(level(at * lasting), level((at + 1) * lasting - 1e-6));
+    return { values: Array.from({ length: count }, loudest), duration };
+  };
+  const url = registerLocalMedia('http://localhost/talk.wav', { waveform } as LocalAdapter);
+  const clip = testClip('talk', {
+    timing: { start: 0, end: duration },
+    video: { duration, end: duration, loop: false },
+  });
+  expect(keepRanges(clip, await waveformPeaks(url, undefined, duration))).toHaveLength(duration / 4);
 });

@@ -1,4 +1,5 @@
 /** How loud a source is along its length, measured once while the page lives: for waveforms, speech and silence. */
+import { clamp } from '#core/base/checks.ts';
 import { isRemote, localMediaFor, mediaBlob, sourceBlob } from '#core/media/media-store.ts';
 import type { Peaks } from '#core/mix/ducking.ts';
 import { engineEnding } from '#core/sound/sound-files.ts';
@@ -10,7 +11,13 @@ import { onNewContent } from '../media/kept-files.ts';
 const WAVE_RATE = 8000;
 /** Seconds decoded at a time, so that a long source needs little memory. */
 const PIECE = 30;
-const BUCKETS = 2000;
+
+/** Seconds for which a long source has a peak of its own: the pauses between its words would be lost in longer ones. */
+const FINE = 0.05;
+/** The project service gives no more of them. */
+const MOST = 10_000;
+
+export const peakCount = (duration = 0, least = 2000) => clamp(Math.ceil(duration / FINE), least, MOST);
 
 const measured = new Map<string, Promise<Peaks | null>>();
 onNewContent((source) => measured.delete(source));
@@ -30,10 +37,10 @@ export function hasWaveform(url: string): boolean {
  * The greatest sample in each of `buckets` equal parts of a source, from 0 to 1; null when it can't be read. The first
  * question decides on the number of parts. `duration` is the source's length in seconds, where the caller knows it.
  */
-export function waveformPeaks(url: string, buckets = BUCKETS, duration?: number): Promise<Peaks | null> {
+export function waveformPeaks(url: string, buckets?: number, duration?: number): Promise<Peaks | null> {
   let peaks = measured.get(url);
   if (!peaks) {
-    peaks = measure(url, buckets, duration).catch(() => {
+    peaks = measure(url, buckets ?? peakCount(duration), duration).catch(() => {
       // The network or the decoder failed, not the file: the next question tries again.
       measured.delete(url);
       return null;

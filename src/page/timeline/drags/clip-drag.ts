@@ -17,6 +17,7 @@ import { sceneLimits } from '#core/edits/scenes/scene-edit.ts';
 import { type DragEdge, dragTimeRange } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, Project } from '#core/records/project.ts';
+import { seekTo } from '../../session/clock.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
 import { tellTimes } from '../../session/commands/create-clip.ts';
 import { copyPress, type PressCopy } from '../../session/press-copy.ts';
@@ -111,6 +112,12 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge): TimelineDrag
     press.edit(() => Object.assign(clipById(id)!, changed));
   }
 
+  /** The playhead stays on the frame at the edge that is trimmed, so the stage shows where the clip is cut. */
+  function followEdge(trimmed: 'start' | 'end'): void {
+    const { start, end } = clipSpan(placed, seconds);
+    seekTo(trimmed === 'start' ? start * project.fps : end * project.fps - 1);
+  }
+
   function signs(shown: Layer, line: number | null, landing?: Span & { blocked: boolean }): DragSigns {
     const { start, end } = clipSpan(shown, seconds);
     // A limit may have kept the edge from what it clicked onto.
@@ -140,6 +147,7 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge): TimelineDrag
       const isFree = trackIsFree(project, trackId, wanted, [id]);
       placed = isFree ? dragged : stoppedClip(project, clip, placed, edge, wanted);
       put(placed);
+      if (edge !== 'move') followEdge(edge);
       // An edge that stops needs no word.
       const isStopped = !isFree && edge === 'move';
       if (isStopped) status(refusalText('time', false));

@@ -106,6 +106,15 @@ test('a clip stops before its neighbour, and a trim at the end of its source', (
   expect(messages.at(-1)).toBe('film · 11초 ~ 14초');
 });
 
+test.each<[DragEdge, number]>([
+  ['start', 11 * 30],
+  ['end', 13 * 30 - 1],
+])('the playhead stands on the %s of a clip that is trimmed there', (edge, frame) => {
+  const trim = holdClip('film', edge);
+  trim.move(at(edge === 'start' ? 1 : -1));
+  expect(session.frame).toBe(frame);
+});
+
 test.each<[DragEdge, number, (string | number)[][]]>([
   [
     'end',
@@ -152,6 +161,7 @@ test('effects follow a clip, and one that a trim had pushed together comes back 
     ],
   ]);
   ends(trim, 0);
+  session.frame = 0;
   const move = holdClip('a', 'move');
   // Where its own effects were is nothing to click onto.
   expect(move.move(at(0.1)).line).toBeNull();

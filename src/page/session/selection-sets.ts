@@ -4,6 +4,7 @@ import { isAudioSource } from '#core/clips/playback.ts';
 import { withProjectIndex } from '#core/clips/project-index.ts';
 import { groupAncestors, isGroup } from '#core/document/group-model.ts';
 import { sceneTimelineProject } from '#core/edits/scenes/scene-edit.ts';
+import { t } from '#core/language/i18n.ts';
 import type { EffectSegment, EffectTrack } from '#core/records/effects.ts';
 import type { Layer, Project, Track } from '#core/records/project.ts';
 import { panels } from './panels.ts';
@@ -11,6 +12,13 @@ import { session } from './session.ts';
 
 export function clipById(id: string | null | undefined): Layer | undefined {
   return session.state.layers.find((clip) => clip.id === id);
+}
+
+/** For what was begun with a clip that an undo or an agent may have removed meanwhile. */
+export function remainingClip(id: string): Layer {
+  const clip = clipById(id);
+  if (!clip) throw new Error(t('클립이 삭제되었습니다.'));
+  return clip;
 }
 
 /** The clip and, where its group has no clip of its own, everybody in that group. */

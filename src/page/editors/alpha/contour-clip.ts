@@ -15,7 +15,7 @@ import { cloneRange, snapshot } from '../../session/history/snapshot.ts';
 import { effectSuits } from '../../session/live-clips.ts';
 import { rebuild } from '../../session/refresh.ts';
 import { selectAlone } from '../../session/selection.ts';
-import { clipById } from '../../session/selection-sets.ts';
+import { clipById, remainingClip } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 
 /** A shape drawn along the outline of a clip. */
@@ -33,8 +33,7 @@ export interface StagePlace {
 
 /** Puts it right in front of its source. Throws, with nothing changed, when the document can't hold it. */
 export function addContourClip({ sourceId, place, ...drawn }: ContourClip): void {
-  const source = clipById(sourceId);
-  if (!source) throw new Error(t('클립이 삭제되었습니다.'));
+  const source = remainingClip(sourceId);
   const { timing, groupId } = source;
   const name = { name: t('윤곽 도형'), nameCustom: true } as const;
   const parent = groupId === undefined ? {} : { groupId };

@@ -9,7 +9,7 @@ import { onDialogClosed } from '../../kit/dialog-closed.ts';
 import { control } from '../../kit/elements.ts';
 import { shownFrame } from '../../session/clock.ts';
 import { messageForPeople } from '../../session/refusals.ts';
-import { clipById } from '../../session/selection-sets.ts';
+import { clipById, remainingClip } from '../../session/selection-sets.ts';
 import { active } from '../../session/session.ts';
 import { addContourClip } from './contour-clip.ts';
 import { type Contour, type ContourSettings, contourOf, filmContour } from './contour-shape.ts';
@@ -74,16 +74,15 @@ export function installContourDialog(): void {
     forget();
     const current = latest;
     showControls({ contourCreate: { disabled: true } });
-    const clip = clipById(clipId);
-    if (!clip) return;
-    if (clip.video) {
-      show(filmContour(clip, { isOutline: input('contourStyle').value === 'outline' }));
-      return;
-    }
-    const settings = readSettings(clip);
-    if (!settings) return;
-    tell(t('윤곽을 분석하는 중…'));
     try {
+      const clip = remainingClip(clipId);
+      if (clip.video) {
+        show(filmContour(clip, { isOutline: input('contourStyle').value === 'outline' }));
+        return;
+      }
+      const settings = readSettings(clip);
+      if (!settings) return;
+      tell(t('윤곽을 분석하는 중…'));
       const contour = await contourOf(clip, settings);
       if (latest !== current) return;
       drawPreview(contour);

@@ -13,7 +13,7 @@ import { control } from '../../kit/elements.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { messageForPeople } from '../../session/refusals.ts';
-import { clipById } from '../../session/selection-sets.ts';
+import { clipById, remainingClip } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
 import { showError } from '../../session/status.ts';
 import { shownScene, stageSources } from '../../stage/preview.ts';
@@ -57,8 +57,8 @@ export function installBrushMaskEditor(): void {
       await session.graphicsReady;
       const picture = await clipPicture(clip, shownScene(), stageSources());
       // An agent may have changed the document, or deleted the clip.
-      const live = stillPictured(clip);
-      if (!live) throw new Error(t('작업이 변경되었습니다. 다시 시도하세요.'));
+      const live = remainingClip(clip.id);
+      if (!stillPictured(clip)) throw new Error(t('작업이 변경되었습니다. 다시 시도하세요.'));
       if (active() !== live) return;
       edited = { clip: { ...live }, painting: createPainting(normalizeBrushMask(live.brushMask)) };
       view.open(picture);

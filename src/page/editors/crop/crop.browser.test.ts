@@ -275,7 +275,7 @@ test('a crop that fails, is closed or has lost its clip leaves neither a worker 
     await vi.waitFor(() => expect(find<HTMLButtonElement>('cropCancel').disabled).toBe(false), 60_000);
     const problems: Record<string, string> = {
       fails: '영상을 자르지 못했습니다.',
-      'clip gone': '작업이 변경되었습니다. 다시 시도하세요.',
+      'clip gone': '클립이 삭제되었습니다.',
     };
     expect([dialog().open, find('cropError').textContent]).toEqual([end !== 'closed', problems[end] ?? '']);
     posted.mockRestore();

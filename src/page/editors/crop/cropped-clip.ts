@@ -9,7 +9,7 @@ import type { Asset, Layer, Rect } from '#core/records/project.ts';
 import { ensureAssets } from '../../library/render.ts';
 import { posterOf } from '../../media/decode.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
-import { clipById } from '../../session/selection-sets.ts';
+import { remainingClip } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import type { CutOut } from './cut.ts';
 import { keptInPlace } from './keep-in-place.ts';
@@ -38,18 +38,16 @@ export function cropRefusal(clip: Layer | undefined): string | null {
   return clip.video?.alpha ? t('투명 영상은 아직 자를 수 없습니다.') : null;
 }
 
-/** The clip as it is now. Fails when an undo, a reload or an agent has changed the document, so that there is no such clip. */
-export function stillCropped(clip: Layer): Layer {
-  const live = clipById(clip.id);
-  if (live?.src !== clip.src || cropRefusal(live)) {
-    throw new Error(t('작업이 변경되었습니다. 다시 시도하세요.'));
-  }
-  return live;
+/** The clip as it is now; null when an undo, a reload or an agent has given it another picture. */
+export function stillCropped(clip: Layer): Layer | null {
+  const live = remainingClip(clip.id);
+  return live.src === clip.src && !cropRefusal(live) ? live : null;
 }
 
 /** What makes the cut-out an asset and the clip's picture, and tells whether that stands. */
 export function replacedPicture({ clip, picture }: Cropped, region: Rect, { file, width, height }: CutOut) {
   const live = stillCropped(clip);
+  if (!live) throw new Error(t('프로젝트가 변경되었습니다. 창을 닫고 다시 여세요.'));
   const { state } = session;
   const part = { ...region, width, height };
   const assets = ensureAssets();

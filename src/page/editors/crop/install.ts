@@ -34,7 +34,9 @@ export function installCropEditor(): void {
     if (refusal) throw new Error(refusal);
     const picture = await sourcePicture(clip!);
     if (dialog.open) return;
-    cropped = { clip: stillCropped(clip!), picture };
+    const live = stillCropped(clip!);
+    if (!live) throw new Error(t('작업이 변경되었습니다. 다시 시도하세요.'));
+    cropped = { clip: live, picture };
     shown.width = picture.width;
     shown.height = picture.height;
     contextOf(shown).drawImage(picture, 0, 0);

@@ -4,6 +4,7 @@
  */
 import { panels } from './panels.ts';
 import { session } from './session.ts';
+import { clearOutdatedStatus } from './status.ts';
 import { ensureTracks } from './track-upkeep.ts';
 
 /** Draws the frame at the playhead: boxes and media at once, the GPU picture in the next animation frame. */
@@ -29,6 +30,7 @@ export function rebuild(): void {
 
 /** Shows the live document and the selection in every control of the inspector, the timeline and the menus. */
 export function syncControls(): void {
+  clearOutdatedStatus();
   if (panels.inspector) {
     panels.inspector.sync();
     return;

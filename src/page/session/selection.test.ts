@@ -5,6 +5,7 @@ import { presetEffect } from '#core/effects/effect-defaults.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import { commit } from './history/history.ts';
 import { panels, type SceneLaneHandle, type TimelineHandle } from './panels.ts';
+import { syncControls } from './refresh.ts';
 import {
   clearSelection,
   pickEffect,
@@ -61,6 +62,15 @@ test('Shift picks a rectangle of tracks and time, always from the same corner', 
   expect([selectionSet(), session.selectedId]).toEqual([['a', 'b'], 'b']);
   rangeSelect('s');
   expect(messages.at(-1)).toBe('음성 클립은 함께 선택할 수 없습니다.');
+});
+
+test('how many clips are selected is said for as long as they are', () => {
+  select('a');
+  rangeSelect('c');
+  syncControls();
+  expect(messages.at(-1)).toBe('클립 3개를 선택했습니다.');
+  select('b');
+  expect(messages.at(-1)).toBe('');
 });
 
 test('Shift leaves out what only meets the rectangle, also where a gap was closed to microseconds', () => {

@@ -21,7 +21,7 @@ import {
   withGroup,
 } from './selection-sets.ts';
 import { active, sceneSeconds, session } from './session.ts';
-import { status } from './status.ts';
+import { status, statusWhile } from './status.ts';
 
 export type ClipMediaKind = 'focus' | 'group' | 'text' | 'shape' | 'lamp' | 'audio' | 'video' | 'image';
 
@@ -252,7 +252,7 @@ export function rangeSelect(id: string): void {
   showTall(session.selectedTrackId, id);
   deselectLane();
   showSelection();
-  status(t('클립 {0}개를 선택했습니다.', session.multiSelection.size));
+  tellPicked(t('클립 {0}개를 선택했습니다.', session.multiSelection.size));
 }
 
 /** By its key or its id, as `findSegment` takes them. */
@@ -315,7 +315,16 @@ export function rangeEffect(key: string): void {
   session.multiEffects = new Set([...inside.map(keyOfSegment), key]);
   session.effectAnchor = keyOfSegment(anchor);
   pickEffect(key);
-  status(t('효과 {0}개를 선택했습니다.', session.multiEffects.size));
+  tellPicked(t('효과 {0}개를 선택했습니다.', session.multiEffects.size));
+}
+
+function tellPicked(text: string): void {
+  const pickedNow = () => {
+    const { selectedId, selectedEffectId, multiSelection, multiEffects } = session;
+    return [selectedId, selectedEffectId, multiSelection.size, multiEffects.size].join();
+  };
+  const picked = pickedNow();
+  statusWhile(() => pickedNow() === picked, text);
 }
 
 /** Selects nothing and closes every group. Tells whether there was anything to drop. */

@@ -3,10 +3,22 @@ import { panels } from './panels.ts';
 import { messageForPeople } from './refusals.ts';
 
 let isRefusal = false;
+let isStillTrue = () => true;
 
 export function status(text: string): void {
   isRefusal = false;
+  isStillTrue = () => true;
   panels.statusLine?.show(text);
+}
+
+/** For what is said of a state that may change, such as the selection. */
+export function statusWhile(isTrue: () => boolean, text: string): void {
+  status(text);
+  isStillTrue = isTrue;
+}
+
+export function clearOutdatedStatus(): void {
+  if (!isStillTrue()) status('');
 }
 
 /** Why an edit isn't done. The reason stays until another one is. */

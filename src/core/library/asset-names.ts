@@ -136,5 +136,5 @@ export function assetFolderForPath(relativePath: string, base = ''): string {
     .slice(0, -1)
     .map((name) => name.replace(/[\u0000-\u001f]/g, '_').trim());
   const path = [withoutEdges(base), ...folders].filter((part) => part && part !== '.' && part !== '..');
-  return withoutEdges(path.join('/').slice(0, MAX_FOLDER));
+  return withoutEdges(textStart(path.join('/'), MAX_FOLDER));
 }

@@ -3,6 +3,7 @@
  * doesn't load fonts by itself. A version counts what was installed or removed, for those who keep drawn texts.
  */
 
+import { textStart } from '#core/base/text-start.ts';
 import { fontCss, fontsOf } from '#core/graphics/text/text-fonts.ts';
 import { t } from '#core/language/i18n.ts';
 import type { TextRecord } from '#core/records/graphics.ts';
@@ -133,7 +134,7 @@ export async function readFontFile(file: File): Promise<{ id: string; name: stri
   } catch (cause) {
     throw new Error(t('글꼴 파일을 읽지 못했습니다. 다른 파일을 선택하세요.'), { cause });
   }
-  const name = file.name.slice(0, dot).trim().slice(0, 120);
+  const name = textStart(file.name.slice(0, dot).trim(), 120);
   return { id, name: name || id, blob: new Blob([bytes], { type }) };
 }
 

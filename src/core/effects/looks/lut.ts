@@ -1,5 +1,6 @@
 /** 3D colour tables: reading `.cube` files, the project's entries, and looking a colour up. */
 import { isIntegerIn, isRecord } from '../../base/checks.ts';
+import { textStart } from '../../base/text-start.ts';
 import { decodeBase64, encodeBase64 } from '../../formats/base64.ts';
 import { t } from '../../language/i18n.ts';
 import type { LutEntry, LutTable, Rgb } from '../../records/looks.ts';
@@ -139,7 +140,7 @@ export function lutEntry(parsed: ParsedLut, fallbackName = 'LUT'): LutEntry {
   const name = parsed.name || fallbackName.trim() || 'LUT';
   return {
     id: lutId(parsed),
-    name: name.slice(0, MAX_NAME),
+    name: textStart(name, MAX_NAME),
     size: parsed.size,
     data: encodeBase64(parsed.data),
   };

@@ -266,8 +266,8 @@ test('a name is cut to its room; the same or none changes nothing', () => {
   setLayerName(layer('a'), '  ');
   setLayerName(layer('a'), ' a ');
   expect([steps(), layer('a').name]).toEqual([recorded, 'a']);
-  setLayerName(layer('a'), 'x'.repeat(200), '클립');
-  expect([steps(), layer('a').name.length]).toEqual([recorded + 1, 150]);
+  setLayerName(layer('a'), `x${'🎬'.repeat(100)}`, '클립');
+  expect([steps(), layer('a').name]).toEqual([recorded + 1, `x${'🎬'.repeat(74)}`]);
   setLayerName(layer('a'), '새 이름', '클립');
   expect(messages.at(-1)).toBe('클립 이름을 "새 이름"(으)로 바꿨습니다.');
 

@@ -3,6 +3,7 @@
  * is one undo step; one that the document refuses says why and changes nothing.
  */
 
+import { textStart } from '#core/base/text-start.ts';
 import { clipEnd, clipStart, clipTrackId, fitVideoClip, roomOnTrack } from '#core/clips/clips.ts';
 import { setCustomName } from '#core/clips/names.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
@@ -245,7 +246,7 @@ export function setLayerName(
   trackId?: string,
 ): void {
   const record = liveRecord(named, trackId);
-  const name = text.trim().slice(0, MAX_NAME);
+  const name = textStart(text.trim(), MAX_NAME);
   if (record && name && name !== record.name) {
     setCustomName(record, name);
     if (commit()) status(t('{0} 이름을 "{1}"(으)로 바꿨습니다.', kind, name));

@@ -99,11 +99,12 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
     }
   }
 
-  const readProject = () =>
-    readCommitted(
-      () => pending?.document,
-      () => readFile(projectPath),
-    );
+  /** Another program may have deleted it. It is the last one then, until a save writes it anew. */
+  async function readDocument(): Promise<Buffer> {
+    return (await readIfThere(projectPath)) ?? revisions.newest() ?? readFile(projectPath);
+  }
+
+  const readProject = () => readCommitted(() => pending?.document, readDocument);
   const readHistory = () =>
     readCommitted(
       () => pending?.history,
@@ -226,7 +227,7 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
     },
 
     /** The revision that the document has on disk now, whoever wrote it. */
-    diskRevision: async () => sha(await readFile(projectPath)),
+    diskRevision: async () => sha(await readDocument()),
 
     /** The revision that somebody else gave the document since the last look, or null. */
     async foreignChange(): Promise<string | null> {
@@ -257,7 +258,7 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
 
     /** Takes over what they have written, unless edits here wait for the project. Runs only inside the project's queue of changes. */
     async renewFromArchive(): Promise<void> {
-      const documentHere = async () => sha(await readFile(projectPath));
+      const documentHere = async () => sha(await readDocument());
       const hasEdits = packed !== (await documentHere()) || (await holdsRefused(root));
       if (!archive || hasEdits || (await isOurs(archive)) || archive.source.isTaken) return;
       Object.assign(archive, await renewCopy(root, projectPath, archive.source.path));

@@ -11,6 +11,16 @@ export function createRevisions() {
   /** In the order in which they were on the disk. */
   const kept = new Map<string, Buffer>();
   const byAgents = new Set<string>();
+
+  /** Null where a program was still writing. */
+  function parsed(revision: string): StoredProject | null {
+    try {
+      return JSON.parse(decodeAnyText(kept.get(revision)!));
+    } catch {
+      return null;
+    }
+  }
+
   return {
     remember(bytes: Buffer): string {
       const revision = sha(bytes);
@@ -25,29 +35,35 @@ export function createRevisions() {
     },
     get: (revision: string): Buffer | undefined => kept.get(revision),
 
+    /** The last one that is whole. */
+    newest(): Buffer | undefined {
+      const revision = [...kept.keys()].findLast(parsed);
+      return revision === undefined ? undefined : kept.get(revision);
+    },
+
     /** An agent wrote this revision. */
     credit: (revision: string) => byAgents.add(revision),
 
     /** Tells whether the value that stands at a path now is an agent's. Reads each document once, however many paths are asked. */
     agentsValues(): (path: readonly string[]) => boolean {
-      const documents = new Map<string, StoredProject>();
-      const documentOf = (revision: string): StoredProject => {
-        if (!documents.has(revision)) documents.set(revision, JSON.parse(decodeAnyText(kept.get(revision)!)));
+      const documents = new Map<string, StoredProject | null>();
+      const documentOf = (revision: string): StoredProject | null => {
+        if (!documents.has(revision)) documents.set(revision, parsed(revision));
         return documents.get(revision)!;
       };
-      const [newest, ...earlier] = [...kept.keys()].reverse();
+      const revisions = [...kept.keys()].reverse();
       return (path) => {
-        if (newest === undefined) return false;
+        let writer = revisions.find(documentOf);
+        if (writer === undefined) return false;
+        const newest = documentOf(writer)!;
         // Agents write effects into clips, and the editor puts them onto lanes.
-        const clipId = effectOwner(documentOf(newest), path, []);
-        const valueIn = (revision: string) => {
+        const clipId = effectOwner(newest, path, []);
+        const valueIn = (document: StoredProject) =>
+          valueAt(document, disputedPath(document, { path, clipId }));
+        for (const revision of revisions) {
           const document = documentOf(revision);
-          return valueAt(document, disputedPath(document, { path, clipId }));
-        };
-        const value = valueIn(newest);
-        let writer = newest;
-        for (const revision of earlier) {
-          if (!projectEqual(valueIn(revision), value)) break;
+          if (!document) continue;
+          if (!projectEqual(valueIn(document), valueIn(newest))) break;
           writer = revision;
         }
         return byAgents.has(writer);

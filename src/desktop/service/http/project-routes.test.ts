@@ -308,6 +308,16 @@ describe('two writers from the same revision', () => {
     expect(late.json.conflicts).toMatchObject([{ mineByAgent: true }]);
   });
 
+  test('are named also after a program was seen to write the document in parts', async () => {
+    const { project, revision } = await service.read();
+    const theirs = JSON.stringify(moved(project, 'one', 1));
+    for (const length of [theirs.length / 2, theirs.length]) {
+      writeFileSync(service.projectPath, theirs.slice(0, length));
+      await fetch(`${service.base}project`);
+    }
+    expect((await service.apply(moved(project, 'one', 2), revision)).json.conflicts).toHaveLength(1);
+  });
+
   test.each([
     ['is made again by who can do that', { 'X-Vimbrel-Repeatable': 'always' }, 412],
     ['is refused with what is wrong', {}, 422],

@@ -128,6 +128,14 @@ async function saveBesideHalf(_: Film, service: Served): Promise<void> {
   expect((await service.save(body, revision)).status).toBe(409);
 }
 
+/** Nothing says that the program that has deleted it writes another one. */
+async function saveWithoutDocument(_: Film, service: Served): Promise<void> {
+  const { revision } = await service.read();
+  rmSync(service.projectPath);
+  const { project } = await service.read();
+  expect((await service.save({ ...project, step: 1 }, revision)).status).toBe(204);
+}
+
 const cases: Record<string, Case> = {
   'a save': { killed: (_, service) => save(service, 1) },
   'a save without the undo history': {
@@ -157,6 +165,11 @@ const cases: Record<string, Case> = {
   'a save beside a half written document, without a file of its own': {
     isFolder: true,
     killed: saveBesideHalf,
+  },
+  'a save after the document was deleted': { killed: saveWithoutDocument },
+  'a save after the document was deleted, without a file of its own': {
+    isFolder: true,
+    killed: saveWithoutDocument,
   },
   'a save of a project without a file of its own': {
     isFolder: true,

@@ -2,7 +2,7 @@
 import { execFileSync } from 'node:child_process';
 import { copyFileSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page, Route } from 'playwright';
+import type { Page, Request, Route } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
 import type { Served } from '#desktop/service/testing/served-project.ts';
 import { importFiles, says } from './support/editor.ts';
@@ -266,6 +266,22 @@ test('saving goes on after a look at the disk has failed, and after a program ha
   await isSavedAt(service, 303);
   await says(page, '저장됨');
   expect(placeOnDisk(service, 'a')!.y).toBe(50);
+});
+
+test('an edit beside a document that a program has cut off goes to the service at once, and not with the next try', async () => {
+  const { service, page } = await open();
+  await page.clock.install();
+  writeFileSync(service.projectPath, readFileSync(service.projectPath, 'utf8').slice(0, 100));
+  await says(page, '프로젝트 파일에 오류가 있어');
+  await page.clock.pauseAt(Date.now() + 60_000);
+  const isSave = (request: Request) => request.method() === 'PUT' && request.url().includes('/project');
+  for (const _ of ['the first', 'another one']) {
+    const sent = page.waitForRequest(isSave);
+    await nudge(page);
+    await page.clock.runFor(1000);
+    expect((await (await sent).response())?.status()).toBe(409);
+    await says(page, '저장하지 못했습니다');
+  }
 });
 
 test('edits are saved while a film is converted, whichever way it comes', async () => {

@@ -60,6 +60,8 @@ export interface Bridge extends MediaCache {
   behind: boolean;
   /** A field may have changed the document without an undo step, or the disk holds such a change. */
   typed: boolean;
+  /** The undo step that was live when saving was last tried; null with something typed since. */
+  tried: HistoryEntry | null;
   /** The save of which nobody knows whether it arrived, with the version that it was made for. */
   unanswered: { save: PreparedSave; version: string | null } | null;
   /** The project's undo history is older than its document. */
@@ -126,6 +128,7 @@ export function createBridge(
     pending: new Map(),
     behind: false,
     typed: false,
+    tried: null,
     unanswered: null,
     historyDue: false,
     initializing: true,

@@ -6,6 +6,7 @@ import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagn
 import { gestureIdle, gestureRuns } from '../kit/gesture-idle.ts';
 import { isTyping } from '../kit/typing.ts';
 import { dirty, flushTextCommit, markSaved } from '../session/history/history.ts';
+import { currentEntry } from '../session/history/history-list.ts';
 import { panels } from '../session/panels.ts';
 import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
@@ -29,6 +30,8 @@ const RETRY_MS = 3000;
 const HISTORY_PAUSE_MS = 10_000;
 
 let timer = 0;
+/** When it ends, in the page's time. */
+let due = 0;
 let historyTimer = 0;
 /** How long the last save took. */
 let saveMs = 0;
@@ -45,25 +48,29 @@ export const awaitsReload = (b: Bridge): boolean => b.behind && !b.error && !b.s
 /** A field shows its value in the document long before that is an undo step. */
 export function noteTyping(): void {
   if (!bridge) return;
-  bridge.typed = true;
+  Object.assign(bridge, { typed: true, tried: null });
   scheduleAutosave();
 }
 
 export function scheduleAutosave(): void {
   const b = bridge;
-  if (timer || !b || b.initializing || !b.base || !(dirty() || b.typed || b.saveError)) return;
-  timer = window.setTimeout(
-    () => {
-      timer = 0;
-      void enqueueSave(autosave);
-    },
-    b.error || b.saveError ? RETRY_MS : Math.max(SHORTEST_DELAY_MS, Math.min(DELAY_MS, ARRIVAL_MS - saveMs)),
-  );
+  if (!b || b.initializing || !b.base || !(dirty() || b.typed || b.saveError)) return;
+  const isRetry = (b.error || b.saveError) && b.tried === currentEntry();
+  const delay = isRetry ? RETRY_MS : Math.max(SHORTEST_DELAY_MS, Math.min(DELAY_MS, ARRIVAL_MS - saveMs));
+  // A new edit doesn't wait until an earlier one is tried again.
+  if (timer && due <= performance.now() + delay) return;
+  clearTimeout(timer);
+  due = performance.now() + delay;
+  timer = window.setTimeout(() => {
+    timer = 0;
+    void enqueueSave(autosave);
+  }, delay);
 }
 
 async function autosave(): Promise<void> {
   const b = bridge;
   if (!b?.base || !hasUnsaved(b)) return;
+  b.tried = currentEntry() ?? null;
   // What stands in the way may be over without anybody having said so.
   if (b.error) void b.hooks.lookAgain();
   else await saveOnly(b);

@@ -3,6 +3,7 @@
  * along the edges of its pixels. Analyses are made elsewhere and remembered here for everybody.
  */
 import { isFiniteNumber, isIntegerIn, isNumberIn, isRecord } from '../base/checks.ts';
+import { neededPoints } from '../base/simplify-line.ts';
 import type { Effect } from '../records/effects.ts';
 import type { AlphaSelection } from '../records/graphics.ts';
 import type { Layer, Rect } from '../records/project.ts';
@@ -166,39 +167,8 @@ function nextDirection(leaving: number, direction: number): number {
 
 /** Leaves out the points of a closed loop that lie within `tolerance` of the line without them. */
 function simplifyClosed(loop: ContourPoint[], tolerance: number): ContourPoint[] {
-  const count = loop.length;
-  if (count <= 4 || tolerance === 0) return loop;
-  const kept = new Uint8Array(count + 1);
-  kept[0] = 1;
-  const spans: [from: number, to: number][] = [[0, count]];
-  for (let span = spans.pop(); span; span = spans.pop()) {
-    const [from, to] = span;
-    const [ax, ay] = loop[from]!;
-    const [bx, by] = loop[to % count]!;
-    const dx = bx - ax;
-    const dy = by - ay;
-    const length = dx * dx + dy * dy;
-    let farthest = tolerance * tolerance;
-    let found = 0;
-    for (let index = from + 1; index < to; index += 1) {
-      const [px, py] = [loop[index]![0] - ax, loop[index]![1] - ay];
-      const along = px * dx + py * dy;
-      // Whole numbers up to the division: equally far points stay equal, and the first of them counts.
-      const distance =
-        along <= 0
-          ? px ** 2 + py ** 2
-          : along >= length
-            ? (px - dx) ** 2 + (py - dy) ** 2
-            : (px * dy - py * dx) ** 2 / length;
-      if (distance > farthest) {
-        farthest = distance;
-        found = index;
-      }
-    }
-    if (!found) continue;
-    kept[found] = 1;
-    spans.push([from, found], [found, to]);
-  }
+  if (loop.length <= 4 || tolerance === 0) return loop;
+  const kept = neededPoints([...loop, loop[0]!], tolerance);
   const simple = loop.filter((_, index) => kept[index]);
   return simple.length < 4 ? loop : simple;
 }

@@ -155,6 +155,27 @@ test.each(['picture', 'picture with a mask', 'shape', 'arrow', 'text', 'group'])
   60_000,
 );
 
+test('whoever paints for long comes to no end: a hand needs fewer points than it makes', async () => {
+  open('picture');
+  await openDialog();
+  find<HTMLInputElement>('brushMaskSize').value = '2';
+  const whole = shownInk();
+  for (let turn = 0; turn < 4; turn++) {
+    // Over and back, one pixel at a time.
+    const hand = Array.from({ length: 2800 }, (_, at): [number, number] => {
+      const [row, step] = [Math.floor(at / 350), at % 350];
+      return [
+        (25 + (row % 2 ? 350 - step : step)) / 400,
+        (10 + 45 * turn + 5 * row + Math.round(Math.sin(step))) / 200,
+      ];
+    });
+    await stroke(hand);
+    expect(find('brushMaskError').textContent).toBe('');
+  }
+  expect(shownInk() / whole).toBeLessThan(0.4);
+  find('brushMaskCancel').click();
+});
+
 test('a second finger on the picture draws nothing', async () => {
   open('picture');
   await openDialog();

@@ -113,6 +113,7 @@ export function installBrushMaskEditor(): void {
       follow: extendStroke,
       move() {},
       clear,
+      end: () => void painting.thin(canvas),
       restore: () => painting.drop(),
       endings: { cancel: 'restore', blur: 'restore' },
     });
@@ -130,8 +131,11 @@ export function installBrushMaskEditor(): void {
       const [x, y] = [(point[0] - before[0]) * canvas.width, (point[1] - before[1]) * canvas.height];
       if (Math.hypot(x, y) < 1) continue;
       if (!painting.extend(point)) {
-        say(limitText());
-        break;
+        if (!painting.thin(canvas) || !painting.extend(point)) {
+          say(limitText());
+          break;
+        }
+        changed();
       }
       changed(segmentArea(before, points.at(-1)!, size, canvas));
     }

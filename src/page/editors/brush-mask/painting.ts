@@ -1,9 +1,13 @@
 /** A painted mask while it is edited, with its own undo and redo. */
 import { clamp } from '#core/base/checks.ts';
+import { neededPoints } from '#core/base/simplify-line.ts';
 import { MAX_BRUSH_POINTS, MAX_BRUSH_STROKES, MAX_STROKE_POINTS } from '#core/effects/looks/mask.ts';
 import type { BrushMask, BrushStroke, PicturePoint } from '#core/records/effects.ts';
+import type { Size } from '#core/records/project.ts';
 
 const MAX_STEPS = 64;
+/** How far a stroke may move from where it was painted, in pixels of the picture that is painted on. */
+const UNSEEN = 0.75;
 
 export interface Painting {
   readonly mask: BrushMask;
@@ -13,6 +17,8 @@ export interface Painting {
   begin(stroke: Omit<BrushStroke, 'points'>, point: PicturePoint): boolean;
   /** Adds a point to the stroke that was begun last. False when it takes no further one. */
   extend(point: PicturePoint): boolean;
+  /** Leaves out what nobody sees of the stroke that was begun last. False when it needs all its points. */
+  thin(picture: Size): boolean;
   /** Gives up the stroke that was begun last. */
   drop(): void;
   /** Replaces everything by a mask without strokes. */
@@ -54,6 +60,16 @@ export function createPainting(initial: BrushMask = { base: 'full', strokes: [] 
       // Only this mask has the stroke by now.
       points.push(point);
       return true;
+    },
+    thin({ width, height }) {
+      const { points } = mask.strokes.at(-1)!;
+      const { length } = points;
+      const needed = neededPoints(
+        points.map(([u, v]) => [u * width, v * height] as const),
+        UNSEEN,
+      );
+      points.splice(0, length, ...points.filter((_, index) => needed[index]));
+      return points.length < length;
     },
     drop() {
       mask = steps.pop()!;

@@ -278,7 +278,7 @@ test('fast changes all stay, the last one too, and are one step', async () => {
   await says(page, '화면에 보이지 않는 텍스트 박스');
 });
 
-test('a stage that shows a part of the words follows the caret, and stays whole', async () => {
+test('a stage that shows a part of the words follows the caret, stays whole, and goes back afterwards', async () => {
   const content = 'a caption that is much wider than what the stage shows of it';
   const { page } = await openWith('zoomed', [{ id: 'a', text: { content, fontSize: 60 } }]);
   const stage = page.locator('#stage');
@@ -287,6 +287,8 @@ test('a stage that shows a part of the words follows the caret, and stays whole'
   await page.keyboard.down('Control');
   for (let turn = 0; turn < 8; turn++) await page.mouse.wheel(0, -200);
   await page.keyboard.up('Control');
+  const canvas = page.locator('#canvas');
+  const before = await canvas.boundingBox();
   await typeInto(page, 'a');
   for (const key of ['Control+End', 'Control+Home']) {
     await page.keyboard.press(key);
@@ -300,4 +302,7 @@ test('a stage that shows a part of the words follows the caret, and stays whole'
     const scrolled = () => stage.evaluate(({ scrollLeft, scrollTop }) => [scrollLeft, scrollTop]);
     await expect.poll(scrolled).toEqual([0, 0]);
   }
+  expect(await canvas.boundingBox()).not.toEqual(before);
+  await page.keyboard.press('Escape');
+  await expect.poll(() => canvas.boundingBox()).toEqual(before);
 });

@@ -17,7 +17,7 @@ import type { Layer, Rect } from '#core/records/project.ts';
 import { canvasImageUrl } from '../../draw/canvas-images.ts';
 import { textFontVersion } from '../../draw/fonts.ts';
 import { measureRun } from '../../draw/text-canvas.ts';
-import { activeElement, control, isElement, listen, qs, windowOf } from '../../kit/elements.ts';
+import { activeElement, isElement, listen, qs } from '../../kit/elements.ts';
 import { goesByKeys, isNobody } from '../../kit/keep-focus.ts';
 import { isTyping } from '../../kit/typing.ts';
 import { setInlineEditing } from '../../session/commands/live-edits.ts';
@@ -27,8 +27,7 @@ import { draw, syncControls } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';
-import { view } from '../../stage/geometry.ts';
-import { applyView } from '../../stage/view.ts';
+import { followCaret, installCaretView, rememberView, returnView } from './caret-view.ts';
 import { type Words, wordsOf } from './rich-text.ts';
 import { createRichTextBox, type RichTextBox } from './rich-text-box.ts';
 import { changeTexts, newestText } from './text-changes.ts';
@@ -61,6 +60,7 @@ export function typedText(): Typing | null {
 /** `onCaret` shows the style at the caret in the panel. */
 export function installTyping(onCaret: () => void): void {
   showStyle = onCaret;
+  installCaretView();
   // Before any other handler: presses on the stage and the timeline leave the focus where it is.
   listen(window, 'pointerdown', leaveByPress, true);
   listen(window, 'keydown', returnByKey, true);
@@ -114,6 +114,7 @@ export function startTyping(clip: Layer, { selectAll = false } = {}): void {
       if (goesByKeys() && isNobody(element.ownerDocument)) panels.timeline?.focusSelected();
     });
   });
+  rememberView();
   setInlineEditing(clip.id);
   syncControls();
   placeBoxes();
@@ -142,20 +143,6 @@ function takeWords(words: Words): void {
   void changeTexts({ ids: [typing.id], build: (text) => normalizeText({ ...text, ...words }) });
 }
 
-/** Moves the view where the caret has left the stage, as a browser scrolls after words that it edits itself. */
-function followCaret(element: HTMLElement): void {
-  const selection = windowOf(element).getSelection();
-  const caret = selection?.rangeCount ? selection.getRangeAt(0).getClientRects()[0] : undefined;
-  if (!caret) return;
-  const stage = control('stage').getBoundingClientRect();
-  const x = Math.max(0, stage.left - caret.left) + Math.min(0, stage.right - caret.right);
-  const y = Math.max(0, stage.top - caret.top) + Math.min(0, stage.bottom - caret.bottom);
-  if (!x && !y) return;
-  view.x += x;
-  view.y += y;
-  applyView();
-}
-
 /** Settles when the typed words are an undo step. */
 export async function endTyping(): Promise<void> {
   if (!typing) return;
@@ -164,6 +151,7 @@ export async function endTyping(): Promise<void> {
   typing = null;
   rich.dispose();
   overlay.remove();
+  returnView();
   setInlineEditing(null);
   const kept = words.content.trim() ? words : before;
   await changeTexts({ ids: [id], build: (text) => foldTextRuns({ ...text, ...kept }) });

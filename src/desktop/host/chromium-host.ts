@@ -235,6 +235,8 @@ export async function createChromiumHost(options: ChromiumHostOptions): Promise<
     dialogs,
     folder: () => memory.saveFolder || application.documents,
     remember: (saveFolder) => memory.store({ saveFolder }),
+    unfinished: memory.unfinished,
+    noteUnfinished: (unfinished) => memory.store({ unfinished }),
   });
   const devTools = async () => (await running()).devTools;
   const meter = createProcessMeter(devTools);
@@ -296,6 +298,8 @@ interface Memory {
   screen: ScreenArea;
   /** The folder that the person saved into last; empty before the first time. */
   saveFolder: string;
+  /** Files that pages were still saving. */
+  unfinished: readonly string[];
   /** What pages have stored in the browser. */
   pages: StoredItems | null;
   store(news: Partial<Omit<Memory, 'isKnown' | 'store'>>): void;
@@ -305,7 +309,7 @@ function openMemory(folder: string): Memory {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const file = join(folder, 'host.json');
   // Earlier versions knew one port.
-  const { port, ports = [port], screen, saveFolder, pages } = readMemory(file);
+  const { port, ports = [port], screen, saveFolder, unfinished, pages } = readMemory(file);
   const isArea =
     isRecord(screen) && ['left', 'top', 'width', 'height'].every((key) => Number.isInteger(screen[key]));
   const memory: Memory = {
@@ -313,6 +317,7 @@ function openMemory(folder: string): Memory {
     ports: Array.isArray(ports) ? ports.filter((known) => isIntegerIn(known, 1024, 65_535)) : [],
     screen: isArea ? (screen as unknown as ScreenArea) : USUAL_SCREEN,
     saveFolder: typeof saveFolder === 'string' ? saveFolder : '',
+    unfinished: Array.isArray(unfinished) ? unfinished.filter((known) => typeof known === 'string') : [],
     pages: isStored(pages) ? pages : null,
     store(news) {
       Object.assign(memory, news);

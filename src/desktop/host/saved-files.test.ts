@@ -1,4 +1,5 @@
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { access } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -9,15 +10,46 @@ import { createSavedFiles } from './saved-files.ts';
 const folder = mkdtempSync(join(tmpdir(), 'saved-'));
 afterAll(() => rmSync(folder, { recursive: true }));
 
-test('a file that is just being created leaves with its page', async () => {
-  const dialogs: Partial<Dialogs> = { saveFile: async () => join(folder, 'film.mp4') };
-  const files = createSavedFiles({ dialogs: dialogs as Dialogs, folder: () => folder, remember() {} });
-  const window = { isClosed: false } as HostWindow;
+let unfinished: readonly string[] = [];
+const window = { isClosed: false } as HostWindow;
+
+/** One run of the application, whose person saves here. */
+function start(place: string) {
+  const dialogs: Partial<Dialogs> = { saveFile: async () => join(place, 'film.mp4') };
+  const files = createSavedFiles({
+    ...{ dialogs: dialogs as Dialogs, folder: () => folder, remember() {}, unfinished },
+    noteUnfinished(files) {
+      unfinished = files;
+    },
+  });
   const ask = (name: string, ...values: unknown[]) =>
     files.requests[name]!({ window, address: '' }, ...(values as never[]));
+  return { files, ask };
+}
+
+test('a file that is just being created leaves with its page', async () => {
+  const { files, ask } = start(folder);
   const { id } = (await ask('choose', {})) as ChosenFile;
   const created = ask('create', id);
   await files.forget(window);
   await created;
-  expect(readdirSync(folder)).toEqual([]);
+  expect([readdirSync(folder), unfinished]).toEqual([[], []]);
+});
+
+test('what a killed run has left unfinished goes with the next one that has its disk', async () => {
+  const disk = join(folder, 'disk');
+  mkdirSync(disk);
+  const killed = start(disk);
+  const { id } = (await killed.ask('choose', {})) as ChosenFile;
+  await killed.ask('close', await killed.ask('create', id));
+  await killed.ask('create', id);
+  expect(readdirSync(disk)).toHaveLength(2);
+
+  renameSync(disk, `${disk} away`);
+  start(folder);
+  await expect(access(disk)).rejects.toThrow();
+  renameSync(`${disk} away`, disk);
+  start(folder);
+  await expect.poll(() => readdirSync(disk)).toEqual(['film.mp4']);
+  await expect.poll(() => unfinished).toEqual([]);
 });

@@ -1,8 +1,8 @@
 /**
  * Writes what pages save, and only where the person has said in the host's dialog. A file grows beside its place, takes
- * it when it is complete, and is removed when its page gives it up or goes.
+ * it when it is complete, and is removed when its page gives it up or goes, or by the next run after a kill.
  */
-import { type FileHandle, open, rename, rm, writeFile } from 'node:fs/promises';
+import { access, type FileHandle, open, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { ReadableStream } from 'node:stream/web';
 import { t } from '#core/language/i18n.ts';
@@ -27,6 +27,9 @@ interface Surroundings {
   /** The folder that the dialog begins in. */
   folder(): string;
   remember(folder: string): void;
+  /** The files that the last run has left unfinished. */
+  unfinished: readonly string[];
+  noteUnfinished(files: readonly string[]): void;
 }
 
 interface Draft {
@@ -36,10 +39,25 @@ interface Draft {
   file: FileHandle;
 }
 
-export function createSavedFiles({ dialogs, folder, remember }: Surroundings): SavedFiles {
+export function createSavedFiles(surroundings: Surroundings): SavedFiles {
+  const { dialogs, folder, remember, noteUnfinished } = surroundings;
   /** Both go by ids that nobody can guess: any program on this machine can send requests to the host's server. */
   const chosen = new Map<string, { window: HostWindow; path: string }>();
   const drafts = new Map<string, Draft>();
+  const unfinished = new Set(surroundings.unfinished);
+
+  function settle(file: string): void {
+    unfinished.delete(file);
+    noteUnfinished([...unfinished]);
+  }
+
+  for (const file of unfinished) {
+    access(dirname(file))
+      .then(() => rm(file, { force: true }))
+      .then(() => settle(file))
+      // Its disk may be away, or takes no changes. Another run will find it.
+      .catch(() => {});
+  }
 
   async function choose({ window }: Asker, options: PickerOptions): Promise<ChosenFile | null> {
     const { suggestedName = '', types = [] } = options;
@@ -63,6 +81,7 @@ export function createSavedFiles({ dialogs, folder, remember }: Surroundings): S
     const { window, path } = known(chosen, id);
     const temporary = `${path}.${randomHex(4)}.tmp`;
     const draft = { window, path, temporary, file: await open(temporary, 'wx') };
+    noteUnfinished([...unfinished.add(temporary)]);
     const draftId = randomHex(16);
     drafts.set(draftId, draft);
     // Its page may have gone while the disk was busy.
@@ -76,6 +95,7 @@ export function createSavedFiles({ dialogs, folder, remember }: Surroundings): S
     await file.close();
     await rename(temporary, path);
     drafts.delete(id);
+    settle(temporary);
   }
 
   async function discard(_: unknown, id: string): Promise<void> {
@@ -83,6 +103,7 @@ export function createSavedFiles({ dialogs, folder, remember }: Surroundings): S
     drafts.delete(id);
     await file.close().catch(() => {});
     await rm(temporary, { force: true });
+    settle(temporary);
   }
 
   return {

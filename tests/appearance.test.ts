@@ -2,7 +2,7 @@
 import type { Page } from 'playwright';
 import { afterAll, expect, test, vi } from 'vitest';
 import { createWorkshop } from '#desktop/service/testing/served-project.ts';
-import { serveEditor } from './support/editor.ts';
+import { says, serveEditor } from './support/editor.ts';
 import { exportedFrame } from './support/exported-frame.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
 
@@ -72,4 +72,29 @@ test('what the panel says is what the frame shows, after undo and a reload too',
   await openPanel('도형', 'shape');
   expect(await row.getByLabel('색 1', { exact: true }).inputValue()).toBe('#cc2200');
   expect(await middleOf(page, await exportedFrame(page))).toEqual([204, 34, 0, 255]);
+});
+
+test('the other texts of a track get the look of one, and whose words that cuts off is told', async () => {
+  const caption = (id: string, start: number, content: string, fontSize: number) => ({
+    ...{ id, trackId: 'captions', timing: { start, end: start + 1 } },
+    text: { content, fontSize, box: { width: 400, height: 100 } },
+  });
+  const layers = [
+    caption('lead', 0, 'Soup', 48),
+    caption('short', 1, 'Beans', 20),
+    caption('long', 2, 'Two onions and a lemon', 20),
+  ];
+  const root = workshop.write({ 'project.vimbrel': { layers, tracks: [{ id: 'captions' }] } }, 'captions');
+  const service = await workshop.serve(root, { origins: [editor.address] });
+  const page = await openServed(editor, service);
+  await page.locator('.layer-range', { hasText: 'Soup' }).click();
+  await page.click('[data-group="basic"]');
+  await page.locator('summary', { hasText: '현재 트랙의' }).click();
+  await page.check('[data-share="size"]');
+  await page.click('#textShareApply');
+  await says(page, '텍스트 박스 2개에 적용했습니다. 실행 취소로 되돌릴 수 있습니다. 그중 1개는 문구가');
+  await vi.waitFor(
+    () => expect(onDisk(service).layers!.map(({ text }) => text!.fontSize)).toEqual([48, 48, 48]),
+    { timeout: 30_000 },
+  );
 });

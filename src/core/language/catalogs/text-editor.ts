@@ -115,4 +115,8 @@ export const textEditor: Texts = {
     'Applied to {0} text {0|box|boxes} on this track. You can undo this change.',
     '同じトラックのテキストボックス{0}個に適用しました。元に戻せます。',
   ],
+  '그중 {0}개는 문구가 박스를 넘쳐 잘립니다.': [
+    'In {0} of them the words no longer fit the box and are cut off.',
+    'そのうち{0}個は文言がボックスに収まらず、途中で切れます。',
+  ],
 };

@@ -8,11 +8,12 @@ import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { readPreference, storePreference } from '../../kit/preferences.ts';
 import { commitNow, flushTextCommit } from '../../session/history/history.ts';
+import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { textTargets } from './edited-text.ts';
 import { isBusy, runAlone } from './long-job.ts';
-import { changeTexts } from './text-changes.ts';
+import { changeTexts, outgrowsBox } from './text-changes.ts';
 import { showTextError } from './text-error.ts';
 
 const KEY = 'vimbrel.text-share';
@@ -113,5 +114,11 @@ async function share(): Promise<void> {
   });
   if (!isShared) return;
   commitNow();
-  status(t('같은 트랙의 텍스트 박스 {0}개에 적용했습니다. 실행 취소로 되돌릴 수 있습니다.', siblings.length));
+  const { length: cutOff } = siblings.filter(({ id }) => outgrowsBox(clipById(id)!.text!));
+  status(
+    [
+      t('같은 트랙의 텍스트 박스 {0}개에 적용했습니다. 실행 취소로 되돌릴 수 있습니다.', siblings.length),
+      ...(cutOff ? [t('그중 {0}개는 문구가 박스를 넘쳐 잘립니다.', cutOff)] : []),
+    ].join(' '),
+  );
 }

@@ -100,6 +100,11 @@ export function pictureSize(clip: Layer, text: TextRecord): Size {
   return { width, height };
 }
 
+/** Whether a part of the words has no room in the text's box, so that nobody sees it. */
+export function outgrowsBox(text: TextRecord): boolean {
+  return text.box !== null && layoutText(text, session.state.width).overflow === true;
+}
+
 /** What changes in a clip with its text. The glyphs stay where and as large as they are on the canvas. */
 function redrawnText(clip: Layer, text: TextRecord, dimensions: Size) {
   const placement = placementForText(dimensions, session.state, { position: 'keep', layer: clip });

@@ -2,7 +2,6 @@
 import { isAudioSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
 import type { TextRecord } from '#core/records/graphics.ts';
-import { layoutText } from '../../draw/text-canvas.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, qs } from '../../kit/elements.ts';
 import { bindFields, showInitialValues } from '../../kit/fields.ts';
@@ -13,6 +12,7 @@ import { editedText, leadText, relookTexts, restyleTexts, textTargets } from './
 import { installFontList, showFonts } from './font-list.ts';
 import { motionFields } from './motion-fields.ts';
 import { forgetOutline, styleFields } from './style-fields.ts';
+import { outgrowsBox } from './text-changes.ts';
 import { clearTextError, showTextError } from './text-error.ts';
 import { typedText } from './typing.ts';
 
@@ -71,7 +71,6 @@ export function installTextPanel(): () => void {
 function showHints(text: TextRecord): void {
   const { length } = textTargets();
   const isRevealed = text.reveal !== 'all';
-  const overflows = Boolean(text.box && layoutText(text, session.state.width).overflow);
   showControls({
     textSelectionHint: { text: selectionHint() },
     textTargetHint: {
@@ -80,7 +79,7 @@ function showHints(text: TextRecord): void {
     },
     textRangeClear: { hidden: !typedText() && text.runs.length === 0 },
     textBoxStatus: {
-      hidden: !overflows,
+      hidden: !outgrowsBox(text),
       text: t('문구가 박스를 넘칩니다. 박스를 키우거나 글자 크기를 줄이세요.'),
     },
     textLabelOptions: { hidden: !text.label },

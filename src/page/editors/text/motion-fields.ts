@@ -16,11 +16,25 @@ function writeCount(record: TextRecord, change: Partial<TextCounter>): void {
   record.count = normalizeTextCount({ ...countOf(record), ...change })!;
 }
 
-/** The first number in the words, with as many decimals as it is written with. */
-export function numberInWords(words: string): Pick<TextCounter, 'to' | 'decimals'> | null {
-  const number = COUNT_NUMBER.exec(words)?.[0].replaceAll(',', '');
-  if (!number) return null;
-  return { to: Number(number), decimals: Math.min(MOST_DECIMALS, number.split('.')[1]?.length ?? 0) };
+/** What counts to the first number in the words, and writes it as they do. */
+export function numberInWords(words: string): Partial<TextCounter> | null {
+  const written = COUNT_NUMBER.exec(words)?.[0];
+  if (!written) return null;
+  const number = written.replaceAll(',', '');
+  const to = Number(number);
+  return {
+    to,
+    decimals: Math.min(MOST_DECIMALS, number.split('.')[1]?.length ?? 0),
+    // A shorter number doesn't tell.
+    ...(Math.abs(to) >= 1000 && { grouping: number !== written }),
+  };
+}
+
+/** A text whose counter ended on the number that was in its words goes on to the one that is there now. */
+export function countToWords(text: TextRecord, wordsBefore: string): TextRecord {
+  const { count, content } = text;
+  if (!count || count.to !== numberInWords(wordsBefore)?.to) return text;
+  return { ...text, count: { ...count, ...numberInWords(content) } };
 }
 
 function countNumber(id: string, key: 'from' | 'to' | 'decimals'): NumberField<TextRecord> {

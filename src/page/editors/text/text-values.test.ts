@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { nameOfText } from '#core/graphics/text/text-edit.ts';
 import { subtitleBox, suggestedBox } from './box-fields.ts';
-import { numberInWords } from './motion-fields.ts';
+import { countToWords, numberInWords } from './motion-fields.ts';
 import { retimeCues, stackLanes } from './subtitles.ts';
 
 test('a text shows the box that it would have, and subtitles share one of two lines', () => {
@@ -12,9 +12,18 @@ test('a text shows the box that it would have, and subtitles share one of two li
   expect(subtitleBox(text, { width: 1280, height: 720 })).toMatchObject({ width: 1024, height: 162 });
 });
 
-test('a counter ends at the number in the words', () => {
-  expect(numberInWords('About 1,234.5 km')).toEqual({ to: 1234.5, decimals: 1 });
+test('a counter ends at the number in the words, as it is written', () => {
+  expect(numberInWords('About 1,234.5 km')).toEqual({ to: 1234.5, decimals: 1, grouping: true });
+  expect(numberInWords('In 2027')).toEqual({ to: 2027, decimals: 0, grouping: false });
   expect(numberInWords('none')).toBeNull();
+});
+
+test('a counter follows new words, unless it ended on another number than theirs', () => {
+  const endsAt = (to: number, content: string) =>
+    countToWords(normalizeText({ content, count: { to } }), 'In 2027').count;
+  expect(endsAt(2027, '1,000 friends')).toMatchObject({ to: 1000, grouping: true });
+  expect(endsAt(2027, 'friends')).toMatchObject({ to: 2027 });
+  expect(endsAt(5, '1,000 friends')).toMatchObject({ to: 5 });
 });
 
 test('cues follow speed and offset on whole frames, and none begins before 0', () => {

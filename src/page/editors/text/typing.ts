@@ -28,6 +28,7 @@ import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';
 import { followCaret, installCaretView, rememberView, returnView } from './caret-view.ts';
+import { countToWords } from './motion-fields.ts';
 import { type Words, wordsOf } from './rich-text.ts';
 import { createRichTextBox, type RichTextBox } from './rich-text-box.ts';
 import { changeTexts, newestText } from './text-changes.ts';
@@ -154,7 +155,10 @@ export async function endTyping(): Promise<void> {
   returnView();
   setInlineEditing(null);
   const kept = words.content.trim() ? words : before;
-  await changeTexts({ ids: [id], build: (text) => foldTextRuns({ ...text, ...kept }) });
+  await changeTexts({
+    ids: [id],
+    build: (text) => foldTextRuns(countToWords({ ...text, ...kept }, before.content)),
+  });
   commitNow();
   syncControls();
 }

@@ -23,10 +23,10 @@ test('a pitch moves with the rate, and the tempo goes back', () => {
 test('sound at its own speed passes no tempo filter', () => {
   const stretch = { speed: 1, rate: 48_000, pitch: 0, lead: 0.15 };
   expect(stretchFilters(stretch)).toBe(
-    'aresample=first_pts=0:min_hard_comp=0.01,aresample=48000,atrim=start=0.15,asetpts=PTS-STARTPTS,aformat=sample_fmts=fltp:channel_layouts=stereo|mono',
+    'aresample=first_pts=0:min_hard_comp=0.02,aresample=48000,atrim=start=0.15,asetpts=PTS-STARTPTS,aformat=sample_fmts=fltp:channel_layouts=stereo|mono',
   );
   expect(stretchFilters({ ...stretch, speed: 1.5, pitch: 12 })).toBe(
-    'aresample=first_pts=0:min_hard_comp=0.01,aresample=48000,asetrate=96000,aresample=48000,atempo=0.5,atempo=1.5,aresample=48000,atrim=start=0.09999999999999999,asetpts=PTS-STARTPTS,aformat=sample_fmts=fltp:channel_layouts=stereo|mono',
+    'aresample=first_pts=0:min_hard_comp=0.02,aresample=48000,asetrate=96000,aresample=48000,atempo=0.5,atempo=1.5,aresample=48000,atrim=start=0.09999999999999999,asetpts=PTS-STARTPTS,aformat=sample_fmts=fltp:channel_layouts=stereo|mono',
   );
   expect(decimal(1e-7)).toBe('0.0000001');
 });

@@ -26,9 +26,10 @@ export function pitchFilters(semitones: number, rate = 48_000): string {
 
 /**
  * Begins with silence where a film's sound sets in after its picture, or a decoder needs a while; FFmpeg would write what comes first at once, and by
- * itself close gaps of up to a tenth of a second. Those below a hundredth are left to it: some files round their times.
+ * itself close gaps of up to a tenth of a second. Those below a fiftieth are left to it: some files round their times, and around each beat of an Ogg
+ * file it takes some samples for up to 17 ms later than they are.
  */
-export const FROM_START = 'aresample=first_pts=0:min_hard_comp=0.01';
+export const FROM_START = 'aresample=first_pts=0:min_hard_comp=0.02';
 
 /** Of several sound tracks FFmpeg would take the one with most channels, perhaps in another language. */
 export const FIRST_SOUND = ['-map', '0:a:0'];

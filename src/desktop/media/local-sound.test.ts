@@ -13,19 +13,19 @@ const plain = { speed: 1, rate: 48_000, pitch: 0, lead: 0 };
 test.each<[Partial<typeof plain>, string]>([
   [
     { speed: 1 },
-    'aresample=first_pts=0:min_hard_comp=0.01,aresample=48000,atrim=start=0,asetpts=PTS-STARTPTS,aformat=sample_fmts=fltp:channel_layouts=stereo|mono',
+    'aresample=first_pts=0:min_hard_comp=0.02,aresample=48000,atrim=start=0,asetpts=PTS-STARTPTS,aformat=sample_fmts=fltp:channel_layouts=stereo|mono',
   ],
   [
     { speed: 3, lead: 0.1875 },
-    'aresample=first_pts=0:min_hard_comp=0.01,atempo=2,atempo=1.5,aresample=48000,atrim=start=0.0625,asetpts=PTS-STARTPTS,aformat=sample_fmts=fltp:channel_layouts=stereo|mono',
+    'aresample=first_pts=0:min_hard_comp=0.02,atempo=2,atempo=1.5,aresample=48000,atrim=start=0.0625,asetpts=PTS-STARTPTS,aformat=sample_fmts=fltp:channel_layouts=stereo|mono',
   ],
   [
     { speed: 0.25 },
-    'aresample=first_pts=0:min_hard_comp=0.01,atempo=0.5,atempo=0.5,aresample=48000,atrim=start=0,asetpts=PTS-STARTPTS,aformat=sample_fmts=fltp:channel_layouts=stereo|mono',
+    'aresample=first_pts=0:min_hard_comp=0.02,atempo=0.5,atempo=0.5,aresample=48000,atrim=start=0,asetpts=PTS-STARTPTS,aformat=sample_fmts=fltp:channel_layouts=stereo|mono',
   ],
   [
     { pitch: 12, speed: 8 },
-    'aresample=first_pts=0:min_hard_comp=0.01,aresample=48000,asetrate=96000,aresample=48000,atempo=0.5,atempo=2,atempo=2,atempo=2,aresample=48000,atrim=start=0,asetpts=PTS-STARTPTS,aformat=sample_fmts=fltp:channel_layouts=stereo|mono',
+    'aresample=first_pts=0:min_hard_comp=0.02,aresample=48000,asetrate=96000,aresample=48000,atempo=0.5,atempo=2,atempo=2,atempo=2,aresample=48000,atrim=start=0,asetpts=PTS-STARTPTS,aformat=sample_fmts=fltp:channel_layouts=stereo|mono',
   ],
 ])('the sound filters of %j', (change, filters) => {
   expect(soundFilters({ ...plain, ...change }, false)).toBe(filters);
@@ -69,4 +69,18 @@ test.each<[string, string[], Record<number, number>]>([
   // Speech and silence are found by the peaks, which must not be those of a softer mix.
   const { values } = (await media.waveform(name, 16))!;
   expect(Math.max(...values)).toBeGreaterThan(0.2);
+});
+
+test('the beats of an Ogg file come out whole', async () => {
+  const ffmpeg = (...args: string[]) => promisify(execFile)('ffmpeg', ['-v', 'error', '-y', ...args]);
+  const [file, plain] = [join(root, 'beats.ogg'), join(root, 'beats.pcm')];
+  const beats = 'aevalsrc=0.5*sin(2000*PI*t)*exp(-20*mod(t\\,0.4)):s=44100:d=3';
+  await ffmpeg('-f', 'lavfi', '-i', beats, '-ac', '2', '-c:a', 'libvorbis', file);
+  await ffmpeg('-i', file, '-ar', '48000', '-f', 's16le', plain);
+  const media = createLocalMedia({ root, inside: resolveProjectPath, cache: join(root, 'cache') });
+  const [heard, wanted] = [await media.audio('beats.ogg', { start: 0, length: 3 }), plain].map((path) => {
+    return new Int16Array(new Uint8Array(readFileSync(path!)).buffer);
+  });
+  const apart = heard!.map((sample, at) => Math.abs(sample - wanted![at]!));
+  expect(apart.reduce((most, one) => Math.max(most, one), 0)).toBeLessThan(100);
 });

@@ -76,7 +76,7 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
       // A film's sound may be shorter than its pictures; the whole recovered sound shows where it ends.
       let isOver = normalized || atSourceEnd(start, info.duration);
       const isSound = (file: string) => isPcm(file, isOver);
-      return jobs.task(relative, { op: 'audio', version: 4, normalized, ...range }, (job) =>
+      return jobs.task(relative, { op: 'audio', version: 5, normalized, ...range }, (job) =>
         resultFile(
           job,
           'audio.pcm',

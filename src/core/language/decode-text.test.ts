@@ -8,3 +8,9 @@ it.each([
 ])('a file in %s is read', (_, bytes) => {
   expect(decodeAnyText(new Uint8Array(bytes))).toBe('자막');
 });
+
+it('Western files are read in every language, and damaged ones but for what is damaged', () => {
+  const western = [0x4b, 0xfc, 0x63, 0x68, 0x65];
+  expect(decodeAnyText(new Uint8Array(western))).toBe('Küche');
+  expect(decodeAnyText(new Uint8Array([0xec, 0x9e, 0x90, 0xeb, 0xa7]))).toBe('자\ufffd');
+});

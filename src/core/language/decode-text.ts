@@ -18,5 +18,7 @@ export function decodeAnyText(bytes: Uint8Array): string {
       return new TextDecoder(encoding, { fatal: true }).decode(bytes);
     } catch {}
   }
-  return new TextDecoder().decode(bytes);
+  const text = new TextDecoder().decode(bytes);
+  // A damaged file still has some letters beyond ASCII. One without any comes from a Western program.
+  return /[^\0-\x7f\ufffd]/.test(text) ? text : new TextDecoder('windows-1252').decode(bytes);
 }

@@ -8,7 +8,7 @@ const clip = (id: string, start: number, end: number | null, content = id, more:
 describe('SRT files', () => {
   it('are read with any line breaks, numbers or none, tags and entities', () => {
     const source =
-      '\uFEFF2\r\n00:00:02.500 --> 00:00:03,000 X1:40\r\n<b>둘</b><br/>&amp;lt; <x>\r\n \r\n' +
+      '\uFEFF2\r\n00:00:02.500 --> 00:00:03,000 X1:40\r\n{\\an8}<b>둘</b><br/>&amp;lt; <x>\r\n \r\n' +
       '00:00:01,000 --> 100:00:02,000\r<FONT color="a">하나</FONT>\r';
     expect(parseSrt(source)).toEqual([
       { start: 1, end: 360002, content: '하나' },
@@ -18,7 +18,10 @@ describe('SRT files', () => {
 
   it.each([
     ['', 'SRT 시간 형식을 확인하세요.'],
-    ['1\n0:00:01,000 --> 00:00:02,000\na', 'SRT 시간 형식을 확인하세요.'],
+    [
+      '1\n0:00:01,000 --> 00:00:02,000\na',
+      'SRT 시간 형식을 확인하세요. 문제가 있는 줄: 0:00:01,000 --> 00:00:02,000',
+    ],
     ['1\n00:60:01,000 --> 00:00:02,000\na', 'SRT 시간 형식을 확인하세요.'],
     ['00:00:01,000 --> 00:00:01,000\na', 'SRT 구간·문구를 확인하세요.'],
     ['00:00:01,000 --> 00:00:02,000\n<b></b>', 'SRT 구간·문구를 확인하세요.'],

@@ -1,6 +1,7 @@
 /** Subtitles: reading and writing SRT files, lanes for cues that overlap, and retiming by speed and offset. */
 
 import { MAX_SECONDS } from '../../base/limits.ts';
+import { textStart } from '../../base/text-start.ts';
 import { clipSpan, inFrames, projectSeconds, type Span, setSpan } from '../../clips/time-span.ts';
 import { t } from '../../language/i18n.ts';
 import type { EffectSegment } from '../../records/effects.ts';
@@ -32,17 +33,23 @@ function lineFeeds(text: string): string {
 function parseBlock(block: string): Cue {
   const lines = block.split('\n');
   if (/^\d+$/.test(lines[0]!.trim())) lines.shift();
-  const timing = TIMING_LINE.exec(lines.shift()?.trim() ?? '');
-  if (!timing) throw new Error(t('SRT 시간 형식을 확인하세요.'));
+  const head = lines.shift()?.trim() ?? '';
+  const timing = TIMING_LINE.exec(head);
+  if (!timing) throw refusalAt(head, t('SRT 시간 형식을 확인하세요.'));
   const numbers = timing.slice(1).map(Number);
   const start = seconds(numbers.slice(0, 4));
   const end = seconds(numbers.slice(4));
   const content = plainText(lines.join('\n'));
   if (!(Number.isFinite(start) && end > start && end <= MAX_SECONDS && content.trim())) {
-    throw new Error(t('SRT 구간·문구를 확인하세요.'));
+    throw refusalAt(head, t('SRT 구간·문구를 확인하세요.'));
   }
   normalizeText({ content });
   return { start, end, content };
+}
+
+/** One wrong line keeps a whole file out, so people need to find it. */
+function refusalAt(line: string, reason: string): Error {
+  return new Error(line ? `${reason} ${t('문제가 있는 줄: {0}', textStart(line, 60))}` : reason);
 }
 
 function seconds([hours = 0, minutes = 0, whole = 0, milliseconds = 0]: readonly number[]): number {
@@ -50,12 +57,16 @@ function seconds([hours = 0, minutes = 0, whole = 0, milliseconds = 0]: readonly
 }
 
 function plainText(markup: string): string {
-  return markup
-    .replace(/<br\s*(?:\/\s*)?>/gi, '\n')
-    .replace(/<\/?(?:b|i|u|font)(?:\s[^<>]*)?>/gi, '')
-    .replaceAll('&lt;', '<')
-    .replaceAll('&gt;', '>')
-    .replaceAll('&amp;', '&');
+  return (
+    markup
+      // Places and looks in another format's signs, which converters leave there: "{\an8}".
+      .replace(/\{\\[^{}]*\}/g, '')
+      .replace(/<br\s*(?:\/\s*)?>/gi, '\n')
+      .replace(/<\/?(?:b|i|u|font)(?:\s[^<>]*)?>/gi, '')
+      .replaceAll('&lt;', '<')
+      .replaceAll('&gt;', '>')
+      .replaceAll('&amp;', '&')
+  );
 }
 
 export interface SrtOptions {

@@ -182,6 +182,7 @@ export const graphics: Texts = {
     '文章から装飾する文字を先に選択してください。',
   ],
   'SRT 파일 내용 오류': ['Invalid SRT file', 'SRTファイルの内容が正しくありません'],
+  '문제가 있는 줄: {0}': ['The line with the problem: {0}', '問題のある行: {0}'],
   'SRT 시간 형식을 확인하세요.': [
     'Check the time format of the SRT file.',
     'SRTの時間形式を確認してください。',

@@ -7,6 +7,7 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  rmdirSync,
   rmSync,
   statSync,
   writeFileSync,
@@ -162,6 +163,14 @@ test('projects of a command line open once each, and only editors may ask for th
   await eventually(async () => {
     expect(await launcher.evaluate(`matchMedia('(prefers-color-scheme: dark)').matches`)).toBe(true);
   });
+  // Nothing can be written there.
+  const obstacle = join(desk.folder, 'user/settings.json.tmp');
+  mkdirSync(obstacle);
+  await settings.evaluate(`document.getElementById('startup').dispatchEvent(new Event('change'))`);
+  await eventually(async () => {
+    expect(await settings.evaluate(`document.querySelector('#message[open] p')?.textContent`)).toMatch(/\w/);
+  });
+  rmdirSync(obstacle);
   settings.destroy();
 
   // An export would end with its page.

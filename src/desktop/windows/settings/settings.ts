@@ -29,6 +29,11 @@ function tell(message: string, action?: string): Promise<boolean> {
   });
 }
 
+/** Says why something failed that the person has asked for. */
+async function told(work: Promise<unknown>): Promise<void> {
+  await work.catch((error: Error) => tell(error.message));
+}
+
 function showLanguages({ langAuto, langNext }: DesktopSettings): void {
   const { languages, system } = desktop.languages();
   const systemName = languages.find(({ code }) => code === system)?.name ?? system;
@@ -78,9 +83,14 @@ async function clearCache(): Promise<void> {
   const { bytes } = await desktop.cacheInfo();
   if (!(await tell(filled(texts.cacheConfirm, sizeText(bytes)), texts.clearCache))) return;
   field('clearCache').disabled = true;
-  const answer = await desktop.clearCache();
-  await showCache();
+  const answer = await desktop.clearCache().finally(showCache);
   if (answer.cleared) element('cacheHint').textContent = filled(texts.cacheFreed, sizeText(answer.bytes));
+}
+
+async function addPath(): Promise<void> {
+  const { onPath, profile = '' } = await desktop.addCliToPath();
+  await showTool();
+  if (onPath) element('cliHint').textContent = filled(texts.pathAdded, profile);
 }
 
 applyLanguage();
@@ -94,12 +104,12 @@ showAiSearch(settings);
 void showTool();
 void showCache();
 
-choice('language').addEventListener('change', () => desktop.setLanguage(choice('language').value));
+choice('language').addEventListener('change', () => told(desktop.setLanguage(choice('language').value)));
 choice('theme').addEventListener('change', () =>
-  desktop.settings({ theme: choice('theme').value as ThemeChoice }),
+  told(desktop.settings({ theme: choice('theme').value as ThemeChoice })),
 );
 choice('startup').addEventListener('change', () =>
-  desktop.settings({ startup: choice('startup').value as DesktopSettings['startup'] }),
+  told(desktop.settings({ startup: choice('startup').value as DesktopSettings['startup'] })),
 );
 element('change').addEventListener('click', async () => {
   const folder = await desktop.chooseFolder(field('folder').value);
@@ -107,21 +117,19 @@ element('change').addEventListener('click', async () => {
   await desktop.settings({ projectsFolder: folder });
   field('folder').value = folder;
 });
-for (const id of ['aiEnabled', 'aiBatch']) element(id).addEventListener('change', storeAiSearch);
+for (const id of ['aiEnabled', 'aiBatch']) {
+  element(id).addEventListener('change', () => told(storeAiSearch()));
+}
 element('install').addEventListener('click', async () => {
-  await desktop.installCli().catch((error: Error) => tell(error.message));
+  await told(desktop.installCli());
   await showTool();
 });
-element('addPath').addEventListener('click', async () => {
-  const { onPath, profile = '' } = await desktop.addCliToPath();
-  await showTool();
-  if (onPath) element('cliHint').textContent = filled(texts.pathAdded, profile);
-});
+element('addPath').addEventListener('click', () => told(addPath()));
 element('logs').addEventListener('click', async () => {
   const problem = await desktop.openLogs();
   if (problem) await tell(problem);
 });
-element('clearCache').addEventListener('click', clearCache);
+element('clearCache').addEventListener('click', () => told(clearCache()));
 // Projects open and close meanwhile.
 addEventListener('focus', () => void showCache());
 desktop.on('settings', (changed) => {

@@ -59,12 +59,22 @@ describe('lines', () => {
     const seen = (text: object, words?: number) =>
       textRenderItems(layOut({ content: 'ab שלום עולם 12.5 c', ...text }), words)
         .toSorted((one, other) => one.x - other.x)
-        .map((item) => item.text.replaceAll('\u200f', ''));
+        .map((item) => item.text.replaceAll(/[\u202b\u202c]/g, ''));
     // A browser orders the letters of a line that is drawn at once.
     expect(seen({})).toEqual(['ab שלום עולם 12.5 c']);
     expect(seen({ runs: [{ start: 3, end: 7, italic: true }] })).toEqual(['ab ', ' עולם 12.5', 'שלום', ' c']);
     expect(seen({}, 2)).toEqual(['ab ', 'שלום']);
     expect(seen({ warp: 'arc' }).join('')).toBe('ab 12.5 םלוע םולש c');
+
+    // A paragraph's first letter tells where its lines begin.
+    const content = '- שלום, chef 3! עולם 12.5?';
+    expect(seen({ content, warp: 'arc' }).join('')).toBe('?12.5 םלוע !chef 3 ,םולש -');
+    expect(seen({ content, runs: [{ start: 0, end: 6, italic: true }] })).toEqual([
+      '! עולם 12.5?',
+      'chef 3',
+      ', ',
+      '- שלום',
+    ]);
   });
 
   it('are as high as their largest characters', () => {

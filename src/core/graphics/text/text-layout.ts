@@ -7,7 +7,7 @@ import { t } from '../../language/i18n.ts';
 import type { TextAlign, TextRecord } from '../../records/graphics.ts';
 import type { Rect, Size } from '../../records/project.ts';
 import { type Grapheme, graphemes } from './graphemes.ts';
-import { placeLeftward } from './leftward-letters.ts';
+import { isLeftwardParagraph, placeLeftward } from './leftward-letters.ts';
 import { normalizeText, RUN_STYLE_KEYS } from './text.ts';
 import { revealUnits } from './text-reveal.ts';
 import { textWarp } from './text-warp.ts';
@@ -30,6 +30,8 @@ export interface TextLineItem {
 
 export interface TextLine {
   items: TextLineItem[];
+  /** Begins at its right end. */
+  isLeftward: boolean;
   width: number;
   align: TextAlign;
   height: number;
@@ -228,11 +230,13 @@ export function breakLines(text: TextRecord, canvasWidth: number, measure: Measu
   let items: TextLineItem[] = [];
   let x = 0;
   let paragraph = 0;
+  const isLeftward = text.content.split(/\r?\n/).map(isLeftwardParagraph);
   const endLine = () => {
-    placeLeftward(items);
+    placeLeftward(items, isLeftward[paragraph]!);
     const largest = items.reduce((most, item) => Math.max(most, item.style.fontSize), text.fontSize);
     lines.push({
       items,
+      isLeftward: isLeftward[paragraph]!,
       width: x,
       align: text.paragraphAligns[paragraph] ?? text.align,
       height: Math.ceil(text.lineHeight * largest),
@@ -352,10 +356,14 @@ function lineRuns(
   return runs.map((items) => {
     const { style, isLeftward } = items[0]!;
     const content = items.map((item) => item.text).join('');
-    // Blanks at its ends are read its way, too.
-    const text = isLeftward && !isPlain ? `\u200f${content}\u200f` : content;
+    const text = (isPlain ? line.isLeftward : isLeftward) ? leftward(content) : content;
     return { style, text, x: left + Math.min(...items.map(({ x }) => x)), cy };
   });
+}
+
+/** Blanks and marks at its ends are read from right to left too, and brackets turned round. */
+function leftward(content: string): string {
+  return `\u202b${content}\u202c`;
 }
 
 function warpedItem(
@@ -374,7 +382,7 @@ function warpedItem(
   });
   return {
     style: item.style,
-    text: item.text,
+    text: item.isLeftward ? leftward(item.text) : item.text,
     x: left + center + dx,
     cy: cy + dy,
     left: -item.width / 2,

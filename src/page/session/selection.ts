@@ -21,7 +21,7 @@ import {
   withGroup,
 } from './selection-sets.ts';
 import { active, sceneSeconds, session } from './session.ts';
-import { status, statusWhile } from './status.ts';
+import { statusWhile } from './status.ts';
 
 export type ClipMediaKind = 'focus' | 'group' | 'text' | 'shape' | 'lamp' | 'audio' | 'video' | 'image';
 
@@ -194,7 +194,7 @@ function closeGroup(id: string): void {
 export function toggleMulti(id: string): void {
   const clip = clipById(id);
   if (!clip || isAudioSource(clip.src)) {
-    status(t('음성 클립은 함께 선택할 수 없습니다.'));
+    tellPicked(t('음성 클립은 함께 선택할 수 없습니다.'));
     return;
   }
   const picked = session.multiSelection;
@@ -318,6 +318,7 @@ export function rangeEffect(key: string): void {
   tellPicked(t('효과 {0}개를 선택했습니다.', session.multiEffects.size));
 }
 
+/** For as long as the same is selected. */
 function tellPicked(text: string): void {
   const pickedNow = () => {
     const { selectedId, selectedEffectId, multiSelection, multiEffects } = session;

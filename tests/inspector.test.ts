@@ -82,16 +82,20 @@ const typedNumbers: [clip: string, tab: string, field: string, typed: string, ke
   ['shape', 'place', 'mediaWidth', '28137', '576'],
 ];
 
-test('a number outside its limits leaves what was there, but the frame becomes the last one; a comma is a point', async () => {
+function openGraphics(): Promise<Page> {
   const layers = [
     { id: 'text', text: { content: 'Words' }, placement: { x: 40, scale: 0.5 } },
     { id: 'long', text: { content: 'Words '.repeat(20) } },
     { id: 'shape', shape: { type: 'rectangle' } },
   ].map((clip) => ({ ...clip, timing: { start: 0, end: 3 } }));
-  const page = await editor.open({
+  return editor.open({
     address: `#json=${encodeURIComponent(JSON.stringify({ layers, output: { start: 0, end: 3 } }))}`,
     started: (opened) => says(opened, '프로젝트를 열었습니다'),
   });
+}
+
+test('a number outside its limits leaves what was there, but the frame becomes the last one; a comma is a point', async () => {
+  const page = await openGraphics();
   const kept: typeof typedNumbers = [];
   for (const [clip, tab, field, typed] of typedNumbers) {
     await page.click(`.timeline-bar[data-layer-id="${clip}"]`);
@@ -115,6 +119,45 @@ test('a number outside its limits leaves what was there, but the frame becomes t
   await page.keyboard.press('ControlOrMeta+V');
   await expect.poll(() => page.locator('.timeline-bar').count()).toBe(4);
   expect(await page.inputValue('#frameNumber')).toBe('90');
+});
+
+test('Escape gives up what is typed or slid, and leaves no undo step', async () => {
+  const page = await openGraphics();
+  const fields: [clip: string, group: string, tab: string, field: string][] = [
+    ['text', 'basic', 'place', 'x'],
+    ['text', 'basic', 'place', 'mediaWidth'],
+    ['text', 'basic', 'text', 'textRangeSize'],
+    ['shape', 'basic', 'shape', 'shapeWidth'],
+    ['shape', 'adjust', 'timing', 'layerDuration'],
+  ];
+  for (const [clip, group, tab, field] of fields) {
+    await page.click(`.timeline-bar[data-layer-id="${clip}"]`);
+    await page.click(`[data-group="${group}"]`);
+    await page.click(`[data-tab="${tab}"]`);
+    const before = await page.inputValue(`#${field}`);
+    await page.focus(`#${field}`);
+    await page.keyboard.press('ControlOrMeta+A');
+    await page.keyboard.type('2');
+    await page.keyboard.press('Escape');
+    await expect.poll(() => page.inputValue(`#${field}`), { message: field }).toBe(before);
+  }
+  await page.click('[data-group="basic"]');
+  await page.click('[data-tab="place"]');
+  const scale = await page.inputValue('#scale');
+  const { x, y, width, height } = (await page.locator('#scaleRange').boundingBox())!;
+  const slide = (share: number) => page.mouse.move(x + width * share, y + height / 2);
+  await slide(0.2);
+  await page.mouse.down();
+  await slide(0.5);
+  await expect.poll(() => page.inputValue('#scale')).not.toBe(scale);
+  await page.keyboard.press('Escape');
+  await slide(0.8);
+  await page.mouse.up();
+  await expect.poll(() => page.inputValue('#scale')).toBe(scale);
+  expect(await page.isDisabled('#undo')).toBe(true);
+  // The next Escape is the editor's.
+  await page.keyboard.press('Escape');
+  await expect.poll(() => page.locator('.timeline-bar.selected-clip').count()).toBe(0);
 });
 
 test('an effect is added from its card, edited, and removed with the Delete key', async () => {

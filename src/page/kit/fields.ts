@@ -5,7 +5,7 @@
 import { t } from '#core/language/i18n.ts';
 import { type ControlState, showControl } from './control-states.ts';
 import { control, isElement } from './elements.ts';
-import { isBeingTyped } from './typing.ts';
+import { isBeingTyped, onGivenUp } from './typing.ts';
 
 /** What a panel's fields edit: an effect, a clip, a text that is drawn anew a little later. */
 export interface Subject<T> {
@@ -161,14 +161,20 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
     if (reason) subject.refuse(reason);
   }
 
-  /** Who comes back to a control may edit another record. */
-  const forgetOnLeaving = (binding: object, input: HTMLElement) =>
+  function watchEnd<V>(binding: Binding<T, V>, input: HTMLInputElement | HTMLSelectElement): void {
+    onGivenUp(
+      input,
+      () => refuse(binding),
+      () => untouched.has(binding),
+    );
+    // Who comes back to a control may edit another record.
     input.addEventListener('blur', () => untouched.delete(binding));
+  }
 
-  function bind<V>(binding: Binding<T, V>, input: HTMLElement, read: () => V): void {
+  function bind<V>(binding: Binding<T, V>, input: HTMLInputElement | HTMLSelectElement, read: () => V): void {
     input.addEventListener('input', () => write(binding, read(), false));
     input.addEventListener('change', () => write(binding, read(), true));
-    forgetOnLeaving(binding, input);
+    watchEnd(binding, input);
   }
 
   for (const field of table.numbers ?? []) shows.push(bindNumber(field));
@@ -241,7 +247,7 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
         input.addEventListener('input', () => take(input, false));
       }
       input.addEventListener('change', () => take(input, true));
-      forgetOnLeaving(field, input);
+      watchEnd(field, input);
       if (input.type !== 'range' || field.initial === undefined) continue;
       input.addEventListener('dblclick', () => {
         input.value = shown(field.initial!);

@@ -44,13 +44,14 @@ const BESIDE_TYPING = '[data-beside-typing]';
 const hasLostField = () =>
   typed !== null && !hasFocus(typed.field) && performance.now() - typed.at < TYPING_PAUSE;
 
+function settle(field: Field): void {
+  untouched.delete(field);
+  if (hasFocus(field)) settled.add(field);
+}
+
 /** Keeps watch over what is being typed. The page's entry calls it once. */
 export function watchTyping(): void {
   const goOn = (field: Field) => void settled.delete(field);
-  const settle = (field: Field) => {
-    untouched.delete(field);
-    if (hasFocus(field)) settled.add(field);
-  };
   const watch = <Type extends keyof DocumentEventMap>(
     type: Type,
     react: (field: Field, event: DocumentEventMap[Type]) => void,
@@ -134,6 +135,28 @@ const hasFocus = (field: Element) => field.ownerDocument.activeElement === field
 function holdsTyped(field: Field): boolean {
   const before = untouched.get(field);
   return before !== undefined && (before !== field.value || field.validity.badInput);
+}
+
+/**
+ * Escape gives up what is being typed, or what a slider that `isHeld` shows on its way. `restore` brings back what was there,
+ * and may show it.
+ */
+export function onGivenUp(field: Field, restore: () => void, isHeld = () => false): void {
+  field.addEventListener('keydown', (event) => {
+    const { key, isComposing } = event as KeyboardEvent;
+    if (key !== 'Escape' || isComposing || !(isHeld() || holdsTyped(field))) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (field.type === 'range') letGo(field as HTMLInputElement);
+    settle(field);
+    restore();
+  });
+}
+
+/** A slider that becomes another control for a moment no longer follows the pointer. */
+function letGo(slider: HTMLInputElement): void {
+  slider.type = 'text';
+  slider.type = 'range';
 }
 
 /**

@@ -3,11 +3,13 @@
  * shows at once; the picture follows when the change becomes an undo step.
  */
 
+import { sameJson } from '#core/document/edit-history.ts';
 import type { ShapeRecord, TextRecord } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
 import { rasterShape } from '../draw/shape-canvas.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { textPicture } from '../media/text-pictures.ts';
+import { currentEntry } from './history/history-list.ts';
 import { session } from './session.ts';
 
 /** Live records that no picture shows yet. Undone ones are copies, which are in no such set. */
@@ -28,13 +30,21 @@ export function hasUndrawn(): boolean {
   return session.state.layers.some(isUndrawn);
 }
 
+/** Of who has changed a clip and changed it back nothing is left: another picture of the same would be an undo step. */
+function knownPicture({ id, text, shape, dimensions }: Layer): string | undefined {
+  const before = currentEntry()?.layers.find((clip) => clip.id === id);
+  const isSame =
+    before && sameJson([before.text, before.shape, before.dimensions], [text, shape, dimensions]);
+  return isSame ? before.src : undefined;
+}
+
 /** Draws the missing pictures, for `milliseconds` at most but one in any case. */
 export function drawPictures(milliseconds = Number.POSITIVE_INFINITY): void {
   const end = performance.now() + milliseconds;
   for (const clip of session.state.layers) {
     if (!isUndrawn(clip)) continue;
     const { text, shape } = clip;
-    clip.src = text ? textPicture(text, session.state.width).src : rasterShape(shape).src;
+    clip.src = knownPicture(clip) ?? (text ? textPicture(text, session.state.width) : rasterShape(shape)).src;
     undrawn.delete((text ?? shape)!);
     showSource(clip);
     if (performance.now() > end) return;

@@ -43,6 +43,7 @@ export function installPlacementFields(): void {
       id,
       // The model knows what fits.
       limits: [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY],
+      stored: () => Number.NaN,
       write: (clip, value) => typeValue(clip, name, value!),
     })),
   });
@@ -84,13 +85,15 @@ export function installPlacementFields(): void {
   });
 }
 
-/** A value out of range leaves the clip as it was before the first digit, and not as "281" of "28137" had made it. */
+/** A value out of range, or none, leaves the clip as it was before the first digit, and not as "281" of "28137" had made it. */
 function changeOf(before: Layer, field: TypedField, value: number): TypedChange {
+  const { placement, dimensions, text, frame = null } = before;
+  const unchanged = { placement, dimensions, ...(text && { text }), frame };
+  if (Number.isNaN(value)) return unchanged;
   try {
     return typedChange(before, field, value, session.state);
   } catch {
-    const { placement, dimensions, text, frame = null } = before;
-    return { placement, dimensions, ...(text && { text }), frame };
+    return unchanged;
   }
 }
 
@@ -99,10 +102,11 @@ function typeValue(clip: Layer, field: TypedField, value: number): void {
   const { state } = session;
   const before = beforeTyping(clip);
   const { frame, ...change } = changeOf(before, field, value);
+  const isRedrawn = change.text !== undefined && change.text !== clip.text;
   Object.assign(clip, change);
   if (frame) clip.frame = frame;
   else if (frame === null) delete clip.frame;
-  if (change.text) drawLater(clip);
+  if (isRedrawn) drawLater(clip);
   typing = { before, after: { ...clip } };
   if (field !== 'rotation') {
     const { placement } = clip;

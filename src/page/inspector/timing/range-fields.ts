@@ -13,6 +13,7 @@ import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, qsa } from '../../kit/elements.ts';
+import { onGivenUp } from '../../kit/typing.ts';
 import { deleteRange } from '../../session/commands/clip-commands.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { effectLane, selectedSegment } from '../../session/live-clips.ts';
@@ -51,6 +52,7 @@ export function installRangeFields(): void {
     input.addEventListener('focus', () => rememberClip());
     input.addEventListener('input', () => typeClipRange(field, secondsOf(input)));
     input.addEventListener('change', () => finishClipRange(field, secondsOf(input)));
+    onGivenUp(input, restoreClip);
     input.addEventListener('blur', () => {
       clipOrigin = null;
       const clip = active();
@@ -64,6 +66,7 @@ export function installRangeFields(): void {
     });
     input.addEventListener('input', () => typeEffectRange(field, secondsOf(input)));
     input.addEventListener('change', () => finishEffectRange(field, secondsOf(input)));
+    onGivenUp(input, restoreEffect);
     input.addEventListener('blur', () => {
       effectOrigin = null;
     });
@@ -114,6 +117,12 @@ function typeClipRange(field: RangeField, typed: number): void {
   if (range) copyLastStep().edit(() => setSpan(clip.timing!, range.start, range.end));
 }
 
+/** With all that has followed the clip. */
+function restoreClip(): void {
+  copyLastStep().restore();
+  recordEdit();
+}
+
 function finishClipRange(field: RangeField, typed: number): void {
   const clip = active();
   if (!clip?.timing) return;
@@ -153,6 +162,12 @@ function typeEffectRange(field: RangeField, typed: number): void {
     },
   });
   showRanges();
+}
+
+function restoreEffect(): void {
+  const range = selectedSegment();
+  if (range && effectOrigin?.id === range.id) setSpan(range, effectOrigin.start, effectOrigin.end);
+  recordEdit();
 }
 
 function finishEffectRange(field: RangeField, typed: number): void {

@@ -187,12 +187,9 @@ export const editors: Texts = {
   '박스 크기': ['Box size', 'ボックスのサイズ'],
   '글자에 맞춰 자동 (글자 수에 따라 크기가 달라집니다)': [
     'Automatic (fits the text)',
-    '文字に合わせて自動（文字数でサイズが変わります）',
+    '自動（文字に合わせる）',
   ],
-  '고정 크기 (자막을 모두 같은 크기로)': [
-    'Fixed (the same for all subtitles)',
-    '固定サイズ（字幕をすべて同じサイズに）',
-  ],
+  '고정 크기 (자막을 모두 같은 크기로)': ['Fixed (the same for all subtitles)', '固定（字幕をそろえる）'],
   '너비(px)': ['Width (px)', '幅（px）'],
   '높이(px)': ['Height (px)', '高さ（px）'],
   '안쪽 여백(px)': ['Padding (px)', '内側の余白（px）'],

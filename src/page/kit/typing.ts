@@ -138,13 +138,13 @@ function holdsTyped(field: Field): boolean {
 }
 
 /**
- * Escape gives up what is being typed, or what a slider that `isHeld` shows on its way. `restore` brings back what was there,
+ * Escape gives up what is being typed in a field or a list of fields, or what a slider that `isHeld` shows on its way. `restore` brings back what was there,
  * and may show it.
  */
-export function onGivenUp(field: Field, restore: () => void, isHeld = () => false): void {
-  field.addEventListener('keydown', (event) => {
-    const { key, isComposing } = event as KeyboardEvent;
-    if (key !== 'Escape' || isComposing || !(isHeld() || holdsTyped(field))) return;
+export function onGivenUp(fields: HTMLElement, restore: () => void, isHeld = () => false): void {
+  fields.addEventListener('keydown', (event) => {
+    const { key, isComposing, target: field } = event;
+    if (key !== 'Escape' || isComposing || !isField(field) || !(isHeld() || holdsTyped(field))) return;
     event.preventDefault();
     event.stopPropagation();
     if (field.type === 'range') letGo(field as HTMLInputElement);

@@ -124,6 +124,14 @@ test('what never became whole goes with the focus, and an undo shows at once', (
   expect([input('0 width').value, list().querySelectorAll('.list-row').length]).toEqual(['4', 1]);
 });
 
+test('Escape gives up what is being typed, and is not heard once more for that', () => {
+  const pressed = () => new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true });
+  type('0 width', '20', 'input');
+  expect(input('0 width').dispatchEvent(pressed())).toBe(false);
+  expect([record.bands[0]!.width, input('0 width').value]).toEqual([3, '3']);
+  expect(input('0 width').dispatchEvent(pressed())).toBe(true);
+});
+
 test('rows come, move and go, each with one step, and the focus stays with them', () => {
   add().click();
   expect([record.bands.length, add().disabled]).toEqual([3, true]);

@@ -8,6 +8,7 @@ import { onLocaleChange } from '#core/language/i18n.ts';
 import { showControl } from '../control-states.ts';
 import { control, isElement } from '../elements.ts';
 import type { Fields, Subject } from '../fields.ts';
+import { onGivenUp } from '../typing.ts';
 import { showIn } from '../view.ts';
 import { fieldKey, type RowInput, rowText, rowValue, rowViews } from './row-views.ts';
 import { actOnRows, type RowAct, type RowField, type Rows, withRow } from './rows.ts';
@@ -196,6 +197,15 @@ export function bindRowList<T, R extends object>(
     describe();
     select.value = value;
   });
+  onGivenUp(
+    list,
+    () => {
+      const record = subject.record();
+      if (record) takeBack(record);
+      show();
+    },
+    () => untouched !== null,
+  );
   list.addEventListener('focusout', ({ relatedTarget }) => {
     const { activeElement } = list.ownerDocument;
     if (!isHeld || list.contains(activeElement) || list.contains(relatedTarget as Node | null)) return;

@@ -176,6 +176,26 @@ test('whoever paints for long comes to no end: a hand needs fewer points than it
   find('brushMaskCancel').click();
 });
 
+test('strokes over each other become one, so that whoever touches up a picture has room for more', async () => {
+  open('picture');
+  await openDialog();
+  find<HTMLInputElement>('brushMaskSize').value = '8';
+  const whole = shownInk();
+  for (let count = 0; count < 80; count++) {
+    const down = 0.2 + (0.6 * count) / 79;
+    await stroke([
+      [0.2, down],
+      [0.8, down],
+    ]);
+    expect(find('brushMaskError').textContent).toBe('');
+  }
+  // Brushes of 16 pixels leave the picture of 400 by 200 but for their rounded rectangle.
+  const painted = 256 * 136 - (4 - Math.PI) * 8 ** 2;
+  expect(shownInk() / whole).toBeCloseTo(1 - painted / 80_000, 2);
+  find('brushMaskApply').click();
+  expect(layer('a').brushMask!.strokes).toHaveLength(64);
+});
+
 test('a second finger on the picture draws nothing', async () => {
   open('picture');
   await openDialog();

@@ -19,6 +19,7 @@ import { showError } from '../../session/status.ts';
 import { shownScene, stageSources } from '../../stage/preview.ts';
 import { canBrushMask } from '../mask/mask-shapes.ts';
 import { clipPicture } from './clip-picture.ts';
+import { joinedStrokes } from './join-strokes.ts';
 import { createMaskView } from './mask-view.ts';
 import { createPainting, inReach, type Painting } from './painting.ts';
 
@@ -60,7 +61,10 @@ export function installBrushMaskEditor(): void {
       const live = remainingClip(clip.id);
       if (!stillPictured(clip)) throw new Error(t('작업이 변경되었습니다. 다시 시도하세요.'));
       if (active() !== live) return;
-      edited = { clip: { ...live }, painting: createPainting(normalizeBrushMask(live.brushMask)) };
+      const painting = createPainting(normalizeBrushMask(live.brushMask), (strokes) =>
+        joinedStrokes(strokes, canvas),
+      );
+      edited = { clip: { ...live }, painting };
       view.open(picture);
       canvas.style.setProperty('--aspect', String(canvas.width / canvas.height));
       say('');

@@ -27,7 +27,11 @@ export interface Painting {
   redo(): void;
 }
 
-export function createPainting(initial: BrushMask = { base: 'full', strokes: [] }): Painting {
+/** `join` gives the strokes with one fewer that look the same, where there are such. */
+export function createPainting(
+  initial: BrushMask = { base: 'full', strokes: [] },
+  join: (strokes: readonly BrushStroke[]) => BrushStroke[] | null = () => null,
+): Painting {
   let mask = initial;
   let undone: BrushMask[] = [];
   let steps: BrushMask[] = [];
@@ -50,8 +54,10 @@ export function createPainting(initial: BrushMask = { base: 'full', strokes: [] 
       return undone.length > 0;
     },
     begin(stroke, point) {
-      if (mask.strokes.length >= MAX_BRUSH_STROKES || isFull()) return false;
-      replace({ ...mask, strokes: [...mask.strokes, { ...stroke, points: [point] }] });
+      const { strokes } = mask;
+      const others = strokes.length < MAX_BRUSH_STROKES ? strokes : join(strokes);
+      if (!others || isFull()) return false;
+      replace({ ...mask, strokes: [...others, { ...stroke, points: [point] }] });
       return true;
     },
     extend(point) {

@@ -26,11 +26,11 @@ export function suggestedBox({ text, dimensions }: Required<Pick<Layer, 'text' |
   };
 }
 
-/** Two lines over most of the canvas: all subtitles of a video in the same box. */
-export function subtitleBox(text: TextRecord, canvas: Size): TextBox {
+/** Two lines over most of the canvas: all subtitles of a video in the same box. `scale` is that of the clip on the canvas. */
+export function subtitleBox(text: TextRecord, canvas: Size, scale = 1): TextBox {
   const lines = Math.ceil(2 * PRESET_LINE * largestStyle(text, 'fontSize'));
   return {
-    width: Math.min(SIDES.max, Math.round(0.8 * canvas.width)),
+    width: Math.min(SIDES.max, Math.round((0.8 * canvas.width) / scale)),
     height: Math.min(SIDES.max, lines + 2 * PRESET_PADDING),
     padding: PRESET_PADDING,
     verticalAlign: 'middle',

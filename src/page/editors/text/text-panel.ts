@@ -1,5 +1,6 @@
 /** The tab "텍스트 박스" of the inspector. */
 import { isAudioSource } from '#core/clips/playback.ts';
+import { visualScale } from '#core/graphics/text/text-placement.ts';
 import { t } from '#core/language/i18n.ts';
 import type { TextRecord } from '#core/records/graphics.ts';
 import { showControls } from '../../kit/control-states.ts';
@@ -47,8 +48,11 @@ export function installTextPanel(): () => void {
     typedText()?.rich.returnFocus();
   });
   control('textBoxPreset').addEventListener('click', () => {
+    const [lead] = textTargets();
     const text = leadText();
-    if (text) void restyleTexts({ box: subtitleBox(text, session.state) });
+    if (!lead || !text) return;
+    const { state } = session;
+    void restyleTexts({ box: subtitleBox(text, state, visualScale(lead, state)) });
   });
 
   return () => {

@@ -9,7 +9,9 @@ test('a text shows the box that it would have, and subtitles share one of two li
   const text = normalizeText({ content: 'a' });
   const dimensions = { width: 400, height: 90 };
   expect(suggestedBox({ text, dimensions })).toMatchObject({ ...dimensions, padding: 15 });
-  expect(subtitleBox(text, { width: 1280, height: 720 })).toMatchObject({ width: 1024, height: 162 });
+  const canvas = { width: 1280, height: 720 };
+  expect(subtitleBox(text, canvas)).toMatchObject({ width: 1024, height: 162 });
+  expect(subtitleBox(text, canvas, 0.5)).toMatchObject({ width: 2048 });
 });
 
 test('a counter ends at the number in the words, as it is written', () => {

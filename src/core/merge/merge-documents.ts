@@ -39,6 +39,7 @@ import { returnSounds } from './returned-sounds.ts';
 import { alignRanges } from './settled-ranges.ts';
 import { moveWithScenes, settleScenes, shareScenes } from './settled-scenes.ts';
 import { growToContent, leaveGoneGroups, overlapsIn, settleTracks } from './settled-tracks.ts';
+import { shareBeginnings } from './shared-beginnings.ts';
 import { keepInCanvas, shareCanvas } from './shared-canvas.ts';
 import { keepAllElse, shareContents } from './shared-contents.ts';
 import { nameCuts, shareCuts } from './shared-cuts.ts';
@@ -108,6 +109,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   holdFilms(sides);
   redoCuts(sides);
   returnSounds(sides);
+  shareBeginnings(sides);
   shareGaps(sides);
   shareTrims(sides);
   const overlaps = overlapsIn(sides);

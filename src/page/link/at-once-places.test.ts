@@ -28,6 +28,7 @@ const droppedTakes = takes.flatMap(({ id, trackId, ...film }) => [
   { id, group: true, trackId, timing: film.timing },
   { id: `${id}-film`, groupId: id, ...film },
 ]);
+const intro = { id: 'intro', length: 2 };
 const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
   ['trimAlong', { clip, edge, to }] as const;
 
@@ -54,6 +55,12 @@ testMerges([
     layers: droppedTakes,
     local: [person('rippleRemoveAll', { clip: 'take1' })],
     remote: [agent('newClip', { id: 'card', track: 'card', behind: 'take3', start: 16, end: 18 })],
+  },
+  {
+    name: 'takes lie in a row behind the intro that two agents have made alike, though each has trimmed another one',
+    layers: takes,
+    local: [otherAgent('intro', intro), otherAgent(...trimAlong('take1', 'end', 22.8))],
+    remote: [agent(...trimAlong('take0', 'end', 13.2)), agent('intro', intro)],
   },
   {
     name: 'what follows a film that the agent trims goes along with its end though the person has made it faster',

@@ -14,6 +14,10 @@ import {
 
 setLocale('ko');
 
+/** Its only letter, an A, is half as wide as high, and nearly twice as wide when it is bold. */
+const VARIABLE_FONT =
+  'AAEAAAAMAIAAAwBAT1MvMkE4QXkAAAFIAAAAYGNtYXAADACUAAABsAAAADRmdmFyfVVpkgAAAowAAAAkZ2x5ZvLMPd4AAAHsAAAAGGd2YXLXnyJDAAACsAAAADJoZWFkLpeQLAAAAMwAAAA2aGhlYQPqAloAAAEEAAAAJGhtdHgB9AAAAAABqAAAAAZsb2NhAAwAAAAAAeQAAAAGbWF4cAAEAAYAAAEoAAAAIG5hbWXD48t6AAACBAAAAGZwb3N0AAMAAAAAAmwAAAAgAAEAAAABAADUxv95Xw889QADA+gAAAAA51ymSAAAAADnXKZIAAAAAADIArwAAAADAAIAAAAAAAAAAQAAAyD/OAAAAfQAAAEsAMgAAQAAAAAAAAAAAAAAAAAAAAEAAQAAAAIABAABAAAAAAACAAAAAAAAAAAAAAAAAAAAAAADAfQBkAAFAAQAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAEAAAAAAAAAAAAAAAA/Pz8/AAAAQQBBAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAACAAAAH0AAAAAAAAAAAAAgAAAAMAAAAUAAMAAQAAABQABAAgAAAABAAEAAEAAABB//8AAABB////wAABAAAAAAAAAAAADAAAAAEAAAAAAMgCvAADAAAxETMRyAK8/UQAAAAABgBOAAEAAAAAAAEAAQAAAAEAAAAAAAIAAQABAAEAAAAAAQAABgACAAMAAQQJAAEAAgAIAAMAAQQJAAIAAgAKAAMAAQQJAQAADAAMVFJXZWlnaHQAVABSAFcAZQBpAGcAaAB0AAAAAwAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAABAAAAEAACAAEAFAAAAAh3Z2h0AZAAAAGQAAACvAAAAAABAAABAAAAAQAAAAAAGgACAAAAAAAaAAAAAAAMgAEACgAMgABAAACBQQGQAZCAQAGQgYcAAAA=';
+
 const family = (id: string) =>
   Array.from(document.fonts).filter((face) => face.family.replaceAll('"', '') === id);
 let bytes: ArrayBuffer;
@@ -44,6 +48,17 @@ describe('the built-in fonts', () => {
 
 describe('fonts of a project', () => {
   const text = (id: string) => ({ content: 'A', runs: [{ start: 0, end: 1, fontFamily: id }] });
+
+  it('have the weights that their files have', async () => {
+    const file = await (await fetch(`data:font/ttf;base64,${VARIABLE_FONT}`)).blob();
+    const { id } = await readFontFile(new File([file], 'Variable.ttf'));
+    const context = document.createElement('canvas').getContext('2d')!;
+    const widths = ['400', '700'].map((weight) => {
+      context.font = `${weight} 100px "${id}"`;
+      return Math.round(context.measureText('A').width);
+    });
+    expect(widths).toEqual([50, 90]);
+  });
 
   it('are installed once, and wanted by a run too', async () => {
     const font = { id: 'userfont-one', name: '하나', src: fontAddress };

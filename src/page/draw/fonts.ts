@@ -110,9 +110,14 @@ function install(face: FontFace): void {
   if (families.get(id)?.status !== 'loading') families.delete(id);
 }
 
-/** Reads a font file; the browser's own reader is the test of its content. */
+/**
+ * Reads a font file; the browser's own reader is the test of its content. A variable font has all its weights: taken for one of
+ * usual weight, it would never be bold.
+ */
 async function createFace(id: string, bytes: ArrayBuffer): Promise<FontFace> {
-  return new FontFace(id, bytes).load();
+  const face = await new FontFace(id, bytes, { weight: 'auto' }).load().catch(() => null);
+  // Some browsers don't know the word.
+  return face ?? new FontFace(id, bytes).load();
 }
 
 async function fetchFace(font: Pick<ProjectFont, 'id' | 'src'>, failure: string): Promise<FontFace> {

@@ -72,7 +72,13 @@ const places: Readonly<Record<string, object>> = {
   pieces: {
     text: { content: 'AVATAVAT「東」「京」', fontSize: 100, runs: [{ start: 6, end: 8, color: '#ff0100' }] },
   },
-  leftward: { text: { content: '(שלום) chef, 3 שפים…', fontSize: 90 } },
+  leftward: {
+    text: {
+      content: '(שלום) chef, 3 שפים…',
+      fontSize: 90,
+      runs: [{ start: 7, end: 11, color: '#ff0100' }],
+    },
+  },
   font: { text: { content: '본고딕 Noto', fontFamily: 'noto-sans-kr', fontSize: 100 } },
   member: { text: { content: 'Turned AV', fontSize: 80 }, placement: turn, groupId: 'group' },
 };

@@ -59,7 +59,7 @@ describe('lines', () => {
     const seen = (text: object, words?: number) =>
       textRenderItems(layOut({ content: 'ab שלום עולם 12.5 c', ...text }), words)
         .toSorted((one, other) => one.x - other.x)
-        .map((item) => item.text.replaceAll(/[\u202b\u202c]/g, ''));
+        .map((item) => item.text.replaceAll(/[\u200f\u202b\u202c]/g, ''));
     // A browser orders the letters of a line that is drawn at once.
     expect(seen({})).toEqual(['ab שלום עולם 12.5 c']);
     expect(seen({ runs: [{ start: 3, end: 7, italic: true }] })).toEqual(['ab ', ' עולם 12.5', 'שלום', ' c']);

@@ -361,9 +361,12 @@ function lineRuns(
   });
 }
 
-/** Blanks and marks at its ends are read from right to left too, and brackets turned round. */
+/**
+ * Blanks and marks at its ends are read from right to left too, and brackets turned round. Without a letter behind it, a
+ * last blank would go to the right.
+ */
 function leftward(content: string): string {
-  return `\u202b${content}\u202c`;
+  return `\u202b${content}\u200f\u202c`;
 }
 
 function warpedItem(

@@ -27,6 +27,13 @@ const ENDINGS: Readonly<Record<ImportRoute, ReadonlySet<string>>> = {
   ]),
 };
 
+const FOREIGN_SUBTITLES = new Set('vtt ass ssa smi sami sbv sub ttml dfxp lrc'.split(' '));
+
+/** Whether a file holds subtitles that have to become an SRT file first. */
+export function isForeignSubtitles({ name }: Pick<FileFacts, 'name'>): boolean {
+  return FOREIGN_SUBTITLES.has(fileEnding(name));
+}
+
 /** A name without a dot is all ending. */
 export function fileEnding(name: string): string {
   return name.slice(name.lastIndexOf('.') + 1).toLowerCase();

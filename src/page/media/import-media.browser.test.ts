@@ -168,6 +168,7 @@ test.each([
   ['broken.png', 'image/png', 'broken.png: This browser cannot read the image.'],
   ['broken.mp3', 'audio/mpeg', 'broken.mp3: Could not read the audio file.'],
   ['empty.mp4', 'video/mp4', 'empty.mp4: The file is empty.'],
+  ['talk.vtt', 'text/vtt', 'talk.vtt: Convert these subtitles to an SRT file'],
 ])('%s says what is wrong', async (name, type, message) => {
   const content = name === 'empty.mp4' ? [] : ['nothing'];
   await expect(importMedia(new File(content, name, { type }))).rejects.toThrow(message);

@@ -1,7 +1,7 @@
 /** Reads one imported file: as it is where the browser plays or shows it, else converted. */
 import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
-import { fileEnding } from '#core/media/import-kinds.ts';
+import { fileEnding, isForeignSubtitles } from '#core/media/import-kinds.ts';
 import { releaseMedia } from '#core/media/media-store.ts';
 import { browserImageConvert, browserVideo, SoundAlone } from './browser-import.ts';
 import { decode } from './decode.ts';
@@ -29,6 +29,7 @@ export async function importMedia(file: File, options: ImportOptions = {}): Prom
     case 'picture':
       return importPicture(file);
     default:
+      if (isForeignSubtitles(file)) throw new Error(t`${file.name}: 자막은 SRT 파일로 바꾼 뒤 가져오세요.`);
       throw new Error(t`${file.name}: 지원하지 않는 파일 형식입니다. 일반적인 사진·영상 파일을 선택하세요.`);
   }
 }

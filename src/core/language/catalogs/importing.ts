@@ -102,6 +102,10 @@ export const importing: Texts = {
     '{0}: This type of file is not supported. Choose a common image or video file.',
     '{0}: 対応していない形式です。一般的な画像・動画ファイルを選んでください。',
   ],
+  '{0}: 자막은 SRT 파일로 바꾼 뒤 가져오세요.': [
+    '{0}: Convert these subtitles to an SRT file, then import that.',
+    '{0}: 字幕はSRTファイルに変換してから読み込んでください。',
+  ],
   '이미지가 너무 큽니다. 해상도를 줄여 주세요.': [
     'The image is too large. Reduce its resolution.',
     '画像が大きすぎます。解像度を下げてください。',

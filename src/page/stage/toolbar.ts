@@ -47,8 +47,12 @@ export function syncStageToolbar(): void {
   // A clip that isn't in the picture now has its menu on the timeline.
   const isSeen = clip && session.views.get(clip.id)?.box.style.display !== 'none';
   const isTaken = covered || stageHolder() !== undefined;
+  const wasHidden = bar.hidden;
   bar.hidden = !isSeen || Boolean(clip.focus) || isAudioSource(clip.src) || isTaken;
-  if (!bar.hidden) placing.push(clip!.id);
+  if (bar.hidden) return;
+  // Else it would flash where the last clip had it.
+  if (wasHidden) bar.style.visibility = 'hidden';
+  placing.push(clip!.id);
 }
 
 /** On a lower stage the ground around the canvas has no room for the bar as it is. In screen pixels. */
@@ -78,6 +82,7 @@ const placing = createFrameBatch<string>((clipId) => {
     return { name, cost: 2 * covered(handles) + covered([clip, ...labels]) };
   });
   bar.dataset.spot = spots.sort((a, b) => a.cost - b.cost)[0]!.name;
+  bar.style.visibility = '';
 });
 
 /** Where the bar may stand, the usual places first. */

@@ -146,8 +146,9 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge): TimelineDrag
       const wanted = clipSpan(dragged, seconds);
       const isFree = trackIsFree(project, trackId, wanted, [id]);
       placed = isFree ? dragged : stoppedClip(project, clip, placed, edge, wanted);
-      put(placed);
+      // First, or the stage would draw a moment at which the clip isn't there.
       if (edge !== 'move') followEdge(edge);
+      put(placed);
       // An edge that stops needs no word.
       const isStopped = !isFree && edge === 'move';
       if (isStopped) status(refusalText('time', false));

@@ -136,6 +136,11 @@ test('who only moves the playhead after an import saves nothing', async () => {
   await page.fill('#frameNumber', '9');
   await page.waitForTimeout(1500);
   expect(saves).toEqual([]);
+
+  // A package keeps equal files once, whatever they are called.
+  copyFileSync(films.path('photo.png'), films.path('copy.png'));
+  await importFiles(page, films.path('copy.png'));
+  await says(page, '보관함에 이미 있는 파일입니다: photo.png.');
 });
 
 test('saves that are slow, refused or never answered lose nothing and bring nothing back', async () => {

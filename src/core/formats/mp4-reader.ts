@@ -52,6 +52,8 @@ const LARGEST_INDEX = 2 ** 28;
 const SOUND = 0x736f756e;
 const NO_INDEX = 'no moov';
 const DAMAGED: UnsupportedTrack = { unsupported: 'damaged file' };
+/** The file ends within its index. */
+const CUT_OFF: UnsupportedTrack = { ...DAMAGED };
 
 const LARGEST_FRAGMENT_INDEX = 2 ** 24;
 /** The flag of a fragment whose pictures each say how long after their decoding they show. */
@@ -63,6 +65,8 @@ const USUAL_REORDERING = 0.1;
 const NEAR_BOXES = 32;
 const TAIL = 2 ** 23;
 const WINDOW = 2 ** 16;
+
+const FIRST_BOX = /^(?:ftyp|wide|free|skip|mdat)$/;
 
 const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
 
@@ -124,6 +128,16 @@ export async function claimsTooMuch(read: ReadBytes, size: number): Promise<bool
     }
   }
   return claimed > Math.min(size, MOST_CLAIMED);
+}
+
+/**
+ * Whether a film or sound ends before its index, which many recorders write last. Nothing of it can be played. False for files
+ * of other kinds.
+ */
+export async function lacksIndex(read: ReadBytes, size: number): Promise<boolean> {
+  if (size < 8 || !FIRST_BOX.test(typeAt(viewOf(await read(0, 8)), 4))) return false;
+  const index = await readIndex(read, size);
+  return index === CUT_OFF || ('unsupported' in index && index.unsupported === NO_INDEX);
 }
 
 /**
@@ -211,7 +225,8 @@ async function readIndex(read: ReadBytes, size: number): Promise<Uint8Array<Arra
     const { size: boxSize, head } = measure(view, 0, size - at);
     if (boxSize < head) return DAMAGED;
     if (typeAt(view, 4) === 'moov') {
-      if (at + boxSize > size || boxSize > LARGEST_INDEX) return DAMAGED;
+      if (at + boxSize > size) return CUT_OFF;
+      if (boxSize > LARGEST_INDEX) return DAMAGED;
       return read(at, boxSize);
     }
     at += boxSize;

@@ -125,7 +125,7 @@ async function importInto(
   signal.throwIfAborted();
   const taken = addToLibrary(found);
   if (!taken) return;
-  const { primary, media } = taken;
+  const { primary, media, known } = taken;
   if (target.enterFolder !== undefined) enterFolder(target.enterFolder);
   else renderLibrary();
   const { placement } = target;
@@ -144,7 +144,8 @@ async function importInto(
     const imported = media.length
       ? t('{0}개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.', media.length)
       : '';
-    status([imported, notes].filter(Boolean).join(' '));
+    const twice = known.length && t('보관함에 이미 있는 파일입니다: {0}.', known.join(', '));
+    status([imported, twice, notes].filter(Boolean).join(' '));
   }
   const { link } = panels;
   if (link?.project) await link.addMedia(session.state.assets ?? []);
@@ -192,29 +193,41 @@ function checkAhead({ src, originalSrc }: ImportedFile): void {
   }
 }
 
-/**
- * `primary` are the assets that stand for the files, `media` all that came of them but saved scenes. Throws when the document
- * can't hold them; null when the step was taken back, with the reason on the status line.
- */
-function addToLibrary(found: readonly Found[]): { primary: Asset[]; media: Asset[] } | null {
+interface Taken {
+  /** The assets that stand for the files. */
+  primary: Asset[];
+  /** All that is new, but for saved scenes. */
+  media: Asset[];
+  /** As which files that were there already are listed: packages keep equal ones once. */
+  known: string[];
+}
+
+/** Throws when the document can't hold them; null when the step was taken back, with the reason on the status line. */
+function addToLibrary(found: readonly Found[]): Taken | null {
   const { state } = session;
   const copy: Project = { ...state, assets: [...ensureAssets()] };
   const primary: Asset[] = [];
   const media: Asset[] = [];
+  const known: string[] = [];
   for (const item of found) {
     if ('scene' in item) {
       primary.push(importSceneAsset(copy, item.scene, item.name));
       continue;
     }
+    const listed = copy.assets!.length;
     const own = joinLibrary(copy.assets!, item.assets);
-    media.push(...own);
-    primary.push(own.at(-1)!);
+    const asset = own.at(-1)!;
+    primary.push(asset);
+    // Without a project service each file has a source of its own, and only lost ones come again.
+    const isKnown = panels.link?.project && copy.assets!.indexOf(asset) < listed;
+    if (isKnown) known.push(asset.name);
+    else media.push(...own);
   }
   copy.assetFolders = assetFolders(state.assetFolders ?? [], copy.assets);
   normalizeProject(copy);
   state.assets = copy.assets!;
   state.assetFolders = copy.assetFolders;
-  return commit() ? { primary, media } : null;
+  return commit() ? { primary, media, known } : null;
 }
 
 /** A search, or a kind that was chosen, gives way when it would hide all that came in: that is to be dragged from there. */

@@ -8,8 +8,8 @@ import { type ImportedFile, importedAssets } from '#core/library/asset-records.t
 import { isRemote, releaseMedia, soundBase, sourceBlob } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
 import { type OnProgress, runWork, unlessGivenUp } from '../kit/work-panel.ts';
-import { refuseHostileFile } from '../media/hostile-files.ts';
 import { importMedia } from '../media/import-media.ts';
+import { refuseUnusableFile } from '../media/unusable-files.ts';
 import type { ProjectFiles } from '../session/panels.ts';
 import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
@@ -75,7 +75,7 @@ function connected(): Bridge {
 /** Writes a file into the project and makes it ready to play. Gives the assets for it. */
 export async function importIntoProject(chosen: File, folder: string): Promise<Asset[]> {
   const b = connected();
-  await refuseHostileFile(chosen);
+  await refuseUnusableFile(chosen);
   const isTaken = b.info.storage === 'folder' || (await goesIntoPackages(chosen));
   const path = await runWork(t('{0} 불러오는 중…', chosen.name), (onProgress, signal) => {
     const add = (file: File) => b.client.addMedia(file.name, file, { folder, onProgress });

@@ -182,16 +182,17 @@ async function boastingFilm(track: 0 | 1): Promise<Uint8Array<ArrayBuffer>> {
   bytes.set(u32(1, 1e8), sizes + 8);
   return bytes;
 }
-const DAMAGED = 'The file is damaged and cannot be imported.';
+const DAMAGED = 'The file is damaged or was not copied to its end.';
 const vastDrawing = '<svg xmlns="http://www.w3.org/2000/svg" width="16000" height="16000"/>';
 
 test.each([
   ['pictures.mp4', 'video/mp4', () => boastingFilm(0), DAMAGED],
   ['sound.mov', 'video/quicktime', () => boastingFilm(1), DAMAGED],
   ['sound.m4a', 'audio/mp4', () => boastingFilm(1), DAMAGED],
+  ['half.mp4', 'video/mp4', async () => (await make('a.mp4', 'video/mp4', ...tone)).slice(0, -100), DAMAGED],
   ['itself.mp4', 'video/mp4', () => 'ffconcat version 1.0\nfile in.mp4\n', DAMAGED],
   ['vast.svg', 'image/svg+xml', () => vastDrawing, 'The image is too large'],
-])('the hostile file %s is refused before anything opens it', async (name, type, content, message) => {
+])('%s is refused before anything opens it', async (name, type, content, message) => {
   const file = new File([await content()], name, { type });
   await expect(importMedia(file)).rejects.toThrow(`${name}: ${message}`);
 });

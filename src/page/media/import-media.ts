@@ -6,18 +6,15 @@ import { releaseMedia } from '#core/media/media-store.ts';
 import { browserImageConvert, browserVideo, SoundAlone } from './browser-import.ts';
 import { decode } from './decode.ts';
 import { routeOf } from './file-route.ts';
-import { damagedFile, refuseHostileFile } from './hostile-files.ts';
 import type { ImportOptions } from './import-engine.ts';
 import { importPicture } from './import-picture.ts';
 import { convertSound, importSound } from './import-sound.ts';
+import { damagedFile, refuseUnusableFile } from './unusable-files.ts';
 import { isDamaged } from './video-lifecycle.ts';
 
 /** Fails with a message for the person. */
 export async function importMedia(file: File, options: ImportOptions = {}): Promise<ImportedFile> {
-  if (!file.size) {
-    throw new Error(t`${file.name}: 빈 파일입니다. 복사나 내려받기가 끝났는지 확인하세요.`);
-  }
-  await refuseHostileFile(file);
+  await refuseUnusableFile(file);
   const ending = fileEnding(file.name);
   switch (await routeOf(file)) {
     case 'sound':

@@ -26,9 +26,13 @@ export const importing: Texts = {
     'Some images show only in part, since their files were not copied to the end: {0}.',
     'ファイルが最後までコピーされていないため、一部しか表示されない画像があります: {0}。',
   ],
-  '{0}: 손상된 파일이라 가져올 수 없습니다.': [
-    '{0}: The file is damaged and cannot be imported.',
-    '{0}: ファイルが破損しているため読み込めません。',
+  '보관함에 이미 있는 파일입니다: {0}.': [
+    'Already in the library: {0}.',
+    'ライブラリにすでにあるファイルです: {0}。',
+  ],
+  '{0}: 손상되었거나 끝까지 복사되지 않은 파일입니다. 원본을 다시 복사하거나 내려받으세요.': [
+    '{0}: The file is damaged or was not copied to its end. Copy or download the original again.',
+    '{0}: ファイルが破損しているか、最後までコピーされていません。元のファイルをもう一度コピーするか、ダウンロードしてください。',
   ],
   '{0}: 빈 파일입니다. 복사나 내려받기가 끝났는지 확인하세요.': [
     '{0}: The file is empty. Check that it was copied or downloaded completely.',

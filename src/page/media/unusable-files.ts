@@ -1,5 +1,5 @@
-/** Keeps files out that would bring the page down or spoil a film, before the browser or FFmpeg opens them. */
-import { claimsTooMuch } from '#core/formats/mp4-reader.ts';
+/** Keeps files out that hold nothing, would bring the page down or spoil a film, before the browser or FFmpeg opens them. */
+import { claimsTooMuch, lacksIndex } from '#core/formats/mp4-reader.ts';
 import { t } from '#core/language/i18n.ts';
 import { pictureSize } from '../kit/loaded-image.ts';
 import { routeOf } from './file-route.ts';
@@ -11,19 +11,23 @@ const FILE_LIST = 'ffconcat';
 const MOST_PIXELS = 200_000_000;
 
 /** Fails with a message for the person. What is merely unreadable passes: those who read it say so. */
-export async function refuseHostileFile(file: File): Promise<void> {
-  if ((await routeOf(file)) === 'picture') {
+export async function refuseUnusableFile(file: File): Promise<void> {
+  if (!file.size) {
+    throw new Error(t`${file.name}: 빈 파일입니다. 복사나 내려받기가 끝났는지 확인하세요.`);
+  }
+  const route = await routeOf(file);
+  if (route === 'picture') {
     if ((await pixelsOf(file)) <= MOST_PIXELS) return;
     throw new Error(`${file.name}: ${t('이미지가 너무 큽니다. 해상도를 줄여 주세요.')}`);
   }
   const { read, size } = (await byteSource({ blob: file }))!;
-  if ((await file.slice(0, FILE_LIST.length).text()) === FILE_LIST || (await claimsTooMuch(read, size))) {
-    throw damagedFile(file);
-  }
+  const isList = (await file.slice(0, FILE_LIST.length).text()) === FILE_LIST;
+  const isCutOff = (route === 'video' || route === 'sound') && (await lacksIndex(read, size));
+  if (isList || isCutOff || (await claimsTooMuch(read, size))) throw damagedFile(file);
 }
 
 export const damagedFile = ({ name }: File): Error =>
-  new Error(t`${name}: 손상된 파일이라 가져올 수 없습니다.`);
+  new Error(t`${name}: 손상되었거나 끝까지 복사되지 않은 파일입니다. 원본을 다시 복사하거나 내려받으세요.`);
 
 const pixelsOf = (file: File): Promise<number> =>
   pictureSize(file).then(

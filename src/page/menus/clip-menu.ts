@@ -225,6 +225,7 @@ function setGroupSpeed(group: Layer, speed: number): void {
 function mergeEntries(picked: readonly Layer[]): MenuEntry[] {
   return when(panels.clipMerge && !picked.some(isGroup), {
     label: t('선택 합치기'),
+    description: t('모두 겹쳐 이미지 한 장으로 만듭니다'),
     run: () => panels.clipMerge?.merge(),
   });
 }

@@ -113,6 +113,10 @@ export const menus: Texts = {
   '그룹으로 이동…': ['Move to group…', 'グループへ移動…'],
   '그룹 배속': ['Group speed', 'グループの速度'],
   '선택 합치기': ['Merge selection', '選択したクリップを結合'],
+  '모두 겹쳐 이미지 한 장으로 만듭니다': [
+    'Lays all over each other in one image',
+    'すべてを重ねて1枚の画像にします',
+  ],
   '클립을 먼저 선택하세요.': ['Select a clip first.', '先にクリップを選択してください。'],
   '영상·음성·텍스트 클립만 나눌 수 있습니다.': [
     'Only video, audio and text clips can be split.',

@@ -23,6 +23,7 @@ import { control } from '../kit/elements.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { enable } from '../kit/keep-focus.ts';
 import { type OnProgress, runWork, unlessGivenUp } from '../kit/work-panel.ts';
+import { lacksLinked } from '../media/drawing-links.ts';
 import { importMedia } from '../media/import-media.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
 import { commit } from '../session/history/history.ts';
@@ -99,12 +100,14 @@ async function importInto(
   const found: Found[] = [];
   const skipped: Skipped[] = [];
   const cutOff: string[] = [];
+  const bare: string[] = [];
   for (const [index, file] of files.entries()) {
     signal.throwIfAborted();
     if (files.length > 1) status(t('{0} 가져오는 중 ({1}/{2})', file.name, index + 1, files.length));
     try {
       const item = await awaited(readFile(file, folder, signal));
       if (await endsEarly(file)) cutOff.push(file.name);
+      if (await lacksLinked(file)) bare.push(file.name);
       found.push(item);
     } catch (error) {
       const reason = fileError(file.name, error);
@@ -136,7 +139,14 @@ async function importInto(
   const gaps =
     cutOff.length &&
     t('파일이 끝까지 복사되지 않아 일부만 보이는 이미지가 있습니다: {0}.', cutOff.join(', '));
-  const notes = [...found.map((item) => 'note' in item && item.note), gaps, rest].filter(Boolean).join(' ');
+  const links =
+    bare.length &&
+    t(
+      '다른 파일에 있는 이미지나 글꼴은 빠졌습니다: {0}. SVG 안에 포함해 저장하면 보입니다.',
+      bare.join(', '),
+    );
+  const remarks = found.map((item) => 'note' in item && item.note);
+  const notes = [...remarks, gaps, links, rest].filter(Boolean).join(' ');
   if (placement) {
     if (placeInTurn(primary, placement) && notes) status(notes);
   } else {

@@ -4,6 +4,7 @@ import { u32 } from '#core/formats/iso-boxes.ts';
 import { forgetMedia, mediaBlob, mediaType, registerMedia } from '#core/media/media-store.ts';
 import { packProject } from '../files/pack-project.ts';
 import { decode } from './decode.ts';
+import { lacksLinked } from './drawing-links.ts';
 import { runWithFiles } from './engine.ts';
 import { importMedia } from './import-media.ts';
 import { installMediaResources } from './media-resources.ts';
@@ -96,6 +97,17 @@ test.each(['width="90" height="60"', ''])(
     expect([...context.getImageData(0, 0, 1, 1).data]).toEqual([255, 0, 0, 255]);
   },
 );
+
+test('a picture that a drawing has in another file is left out, and told', async () => {
+  const picture = 'xmlns:xlink="http://www.w3.org/1999/xlink" xlink:href="https://example.org/a.png"';
+  const linked = svg('width="90" height="60"', `<image ${picture} width="90" height="60"/>`);
+  const { src } = await importMedia(linked);
+  const context = new OffscreenCanvas(90, 60).getContext('2d')!;
+  context.drawImage(await createImageBitmap(await (await fetch(src)).blob()), 0, 0, 90, 60);
+  expect(Math.max(...context.getImageData(0, 0, 90, 60).data)).toBe(0);
+  const whole = svg('', '<style>*{fill:url(#a)}</style><a href="https://example.org"><use href="#a"/></a>');
+  expect(await Promise.all([linked, whole].map(lacksLinked))).toEqual([true, false]);
+});
 
 test('a sound whose decoder needs a while begins when it did', async () => {
   const late = ['-f', 'lavfi', '-i', 'sine=1000:d=1,adelay=500:all=1', '-c:a', 'wmav2'];

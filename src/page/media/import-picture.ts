@@ -9,6 +9,7 @@ import { registerMedia, releaseMedia } from '#core/media/media-store.ts';
 import { dataUrl } from '../kit/data-url.ts';
 import { loadedImage } from '../kit/loaded-image.ts';
 import { decode } from './decode.ts';
+import { isDrawing } from './drawing-links.ts';
 import { DRAWING_SIDE, drawingAddress, sizedDrawing } from './sized-drawing.ts';
 
 /** Kept byte for byte; everything else is drawn anew. */
@@ -71,10 +72,6 @@ async function readable<T>({ name }: File, reading: Promise<T>): Promise<T> {
   } catch {
     throw new Error(t`${name}: 이 브라우저에서 읽을 수 없는 이미지입니다.`);
   }
-}
-
-function isDrawing({ type, name }: File): boolean {
-  return type === 'image/svg+xml' || /\.svg$/i.test(name);
 }
 
 function drawWhole(image: HTMLImageElement, isDrawn: boolean): HTMLCanvasElement {

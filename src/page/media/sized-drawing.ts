@@ -2,6 +2,7 @@
 import type { Rect } from '#core/records/project.ts';
 import { dataUrl } from '../kit/data-url.ts';
 import { loadedImage } from '../kit/loaded-image.ts';
+import { linkedParts } from './drawing-links.ts';
 
 /** How far such a drawing is looked for from its origin, in its own units. */
 const FARTHEST = 4096;
@@ -40,18 +41,23 @@ export function largeDrawing(text: string): string {
 
 /**
  * A drawing with neither a `viewBox` nor a size of its own ends with what it draws. Browsers would show it as a small part of
- * a large empty surface. Others stay as they are.
+ * a large empty surface. Others stay as they are, but for what lies in other files.
  */
 export async function sizedDrawing(file: Blob): Promise<Blob> {
   const page = new DOMParser().parseFromString(await file.text(), 'image/svg+xml');
   const root = page.documentElement;
+  const written = () => new Blob([new XMLSerializer().serializeToString(page)], { type: 'image/svg+xml' });
+  const linked = linkedParts(page);
+  for (const part of linked) part.remove();
   const isSized = ['width', 'height'].every((side) => LENGTH.test(root.getAttribute(side) ?? ''));
-  if (root.localName !== 'svg' || root.hasAttribute('viewBox') || isSized) return file;
+  if (root.localName !== 'svg' || root.hasAttribute('viewBox') || isSized) {
+    return linked.length ? written() : file;
+  }
   const framed = ({ x, y, width, height }: Rect) => {
     for (const [name, value] of Object.entries({ width, height, viewBox: `${x} ${y} ${width} ${height}` })) {
       root.setAttribute(name, String(value));
     }
-    return new Blob([new XMLSerializer().serializeToString(page)], { type: 'image/svg+xml' });
+    return written();
   };
   let area: Rect = { x: 0, y: 0, width: FARTHEST, height: FARTHEST };
   // The second look is closer, and so tells the edges more exactly.

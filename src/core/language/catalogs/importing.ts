@@ -26,6 +26,10 @@ export const importing: Texts = {
     'Some images show only in part, since their files were not copied to the end: {0}.',
     'ファイルが最後までコピーされていないため、一部しか表示されない画像があります: {0}。',
   ],
+  '다른 파일에 있는 이미지나 글꼴은 빠졌습니다: {0}. SVG 안에 포함해 저장하면 보입니다.': [
+    'Images or fonts that lie in other files are missing: {0}. They show once they are saved inside the SVG.',
+    '別のファイルにある画像やフォントは含まれていません: {0}。SVGの中に埋め込んで保存すると表示されます。',
+  ],
   '보관함에 이미 있는 파일입니다: {0}.': [
     'Already in the library: {0}.',
     'ライブラリにすでにあるファイルです: {0}。',

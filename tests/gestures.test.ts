@@ -250,6 +250,10 @@ test('the canvas grows under the pointer, and takes other sizes and rates from i
   await page.fill('#canvasWidth', '1000');
   await page.press('#canvasWidth', 'Enter');
   expect([await summary(), await page.textContent('#status')]).toEqual(['1000×1920 · 25fps', '']);
+  await page.fill('#canvasHeight', '700');
+  await page.keyboard.press('Escape');
+  await page.click('#canvasSettings');
+  expect(await page.inputValue('#canvasHeight')).toBe('1920');
 });
 
 test('typed sizes and turns follow while typing and are one step', async () => {

@@ -124,6 +124,7 @@ test('a number outside its limits leaves what was there, but the frame becomes t
 test('Escape gives up what is typed or slid, and leaves no undo step', async () => {
   const page = await openGraphics();
   const fields: [clip: string, group: string, tab: string, field: string][] = [
+    ['text', 'basic', 'place', 'frameNumber'],
     ['text', 'basic', 'place', 'x'],
     ['text', 'basic', 'place', 'mediaWidth'],
     ['text', 'basic', 'text', 'textRangeSize'],

@@ -9,7 +9,11 @@ import { showRefusal } from '../session/status.ts';
 
 export function installCanvasSettings(): void {
   const dialog = control<HTMLDialogElement>('canvasDialog');
-  control('canvasSettings').addEventListener('click', () => dialog.showModal());
+  control('canvasSettings').addEventListener('click', () => {
+    // A size that was typed and not applied is over.
+    syncControls();
+    dialog.showModal();
+  });
   control('closeCanvasSettings').addEventListener('click', () => dialog.close());
 
   const preset = control<HTMLSelectElement>('canvasPreset');

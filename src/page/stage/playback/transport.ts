@@ -3,7 +3,7 @@ import { t } from '#core/language/i18n.ts';
 import { activeElement, byId, control } from '../../kit/elements.ts';
 import { setIcon } from '../../kit/icons.ts';
 import { readPreference, storePreference } from '../../kit/preferences.ts';
-import { isBeingTyped } from '../../kit/typing.ts';
+import { isBeingTyped, onGivenUp } from '../../kit/typing.ts';
 import { playheadBounds, seekTo, setPlaying } from '../../session/clock.ts';
 import { panels } from '../../session/panels.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
@@ -61,6 +61,13 @@ function installFrameNumber(): void {
     seekTo(Number(field.value) || 0);
     field.value = String(session.frame);
   });
+  let before = 0;
+  for (const type of ['focus', 'change']) {
+    field.addEventListener(type, () => {
+      before = session.frame;
+    });
+  }
+  onGivenUp(field, () => seekTo(before));
 }
 
 function showPlaying(playing: boolean): void {

@@ -79,3 +79,14 @@ test('repeating music keeps its beat', async () => {
   const { late } = await lateness(drum, [0, 6, -4, 8]);
   expect(Math.max(...late.map(Math.abs))).toBeLessThan(10);
 });
+
+test('what follows a pause sets in on time', async () => {
+  // The pause is around a joint. Its last bit stirs a little, and a knock ends it.
+  const sample = (index: number) => {
+    const late = index - 5 * RATE;
+    if (late < -14_400 || late > 4800) return speech[index] ?? 0;
+    if (late > -2400 && late < -2200) return 1;
+    return late > 0 && late < 200 ? 8000 : 0;
+  };
+  expect((await lateness(sample, [0, 0, 0, 0])).late).toEqual([0, 0, 0, 0]);
+});

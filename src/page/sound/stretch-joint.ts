@@ -35,6 +35,8 @@ const LEAST_SCORE = 0.45;
  * beats would slip, and a long clip would drift away from its picture joint by joint.
  */
 const DISTANCE_COST = 15;
+/** A softer end, as a gain factor, has no waves to go by: its last bits would match whatever sets in behind it. */
+const AUDIBLE = 0.001;
 const COMPARED = 6;
 const COARSE = 6;
 const FINE = 2;
@@ -56,6 +58,7 @@ export function createStretchJoint(rate: number): StretchJoint {
     if (match < Math.round(LEAST_MATCH * rate) || samples.length / 2 < lead + match) return 0;
     let tailEnergy = 0;
     for (let k = 0; k < match; k += COMPARED) tailEnergy += tail[k]! ** 2;
+    if (tailEnergy < (match / COMPARED) * AUDIBLE ** 2) return 0;
 
     function score(late: number): number {
       const first = lead + late - match;

@@ -72,6 +72,8 @@ function sideData(lines: readonly string[], streamAt: number): string {
   return rest.slice(0, next < 0 ? rest.length : next).join('\n');
 }
 
+const FIELDS = /\b(?:top|bottom) (?:coded )?first\b/;
+
 /** Codecs that may name the matrix of their colours without the rest, after which browsers guess all of it. */
 const LEAVES_OPEN = /^(?:h264|hevc)$/;
 
@@ -109,6 +111,7 @@ function videoFacts(line: string, side: string, isMatroska: boolean): LocalVideo
       LEAVES_OPEN.test(codec) &&
       [primaries, transfer].includes('unknown') && { namesInPart: true }),
     isHdr: /arib-std-b67|smpte2084/.test(transfer ?? colours),
+    ...((codec === 'dvvideo' || FIELDS.test(colours)) && { interlaced: true }),
   };
 }
 

@@ -11,7 +11,7 @@ import type { LocalProbe, LocalVideoFacts } from './types.ts';
 
 type Source = Pick<
   LocalVideoFacts,
-  'early' | 'fps' | 'isHdr' | 'lead' | 'matrix' | 'pixelFormat' | 'pixelShape'
+  'early' | 'fps' | 'interlaced' | 'isHdr' | 'lead' | 'matrix' | 'pixelFormat' | 'pixelShape'
 >;
 
 const RGB = /^(?:rgb|bgr|gbr|argb|abgr|pal8|gray|ya)/;
@@ -48,6 +48,9 @@ const SDR = [
   'format=yuv444p10le',
 ].join();
 
+/** Two moments in one picture would show as combs at the edges of what moves. Whole pictures pass as they are. */
+const wholeMoments = (source: Source | null) => (source?.interlaced ? ['yadif=deint=interlaced'] : []);
+
 /** The matrix that turns a source's colours into red, green and blue; none for what is stored in these. */
 function inputMatrix({ isHdr, matrix, pixelFormat }: Source): string {
   if (isHdr) return ':in_color_matrix=bt709';
@@ -80,7 +83,10 @@ export function copyFilters(
   source: Source,
   { size, part, format = 'yuv420p', sameTimes = false }: CopyOptions = {},
 ): string[] {
-  const steps = sameTimes || !(source.fps > 0) ? [] : [everyFrame(exactFrameRate(source.fps))];
+  const steps = [
+    ...wholeMoments(source),
+    ...(sameTimes || !(source.fps > 0) ? [] : [everyFrame(exactFrameRate(source.fps))]),
+  ];
   const scale = `scale=${size?.join(':') ?? 'trunc(iw*sar/2)*2:trunc(ih/2)*2'}${inputMatrix(source)}`;
   const picture = [
     `${scale}:out_color_matrix=bt709:out_range=tv`,
@@ -174,6 +180,6 @@ export function framesFrom(
       ...['-noaccurate_seek', '-itsoffset', decimal(seek - start)],
       ...(seek > 0 ? ['-ss', decimal(seek)] : []),
     ],
-    filters: [everyFrame(fps), ...picture].join(),
+    filters: [...wholeMoments(source), everyFrame(fps), ...picture].join(),
   };
 }

@@ -74,6 +74,8 @@ export interface LocalVideoFacts extends Size {
   lead?: number;
   /** It names the matrix of its colours, but not all the rest. Browsers would guess the matrix, too. */
   namesInPart?: boolean;
+  /** Each picture may hold two moments, one in every second line, as those of camcorders and television do. */
+  interlaced?: true;
   /** Every step of the rate surely has a picture. */
   steady: boolean;
   pixelFormat: string | null;

@@ -149,6 +149,13 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
       args: ['-c:v', 'mpeg4', '-q:v', '2', '-g', '12', '-bf', '2'],
     },
   ],
+  [
+    'a camcorder whose pictures hold two moments',
+    {
+      ...{ name: 'fields.mov', ...small, expected: (frame) => frame - (frame % 2) },
+      args: ['-vf', 'tinterlace=interleave_top,fps=30', ...prores, '2', '-flags', '+ildct'],
+    },
+  ],
   ['high dynamic range, HLG', { name: 'hlg.mp4', ...small, ...hdr('arib-std-b67') }],
   ['high dynamic range, PQ', { name: 'pq.mp4', ...small, ...hdr('smpte2084') }],
   [

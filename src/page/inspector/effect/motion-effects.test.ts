@@ -93,6 +93,22 @@ test('another speed makes the range longer or shorter, as far as the lane allows
   expect(selectedSegment()!.end).toBe(5);
 });
 
+test('keys say how far a rotation turns, whatever its simple settings were', () => {
+  edit('rotate', {
+    rotateFrom: 0,
+    rotateTo: 360,
+    animation: {
+      rotation: [
+        { time: 0, value: 0, curve: 'linear' },
+        { time: 2, value: -90, curve: 'linear' },
+      ],
+    },
+    animationDuration: 2,
+  });
+  setTurnSpeed(0.25);
+  expect(selectedSegment()!.end).toBe(2);
+});
+
 test('a pivot replaces its older form; angles move the first and last key too', () => {
   const { effect } = edit('rotate', {
     rotateOriginX: 0.5,

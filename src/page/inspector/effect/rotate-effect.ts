@@ -131,8 +131,8 @@ export function setRotate(patch: RotatePatch): boolean {
 
 /** The turns from start to end, negative against the clock. */
 export function currentTurns(effect: Effect): number {
-  const start = rotationAngles(effect, heldRotation()).from;
-  return ((effect.rotateTo ?? start + 360) - start) / 360;
+  const { from, to } = rotationAngles(effect, heldRotation());
+  return (to - from) / 360;
 }
 
 /** Sets the end angle so many turns after the start. */

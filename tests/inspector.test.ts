@@ -33,6 +33,8 @@ test('a typed number moves the clip at once and is one undo step', async () => {
   await page.keyboard.type('5');
   expect(await x.inputValue()).toBe('-200.5');
   await page.keyboard.press('Enter');
+  // That is for scrolling.
+  await page.mouse.wheel(0, 100);
 
   await page.fill('#scale', '11');
   await page.keyboard.press('Enter');

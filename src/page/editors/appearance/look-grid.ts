@@ -1,5 +1,6 @@
 /** Ready-made looks as buttons, each with a small picture of itself. */
 import { onLocaleChange, t } from '#core/language/i18n.ts';
+import { blankCanvas, contextOf } from '../../draw/canvas.ts';
 import { control } from '../../kit/elements.ts';
 
 /** Alpha below which a shadow or glow may be cut off. */
@@ -37,15 +38,18 @@ export function bindLookGrid<L extends ReadyLook>(
       const button = document.createElement('button');
       button.type = 'button';
       button.dataset.look = look.id;
-      const canvas = document.createElement('canvas');
-      canvas.ariaHidden = 'true';
+      const picture = new Image();
+      picture.alt = '';
       const name = document.createElement('span');
       names.set(look, name);
-      button.append(canvas, name);
+      button.append(picture, name);
       button.addEventListener('click', () => choose(look));
       undrawn.push(() => {
+        const canvas = blankCanvas();
         draw(canvas, look);
         cropToInk(canvas);
+        // Each canvas that shows is a layer of its own to the browser, which every frame of the page would put together.
+        picture.src = canvas.toDataURL();
       });
       return button;
     });
@@ -61,7 +65,7 @@ export function bindLookGrid<L extends ReadyLook>(
 
 /** Outlines and glows leave room around a text that would make the picture small. */
 function cropToInk(canvas: HTMLCanvasElement): void {
-  const context = canvas.getContext('2d')!;
+  const context = contextOf(canvas);
   const { width, height } = canvas;
   const { data } = context.getImageData(0, 0, width, height);
   let [left, top, right, bottom] = [width, height, 0, 0];

@@ -23,7 +23,7 @@ test('looks and saved styles change how a text looks, not its words and box', as
   });
   show();
   const press = (selector: string) => document.querySelector<HTMLElement>(selector)!.click();
-  const drawn = () => Array.from(document.querySelectorAll('canvas')).filter(({ width }) => width !== 300);
+  const drawn = () => Array.from(document.images).filter(({ naturalWidth }) => naturalWidth > 9);
   await vi.waitFor(() => expect(drawn()).toHaveLength(27), 30_000);
 
   press('[data-look="rainbow"]');

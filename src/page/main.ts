@@ -17,6 +17,7 @@ import { createPerformanceOverlay } from './kit/diagnostics/performance-overlay.
 import { installDragKeys } from './kit/drag.ts';
 import { control, installWindows, qsa } from './kit/elements.ts';
 import { installGestureGate } from './kit/gesture-idle.ts';
+import { watchHeldKeys } from './kit/held-key.ts';
 import { installKeepFocus } from './kit/keep-focus.ts';
 import { installLiveLocale, trackDom } from './kit/live-locale.ts';
 import { closeMenu, installPopupMenu, openMenu } from './kit/menu/popup-menu.ts';
@@ -53,6 +54,7 @@ import { installAppearance, installPanelWindows, installPanes } from './workspac
 
 installWindows();
 watchTyping();
+watchHeldKeys();
 installGestureGate();
 installDragKeys();
 installPopupMenu();

@@ -4,6 +4,7 @@ import { addMarker } from '#core/document/markers.ts';
 import { placeEffect } from '#core/edits/effect-placement.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { noteKey } from '../../kit/held-key.ts';
 import { addEffectLane } from '../live-clips.ts';
 import { setOutput } from '../output-range.ts';
 import { panels } from '../panels.ts';
@@ -112,6 +113,29 @@ test('undo leaves a drag and the steps before it alone', async () => {
   move(20);
   await step(-1);
   expect(x()).toBe(10);
+});
+
+test('what a key does while it is held is one step, and a file that has it meanwhile keeps it', async () => {
+  const press = (...places: number[]) => {
+    for (const [index, place] of places.entries()) {
+      noteKey({ repeat: index > 0 });
+      move(place);
+    }
+  };
+  press(1, 2, 3);
+  press(4, 5);
+  expect(session.history).toHaveLength(3);
+  await step(-1);
+  expect(x()).toBe(3);
+  await step(-1);
+  expect(x()).toBe(0);
+  press(6);
+  markSaved();
+  noteKey({ repeat: true });
+  move(7);
+  await step(-1);
+  expect([x(), dirty()]).toEqual([6, false]);
+  noteKey({ repeat: false });
 });
 
 test('keeps the last 50 steps', () => {

@@ -7,6 +7,7 @@ import { assertScenes } from '#core/document/scene-model.ts';
 import { prepareLayer } from '#core/edits/editor-form.ts';
 import { dateLocale, t } from '#core/language/i18n.ts';
 import { isDragging } from '../../kit/drag.ts';
+import { keyPress } from '../../kit/held-key.ts';
 import { nextTask } from '../../kit/next-frame.ts';
 import { readPreference } from '../../kit/preferences.ts';
 import { propagateBulk } from '../bulk-edit.ts';
@@ -69,9 +70,23 @@ export function recordApplied(): void {
 function record(step: Snapshot, joined?: Joined): void {
   const before = currentEntry();
   if (before && same(step, before)) return;
-  addStep(step, joined);
+  const { id, isRepeated } = keyPress();
+  if (isRepeated && pressed?.id === id && pressed.step === before && isNewest(before)) {
+    session.history = session.history.with(session.historyIndex, step);
+  } else {
+    addStep(step, joined);
+  }
+  pressed = { id, step };
   updateUndo();
   panels.library?.scheduleRefresh();
+}
+
+/** The last step, and the key press that has made it: one that is held goes on with it. */
+let pressed: { readonly id: number; readonly step: Snapshot } | null = null;
+
+/** Nothing can be redone, and no file has this step. */
+function isNewest(step: Snapshot): boolean {
+  return session.historyIndex === session.history.length - 1 && session.savedEntry !== step;
 }
 
 /**

@@ -1,0 +1,23 @@
+/** A key that is held makes the browser tell of it again and again. All that it does belongs to one press. */
+import { listen } from './elements.ts';
+
+let presses = 0;
+let isRepeated = false;
+
+/** The page's entry calls it once. */
+export function watchHeldKeys(): void {
+  listen(document, 'keydown', noteKey, true);
+  for (const type of ['keyup', 'pointerdown'] as const) {
+    listen(document, type, () => noteKey({ repeat: false }), true);
+  }
+}
+
+export function noteKey({ repeat }: Pick<KeyboardEvent, 'repeat'>): void {
+  if (!repeat) presses += 1;
+  isRepeated = repeat;
+}
+
+/** Which press the page is at, and whether it has been told of that before. */
+export function keyPress(): { readonly id: number; readonly isRepeated: boolean } {
+  return { id: presses, isRepeated };
+}

@@ -12,7 +12,6 @@ import { recordEdit } from '../../session/commands/commands.ts';
 import { editedClip } from '../../session/commands/subjects.ts';
 import { active } from '../../session/session.ts';
 import { setCorners } from './corner-handles.ts';
-import { shownClip } from './shown-clip.ts';
 
 const NORMAL = 'normal';
 
@@ -65,8 +64,8 @@ function cornerField({ id, dataset }: HTMLInputElement): NumberField<Layer> {
       const { tl = [0, 0], tr = [0, 0], br = [0, 0], bl = [0, 0] } = clip.corners ?? {};
       const corners: Corners = { tl: [...tl], tr: [...tr], br: [...br], bl: [...bl] };
       corners[key][index] = value!;
-      const content = shownClip()?.content;
-      if (!content || !isValidQuad(cornerPoints(content, corners))) {
+      // The clip need not be on the canvas just now.
+      if (!isValidQuad(cornerPoints({ x: 0, y: 0, ...clip.dimensions }, corners))) {
         throw new Error(t('꼭짓점이 꼬이거나 겹쳐 적용할 수 없습니다.'));
       }
       setCorners(clip, corners);

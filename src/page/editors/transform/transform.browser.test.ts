@@ -183,6 +183,8 @@ test('typed corners are stored as shares, and what would fold the picture is ref
   draw();
   expect(find('.corner-overlay').hidden).toBe(true);
   expect(document.body.classList.contains('transform-mode')).toBe(false);
+  type('cornerTlX', '20');
+  expect(layer('a').corners).toMatchObject({ tl: [0.2, 0] });
 });
 
 const bent = { tl: [0.1, 0], tr: [-0.2, 0.2], br: [0, 0], bl: [0, -0.1] } as Layer['corners'];

@@ -23,6 +23,7 @@ import { clipById, selectionSet } from '../session/selection-sets.ts';
 import { active, sceneSeconds, session } from '../session/session.ts';
 import { reconcileEffects } from '../session/track-upkeep.ts';
 import { markSelectedBox } from '../stage/selected-box.ts';
+import { offsetsShown } from '../stage/shown-offsets.ts';
 import { canvasStates, sceneStates, syncCanvasSettings } from './canvas-values.ts';
 import { effectDetails } from './effect/effect-details.ts';
 import { showEffectPanels } from './effect/effect-panels.ts';
@@ -60,6 +61,7 @@ function syncWhole(): void {
   syncCanvasSettings(state);
   showControls(sceneStates(state, playheadBounds()));
   showControls(placementStates(clip, clip && effPlacement(clip), state));
+  offsetsShown();
   showControls(commandStates(selection, inspected, siblingTrackDefinitions(session.selectedTrackId)));
   showControls(groupStates(selection));
   showControls({

@@ -21,11 +21,11 @@ import { control } from '../kit/elements.ts';
 import { shownFrame } from '../session/clock.ts';
 import { editors } from '../session/editors.ts';
 import { retimeGroupEdit } from '../session/group-upkeep.ts';
-import { effectOffsets, effPlacement } from '../session/live-clips.ts';
+import { effPlacement } from '../session/live-clips.ts';
 import { panels } from '../session/panels.ts';
-import { schedulePreview, syncControls } from '../session/refresh.ts';
+import { schedulePreview } from '../session/refresh.ts';
 import { closedAncestor } from '../session/selection-sets.ts';
-import { active, session } from '../session/session.ts';
+import { session } from '../session/session.ts';
 import type { StageView } from '../session/stage-view.ts';
 import { showError } from '../session/status.ts';
 import { readNeededOutlines } from './outlines.ts';
@@ -34,6 +34,7 @@ import { markMultiSelection } from './picked-marks.ts';
 import { loadPicture } from './picture-uploads.ts';
 import { keepPictures } from './playback/picture-delay.ts';
 import { keepScene, previewScene, stagePreview } from './preview.ts';
+import { followOffsets } from './shown-offsets.ts';
 import { styleMedia } from './style-path.ts';
 import { fitCanvas } from './view.ts';
 
@@ -261,19 +262,4 @@ function guideLine({ axis, value }: { axis: 'x' | 'y'; value: number }): HTMLEle
   line.className = axis === 'x' ? 'guide vertical' : 'guide horizontal';
   line.style.setProperty(axis === 'x' ? 'left' : 'top', `${value}px`);
   return line;
-}
-
-let offsetKey = '';
-
-/** The placement fields show where effects have carried the clip, so they follow when that changes. */
-function followOffsets(): void {
-  const clip = active();
-  const offsets = clip && stagePreview() && !isAudioSource(clip.src) ? effectOffsets(clip) : null;
-  const key = clip ? clip.id + JSON.stringify(offsets) : '';
-  if (key === offsetKey) return;
-  offsetKey = key;
-  if (session.drag) return;
-  // Rebuilding the inspector costs more than a frame of playback has.
-  if (session.playing) session.panelRefreshPending = true;
-  else queueMicrotask(syncControls);
 }

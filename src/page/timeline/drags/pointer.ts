@@ -2,7 +2,7 @@
 import type { Point } from '#core/records/effects.ts';
 import { type Drag, startDrag } from '../../kit/drag.ts';
 import { control, isElement, styleOf } from '../../kit/elements.ts';
-import { draw, syncControls } from '../../session/refresh.ts';
+import { draw, renderTimeline, syncControls } from '../../session/refresh.ts';
 import { session, type TimelineGesture } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { scheduleTimelineGeometry } from '../panes.ts';
@@ -193,7 +193,12 @@ function end({ drag, press }: Held, isLost: boolean): void {
     drag.end();
     return;
   }
-  press.click?.();
+  if (!press.click) {
+    // The press has shown what it selected. Only the rows have waited for the hand, to keep their heights.
+    renderTimeline();
+    return;
+  }
+  press.click();
   syncControls();
   draw();
 }

@@ -129,7 +129,7 @@ export function pressBar(bar: HTMLElement, edge: DragEdge, press: BarPress): Pre
     pick(item, press.shiftKey);
     return null;
   }
-  setPlaying(false);
+  if (session.playing) setPlaying(false);
   return (edge === 'move' && pressPicked(item)) || pressSingle(item, edge);
 }
 
@@ -240,9 +240,9 @@ function pressSingle(item: BarItem, edge: DragEdge): Press {
   session.guides = [];
   selectItem(item);
   panels.inspector?.showTab(clipTab(clip));
-  syncControls();
   const { frame } = session;
   seekTo(Math.round(clipStart(clip) * session.state.fps));
+  syncControls();
   return {
     holds: 'bar',
     begin: () => dragClip(id, edge),

@@ -28,6 +28,7 @@ import { createAssetDeletionRequests } from './asset-deletions.ts';
 import { createConflicts } from './conflicts.ts';
 import { createFolderLook } from './folder-listing.ts';
 import { renewHistory, renewMedia } from './folder-media.ts';
+import { packForeignDocument } from './foreign-document.ts';
 import { createEventStream } from './http/event-stream.ts';
 import { createFront } from './http/front.ts';
 import { routes } from './http/routes.ts';
@@ -457,10 +458,17 @@ function createVectorPacker(
 function startTimers(service: Service, onMoved: () => void): NodeJS.Timeout[] {
   const { store, events, log, mutate, storage, source, lookAtFolder } = service;
   let place = source?.path;
+  let isForeign = false;
 
   async function pollDocument(): Promise<void> {
     const diskRevision = await store.foreignChange();
-    if (!diskRevision) return;
+    if (!diskRevision) {
+      // Whoever wrote it seems to be done.
+      if (isForeign) await packForeignDocument(service);
+      isForeign = false;
+      return;
+    }
+    isForeign = true;
     events.announce('change', { diskRevision });
     log('change detected in project.json');
   }

@@ -284,14 +284,22 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
       await dropRefused(root);
     },
 
-    /** Packs what changed beside the document, such as vectors, into the single-file project. */
+    /** What another program has written here and the single-file project lacks, with what that has if it is still known. */
+    async unpackedDocument(): Promise<{ document: Buffer; packed: Buffer | undefined } | null> {
+      const document = await readDocument();
+      return archive && sha(document) !== packed ? { document, packed: revisions.get(packed) } : null;
+    },
+
+    /** Packs what others have changed, such as vectors, into the single-file project. */
     async packArchive(): Promise<void> {
       if (!archive) return;
       if (!(await isOurs(archive))) {
         return log('vectors: the .vbrv changed outside the app; kept in the work folder');
       }
       await mark(archive, { dirty: true });
+      const revision = sha(await readDocument());
       await writeBack(archive, {});
+      packed = revision;
       await markClean(archive);
     },
   };

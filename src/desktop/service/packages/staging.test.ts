@@ -473,6 +473,18 @@ describe('a single-file project', () => {
     expect((await service.call('GET', 'revision').catch((error) => error)) instanceof Error).toBe(true);
   });
 
+  test('has what another program has written into its work copy, once that opens', async () => {
+    const service = await workshop.serve(archive);
+    const note = () => JSON.parse(execFileSync('unzip', ['-p', archive, 'project.vimbrel']).toString()).note;
+    const { project } = await service.read();
+    const write = (document: object) => writeFileSync(service.projectPath, JSON.stringify(document));
+    write({ ...project, note: 'first' });
+    await vi.waitFor(() => expect(note()).toBe('first'), 20_000);
+    write({ ...project, note: 'broken', layers: [...project.layers, project.layers[0]] });
+    await vi.waitFor(() => expect(service.lines.join()).toContain('Duplicate'), 20_000);
+    expect(note()).toBe('first');
+  });
+
   test('what another program writes into a work copy counts with a byte order mark, too', async () => {
     const writeAs = async (note: string) => {
       const service = await workshop.serve(archive);

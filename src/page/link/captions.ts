@@ -14,15 +14,18 @@ import type { Layer, Project, ProjectFont } from '#core/records/project.ts';
 import { loadTextFonts } from '../draw/fonts.ts';
 import { createTextRasterCache } from '../draw/text-raster-cache.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
-import { drawTexts, layOutAgentText, readableFonts, renderAgentText } from '../media/text-pictures.ts';
+import {
+  DRAWN_AT_ONCE,
+  drawTexts,
+  layOutAgentText,
+  readableFonts,
+  renderAgentText,
+} from '../media/text-pictures.ts';
 import type { Bridge } from './bridge.ts';
 import type { ExchangedProject } from './exchanged-document.ts';
 import { diskCachedText, textRasterSignature } from './text-rasters.ts';
 
 type Kept = Pick<Bridge, 'textMedia'>;
-
-/** So many captions have their pictures when a document opens. Those of thousands would take half a minute. */
-const DRAWN_AT_ONCE = 50;
 
 const fontsKey = (fonts: readonly ProjectFont[] = []) =>
   JSON.stringify(fonts.map(({ id, src }) => [id, src]));

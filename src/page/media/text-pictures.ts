@@ -17,6 +17,8 @@ import { mapMedia } from './media-tasks.ts';
 
 /** The canvas width of a document that names none. */
 const USUAL_WIDTH = 1280;
+/** So many captions have their pictures at once. Those of thousands would take half a minute. */
+export const DRAWN_AT_ONCE = 50;
 
 export type TextClip = Pick<Layer, 'text'>;
 type MapSource = (source: string) => string;
@@ -41,16 +43,13 @@ export async function renderAgentText(
   return textPicture(await loadText(clip, resolve), width);
 }
 
-/** The same, but the picture is drawn only when somebody needs it, as the stage and exports don't. */
+/** The same, but the picture is drawn only when somebody needs it. */
 export async function layOutAgentText(
   clip: TextClip,
   width: number,
   resolve?: MapSource,
 ): Promise<TextPicture> {
-  const text = await loadText(clip, resolve);
-  const { width: across, height } = layoutText(text, width);
-  const src = registerDrawing(() => drawText(text, width).picture);
-  return { src, dimensions: { width: across, height } };
+  return laterPicture(await loadText(clip, resolve), width);
 }
 
 /** How large the picture of a text clip is for a canvas width. */
@@ -75,6 +74,13 @@ async function loadText(clip: TextClip, resolve: MapSource = (source) => source)
 export function textPicture(text: TextRecord, width: number): TextPicture {
   const { picture, dimensions } = drawText(text, width);
   return { src: registerMedia(picture), dimensions };
+}
+
+/** The same, but drawn only when somebody needs it, as the stage and exports don't. */
+export function laterPicture(text: TextRecord, width: number): TextPicture {
+  const { width: across, height } = layoutText(text, width);
+  const src = registerDrawing(() => drawText(text, width).picture);
+  return { src, dimensions: { width: across, height } };
 }
 
 function drawText(text: TextRecord, width: number): { picture: Blob; dimensions: Size } {

@@ -4,12 +4,14 @@
  */
 
 import { sameJson } from '#core/document/edit-history.ts';
+import { isUndrawn as isUndrawnMedia } from '#core/media/media-store.ts';
 import type { ShapeRecord, TextRecord } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
 import { rasterShape } from '../draw/shape-canvas.ts';
 import { mediaUrl } from '../media/media-url.ts';
-import { textPicture } from '../media/text-pictures.ts';
+import { DRAWN_AT_ONCE, laterPicture, textPicture } from '../media/text-pictures.ts';
 import { currentEntry } from './history/history-list.ts';
+import { panels } from './panels.ts';
 import { session } from './session.ts';
 
 /** Live records that no picture shows yet. Undone ones are copies, which are in no such set. */
@@ -41,20 +43,26 @@ function knownPicture({ id, text, shape, dimensions }: Layer): string | undefine
 /** Draws the missing pictures, for `milliseconds` at most but one in any case. */
 export function drawPictures(milliseconds = Number.POSITIVE_INFINITY): void {
   const end = performance.now() + milliseconds;
-  for (const clip of session.state.layers) {
-    if (!isUndrawn(clip)) continue;
+  const waiting = session.state.layers.filter(isUndrawn);
+  for (const [index, clip] of waiting.entries()) {
     const { text, shape } = clip;
-    clip.src = knownPicture(clip) ?? (text ? textPicture(text, session.state.width) : rasterShape(shape)).src;
+    const picture = waiting.length - index > DRAWN_AT_ONCE ? laterPicture : textPicture;
+    clip.src = knownPicture(clip) ?? (text ? picture(text, session.state.width) : rasterShape(shape)).src;
     undrawn.delete((text ?? shape)!);
     showSource(clip);
     if (performance.now() > end) return;
   }
 }
 
+/** Where an element finds what it shows. Nowhere for a text whose picture is yet to be drawn: the GPU draws its record. */
+export const shownAddress = (src: string): string =>
+  isUndrawnMedia(src) && panels.stage?.hasGpu ? '' : mediaUrl(src);
+
 /** Shows a clip's new source in its stage view. The next rebuild keeps the element by this address. */
 export function showSource({ id, src }: Layer): void {
   const view = session.views.get(id);
   if (!view) return;
-  view.mediaSrc = mediaUrl(src);
-  view.image.src = view.mediaSrc;
+  view.mediaSrc = shownAddress(src);
+  if (view.mediaSrc) view.image.src = view.mediaSrc;
+  else view.image.removeAttribute('src');
 }

@@ -5,11 +5,9 @@
  */
 import { isAudioSource } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
-import { isUndrawn } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
 import { FIRST_PICTURE } from '../media/decode.ts';
-import { mediaUrl } from '../media/media-url.ts';
 import { releaseVideo } from '../media/video-lifecycle.ts';
 import { editors } from '../session/editors.ts';
 import { isAwaitingShow, whenShown } from '../session/first-show.ts';
@@ -18,6 +16,7 @@ import { draw, rebuild, schedulePreview } from '../session/refresh.ts';
 import { session } from '../session/session.ts';
 import type { MediaElement, StageView } from '../session/stage-view.ts';
 import { status } from '../session/status.ts';
+import { shownAddress } from '../session/undrawn-pictures.ts';
 import { resyncAfterSeek } from './draw-requests.ts';
 import { outsideNote } from './outside-note.ts';
 import { loadPictures } from './picture-uploads.ts';
@@ -85,14 +84,10 @@ function element(name: 'div', className: string): HTMLDivElement {
   return made;
 }
 
-/**
- * What the clip's element is to play: of a sound at another pitch, the copy that was made of it. Nothing for a text whose
- * picture is yet to be drawn, since the GPU draws it from its record.
- */
+/** What the clip's element is to play or show: of a sound at another pitch, the copy that was made of it. */
 function expectedSource(clip: Layer): string {
-  if (isUndrawn(clip.src) && stagePreview()) return '';
   const pitch = fixedPitch(clip);
-  return (pitch && panels.sound?.pitchedUrl(clip.src, pitch)) || mediaUrl(clip.src);
+  return (pitch && panels.sound?.pitchedUrl(clip.src, pitch)) || shownAddress(clip.src);
 }
 
 /** The semitones of a sound clip without a pitch curve. A curve runs through the mixer's own processor. */

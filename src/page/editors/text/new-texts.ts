@@ -61,9 +61,10 @@ export function newTextClip(
   { id: trackId }: Track,
   timing: { start: number; end: number },
   place: (dimensions: Layer['dimensions']) => Placement = (size) => textPlacement(size, session.state),
+  picture = textPicture,
 ): Layer {
   refuseCutOff(layoutText(text, session.state.width));
-  const { src, dimensions } = textPicture(text, session.state.width);
+  const { src, dimensions } = picture(text, session.state.width);
   return {
     id: `layer-${crypto.randomUUID()}`,
     trackId,

@@ -11,6 +11,7 @@ import { t } from '#core/language/i18n.ts';
 import type { Layer, Track } from '#core/records/project.ts';
 import { download } from '../../files/save.ts';
 import { nextTask } from '../../kit/next-frame.ts';
+import { DRAWN_AT_ONCE, laterPicture, textPicture } from '../../media/text-pictures.ts';
 import { watchForEdits } from '../../session/commands/create-clip.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
 import { session } from '../../session/session.ts';
@@ -82,7 +83,8 @@ async function drawSubtitles(
     const timing = { start: first / fps, end: Math.max(first + 1, Math.round(end * fps)) / fps };
     if (timing.end > MAX_SECONDS) throw new Error(t('SRT 구간·문구를 확인하세요.'));
     const place = (size: Layer['dimensions']) => textPlacement(size, state, { subtitle: true });
-    clips.push(newTextClip(texts[index]!, tracks[lane]!, timing, place));
+    const picture = index < DRAWN_AT_ONCE ? textPicture : laterPicture;
+    clips.push(newTextClip(texts[index]!, tracks[lane]!, timing, place, picture));
     if (performance.now() < turnEnd) continue;
     await nextTask();
     givenUp.throwIfAborted();

@@ -106,6 +106,13 @@ test('a jump to another part of a cut film shows that part next, and nothing in 
   await page.keyboard.press('Enter');
   await expect.poll(async () => (await seen()).at(-1), PATIENT).toBe(BLUE);
   expect((await seen()).slice(-2)).toEqual([LIME, BLUE]);
+  // Nor while playback waits for the film.
+  await page.fill('#frameNumber', '5');
+  await page.keyboard.press('Enter');
+  await page.click('#play');
+  const next = async () => (await seen())[(await seen()).lastIndexOf(BLUE) + 1];
+  await expect.poll(next, PATIENT).toBeDefined();
+  expect(await next()).toBe(LIME);
 });
 
 test('on a page that is hidden, playback still stops at the end of the output', async () => {

@@ -7,7 +7,7 @@ import { t } from '#core/language/i18n.ts';
 import { createTemporalSources, type TrailSources } from '../export/temporal-sources.ts';
 import { withClipName } from '../gpu/clip-error.ts';
 import { type Compositor, createCompositor } from '../gpu/compositor.ts';
-import type { FrameElement, FrameSources } from '../gpu/frame-source.ts';
+import { type FrameElement, type FrameSources, hasFrame } from '../gpu/frame-source.ts';
 import { desktop } from '../kit/desktop.ts';
 import { operationPerformance, previewPerformance } from '../kit/diagnostics/performance-overlay.ts';
 import { control } from '../kit/elements.ts';
@@ -196,14 +196,22 @@ function forgetOthers(compositor: Compositor, nodes: readonly SceneLayer[]): voi
 
 let lookAgain = 0;
 
-/** At rest, the picture before stays until the films and large pictures of the next one are there. */
+/**
+ * At rest, and where playback waits for a film, the picture before stays until the films and large pictures of the next one
+ * are there.
+ */
 function keepsPicture(compositor: Compositor, nodes: readonly SceneLayer[], sources: FrameSources): boolean {
   clearTimeout(lookAgain);
-  if (session.playing || !presented) return false;
+  if (!presented) return false;
+  const isMissing = ({ id, sourceId = id }: SceneLayer) => {
+    const source = sources.get(sourceId);
+    return source?.video === true && !hasFrame(source.element) && !compositor.preloaded(sourceId);
+  };
+  if (session.playing) return panels.media?.waiting === true && nodes.some(isMissing);
   if (awaitsPicture(compositor, nodes, sources)) return true;
-  const isAwaited = nodes.some(({ id, sourceId }) => {
-    const view = session.views.get(sourceId ?? id);
-    return view && isArriving(view) && shownVideo(view) === view.image;
+  const isAwaited = nodes.some((node) => {
+    const view = session.views.get(node.sourceId ?? node.id);
+    return view && (shownVideo(view) === view.image ? isArriving(view) : isMissing(node));
   });
   if (isAwaited) lookAgain = setTimeout(schedulePreview, AWAITED_AGAIN);
   return isAwaited;

@@ -18,6 +18,9 @@ export const COMPARE_AGAIN = 'run the same patch with --compare again and use th
 
 const LOOK_AGAIN = 'vimbrel wait --latest, then repeat the command';
 
+const MEND_DOCUMENT =
+  'another program has written the document by hand: vimbrel validate <workdir> tells what is wrong. Mend it there, and the editor loads it by itself';
+
 const READ_TARGET = 'vimbrel state in the right folder tells projectId and diskRevision: pass those';
 
 const NEXT = new Map([
@@ -30,7 +33,8 @@ const NEXT = new Map([
     'ASSET_DELETION_APPROVAL_REQUIRED',
     'keep all that the project lists in assets, then apply it again; vimbrel assets remove ID asks the person to delete one',
   ],
-  ['SYNC_FAILED', 'mend the cause that syncError names, then vimbrel save'],
+  ['DOCUMENT_UNREADABLE', MEND_DOCUMENT],
+  ['SYNC_FAILED', `mend the cause that syncError names, then vimbrel save. If ${MEND_DOCUMENT}`],
   ['AMBIGUOUS_PROJECT', 'add --project <file.vbrv>, or set VIMBREL_PROJECT=<file.vbrv> for this shell'],
   ['MODE_REQUIRED', 'add --compare to look first (or --dry-run to check only)'],
   [
@@ -90,6 +94,7 @@ function nextStep(error: unknown, { error: text, code, errors }: FailureRecord, 
   const message = String(text);
   // Somebody else has worked on while the editor drew.
   if (/ during inspection$/.test(message)) return LOOK_AGAIN;
+  if (message.startsWith('The project document on disk is unreadable')) return MEND_DOCUMENT;
   const [fault] = Array.isArray(errors) ? errors : [];
   const known = NEXT.get(fault?.code) ?? NEXT.get(String(code));
   if (known !== undefined) return known;

@@ -25,7 +25,7 @@ import { unknownFields } from '#core/agent/unknown-fields.ts';
 import { isRecord } from '#core/base/checks.ts';
 import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { BLANK_PNG } from '#core/edits/reframe.ts';
-import { mapSources, sourcesOf } from '#core/files/package.ts';
+import { mapSources, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { decodeText } from '../system/decode-text.ts';
 import { isSuccess } from '../system/http-client.ts';
@@ -114,7 +114,7 @@ async function patchOnce(
   const { operations, options, project } = patch;
   const { projectId, root: workdir } = project;
   const { document, revision: baseRevision } = await readSavedProject(project);
-  assertKinds(document);
+  assertSound(document);
   const before = withEffectIds(document);
   const media = await playingFiles(before, operations, project);
   registerStoredMedia(before);
@@ -194,6 +194,20 @@ async function patchOnce(
     ...(merged && { merged, conflicts }),
     ...shown,
   });
+}
+
+/** What is wrong before the patch is none of its operations. */
+function assertSound(document: StoredProject): void {
+  try {
+    assertKinds(document);
+  } catch (error) {
+    const { message, details } = error as AgentFailure;
+    throw new AgentFailure(
+      `The project document has a wrong value: ${message}`,
+      'DOCUMENT_UNREADABLE',
+      details,
+    );
+  }
 }
 
 /** Whether an operation depends on how large clips are drawn. */

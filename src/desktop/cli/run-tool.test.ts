@@ -63,6 +63,28 @@ describe('every run ends with one JSON object', () => {
   });
 
   test.each([
+    [
+      '{,',
+      [
+        ['patch', setName('x'), '--dry-run'],
+        ['project', 'inspect'],
+        ['layout', '0'],
+        ['assets', 'list'],
+      ],
+    ],
+    ['{"layers":[{"id":"a","text":"Hi"}]}', [['patch', setName('x'), '--dry-run']]],
+  ])('what another program has written wrong is no fault of the command: %s', async (document, commands) => {
+    writeFileSync(service.projectPath, document);
+    for (const command of commands) {
+      const { result } = await run([...command, ...here]);
+      expect([result.error, result.next]).toEqual([
+        expect.stringMatching(/^The project document /),
+        expect.stringContaining('vimbrel validate'),
+      ]);
+    }
+  });
+
+  test.each([
     [['--project', 'a.vbrv'], 'Unknown command: --project. Run vimbrel --help'],
     [['--project', 'a', '--project', 'b'], 'Unknown command: --project. Run vimbrel --help'],
     [['patch', '[]'], 'patch needs one of'],

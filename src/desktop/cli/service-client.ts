@@ -89,7 +89,16 @@ export async function readSavedProject(project: OpenProject): Promise<SavedProje
   const answer = await askService(project, 'project');
   const text = await readText(answer);
   if (!isSuccess(answer)) throw new Error(`Could not read the project: ${answer.statusCode}`);
-  return { document: JSON.parse(text), revision: unquoted(answer.headers.etag) };
+  return { document: parseDocument(text), revision: unquoted(answer.headers.etag) };
+}
+
+function parseDocument(text: string): StoredProject {
+  try {
+    return JSON.parse(text);
+  } catch (error) {
+    const message = `The project document is not valid JSON: ${(error as Error).message}`;
+    throw new AgentFailure(message, 'DOCUMENT_UNREADABLE');
+  }
 }
 
 export async function readRevision(project: OpenProject): Promise<string> {

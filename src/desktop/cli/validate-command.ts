@@ -4,7 +4,7 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { unknownDocumentFields } from '#core/agent/unknown-fields.ts';
-import { isVimbrelFile, PROJECT_FILE } from '#core/files/package.ts';
+import { isVimbrelFile, PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
 import { unpackPackage } from '../service/packages/unpacking.ts';
 import { isDocument, projectFileIn, resolveTarget } from '../service/targets.ts';
 import { type ValidationOptions, validateProjectFile } from '../service/validate-project.ts';
@@ -31,8 +31,16 @@ export const validateCommand: Command = async (args) => {
   }
 };
 
+async function readDocument(file: string): Promise<StoredProject> {
+  try {
+    return JSON.parse(decodeText(await readFile(file)));
+  } catch (error) {
+    throw error instanceof SyntaxError ? new Error(`${file} is not valid JSON: ${error.message}`) : error;
+  }
+}
+
 async function check(file: string, options?: ValidationOptions) {
-  const document = JSON.parse(decodeText(await readFile(file)));
+  const document = await readDocument(file);
   const result = await validateProjectFile(document, dirname(file), options);
   return result.ok ? { ...result, warnings: unknownDocumentFields(document) } : result;
 }

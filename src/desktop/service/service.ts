@@ -3,7 +3,7 @@ import type { ListedFile } from '#core/desktop/project-service.ts';
 import type { SavedHistory, StoredProject } from '#core/files/package.ts';
 import { decodeAnyText } from '#core/language/decode-text.ts';
 import type { LocalMedia } from '../media/local-media.ts';
-import { errorMessage } from '../system/request-error.ts';
+import { errorMessage, RequestError } from '../system/request-error.ts';
 import type { AgentLog } from './agent/agent-log.ts';
 import type { AgentSide } from './agent/agent-side.ts';
 import type { AssetDeletions } from './asset-deletions.ts';
@@ -77,7 +77,14 @@ export interface DocumentChange {
   announce: boolean;
 }
 
-export const parseDocument = (bytes: Buffer) => JSON.parse(decodeAnyText(bytes)) as StoredProject;
+/** The project's document, which another program may have written. */
+export function parseDocument(bytes: Buffer): StoredProject {
+  try {
+    return JSON.parse(decodeAnyText(bytes));
+  } catch (error) {
+    throw new RequestError(409, `The project document on disk is unreadable: ${errorMessage(error)}`);
+  }
+}
 
 /** The form in which merged documents are written. */
 export const readableJson = (project: unknown) => Buffer.from(`${JSON.stringify(project, null, 1)}\n`);

@@ -1,11 +1,13 @@
 import { execFileSync } from 'node:child_process';
 import {
+  appendFileSync,
   copyFileSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
   rmSync,
   statSync,
+  truncateSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -117,6 +119,26 @@ test.each([{ append: true }, {}])(
       expect(saved).toEqual([await text('project.vimbrel')]);
       expect(accepted()).toBe(true);
     }
+  },
+);
+
+test.each(['while it writes a film', 'before it lists what it has written'])(
+  'a save that sleeps %s, as a laptop does, leaves the package to the colleague who has saved meanwhile',
+  async (moment) => {
+    await writePackage(target, film('before'));
+    const { length } = readFileSync(target);
+    const theirs = join(folder, 'theirs.vbrv');
+    copyFileSync(target, theirs);
+    await writePackage(theirs, film('that of a colleague'), { append: true });
+    const pieces = moment.includes('film') ? 2 : 1;
+    writeFileSync(join(folder, 'c.mp4'), Buffer.alloc(pieces * 2 ** 20, 'c'));
+    const onWritten = vi.fn().mockImplementationOnce(() => {
+      truncateSync(target, length);
+      appendFileSync(target, readFileSync(theirs).subarray(length));
+    });
+    const saved = writePackage(target, [...film('mine'), medium('c.mp4')], { append: true, onWritten });
+    await expect(saved).rejects.toThrow('Package changed during save');
+    expect(readFileSync(target).equals(readFileSync(theirs))).toBe(true);
   },
 );
 

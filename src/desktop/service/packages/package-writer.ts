@@ -4,7 +4,6 @@
  * keeps its last complete content.
  */
 import { spawn } from 'node:child_process';
-import { randomBytes } from 'node:crypto';
 import { constants, type Stats } from 'node:fs';
 import { copyFile, type FileHandle, open, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
@@ -31,6 +30,7 @@ import {
 import { digestOf, type MediaDigest } from '../../system/media-work.ts';
 import { errorCode, isDiskFull, isMissing } from '../../system/request-error.ts';
 import { besideName, syncFolder } from '../../system/stored-file.ts';
+import { type AppendClaim, CLAIM_MS, createClaim } from './append-claim.ts';
 import { type Hole, holesBefore, takeRoom, unusedMedia } from './free-room.ts';
 import { archiveStatSignature, type PackageDirectory, readPackage } from './package-reader.ts';
 import {
@@ -84,8 +84,6 @@ interface Prepared extends MediaDigest {
   unread?: boolean;
 }
 
-/** Longer than a run takes from its last look at a package to its first write. */
-const CLAIM_MS = 10;
 const PIECE = 1024 * 1024;
 /** Files copied at once: as many as Node waits for disks with. */
 const COPIES = 4;
@@ -186,6 +184,7 @@ async function write(
   let { reason } = plan;
   let output: FileHandle | undefined;
   let end = 0;
+  let claim: AppendClaim | null = null;
   const appending = append && old !== null && reason === null;
   try {
     if (old && reason === null) {
@@ -205,17 +204,23 @@ async function write(
     const layout = inGap && inGap.end <= gap.end ? inGap : arranged(size);
     output = await open(appending ? target : temporary, reason ? 'wx' : 'r+');
     end = layout.end;
-    if (appending && !gap && !(await claimEnd(output, old))) {
-      // What follows the old end is the other run's.
-      await output.close();
-      output = undefined;
-      throw new Error('Package changed during save');
+    if (appending && !gap) {
+      claim = createClaim(output, old);
+      await claim.stake();
     }
     await output.truncate(size);
 
-    await mapMedia(layout.writes, (part) => writePart(output!, part, onWritten), { concurrency: COPIES });
+    const parts = [...layout.writes];
+    if (claim) {
+      const first = parts.shift();
+      if (first) await writePart(output, first);
+      claim.begun(first && 'bytes' in first ? first.bytes : new Uint8Array());
+    }
+    const watch = { onWritten, beforePiece: claim?.check };
+    await mapMedia(parts, (part) => writePart(output!, part, watch), { concurrency: COPIES });
     // Without this, a power cut could leave a complete directory over data that never arrived.
     if (!reason) await output.datasync();
+    await claim?.check();
     await writeAt(output, layout.directory, layout.directoryStart);
     await Promise.all(entries.map(unchanged));
     if (appending) await sameFile(target, output, Math.max(end, size));
@@ -242,7 +247,8 @@ async function write(
     return { mode, reason, bytesWritten: layout.written, reusedBytes, size: end };
   } catch (error) {
     if (output) {
-      const signature = appending ? await takeBack(output, end, old.archiveSize) : null;
+      // Once it is lost, what follows the old end is the other run's.
+      const signature = appending && !claim?.isLost ? await takeBack(output, end, old.archiveSize) : null;
       if (signature) {
         old!.signature = signature;
         options.onTakenBack?.(signature);
@@ -419,7 +425,7 @@ async function writeAt(output: FileHandle, bytes: Uint8Array, at: number): Promi
 async function writePart(
   output: FileHandle,
   part: Part,
-  onWritten: PackageOptions['onWritten'],
+  { onWritten, beforePiece }: Pick<PackageOptions, 'onWritten'> & { beforePiece?: () => Promise<void> } = {},
 ): Promise<void> {
   if ('bytes' in part) return writeAt(output, part.bytes, part.at);
   const { entry, file } = part;
@@ -436,6 +442,7 @@ async function writePart(
     let size = 0;
     let crc = 0;
     for (let piece = await read(); piece.length && size + piece.length <= entry.size; ) {
+      await beforePiece?.();
       const writing = writeAt(output, piece, part.at + size);
       const next = read();
       if (entry.unread) crc = crc32(piece, crc);
@@ -462,19 +469,6 @@ async function unchanged({ item, signature }: Prepared): Promise<void> {
 async function sameArchive(target: string, old: PackageDirectory): Promise<void> {
   const now = await stat(target).catch(() => null);
   if (!now || archiveStatSignature(now) !== old.signature) throw new Error('Package changed during save');
-}
-
-/**
- * Another run of the application, such as a colleague's in a shared folder, may begin to append at the same moment. Each writes a
- * mark behind the old end, and only the run whose mark is still there after a moment goes on.
- */
-async function claimEnd(output: FileHandle, { signature, archiveSize }: PackageDirectory): Promise<boolean> {
-  if (archiveStatSignature(await output.stat()) !== signature) return false;
-  const mark = randomBytes(16);
-  await writeAt(output, mark, archiveSize);
-  await wait(CLAIM_MS);
-  const { buffer } = await output.read(Buffer.alloc(mark.length), 0, mark.length, archiveSize);
-  return buffer.equals(mark);
 }
 
 /** Of two new files that took the old one's place at the same moment only the later is there. */

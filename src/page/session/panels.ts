@@ -151,7 +151,7 @@ export interface TimelineHandle {
   followGesture(): void;
   /** Gives the focus to the bar of what is selected. */
   focusSelected(): void;
-  /** After clips were added: the whole content stays in view, and whoever did it by keys goes on with the selected one. */
+  /** After clips were added: they are in sight, and whoever did it by keys goes on with the selected one. */
   turnToNew(clips: readonly Layer[]): void;
   placePlayhead(): void;
   /** Scrolls so that the playhead can be seen. */

@@ -54,10 +54,16 @@ function pagePlayhead(root: HTMLElement, share: number, isBack: boolean): void {
 
 /** Scrolls sideways so that the playhead stands in the middle. */
 export function revealPlayhead(): void {
+  revealTime(playheadTime());
+}
+
+/** Scrolls sideways so that a time stands in the middle. With `ifHidden`, one that is in sight stays where it is. */
+export function revealTime(seconds: number, { ifHidden = false } = {}): void {
   const box = measureTimeline();
   if (!box) return;
+  const x = box.left + (box.width * seconds) / timelineSeconds();
+  if (ifHidden && x >= box.viewLeft && x <= box.viewRight - ROOM.right) return;
   const root = control('effectTimeline');
-  const x = box.left + (box.width * playheadTime()) / timelineSeconds();
   root.scrollLeft = Math.max(0, root.scrollLeft + x - (box.viewLeft + box.viewRight) / 2);
 }
 

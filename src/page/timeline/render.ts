@@ -1,5 +1,6 @@
 /** Brings the timeline on the page up to the live project. Only what differs is touched, so it runs after every edit. */
 
+import { clipStart } from '#core/clips/clips.ts';
 import { sceneTimelineProject } from '#core/edits/scenes/scene-edit.ts';
 import type { Layer } from '#core/records/project.ts';
 import { curveView, trackCurve } from '../inspector/video/sound-curves.ts';
@@ -22,7 +23,7 @@ import { timelineCompact } from './density.ts';
 import { audioCollapsed, audioOnTop, fitAudioHeight } from './dock.ts';
 import { followNearTime, nearTime } from './near-time.ts';
 import { syncTimelinePanes } from './panes.ts';
-import { updateTimelinePlayhead } from './playhead.ts';
+import { revealTime, updateTimelinePlayhead } from './playhead.ts';
 import { builtGroups } from './rows/group-rows.ts';
 import { createRowKeeper, type KeepRow } from './rows/kept-rows.ts';
 import { expandedTracks } from './rows/open-lanes.ts';
@@ -334,6 +335,7 @@ export function focusSelected(): void {
 
 export function turnToNew(clips: readonly Layer[]): void {
   keepWholeInView(clips);
+  if (clips.length) revealTime(Math.min(...clips.map(clipStart)), { ifHidden: true });
   const focused = activeElement();
   // A file may take long to come in, and the person has turned to something else.
   const isBusy = isTyping(focused) || focused?.closest('[role="menu"]');

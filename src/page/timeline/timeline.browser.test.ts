@@ -12,6 +12,7 @@ import { control, popups, qs, qsa } from '../kit/elements.ts';
 import { detach, dock } from '../kit/windows/panel-windows.ts';
 import { placeAsset } from '../library/place-asset.ts';
 import { seekTo } from '../session/clock.ts';
+import { duplicateSelection } from '../session/commands/clipboard.ts';
 import { finishEdit } from '../session/commands/commands.ts';
 import { type Panels, panels } from '../session/panels.ts';
 import { renderTimeline } from '../session/refresh.ts';
@@ -183,6 +184,19 @@ test('whoever sees the whole film goes on seeing it when clips are added, and a 
   await zoomTo(2);
   add(4, 60);
   expect(space.zoom).toBeCloseTo(2);
+  fitTimeline();
+});
+
+test('the copies of a clip are in sight, though they stand behind it', async () => {
+  open(clip('a', 0, 40));
+  await zoomTo(2);
+  select('a');
+  duplicateSelection();
+  expect(session.selectedId).not.toBe('a');
+  const { viewLeft, viewRight } = measureTimeline()!;
+  const { left } = bar(session.selectedId!).getBoundingClientRect();
+  expect(left).toBeGreaterThan(viewLeft);
+  expect(left).toBeLessThan(viewRight);
   fitTimeline();
 });
 

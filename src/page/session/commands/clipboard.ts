@@ -159,6 +159,7 @@ function pasteInto(payload: ClipsPayload, at: number, track: string | null): voi
       ? t('{0}초가 차 있어서 바로 뒤 {1}초에 붙여 넣었습니다 ({2}).', at.toFixed(2), first.toFixed(2), where)
       : t('클립 {0}개를 {1}의 {2}초에 붙여 넣었습니다.', clips.length, where, first.toFixed(2)),
   );
+  panels.timeline?.turnToNew(clips);
 }
 
 /** Puts copies right behind the selection. Copied clips stay on the clipboard, unless an effect is duplicated. */

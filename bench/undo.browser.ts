@@ -1,5 +1,7 @@
 /** How long an undo and a redo take until they are drawn, among few clips and among thousands. */
+import { registerMedia } from '#core/media/media-store.ts';
 import { installInspector } from '#page/inspector/install.ts';
+import { setProxyUrl } from '#page/media/proxy.ts';
 import { finishEdit } from '#page/session/commands/commands.ts';
 import { stepHistory } from '#page/session/history/history.ts';
 import { clipById } from '#page/session/selection-sets.ts';
@@ -22,8 +24,8 @@ async function drawn(): Promise<void> {
   gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4));
 }
 
-async function measureUndo(name: string, clips: number): Promise<Measurement> {
-  openClips(clips);
+async function measureUndo(name: string, clips: number, more: readonly object[] = []): Promise<Measurement> {
+  openClips(clips, more);
   // Between all clips, or the drawing of 167 pictures would hide the rest.
   session.frame = 75;
   clipById('clip-5')!.placement.x = 50;
@@ -41,6 +43,19 @@ async function measureUndo(name: string, clips: number): Promise<Measurement> {
   );
 }
 
+/** Behind the others, each of a film that has a copy to drag through. */
+function filmClips(count: number): object[] {
+  const src = registerMedia(new Blob(['film'], { type: 'video/mp4' }));
+  setProxyUrl(src, 'copy.mp4');
+  return Array.from({ length: count }, (_, index) => {
+    const timing = { start: 91 + index / 1000, end: 91 + (index + 1) / 1000 };
+    return { id: `film-${index}`, trackId: 'films', src, timing, video: { duration: 2 } };
+  });
+}
+
 const few = await measureUndo('an undo among 10 clips', 10);
 const many = await measureUndo('an undo among 5,000 clips', 5000);
 ratio('five hundred times the clips', many, few);
+const films = await measureUndo('an undo among 1,000 clips of films', 10, filmClips(1000));
+const pictures = await measureUndo('an undo among 1,000 of pictures', 1010);
+ratio('films against pictures', films, pictures);

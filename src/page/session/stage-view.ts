@@ -32,7 +32,6 @@ export interface StageView {
   // Owned by the media synchronisation.
   /** A muted copy of a video that seeks fast, shown while the playhead is dragged. */
   proxy: HTMLVideoElement | null;
-  proxySrc?: string;
   /** The proxy has been where the playhead is. */
   framed?: boolean;
   /** The element's time, in seconds, that matches the playhead. */

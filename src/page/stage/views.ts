@@ -21,7 +21,7 @@ import { resyncAfterSeek } from './draw-requests.ts';
 import { outsideNote } from './outside-note.ts';
 import { loadPictures } from './picture-uploads.ts';
 import { keepPictureFresh } from './playback/fresh-pictures.ts';
-import { attachProxy, queueProxies } from './playback/proxies.ts';
+import { queueProxies } from './playback/proxies.ts';
 import { stagePreview } from './preview.ts';
 import { svgElement } from './svg-element.ts';
 
@@ -44,7 +44,6 @@ export function rebuildViews(): void {
   for (const clip of session.state.layers) {
     const view = createView(clip, before.get(clip.id));
     session.views.set(clip.id, view);
-    attachProxy(view, clip);
   }
   control('stageEmpty').hidden = session.views.size > 0;
   fillCanvas();

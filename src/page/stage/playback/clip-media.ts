@@ -41,6 +41,7 @@ import {
 } from './media-starts.ts';
 import { followsPart, passToNextParts } from './next-part.ts';
 import { beginPass, dropNextPass, prepareNextPass } from './next-pass.ts';
+import { loadProxy } from './proxies.ts';
 
 /** Clips that begin within so many seconds are loaded, and wait on their first frame. */
 const PREROLL = 5;
@@ -225,11 +226,7 @@ function load({ clip, view, media, live, soon, ended, isSound }: MediaMoment): v
     media.load();
     if (!isAudioSource(clip.src)) noteLoading(media);
   }
-  const { proxy, proxySrc } = view;
-  if (proxy && proxySrc && !proxy.hasAttribute('src')) {
-    proxy.preload = 'auto';
-    proxy.src = proxySrc;
-  }
+  loadProxy(view, clip);
 }
 
 const keptSounds = new Set<HTMLAudioElement>();

@@ -7,20 +7,27 @@ import type { Layer } from '#core/records/project.ts';
 import { byId } from '../../kit/elements.ts';
 import { FIRST_PICTURE } from '../../media/decode.ts';
 import { proxyUrl, requestProxy, setProxyUrl, wantsProxy } from '../../media/proxy.ts';
+import { createVideo } from '../../media/video-lifecycle.ts';
 import { whenShown } from '../../session/first-show.ts';
 import { schedulePreview } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';
 
-/** Gives a film's view the element of its copy. The copy loads when the playhead is first dragged over it. */
-export function attachProxy(view: StageView, clip: Layer): void {
-  const url = proxyUrl(clip.src);
-  if (!url || view.proxy || !clip.video || isAudioSource(clip.src)) return;
-  const proxy = document.createElement('video');
-  proxy.crossOrigin = 'anonymous';
-  proxy.muted = true;
-  proxy.playsInline = true;
-  proxy.preload = 'none';
+/**
+ * Loads the copy of a film that the playhead is near, if there is one. Only then it gets an element: hundreds of them would be made
+ * anew with each cut.
+ */
+export function loadProxy(view: StageView, clip: Layer): void {
+  const url = isAudioSource(clip.src) ? null : proxyUrl(clip.src);
+  if (!url) return;
+  view.proxy ??= createProxy(view);
+  if (view.proxy.hasAttribute('src')) return;
+  view.proxy.preload = 'auto';
+  view.proxy.src = url;
+}
+
+function createProxy(view: StageView): HTMLVideoElement {
+  const proxy = createVideo();
   // It stands at its beginning, which nobody has asked to see.
   proxy.addEventListener('loadeddata', () => {
     proxy.currentTime = view.target || FIRST_PICTURE;
@@ -29,16 +36,7 @@ export function attachProxy(view: StageView, clip: Layer): void {
     view.framed = true;
     schedulePreview();
   });
-  view.proxySrc = url;
-  view.proxy = proxy;
-}
-
-function attachAll(src?: string): void {
-  for (const clip of session.state.layers) {
-    const view = session.views.get(clip.id);
-    if (view && (src === undefined || clip.src === src)) attachProxy(view, clip);
-  }
-  schedulePreview();
+  return proxy;
 }
 
 /** Asks for every copy that is still missing. Making them would hold up the first picture of a project. */
@@ -50,8 +48,8 @@ export async function queueProxies(): Promise<void> {
     const adapter = localMediaFor(src);
     if (adapter?.scrub) void requestServiceCopy(src, adapter.scrub);
     else if (wantsProxy(clip)) {
-      const [onReady, onFailed] = [() => showReady(), () => proxyStatus('')];
-      requestProxy(src, { onProgress: showProgress, onReady, onFailed });
+      const onEnd = () => proxyStatus('');
+      requestProxy(src, { onProgress: showProgress, onReady: onEnd, onFailed: onEnd });
     }
   }
 }
@@ -63,11 +61,6 @@ function showProgress(fraction: number, phase: 'download' | 'encode'): void {
       ? t('변환 엔진 내려받는 중 {0}% (처음 한 번만)', percent)
       : t('스크럽 최적화 중… {0}%', percent),
   );
-}
-
-function showReady(): void {
-  proxyStatus('');
-  attachAll();
 }
 
 export function proxyStatus(text: string): void {
@@ -86,10 +79,7 @@ async function requestServiceCopy(src: string, scrub: NonNullable<LocalAdapter['
   asked.add(src);
   try {
     const copy = await scrub();
-    if (copy && 'url' in copy && copy.url) {
-      setProxyUrl(src, copy.url);
-      attachAll(src);
-    }
+    if (copy && 'url' in copy && copy.url) setProxyUrl(src, copy.url);
   } catch {
     // Scrubbing goes on with the film itself.
   } finally {

@@ -61,6 +61,18 @@ test.each([
   },
 );
 
+test('the click that enters a number selects it, the next one sets the cursor', async () => {
+  const click = async (text: string) => {
+    await userEvent.click(field('end'));
+    await userEvent.keyboard(text);
+    return field('end').value;
+  };
+  expect(await click('12')).toBe('12');
+  expect(await click('3')).toHaveLength(3);
+  await userEvent.keyboard('{Enter}');
+  expect(await click('4')).toBe('4');
+});
+
 test('a field that a button filled in keeps the keys of who enters it afterwards', async () => {
   field('end').value = '9';
   field('end').dispatchEvent(new Event('change', { bubbles: true }));

@@ -51,6 +51,7 @@ function settle(field: Field): void {
 
 /** Keeps watch over what is being typed. The page's entry calls it once. */
 export function watchTyping(): void {
+  selectNumbers();
   const goOn = (field: Field) => void settled.delete(field);
   const watch = <Type extends keyof DocumentEventMap>(
     type: Type,
@@ -106,6 +107,25 @@ export function watchTyping(): void {
     else if (!untouched.has(field)) untouched.set(field, field.value);
   });
   watch('beforeinput', writePoint);
+}
+
+/** How far, in pixels, a press may travel to be a click. */
+const CLICK_REACH = 3;
+
+/** Who clicks a number means another one: the click that enters its field selects it. The next one sets the cursor. */
+function selectNumbers(): void {
+  let press: { entered: Element | null; x: number; y: number } | null = null;
+  const note = ({ clientX: x, clientY: y }: PointerEvent) => {
+    const focused = activeElement();
+    press = { entered: focused && !settled.has(focused) ? focused : null, x, y };
+  };
+  listen(document, 'pointerdown', note, true);
+  listen(document, 'click', ({ target, clientX, clientY }) => {
+    if (!press || !isField(target) || target.type !== 'number' || press.entered === target) return;
+    // Else it has selected some digits.
+    if (Math.hypot(clientX - press.x, clientY - press.y) <= CLICK_REACH)
+      (target as HTMLInputElement).select();
+  });
 }
 
 /** In numbers a comma means the same as a point. Browsers leave one of them out, depending on the page's language. */

@@ -184,10 +184,14 @@ async function readFile(file: File, base: string, signal: AbortSignal): Promise<
   const folder = assetFolderForPath(file.webkitRelativePath, base);
   const { link } = panels;
   if (link?.project) return { assets: await link.importMedia(file, folder) };
-  const onStatus = (text: string) => signal.aborted || status(text);
   const read = (onProgress: OnProgress, givenUp: AbortSignal) => {
+    let part = Number.NaN;
+    const onStatus = (text: string, done?: number) => {
+      part = done ?? Number.NaN;
+      if (!signal.aborted) status(text);
+    };
     const options = { onStatus, fps: session.state.fps, signal: AbortSignal.any([signal, givenUp]) };
-    return unlessGivenUp(importMedia(file, options), onProgress);
+    return unlessGivenUp(importMedia(file, options), () => onProgress(part));
   };
   const imported = await runWork(t('{0} 불러오는 중…', file.name), read, PANEL_AFTER);
   const { media, note } = await bringBack(file, imported);

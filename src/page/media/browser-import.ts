@@ -58,7 +58,7 @@ interface Source {
   /** The browser shows its pictures as they are. */
   showsPictures: boolean;
   signal: AbortSignal | undefined;
-  status(text: string): void;
+  status(text: string, done?: number): void;
 }
 
 const inputName = (extension: string) => `in.${extension || 'mp4'}`;
@@ -85,7 +85,7 @@ export async function browserVideo(
   options: ImportOptions = {},
 ): Promise<ImportedMedia> {
   const { onStatus, signal } = options;
-  const say = (text: string) => onStatus?.(text);
+  const say = (text: string, done?: number) => onStatus?.(text, done);
   await prepareEngine(file, options);
   const name = inputName(extension);
   const probe = await probeFile(file, name, signal);
@@ -223,7 +223,7 @@ async function makeMp4(
     ],
     outputs: ['out.mp4'],
     disk: true,
-    onProgress: (fraction) => status(t`${file.name} · 편집용으로 변환 중… ${percent(fraction)}%`),
+    onProgress: (fraction) => status(t`${file.name} · 편집용으로 변환 중… ${percent(fraction)}%`, fraction),
     signal,
   });
   const answer = outputs['out.mp4'];
@@ -240,7 +240,8 @@ const decoderOf = ({ hasAlpha, video }: WasmProbe) => alphaDecoder({ alpha: hasA
 
 async function convertTransparent(source: Source): Promise<ImportedMedia> {
   const { file, extension, name, probe, signal, status } = source;
-  const report = (fraction: number) => status(t`${file.name} · 투명 영상으로 변환 중… ${percent(fraction)}%`);
+  const report = (fraction: number) =>
+    status(t`${file.name} · 투명 영상으로 변환 중… ${percent(fraction)}%`, fraction);
   report(0);
   const isCopy = source.showsPictures && extension === 'webm';
   let made = isCopy ? null : await inParts.run(() => convertInParts(source, report));

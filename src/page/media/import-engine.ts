@@ -4,8 +4,8 @@ import { loadProresEngine } from './engine.ts';
 import { type DownloadProgress, stopDownload } from './engine-files.ts';
 
 export interface ImportOptions {
-  /** Receives texts for the status line. */
-  onStatus?: ((text: string) => void) | undefined;
+  /** Receives texts for the status line, and how far the step is that they tell of, from 0 to 1. */
+  onStatus?: ((text: string, done?: number) => void) | undefined;
   /** The project's frame rate, which sounds have for theirs. */
   fps?: number;
   /** Gives the import up. */
@@ -15,10 +15,10 @@ export interface ImportOptions {
 export const percent = (fraction: number) => Math.round(fraction * 100);
 
 /** What the status line says while FFmpeg comes over the network for the first time. */
-export function downloadStatus(onStatus?: (text: string) => void): DownloadProgress {
+export function downloadStatus(onStatus: ImportOptions['onStatus']): DownloadProgress {
   return (loaded, total) => {
-    const share = total ? Math.min(100, Math.max(0, percent(loaded / total))) : 0;
-    onStatus?.(t`변환 엔진 내려받는 중 ${share}% (처음 한 번만)`);
+    const done = total ? Math.min(1, Math.max(0, loaded / total)) : 0;
+    onStatus?.(t`변환 엔진 내려받는 중 ${percent(done)}% (처음 한 번만)`, done);
   };
 }
 

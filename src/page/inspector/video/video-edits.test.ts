@@ -107,6 +107,17 @@ test('the tab shows limits that keep the trimmed part at least one frame long', 
   });
 });
 
+test('of a clip that is shorter than its film, the tab shows the part that is seen, from which its edges are drawn', () => {
+  open({}, 2);
+  const shown = () => videoStates(layer('a'), session.state);
+  expect(shown()).toMatchObject({
+    videoTrimStart: { value: 0, max: 2 - 1 / 30 },
+    videoTrimEnd: { value: 2, max: 10 },
+  });
+  changeVideo(session.state, 'a', { start: 1 });
+  expect(shown()).toMatchObject({ videoTrimStart: { value: 1 }, videoTrimEnd: { value: 2 } });
+});
+
 test("a film's end can be typed as its field shows it", () => {
   const duration = 359 / 30;
   open({ duration, end: 4 });

@@ -1,6 +1,7 @@
 /** The video tab: how a clip plays its film or sound. Changes show at once; letting go makes them an undo step. */
 
 import { clone } from '#core/base/clone.ts';
+import { shownVideo } from '#core/clips/content.ts';
 import { isAudioSource, playedStretch } from '#core/clips/playback.ts';
 import { changeVideo, isRetiming, type VideoPatch } from '#core/edits/change-video.ts';
 import { t } from '#core/language/i18n.ts';
@@ -54,7 +55,7 @@ const number = (id: string, key: NumberKey, initial?: number): NumberField<Playi
   ...{ id, initial },
   // The model knows what fits, and says why another value doesn't.
   limits: [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY],
-  stored: ({ video }) => video[key],
+  stored: (clip) => shownVideo(clip, session.state.fps)[key],
   write: (clip, value) => change(clip, { [key]: key === 'end' ? typedEnd(clip.video, value) : value }),
 });
 

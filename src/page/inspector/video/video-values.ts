@@ -1,4 +1,5 @@
 /** What the video tab shows of a clip that plays a film or a sound. */
+import { shownVideo } from '#core/clips/content.ts';
 import { isAudioSource, normalizeVideo, playedStretch } from '#core/clips/playback.ts';
 import { rangeFrames } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
@@ -10,7 +11,7 @@ import { dbText, panText } from './level-text.ts';
 const SPEEDS: ReadonlySet<number> = new Set([0.25, 0.5, 1, 1.5, 1.7, 2, 4, 8]);
 
 export function videoStates(clip: Layer, project: Project): ControlStates {
-  const video = normalizeVideo(clip.video);
+  const video = shownVideo(clip, project.fps);
   const { duration, fps, start, end, speed, muted, hasAudio, volume, freeze } = video;
   const isSound = isAudioSource(clip.src);
   const isHeld = freeze !== undefined;

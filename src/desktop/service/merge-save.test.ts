@@ -27,6 +27,24 @@ test('of others’ work that doesn’t fit what the person saved, all is taken t
   expect(conflicts).toMatchObject([{ path: ['layers', 'd'], local: undefined, remote: { id: 'd' } }]);
 });
 
+test('a clip that was copied by hand with its id comes in beside all else that was written', async () => {
+  const film = (...clips: [id: string, x: number][]) =>
+    ({ layers: clips.map(([id, x]) => ({ id, placement: { x } })) }) as unknown as StoredProject;
+  const [base, mine] = [film(['a', 0], ['b', 0]), film(['a', 0], ['b', 5])];
+  const theirs = film(['a', 1], ['a', 0], ['b', 0], ['new', 0]);
+  const { project, conflicts } = await mergeSave(base, mine, theirs, async () => true);
+  const places = project.layers!.map(({ id, placement }) => [id, placement.x]);
+  expect(new Map(places as [string, number][])).toEqual(
+    new Map([
+      ['a', 0],
+      ['a-2', 1],
+      ['b', 5],
+      ['new', 0],
+    ]),
+  );
+  expect(conflicts).toEqual([]);
+});
+
 test('what an agent has moved in its short document is no choice for who saves that for the first time', async () => {
   const src = registerRemote('media/a.png', { type: 'image/png', size: 1 });
   const clip = { id: 'a', src, timing: { start: 0, end: 2 } };

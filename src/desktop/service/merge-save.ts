@@ -1,5 +1,6 @@
 /** Merges what the person saved with what others wrote, and what others propose with what the person saved. */
 
+import { withOwnIds } from '#core/agent/own-ids.ts';
 import { inOneForm, type MergedSides } from '#core/agent/saved-form.ts';
 import { differences } from '#core/document/project-differences.ts';
 import { conflictAt, valueAt, withValueAt } from '#core/document/project-merge.ts';
@@ -21,9 +22,10 @@ export type Opens = (project: StoredProject, present?: StoredProject) => Promise
 export async function mergeSave(
   base: StoredProject,
   mine: StoredProject,
-  theirs: StoredProject,
+  written: StoredProject,
   opens: Opens,
 ): Promise<Merged> {
+  const theirs = withOwnIds(written, base);
   const merged = await joinSave(alike({ base, disk: mine, proposal: theirs }), opens);
   const broken = await brokenChoices(merged, theirs, opens);
   const conflicts = merged.conflicts.filter((conflict) => !broken.includes(conflict));

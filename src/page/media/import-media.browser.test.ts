@@ -179,11 +179,10 @@ test.each([
   ['notes.txt', 'text/plain', 'notes.txt: This type of file is not supported.'],
   ['broken.png', 'image/png', 'broken.png: This browser cannot read the image.'],
   ['broken.mp3', 'audio/mpeg', 'broken.mp3: Could not read the audio file.'],
-  ['empty.mp4', 'video/mp4', 'empty.mp4: The file is empty.'],
+  ['empty.mp4', 'video/mp4', 'empty.mp4: The file is empty.', ''],
   ['talk.vtt', 'text/vtt', 'talk.vtt: Convert these subtitles to an SRT file'],
-])('%s says what is wrong', async (name, type, message) => {
-  const content = name === 'empty.mp4' ? [] : ['nothing'];
-  await expect(importMedia(new File(content, name, { type }))).rejects.toThrow(message);
+])('%s says what is wrong', async (name, type, message, content = 'nothing') => {
+  await expect(importMedia(new File([content], name, { type }))).rejects.toThrow(message);
 });
 
 /** A film in which one track, the first or the second, claims a hundred million samples of a byte. */
@@ -230,4 +229,9 @@ test('a conversion server is asked first, and the page helps itself where that f
   expect(own.dimensions).toEqual({ width: 32, height: 20 });
   expect(texts).toContain('No room · Converting again in the browser…');
   expect(asked).toEqual(['/api/image-jobs/ping', '/api/image-convert?ext=tif', '/api/image-convert?ext=tif']);
+});
+
+test('a photo of a phone tells how it can be used, whatever it is called', async () => {
+  const photo = new File(['\0\0\0\x18ftypheic\0\0\0\0mif1heic'], 'phone.jpg', { type: 'image/jpeg' });
+  await expect(importMedia(photo)).rejects.toThrow('(For HEIC, export as JPG');
 });

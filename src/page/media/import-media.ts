@@ -1,11 +1,11 @@
 /** Reads one imported file: as it is where the browser plays or shows it, else converted. */
 import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
-import { fileEnding, isForeignSubtitles } from '#core/media/import-kinds.ts';
+import { isForeignSubtitles } from '#core/media/import-kinds.ts';
 import { releaseMedia } from '#core/media/media-store.ts';
 import { browserImageConvert, browserVideo, SoundAlone } from './browser-import.ts';
 import { decode } from './decode.ts';
-import { routeOf } from './file-route.ts';
+import { routeOf, trueEnding } from './file-route.ts';
 import type { ImportOptions } from './import-engine.ts';
 import { importPicture } from './import-picture.ts';
 import { convertSound, importSound } from './import-sound.ts';
@@ -15,7 +15,7 @@ import { isDamaged } from './video-lifecycle.ts';
 /** Fails with a message for the person. */
 export async function importMedia(file: File, options: ImportOptions = {}): Promise<ImportedFile> {
   await refuseUnusableFile(file);
-  const ending = fileEnding(file.name);
+  const ending = await trueEnding(file);
   switch (await routeOf(file)) {
     case 'sound':
       return importSound(file, ending, options);

@@ -33,8 +33,8 @@ export function addGeneratedClip(
   if (finishCreation(layers[0]!, tab)) tellTimes(active()!);
 }
 
-/** Tells when a clip plays that was just made, moved or trimmed. */
-export function tellTimes(clip: Layer): void {
+/** Tells when a clip plays, or an effect, that was just made, moved or trimmed. */
+export function tellTimes(clip: Pick<Layer, 'name' | 'timing'>): void {
   const { start, end } = clipSpan(clip, projectSeconds(session.state));
   status(t('{0} · {1} ~ {2}', isolated(clip.name), formatTime(start), formatTime(end)));
 }

@@ -11,6 +11,7 @@ import type { Layer, Project } from '#core/records/project.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { deleteByKey, deleteRange } from '../../session/commands/clip-commands.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
+import { tellTimes } from '../../session/commands/create-clip.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { clipById, type RangeAddress } from '../../session/selection-sets.ts';
@@ -18,7 +19,7 @@ import { session } from '../../session/session.ts';
 import type { TimeGroupPlan } from '../../session/time-group.ts';
 import { jointShift, shiftTogether } from '../drags/joint-drag.ts';
 import { forgetTap, itemOf, planTogether, pressBar, selectItem } from '../drags/press.ts';
-import { findRange } from '../drags/range-drag.ts';
+import { findRange, tellRange } from '../drags/range-drag.ts';
 import { gridStep } from '../grid.ts';
 import { nearestBar } from './nearest-bar.ts';
 
@@ -108,7 +109,9 @@ function pressKey(event: KeyboardEvent): void {
     else if (!clip) nudgeRange(address, nudge);
     else if (!nudgeClip(clip, nudge)) return;
     selectItem(item);
-    recordEdit();
+    if (!recordEdit() || together) return;
+    if (clip) tellTimes(clip);
+    else tellRange(address);
     return;
   }
   // A hand sees what is selected next. Whoever goes by the ring stays where they are.

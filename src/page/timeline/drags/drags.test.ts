@@ -275,6 +275,7 @@ test('an effect stays on its clip and between its neighbours', () => {
   const trim = holdRange(address('two'), 'end');
   trim.move(at(5));
   ends(trim);
+  expect(messages.at(-1)).toBe('플로트 · 12초 ~ 14초');
   expect(rangesOf('film')[0]).toEqual([
     ['one', 11, 12],
     ['two', 12, 14],

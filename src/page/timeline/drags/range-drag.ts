@@ -10,6 +10,7 @@ import { t } from '#core/language/i18n.ts';
 import type { EffectSegment, EffectTrack, TimeRange } from '#core/records/effects.ts';
 import type { Project, Track } from '#core/records/project.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
+import { tellTimes } from '../../session/commands/create-clip.ts';
 import { effectSuits } from '../../session/live-clips.ts';
 import { copyPress } from '../../session/press-copy.ts';
 import { selectRange } from '../../session/selection.ts';
@@ -37,6 +38,11 @@ export function findRange(
   const found = findLane(project, address);
   const range = found?.lane.effects.find(({ id }) => id === address.id);
   return found && range ? { ...found, range } : null;
+}
+
+export function tellRange(address: RangeAddress): void {
+  const range = findRange(session.state, address)?.range;
+  if (range) tellTimes({ name: presets[range.effect.preset], timing: range });
 }
 
 /** Where a range lands on another lane. */
@@ -82,6 +88,8 @@ export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag |
   const name = presets[range.effect.preset];
   let landing: Landing | null = null;
   let isCarried = false;
+  /** It has another time in its own lane. */
+  let isPlaced = false;
 
   const isOwnLane = ({ trackId, laneId }: Omit<RangeAddress, 'id'>) =>
     trackId === address.trackId && laneId === address.laneId;
@@ -110,6 +118,7 @@ export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag |
       if (isCarried) status('');
       isCarried = false;
       const place = owner && constrainLaneRange(next, owner, lane, range, seconds, project.fps, edge);
+      isPlaced = Boolean(place && (place.start !== range.start || place.end !== range.end));
       if (place && findRange(session.state, address)) {
         press.edit(() => setSpan(findRange(session.state, address)!.range, place.start, place.end));
       }
@@ -117,7 +126,9 @@ export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag |
     },
     end() {
       const message = landing && drop(landing);
-      if (recordEdit() && message) status(message);
+      if (!recordEdit()) return;
+      if (message) status(message);
+      else if (isPlaced) tellRange(address);
     },
     lose() {
       landing = null;

@@ -133,6 +133,25 @@ test('who types right after the press that adds a text types into it', async () 
   expect(await typed(page)).toEqual(['to max imo']);
 });
 
+test('a text that is added behind the end of the film is typed into, too', async () => {
+  const { page } = await openWith('card', [
+    { id: 'a', text: { content: 'a' }, timing: { start: 0, end: 1 } },
+  ]);
+  await page.click('#outputMenu');
+  await page.getByRole('menuitem', { name: /^처음부터 끝까지/ }).click();
+  await page.fill('#frameNumber', '30');
+  await page.keyboard.press('Enter');
+  await page.click('[data-asset-tab="more"]');
+  await page.click('#addText');
+  // Nothing of it is taken for a shortcut.
+  await page.keyboard.type('The end is in motion');
+  expect(await typed(page)).toEqual(['The end is in motion']);
+  expect(await page.locator('.outside-output').isVisible()).toBe(false);
+  await page.keyboard.press('Escape');
+  await page.locator('.outside-output').waitFor();
+  expect(await page.textContent('#outputMenu')).toContain('0초 ~ 1초');
+});
+
 test('Korean and Japanese input, styled letters and undo, typed and after a reload', async () => {
   const { page, service } = await openWith('words', [
     { id: 'old', text: { content: 'old' }, placement: { y: 250 } },

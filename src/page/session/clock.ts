@@ -35,9 +35,10 @@ export function seekTo(frame: number): void {
   scheduleDraw();
 }
 
-/** The frame that the canvas shows: while stopped, the playhead kept inside the output range. */
+/** The frame that the canvas shows: while stopped, the playhead kept inside the output range, unless somebody types there. */
 export function shownFrame(): number {
   if (session.playing) return seenFrame();
+  if (session.inlineTextId !== null) return session.frame;
   const { start, end } = outputFrames();
   return Math.max(start, Math.min(Math.max(start + 1, end) - 1, session.frame));
 }

@@ -24,7 +24,8 @@ export function outsideNote(): HTMLElement {
 export function updateOutsideNote(): void {
   const element = outsideNote();
   // Without clips the stage says what to do first, in the same place.
-  element.hidden = session.playing || !session.views.size || !isOutsideOutput();
+  const isInTheWay = session.playing || session.inlineTextId !== null;
+  element.hidden = isInTheWay || !session.views.size || !isOutsideOutput();
   if (element.hidden || !note) return;
   write(note.label, t('출력 구간 밖 · 영상에 들어가지 않는 장면입니다'));
   write(note.length, outputLengthText());

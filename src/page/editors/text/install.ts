@@ -7,6 +7,7 @@ import { control } from '../../kit/elements.ts';
 import { seekTo, setPlaying } from '../../session/clock.ts';
 import { addEffectToClip } from '../../session/commands/add-effect.ts';
 import { selectedClipIds } from '../../session/commands/commands.ts';
+import { setInlineEditing } from '../../session/commands/live-edits.ts';
 import { addEditor } from '../../session/editors.ts';
 import { flushTextCommit } from '../../session/history/history.ts';
 import { panels } from '../../session/panels.ts';
@@ -102,12 +103,15 @@ function open(clip: Layer): void {
   if (!clip.text) return;
   setPlaying(false);
   if (!isOnStage(clip)) {
+    // Outside of the output the canvas shows a text only while somebody types into it.
+    setInlineEditing(clip.id);
     seekTo(Math.round((clip.timing?.start ?? 0) * session.state.fps));
     placeBoxes();
   }
   // Its words only say what it is.
   if (isOnStage(clip)) startTyping(clip, { selectAll: clip.text.content === t('텍스트') });
   else {
+    setInlineEditing(null);
     status(
       t(
         '화면에 보이지 않는 텍스트 박스에는 입력할 수 없습니다. 숨겨져 있거나 출력 구간 밖에 있지 않은지 확인하세요.',

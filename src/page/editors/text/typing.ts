@@ -161,6 +161,7 @@ export async function endTyping(): Promise<void> {
   });
   commitNow();
   syncControls();
+  draw();
 }
 
 /** Another selection ends the typing. It goes on when all clips get new boxes, as after an agent's edit. */

@@ -48,3 +48,12 @@ test('a clip that shows the beginning of a long film gets half as long at twice 
   changeVideo(project, 'film', { speed: 2 });
   expect(project.layers[0]).toMatchObject({ timing: { start: 1, end: 3 }, video: { start: 0, end: 4 } });
 });
+
+test('a clip that shows the beginning of a long film shows the same backwards, and forwards again', () => {
+  const film = { timing: { start: 1, end: 5 }, video: { start: 0, end: 60, duration: 60, loop: false } };
+  const project = testProject([testClip('film', film)]);
+  changeVideo(project, 'film', { reverse: true });
+  expect(project.layers[0]!.video).toMatchObject({ start: 0, end: 4, reverse: true });
+  changeVideo(project, 'film', { reverse: undefined });
+  expect(project.layers[0]!.video).toMatchObject({ start: 0, end: 4 });
+});

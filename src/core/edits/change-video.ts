@@ -30,7 +30,9 @@ export function changeVideo(project: Project, id: string, patch: VideoPatch): vo
   const clip = project.layers.find((layer) => layer.id === id);
   if (!clip?.video) return;
   const whole = { ...('fadeIn' in patch && { fadeFrom: 0 }), ...('fadeOut' in patch && { fadeTo: 0 }) };
-  const old = isRetiming(patch) ? shownVideo(clip, project.fps) : normalizeVideo(clip.video);
+  // Turned round, a film would else begin with its other end, which wasn't seen.
+  const asSeen = isRetiming(patch) || 'reverse' in patch;
+  const old = asSeen ? shownVideo(clip, project.fps) : normalizeVideo(clip.video);
   const video = normalizeVideo({ ...old, ...whole, ...patch });
   const playsOnce = !video.loop && video.freeze === undefined;
   if (playsOnce && isRetiming(patch)) {

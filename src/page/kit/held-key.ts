@@ -7,9 +7,10 @@ let isRepeated = false;
 /** The page's entry calls it once. */
 export function watchHeldKeys(): void {
   listen(document, 'keydown', noteKey, true);
-  for (const type of ['keyup', 'pointerdown'] as const) {
-    listen(document, type, () => noteKey({ repeat: false }), true);
-  }
+  const end = () => noteKey({ repeat: false });
+  for (const type of ['keyup', 'pointerdown'] as const) listen(document, type, end, true);
+  // Another window hears that the key is let go.
+  listen(window, 'blur', end);
 }
 
 export function noteKey({ repeat }: Pick<KeyboardEvent, 'repeat'>): void {

@@ -71,7 +71,7 @@ function record(step: Snapshot, joined?: Joined): void {
   const before = currentEntry();
   if (before && same(step, before)) return;
   const { id, isRepeated } = keyPress();
-  if (isRepeated && pressed?.id === id && pressed.step === before && isNewest(before)) {
+  if (!joined && isRepeated && pressed?.id === id && pressed.step === before && isNewest(before)) {
     session.history = session.history.with(session.historyIndex, step);
   } else {
     addStep(step, joined);

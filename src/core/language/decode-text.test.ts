@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { decodeAnyText } from './decode-text.ts';
+import { setLocale } from './i18n.ts';
 
 it.each([
   ['UTF-8', [0xef, 0xbb, 0xbf, 0xec, 0x9e, 0x90, 0xeb, 0xa7, 0x89]],
@@ -12,5 +13,24 @@ it.each([
 it('Western files are read in every language, and damaged ones but for what is damaged', () => {
   const western = [0x4b, 0xfc, 0x63, 0x68, 0x65];
   expect(decodeAnyText(new Uint8Array(western))).toBe('Küche');
-  expect(decodeAnyText(new Uint8Array([0xec, 0x9e, 0x90, 0xeb, 0xa7]))).toBe('자\ufffd');
+  expect(decodeAnyText(new Uint8Array([0xec, 0x9e, 0x90, 0xeb, 0xa7, 0x89, 0xec]))).toBe('자막\ufffd');
+});
+
+it.each([
+  [
+    'Korean',
+    'bec8b3e7c7cfbcbcbfe42c20bacebefdc0d4b4cfb4d92e20c4e1c0bb20b3d6b0ed20b9b0c0bb20bacec0b8bcbcbfe4',
+    '안녕하세요, 부엌입니다. 콩을 넣고 물을 부으세요',
+  ],
+  [
+    'Japanese',
+    '82b182f182c982bf82cd814191e48f8a82c582b7814293a482f093fc82ea82c482ad82be82b382a2',
+    'こんにちは、台所です。豆を入れてください',
+  ],
+])('old %s files are read in every language', (_, hex, words) => {
+  for (const language of ['ko', 'ja', 'en']) {
+    setLocale(language);
+    expect(decodeAnyText(Buffer.from(hex, 'hex')), language).toBe(words);
+  }
+  setLocale('ko');
 });

@@ -135,6 +135,16 @@ test('what a key does while it is held is one step, and a file that has it meanw
   move(7);
   await step(-1);
   expect([x(), dirty()]).toEqual([6, false]);
+
+  press(8);
+  noteKey({ repeat: true });
+  session.state.layers[0]!.name = 'From outside';
+  commit((undone) => undone);
+  move(9);
+  await step(-1);
+  expect([x(), session.state.layers[0]!.name]).toEqual([8, 'From outside']);
+  await step(-1);
+  expect([x(), session.state.layers[0]!.name]).not.toContain('From outside');
   noteKey({ repeat: false });
 });
 

@@ -76,7 +76,7 @@ function record(step: Snapshot, joined?: Joined): void {
   } else {
     addStep(step, joined);
   }
-  pressed = { id, step };
+  pressed = joined ? null : { id, step };
   updateUndo();
   panels.library?.scheduleRefresh();
 }

@@ -5,6 +5,7 @@
  * overwrites the work of another; a lock for each record tells whether its page is still there.
  */
 import { createSerialQueue } from '#core/base/serial-queue.ts';
+import { nextTask } from '../kit/next-frame.ts';
 import { change, DATABASE, read } from '../media/editor-database.ts';
 import { dropFiles, keepFiles, keptFiles, keptNames } from '../media/kept-files.ts';
 import { type KnownFile, knownFile } from '../media/known-file.ts';
@@ -118,7 +119,7 @@ export async function writeBackup(
   try {
     latest = record.blobs;
     // Side by side: the copy of a long film would hold up the record.
-    const writing = queue.run(() => writeRecord(record, quick));
+    const writing = queue.run(() => writeRecord(record, { quick, isLeaving }));
     const [written, copied] = await Promise.allSettled([writing, keepFiles(record.blobs, { isLeaving })]);
     if (written.status === 'rejected') return false;
     // Those that have found no room need it most. What is pasted again meanwhile stays.
@@ -243,7 +244,7 @@ function use(place: Place, record: StoredRecord | null): void {
 /** Gives the names of the files that nothing needs any more. */
 async function writeRecord(
   { blobs, history, media, ...fields }: BackupRecord,
-  quick: boolean,
+  { quick, isLeaving }: { quick: boolean; isLeaving: boolean },
 ): Promise<string[]> {
   if (!own) {
     const place = await choosePlace(() => false);
@@ -257,6 +258,8 @@ async function writeRecord(
     ...{ ...fields, media: storedMedia(media) },
     ...{ blobKeys: [...files.keys()], blobFacts: [...files.values()] },
   };
+  // The browser copies a long history as slowly as the page has put it together, and the page answers in between.
+  if (!isLeaving) await nextTask();
   await change('backup', (store) => {
     store.put(record, key);
     if (quick) return;

@@ -35,12 +35,15 @@ export async function prepareSave(b: Bridge, { whole }: { whole: boolean }): Pro
   // Together, with no wait between them: what is edited from here on is the next save's.
   const entry = currentEntry();
   const typed = typedState();
-  const project = { ...(typed ?? normalizeProject(entry ?? snapshot())), name: session.projectName };
+  const state = typed ?? entry ?? snapshot();
+  const { projectName: name } = session;
   const steps = historyState();
-  const document = mergedForm(project);
   b.typed = Boolean(typed);
 
   // A long film takes a moment for each part of this, and the page answers in between.
+  await nextTask();
+  const project = { ...(typed ?? normalizeProject(state)), name };
+  const document = mergedForm(project);
   await nextTask();
   const text = await documentText(b, withoutSelection(project));
   await nextTask();

@@ -56,8 +56,7 @@ export function needsOtherFile(error: unknown): boolean {
 
 /** Whether the reason lies in the file itself, or in the part of the disk that holds it. */
 export const isDamageReason = (reason: string): boolean =>
-  /^(?:Media conversion failed|EIO\b)/.test(reason) || isFinalReason(reason);
+  /^(?:No usable video or audio stream|Media conversion failed|EIO\b)/.test(reason) || isFinalReason(reason);
 
 /** Whether a file can't be used whoever converts it, and however often. */
-export const isFinalReason = (reason: string): boolean =>
-  /^(?:Media needs |No usable video or audio stream)/.test(reason);
+export const isFinalReason = (reason: string): boolean => reason.startsWith('Media needs ');

@@ -70,6 +70,37 @@ test('a text box keeps its padding while the first digits of its new width are t
   expect(await Promise.all(shown)).toEqual(['900', '300', '60']);
 });
 
+test('a width that is typed for several clips is that of each, in one step', async () => {
+  const shape = { type: 'rectangle', strokeEnabled: false };
+  const sizes = { wide: [400, 200], tall: [100, 300] } as const;
+  const layers = Object.entries(sizes).map(([id, [width, height]]) => ({
+    id,
+    shape: { ...shape, width, height },
+  }));
+  const page = await editor.open({
+    address: `#json=${encodeURIComponent(JSON.stringify({ layers }))}`,
+    started: (opened) => says(opened, '프로젝트를 열었습니다'),
+  });
+  const barOf = (id: string) => page.locator(`.timeline-bar[data-layer-id="${id}"]`);
+  const widths = async () => {
+    const found: string[] = [];
+    for (const id of Object.keys(sizes)) {
+      await barOf(id).click();
+      found.push(await page.inputValue('#mediaWidth'));
+    }
+    return found;
+  };
+  const before = await widths();
+  await barOf('wide').click({ modifiers: ['Shift'] });
+  await page.click('[data-group="basic"]');
+  await page.click('[data-tab="place"]');
+  await page.fill('#mediaWidth', '600');
+  await page.press('#mediaWidth', 'Enter');
+  expect(await widths()).toEqual(['600', '600']);
+  await page.click('#undo');
+  expect(await widths()).toEqual(before);
+});
+
 /** What people type into fields, and what stands there afterwards. */
 const typedNumbers: [clip: string, tab: string, field: string, typed: string, kept: string][] = [
   ['text', 'place', 'scale', '12', '0.5'],

@@ -7,7 +7,8 @@ import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control, isElement } from '../../kit/elements.ts';
-import { bindFields } from '../../kit/fields.ts';
+import { bindFields, type Subject } from '../../kit/fields.ts';
+import { bulkClips } from '../../session/bulk-edit.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { alignClips, mirrorPicked, setPlacement, turnPicked } from '../../session/commands/placements.ts';
 import { editedClip } from '../../session/commands/subjects.ts';
@@ -27,7 +28,7 @@ const OTHER_SIDE = { width: 'mediaHeight', height: 'mediaWidth' } as const;
  * The clip as it was before the first digit, and as the last one left it. Every digit starts from there: on its way to "300" a
  * text's box is too narrow for its padding.
  */
-let typing: { before: Layer; after: Layer } | null = null;
+let typing: { before: Layer; after: Layer; field: TypedField; value: number } | null = null;
 
 /** Whatever else has changed the clip meanwhile must stay. */
 function beforeTyping(clip: Layer): Layer {
@@ -37,8 +38,21 @@ function beforeTyping(clip: Layer): Layer {
   return typing && isSame ? typing.before : { ...clip };
 }
 
+/** Of several picked clips each gets the typed size, which takes another scale for each picture. */
+const typedClip: Subject<Layer> = {
+  ...editedClip,
+  commit(clip) {
+    const found = typing && bulkClips();
+    if (found && !found.mixed) {
+      for (const peer of found.peers) applyChange(peer, changeOf(peer, typing!.field, typing!.value));
+      session.bulkEdit = null;
+    }
+    return editedClip.commit(clip);
+  },
+};
+
 export function installPlacementFields(): void {
-  bindFields(editedClip, {
+  bindFields(typedClip, {
     numbers: Object.entries(FIELDS).map(([id, name]) => ({
       id,
       // The model knows what fits.
@@ -97,17 +111,20 @@ function changeOf(before: Layer, field: TypedField, value: number): TypedChange 
   }
 }
 
-/** Shows a typed value at once; leaving the field makes it an undo step. */
-function typeValue(clip: Layer, field: TypedField, value: number): void {
-  const { state } = session;
-  const before = beforeTyping(clip);
-  const { frame, ...change } = changeOf(before, field, value);
+function applyChange(clip: Layer, { frame, ...change }: TypedChange): void {
   const isRedrawn = change.text !== undefined && change.text !== clip.text;
   Object.assign(clip, change);
   if (frame) clip.frame = frame;
   else if (frame === null) delete clip.frame;
   if (isRedrawn) drawLater(clip);
-  typing = { before, after: { ...clip } };
+}
+
+/** Shows a typed value at once; leaving the field makes it an undo step. */
+function typeValue(clip: Layer, field: TypedField, value: number): void {
+  const { state } = session;
+  const before = beforeTyping(clip);
+  applyChange(clip, changeOf(before, field, value));
+  typing = { before, after: { ...clip }, field, value };
   if (field !== 'rotation') {
     const { placement } = clip;
     const { width, height } = selectionBounds(clip, placement, state);

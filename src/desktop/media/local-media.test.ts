@@ -10,6 +10,7 @@ import {
   rmSync,
   statSync,
   truncateSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -348,6 +349,28 @@ exec ffmpeg "$@"
   expect(statuses.filter(({ phase }) => phase === 'error')).toHaveLength(requests.length);
   rmSync(full);
   for (const request of requests) expect(readFileSync(await request()).length).toBeGreaterThan(4096);
+});
+
+test('on a full disk sound that was decoded earlier makes room, and is decoded again when it is asked for', async () => {
+  const cache = join(folder, 'sound-cache');
+  const [ffmpeg, full] = [join(folder, 'small-ffmpeg'), join(folder, 'oldest')];
+  const script = `#!/bin/sh
+for output; do :; done
+case "$output" in /*) [ -e "$(cat '${full}')" ] && ln -s /dev/full "$output" ;; esac
+exec ffmpeg "$@"
+`;
+  writeFileSync(ffmpeg, script, { mode: 0o755 });
+  writeFileSync(full, '/none');
+  const small = service({ ffmpeg, cache });
+  const decode = (index: number) => small.audio('tone.wav', { start: index / 100, length: 0.1 });
+  const oldest = await decode(0);
+  utimesSync(oldest, 1, 1);
+  for (let index = 1; index <= 16; index++) await decode(index);
+  const { length } = readFileSync(oldest);
+  writeFileSync(full, oldest);
+  expect(readFileSync(await decode(17))).toHaveLength(length);
+  expect(existsSync(oldest)).toBe(false);
+  expect(readFileSync(await decode(0))).toHaveLength(length);
 });
 
 test.each<[string, () => unknown]>([

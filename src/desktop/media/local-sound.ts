@@ -12,6 +12,7 @@ import {
   TWO_SIDES,
 } from '#core/sound/sound-filters.ts';
 import { isDiskFull } from '../system/request-error.ts';
+import { DECODED_SOUND } from './decoded-sound.ts';
 import { exists, mediaInputArgs, resultFile } from './job-files.ts';
 import type { JobContext, MediaJobs, MediaStatus } from './media-jobs.ts';
 
@@ -79,7 +80,7 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
       return jobs.task(relative, { op: 'audio', version: 5, normalized, ...range }, (job) =>
         resultFile(
           job,
-          'audio.pcm',
+          DECODED_SOUND,
           async (temporary) => {
             const seek = Math.max(0, start - lead);
             const { code } = await job.run([

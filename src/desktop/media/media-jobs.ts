@@ -7,7 +7,8 @@ import { mkdir, stat } from 'node:fs/promises';
 import { join, sep } from 'node:path';
 import { mediaPolicy } from '#core/media/adaptive-media.ts';
 import { processResources, statSignature } from '../system/media-tasks.ts';
-import { errorMessage } from '../system/request-error.ts';
+import { errorMessage, isDiskFull } from '../system/request-error.ts';
+import { dropDecodedSound } from './decoded-sound.ts';
 import { FFMPEG_RELEASE } from './ffmpeg-release.ts';
 import { type DownloadStatus, mediaFileHash, resolveFfmpeg } from './find-ffmpeg.ts';
 import { exists } from './job-files.ts';
@@ -202,13 +203,21 @@ export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: Media
     controllers.set(key, controller);
     // Changes of a document wait for what probes find: a minute's conversion must not hold up every save.
     const inTurn = options.op === 'probe' ? probing : converting;
-    const job = inTurn(async () => {
-      const folder = join(cache, 'media', key);
+    const folder = join(cache, 'media', key);
+    const run: JobContext['run'] = async (args, more) =>
+      mediaExec(await programFor(signal), args, { ...more, signal });
+    const attempt = async (): Promise<T> => {
       try {
         await mkdir(folder, { recursive: true });
-        const run: JobContext['run'] = async (args, more) =>
-          mediaExec(await programFor(signal), args, { ...more, signal });
         return await work({ ...file, key, folder, signal, run });
+      } catch (error) {
+        if (isDiskFull(error) && (await dropDecodedSound(cache))) return attempt();
+        throw error;
+      }
+    };
+    const job = inTurn(async () => {
+      try {
+        return await attempt();
       } catch (error) {
         onStatus({ phase: 'error', path: relative, error: errorMessage(error), retry: true });
         throw error;
@@ -216,10 +225,16 @@ export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: Media
     });
     jobs.set(key, job);
     forgetOldest();
-    try {
-      return await job;
-    } catch (error) {
+    const forget = () => {
       if (jobs.get(key) === job) jobs.delete(key);
+    };
+    try {
+      const result = await job;
+      // What is on the disk may go from there.
+      if (options.op === 'audio') forget();
+      return result;
+    } catch (error) {
+      forget();
       throw error;
     } finally {
       if (controllers.get(key) === controller) controllers.delete(key);

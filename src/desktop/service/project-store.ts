@@ -157,7 +157,7 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
       if (error instanceof OutdatedWrite) throw error;
       if (isKept && !isRefusing) await secureRefused(root);
       isRefusing = true;
-      throw new Error(`Project save failed: ${errorMessage(error)}`);
+      throw new Error(`Project save failed: ${errorMessage(error)}`, { cause: error });
     } finally {
       writes += 1;
       pending = null;

@@ -2,8 +2,9 @@
 import type { ListedFile } from '#core/desktop/project-service.ts';
 import type { SavedHistory, StoredProject } from '#core/files/package.ts';
 import { decodeAnyText } from '#core/language/decode-text.ts';
+import { dropDecodedSound } from '../media/decoded-sound.ts';
 import type { LocalMedia } from '../media/local-media.ts';
-import { errorMessage, RequestError } from '../system/request-error.ts';
+import { errorMessage, isDiskFull, RequestError } from '../system/request-error.ts';
 import type { AgentLog } from './agent/agent-log.ts';
 import type { AgentSide } from './agent/agent-side.ts';
 import type { AssetDeletions } from './asset-deletions.ts';
@@ -93,7 +94,11 @@ export const readableJson = (project: unknown) => Buffer.from(`${JSON.stringify(
 export async function commitDocument(service: Service, change: DocumentChange): Promise<string> {
   const { project, previous, history, isByPerson, announce } = change;
   const bytes = change.bytes ?? Buffer.from(JSON.stringify(project));
-  const revision = await service.store.persist({ project, bytes, previous, history, isByPerson });
+  const write = () => service.store.persist({ project, bytes, previous, history, isByPerson });
+  const revision = await write().catch(async (error: Error) => {
+    if (isDiskFull(error.cause) && (await dropDecodedSound(service.cache))) return write();
+    throw error;
+  });
   try {
     await writeIndexOf(service.root, project, history === undefined ? await savedHistory(service) : history);
   } catch (error) {

@@ -1,6 +1,6 @@
 /** A project on a disk that has less room left than its package takes. */
 import { execFileSync } from 'node:child_process';
-import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, test, vi } from 'vitest';
 import { createWorkshop, picture, type Served } from '../testing/served-project.ts';
@@ -8,7 +8,11 @@ import { writePackage } from './package-writer.ts';
 import { packFolder } from './packing.ts';
 
 /** A stand-in for the disk that holds one folder. */
-const disk = vi.hoisted(() => ({ folder: '/none', size: Number.POSITIVE_INFINITY, knowsItsRoom: true }));
+const disk = vi.hoisted(() => ({
+  ...{ folder: '/none', size: Number.POSITIVE_INFINITY, knowsItsRoom: true },
+  /** While this file is there no other one fits. */
+  filler: '/none',
+}));
 
 const used = () =>
   readdirSync(disk.folder).reduce((sum, name) => sum + statSync(join(disk.folder, name)).size, 0);
@@ -16,7 +20,8 @@ const used = () =>
 vi.mock('node:fs/promises', async (importOriginal) => {
   const { withDisk } = await import('../testing/disk.ts');
   const files = withDisk(await importOriginal(), ({ path, growth }) => {
-    if (dirname(path) !== disk.folder || growth <= disk.size - used()) return;
+    const isFull = growth > 0 && existsSync(disk.filler);
+    if (!isFull && (dirname(path) !== disk.folder || growth <= disk.size - used())) return;
     throw Object.assign(new Error('no space left'), { code: 'ENOSPC' });
   });
   return {
@@ -153,6 +158,17 @@ test('editing for long fills no disk: old texts make room for new ones', async (
   service = await workshop.serve(archive);
   const { project } = await service.read();
   expect([project.note, project.layers[0].src]).toEqual(['11'.repeat(60_000), src]);
+});
+
+test('a save takes the room of sound that was decoded for an export', async () => {
+  await begin();
+  const { project, revision } = await service.read();
+  const sounds = Array.from({ length: 17 }, (_, index) => `media/${index}/audio.pcm`);
+  const cache = workshop.write(Object.fromEntries(sounds.map((name) => [name, 'sound'])), 'cache');
+  disk.filler = join(cache, sounds[0]!);
+  utimesSync(disk.filler, 1, 1);
+  expect((await service.save({ ...project, note: 'edited' }, revision)).status).toBe(204);
+  expect((await service.read()).project.note).toBe('edited');
 });
 
 test('a save for which nothing is left changes nothing, and the next one works', async () => {

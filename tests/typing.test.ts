@@ -16,8 +16,12 @@ afterAll(workshop.close);
 
 type Clip = { id: string; text?: object } & Record<string, unknown>;
 
-async function openWith(name: string, layers: readonly Clip[]): Promise<{ page: Page; service: Served }> {
-  const root = workshop.write({ 'project.vimbrel': { width: 1280, height: 720, layers } }, name);
+async function openWith(
+  name: string,
+  layers: readonly Clip[],
+  more: object = {},
+): Promise<{ page: Page; service: Served }> {
+  const root = workshop.write({ 'project.vimbrel': { width: 1280, height: 720, layers, ...more } }, name);
   const service = await workshop.serve(root, { origins: [editor.address] });
   return { page: await openServed(editor, service), service };
 }
@@ -133,12 +137,10 @@ test('who types right after the press that adds a text types into it', async () 
   expect(await typed(page)).toEqual(['to max imo']);
 });
 
-test('a text that is added behind the end of the film is typed into, too', async () => {
-  const { page } = await openWith('card', [
-    { id: 'a', text: { content: 'a' }, timing: { start: 0, end: 1 } },
-  ]);
-  await page.click('#outputMenu');
-  await page.getByRole('menuitem', { name: /^처음부터 끝까지/ }).click();
+test('texts outside of the output are typed into, too, also one that is added at its end', async () => {
+  const far = { id: 'far', text: { content: 'Far' }, timing: { start: 5, end: 6 } };
+  const { page } = await openWith('card', [far], { output: { start: 0, end: 1 } });
+  const note = page.locator('.outside-output');
   await page.fill('#frameNumber', '30');
   await page.keyboard.press('Enter');
   await page.click('[data-asset-tab="more"]');
@@ -146,9 +148,13 @@ test('a text that is added behind the end of the film is typed into, too', async
   // Nothing of it is taken for a shortcut.
   await page.keyboard.type('The end is in motion');
   expect(await typed(page)).toEqual(['The end is in motion']);
-  expect(await page.locator('.outside-output').isVisible()).toBe(false);
+  expect(await note.isVisible()).toBe(false);
   await page.keyboard.press('Escape');
-  await page.locator('.outside-output').waitFor();
+  await note.waitFor();
+
+  await page.locator('.layer-range', { hasText: 'Far' }).dblclick();
+  await page.keyboard.type(' away');
+  expect(await typed(page)).toEqual(['Far away']);
   expect(await page.textContent('#outputMenu')).toContain('0초 ~ 1초');
 });
 

@@ -14,7 +14,8 @@ import { playheadTime, seenFrame, session } from './session.ts';
 /** The frames on which the playhead may stand. */
 export function playheadBounds(): { min: number; max: number } {
   const last = session.state.durationInFrames - 1;
-  if (!panels.transport?.locked()) return { min: 0, max: last };
+  // Who types into a text sees it, wherever it lies.
+  if (session.inlineTextId !== null || !panels.transport?.locked()) return { min: 0, max: last };
   const { start, end } = outputFrames();
   const min = Math.max(0, start);
   // The end itself is included: there the stage shows that the frame is outside the output.

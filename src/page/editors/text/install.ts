@@ -112,6 +112,7 @@ function open(clip: Layer): void {
   if (isOnStage(clip)) startTyping(clip, { selectAll: clip.text.content === t('텍스트') });
   else {
     setInlineEditing(null);
+    seekTo(session.frame);
     status(
       t(
         '화면에 보이지 않는 텍스트 박스에는 입력할 수 없습니다. 숨겨져 있거나 출력 구간 밖에 있지 않은지 확인하세요.',

@@ -271,6 +271,16 @@ test('saving goes on after a look at the disk has failed, and after a program ha
   await isSavedAt(service, 303);
   await says(page, '저장됨');
   expect(placeOnDisk(service, 'a')!.y).toBe(50);
+
+  // Nor for a file that never comes.
+  await settles(page);
+  const written = JSON.parse(readFileSync(service.projectPath, 'utf8'));
+  written.layers.push({ id: 'lost', src: 'media/nowhere.png' }, { id: 'note', text: { content: 'Hi' } });
+  writeFileSync(service.projectPath, JSON.stringify(written));
+  await says(page, '미디어 파일이 없거나 손상되었습니다.');
+  await nudge(page);
+  await isSavedAt(service, 304);
+  await eventually(() => expect(clipOnDisk(service, 'note')).toBeDefined());
 });
 
 test('an edit beside a document that a program has cut off goes to the service at once, and not with the next try', async () => {

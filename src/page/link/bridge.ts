@@ -78,6 +78,8 @@ export interface Bridge extends MediaCache {
   transportConnected: boolean;
   /** Why the last open, reload or look at the disk failed. While it is set nothing is saved. */
   error: string | null;
+  /** The revision on the disk that doesn't load, and whether files that it lacks are overdue. */
+  awaited: { revision: string | null; isLate: boolean } | null;
   /** Why the last save failed. */
   saveError: string | null;
   /** It failed since the project's file is gone, is another one or write-protected: no waiting helps. */
@@ -135,6 +137,7 @@ export function createBridge(
     fullyLoaded: false,
     transportConnected: false,
     error: null,
+    awaited: null,
     saveError: null,
     isHomeless: false,
     isCopyOffered: false,

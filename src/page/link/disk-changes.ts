@@ -3,7 +3,7 @@
 import { AgentFailure } from '#core/agent/failure.ts';
 import { salvageForm } from '#core/agent/salvaged-form.ts';
 import type { RevisionReport } from '#core/agent/types.ts';
-import { awakeStopwatch, withinAwakeTime } from '#core/base/awake-time.ts';
+import { afterAwakeTime, awakeStopwatch, withinAwakeTime } from '#core/base/awake-time.ts';
 import { gestureIdle, gesturesEnded } from '../kit/gesture-idle.ts';
 import { pause } from '../kit/next-frame.ts';
 import { dirty, flushTextCommit } from '../session/history/history.ts';
@@ -16,6 +16,7 @@ import { awaitsReload, hasUnsaved, saveToBridgeNow, scheduleAutosave } from './s
 /** How long a command of an agent waits for a person who holds something, or goes on editing. */
 const GESTURE_MS = 5000;
 const PAUSE_MS = 50;
+const FILES_MS = 10_000;
 const REVISIONS_KEPT = 48;
 export const CONNECTION_CHANGED = 'The connected project changed';
 
@@ -58,11 +59,23 @@ async function bringIn(b: Bridge): Promise<void> {
   else if (hasUnsaved(b) && !b.error) await saveToBridgeNow();
   else {
     await reloadBridgeProject();
-    if (!b.error || !hasUnsaved(b) || !(await isDiskWrong(b))) return;
+    if (!b.error || !hasUnsaved(b) || !(isOverdue(b) || (await isDiskWrong(b)))) return;
     // Nobody may ever put it right. The service joins the person's edits with whatever is sound, or keeps them beside it.
     Object.assign(b, { error: null, saveError: b.error });
     await saveToBridgeNow();
   }
+}
+
+/** Programs may write a document before its files. Who edits meanwhile can't be saved until then, so they have only so long. */
+function isOverdue(b: Bridge): boolean {
+  if (b.awaited?.revision !== b.diskRevision) {
+    const awaited = { revision: b.diskRevision, isLate: false };
+    b.awaited = awaited;
+    afterAwakeTime(FILES_MS, () => {
+      awaited.isLate = true;
+    });
+  }
+  return b.awaited!.isLate;
 }
 
 /** Whether the document itself is to blame, and no file that is still to come. One may be cut off, so that nobody can read it. */

@@ -35,6 +35,7 @@ const REASONS = localized((): Record<string, string> => {
     'Package changed during append': isChanging,
     'Media changed during save': lacksMedium,
     'Missing media for the package': lacksMedium,
+    ENOENT: lacksMedium,
     EACCES: isProtected,
     EPERM: isProtected,
     EROFS: isProtected,

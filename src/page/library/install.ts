@@ -6,8 +6,8 @@ import { presetNotes } from '../inspector/effect/effect-details.ts';
 import { activeElement, control, qs, qsa } from '../kit/elements.ts';
 import { addEffectToClip } from '../session/commands/add-effect.ts';
 import { panels } from '../session/panels.ts';
+import { tellOfSelection } from '../session/selection.ts';
 import { active, playheadTime, session } from '../session/session.ts';
-import { status } from '../session/status.ts';
 import { installAssetDrag } from '../timeline/drags/asset-drag.ts';
 import { cancelItemDrag } from '../timeline/drags/item-drag.ts';
 import { installAssetInfo } from './asset-info.ts';
@@ -74,7 +74,7 @@ export function installLibrary(): void {
     notes: presetNotes,
     lights: LIGHT_LOOKS,
     active,
-    status,
+    status: tellOfSelection,
     add: (clip, preset, initial) => addEffectToClip(clip, preset, playheadTime(), initial),
   });
   onLocaleChange(() => {

@@ -194,7 +194,7 @@ function closeGroup(id: string): void {
 export function toggleMulti(id: string): void {
   const clip = clipById(id);
   if (!clip || isAudioSource(clip.src)) {
-    tellPicked(t('음성 클립은 함께 선택할 수 없습니다.'));
+    tellOfSelection(t('음성 클립은 함께 선택할 수 없습니다.'));
     return;
   }
   const picked = session.multiSelection;
@@ -252,7 +252,7 @@ export function rangeSelect(id: string): void {
   showTall(session.selectedTrackId, id);
   deselectLane();
   showSelection();
-  tellPicked(t('클립 {0}개를 선택했습니다.', session.multiSelection.size));
+  tellOfSelection(t('클립 {0}개를 선택했습니다.', session.multiSelection.size));
 }
 
 /** By its key or its id, as `findSegment` takes them. */
@@ -315,11 +315,11 @@ export function rangeEffect(key: string): void {
   session.multiEffects = new Set([...inside.map(keyOfSegment), key]);
   session.effectAnchor = keyOfSegment(anchor);
   pickEffect(key);
-  tellPicked(t('효과 {0}개를 선택했습니다.', session.multiEffects.size));
+  tellOfSelection(t('효과 {0}개를 선택했습니다.', session.multiEffects.size));
 }
 
-/** For as long as the same is selected. */
-function tellPicked(text: string): void {
+/** Says something for as long as the same is selected: what it is, or that something else should be. */
+export function tellOfSelection(text: string): void {
   const pickedNow = () => {
     const { selectedId, selectedEffectId, multiSelection, multiEffects } = session;
     return [selectedId, selectedEffectId, multiSelection.size, multiEffects.size].join();

@@ -8,6 +8,7 @@ import { control } from '../kit/elements.ts';
 import { readPreference, storePreference } from '../kit/preferences.ts';
 import { createRangePlayer, type RangePlayer } from '../media/range-player.ts';
 import { setPlaying } from '../session/clock.ts';
+import { tellOfSelection } from '../session/selection.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { modelHint, progressText, speechError } from './speech-texts.ts';
@@ -150,7 +151,7 @@ export function createListening({ prefix, close, loopText, onChange }: Listening
       }
       const video = clip?.video && normalizeVideo(clip.video);
       if (!clip || !video?.hasAudio) {
-        status(t('소리가 있는 영상·음성 클립을 선택하세요.'));
+        tellOfSelection(t('소리가 있는 영상·음성 클립을 선택하세요.'));
         return false;
       }
       if (video.loop) {

@@ -11,6 +11,7 @@ import { setInlineEditing } from '../../session/commands/live-edits.ts';
 import { addEditor } from '../../session/editors.ts';
 import { flushTextCommit } from '../../session/history/history.ts';
 import { panels } from '../../session/panels.ts';
+import { tellOfSelection } from '../../session/selection.ts';
 import { active, session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
 import { textTargets } from './edited-text.ts';
@@ -67,7 +68,7 @@ export function installTextEditor(): void {
   control('editText').addEventListener('click', () => {
     const clip = active();
     if (clip?.text) open(clip);
-    else status(t('편집할 텍스트 박스를 선택하세요.'));
+    else tellOfSelection(t('편집할 텍스트 박스를 선택하세요.'));
   });
 }
 

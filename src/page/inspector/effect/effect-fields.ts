@@ -23,9 +23,9 @@ import { addEffectToClip } from '../../session/commands/add-effect.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { editedClip, editedEffect } from '../../session/commands/subjects.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
+import { tellOfSelection } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
-import { status } from '../../session/status.ts';
 import { presetNotes } from './effect-details.ts';
 import { addEffectPanel } from './effect-panels.ts';
 import { transitionStates } from './effect-values.ts';
@@ -165,7 +165,7 @@ function installPresetButtons(): void {
     const clip = active();
     if (clip) addEffectToClip(clip, preset as Parameters<typeof addEffectToClip>[1]);
     else {
-      status(t('먼저 타임라인에서 클립을 선택하세요. 클립을 우클릭해도 효과를 추가할 수 있습니다.'));
+      tellOfSelection(t('먼저 타임라인에서 클립을 선택하세요. 클립을 우클릭해도 효과를 추가할 수 있습니다.'));
     }
   });
 }

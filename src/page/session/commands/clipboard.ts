@@ -15,7 +15,7 @@ import type { EffectSegment } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { effectFits, selectedSegment } from '../live-clips.ts';
 import { panels } from '../panels.ts';
-import { selectRange, selectTogether } from '../selection.ts';
+import { selectRange, selectTogether, tellOfSelection } from '../selection.ts';
 import { clipById } from '../selection-sets.ts';
 import { active, playheadTime, sceneSeconds, session } from '../session.ts';
 import { showError, status } from '../status.ts';
@@ -68,7 +68,7 @@ export function copySelection(isCut = false): void {
   const ids = selectedClipIds();
   const clips = copyClips(session.state, ids);
   if (!clips) {
-    status(t('복사할 클립이나 효과를 먼저 선택하세요.'));
+    tellOfSelection(t('복사할 클립이나 효과를 먼저 선택하세요.'));
     return;
   }
   clipboard = clips;
@@ -131,7 +131,7 @@ export function pasteClipboard({
 
 function pasteRange(payload: EffectPayload, at: number, clip: Layer | null | undefined): void {
   if (!clip) {
-    status(t('효과를 붙여 넣을 클립을 선택하세요.'));
+    tellOfSelection(t('효과를 붙여 넣을 클립을 선택하세요.'));
     return;
   }
   const { preset } = payload.effect;

@@ -8,7 +8,7 @@ import { draw, rebuild, syncControls } from '../../session/refresh.ts';
 import { select } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
-import { status } from '../../session/status.ts';
+import { statusWhile } from '../../session/status.ts';
 import { pressedClip } from './press.ts';
 
 export function installDoubleClick(): void {
@@ -28,7 +28,8 @@ function openClip(event: MouseEvent): void {
     rebuild();
     syncControls();
     draw();
-    status(
+    statusWhile(
+      () => session.expandedGroups.has(clip.id),
       t(
         '그룹 “{0}”을 열었습니다. 이제 안의 클립을 화면에서 고를 수 있습니다. 그룹 클립을 더블클릭하거나 ▾를 누르면 다시 닫힙니다.',
         clip.name,

@@ -2,8 +2,9 @@
 
 import { isFiniteNumber, isRecord, microseconds, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
-import { canvasConfig } from '../clips/canvas.ts';
+import { canvasConfig, DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
+import { shownVideo } from '../clips/content.ts';
 import { clipSpan, projectSeconds, SAME_TIME, shiftSpan } from '../clips/time-span.ts';
 import { groupDescendants, groupParent, isGroup } from '../document/group-model.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
@@ -77,6 +78,7 @@ export const set: Edit = (project, operation) => {
       else if (value.timing !== undefined) bringEffects(project, target, before);
     }
     if (isRecord(value.video) && target.video) {
+      if (value.video.reverse !== undefined) turnShown(project, target, before, value.video);
       wholeFades(target.video, value.video);
       if (!isFaster(target, before)) keepCurves(target.video, before.video, value.video);
     }
@@ -106,6 +108,20 @@ function markPreRoll({ timing, groupId }: Layer): void {
 function wholeFades(video: VideoSettings, written: Readonly<Record<string, unknown>>): void {
   if (written.fadeIn !== undefined && written.fadeFrom === undefined) delete video.fadeFrom;
   if (written.fadeOut !== undefined && written.fadeTo === undefined) delete video.fadeTo;
+}
+
+/** A clip that shows the beginning of a long film would, turned round, begin with the film's other end, which wasn't seen. */
+function turnShown(
+  { fps }: Project,
+  clip: Layer,
+  before: Layer,
+  written: Readonly<Record<string, unknown>>,
+): void {
+  const isTurned = !before.video?.reverse !== !clip.video!.reverse;
+  const isTold = written.start !== undefined || written.end !== undefined;
+  if (!isTurned || isTold || !before.video?.duration) return;
+  const { start, end } = shownVideo(before, fps ?? DEFAULT_CANVAS.fps);
+  Object.assign(clip.video!, { start, end });
 }
 
 /** Curves of volume and pitch stay with the sounds for which they were made, unless they are written anew. */

@@ -64,6 +64,18 @@ function patched(operations: unknown, document = project()) {
   return result;
 }
 
+test('a clip that shows the beginning of a long film shows the same backwards, unless the patch names another part', () => {
+  const video = { duration: 60, fps: 30, start: 0, end: 60, loop: false } as Layer['video'];
+  const film = testProject([testClip('film', { ...at(1, 5), video })]);
+  const turned = (more = {}) =>
+    clip(
+      patched({ op: 'set', clip: 'film', value: { video: { reverse: true, ...more } } }, film).project,
+      'film',
+    ).video;
+  expect(turned()).toMatchObject({ start: 0, end: 4, reverse: true });
+  expect(turned({ start: 10, end: 14 })).toMatchObject({ start: 10, end: 14 });
+});
+
 describe('each operation says what it changed', () => {
   test.each<[operation: object, line: string]>([
     [{ op: 'set', project: true, value: { width: 1920 } }, 'project'],

@@ -801,7 +801,9 @@ test('a film whose length only one side knows plays backwards in the parts into 
   clipOf(turned, 'film').video = { reverse: true } as VideoSettings;
   const cutThere = cut('film', 3, 'rest');
   const { project } = mergeFilms(base, turned, edited(whole, cutThere));
-  const wanted = edited(whole, (film) => changeVideo(film, 'film', { reverse: true }), cutThere);
+  // Nobody has told which part of the file that is.
+  const turn = (film: Project) => Object.assign(clipOf(film, 'film').video!, { reverse: true });
+  const wanted = edited(whole, turn, cutThere);
   expect(changedFrame(wanted, savable(project))).toBeUndefined();
 });
 

@@ -293,7 +293,11 @@ export function shareFiles(sides: Sides): void {
 
 /** What plays of another file where a stretch of the film was turned. What reached to its ends does so in that file. */
 function turnedLike(file: Played, { from, to, isBack }: Played, film: Played): Played {
-  const note = { ...file, isBack };
+  const seen = file.to - file.from;
+  const shown = file.isBack
+    ? { start: Math.max(file.start, file.end - seen) }
+    : { end: Math.min(file.end, file.start + seen) };
+  const note = { ...file, ...shown, isBack };
   const [first, last] = file.isBack ? (['end', 'start'] as const) : (['start', 'end'] as const);
   if (!isSameDelta(from, film.from)) Object.assign(note, { from, [first]: secondAt(file, from) });
   if (!isSameDelta(to, film.to)) Object.assign(note, { to, [last]: secondAt(file, to) });

@@ -9,7 +9,7 @@ import { clipsInSight } from './selection-sets.ts';
 /** The timeline's ends, the playhead, and where each clip that is seen, and each effect range on it, begins and ends if it stays. */
 export function snapTargets(
   project: Project,
-  playhead: number,
+  playhead: number | null,
   moves: (item: Layer | EffectSegment) => boolean,
 ): number[] {
   const seconds = projectSeconds(project);
@@ -23,7 +23,12 @@ export function snapTargets(
     ...clips.map((clip) => clipSpan(clip, seconds)),
     ...ranges.map(({ start, end }) => ({ start, end: end ?? seconds })),
   ];
-  return [0, seconds, playhead, ...spans.flatMap(({ start, end }) => [start, end])];
+  return [
+    0,
+    seconds,
+    ...(playhead === null ? [] : [playhead]),
+    ...spans.flatMap(({ start, end }) => [start, end]),
+  ];
 }
 
 /** What moves when these clips do: their effect ranges, and what is inside of groups. */

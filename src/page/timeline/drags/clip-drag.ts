@@ -85,21 +85,25 @@ interface Carried {
   at: number;
 }
 
-export function dragClip(id: string, edge: DragEdge): TimelineDrag | null {
+/** `playhead` is where that stood before the press, which has moved it to the clip. */
+export function dragClip(id: string, edge: DragEdge, playhead = playheadTime()): TimelineDrag | null {
   const press = copyPress();
   const { project } = press;
   const clip = project.layers.find((other) => other.id === id);
-  return clip ? createDrag(press, clip, edge) : null;
+  return clip ? createDrag(press, clip, edge, playhead) : null;
 }
 
-function createDrag(press: PressCopy, clip: Layer, edge: DragEdge): TimelineDrag {
+function createDrag(press: PressCopy, clip: Layer, edge: DragEdge, playhead: number): TimelineDrag {
   const { project } = press;
   const { id } = clip;
   const trackId = clipTrackId(clip);
   const range = clip.timing!;
   const seconds = projectSeconds(project);
+  const isSameFrame = (a: number, b: number) => Math.abs(a - b) < 0.5 / project.fps;
   const moves = edge === 'move' ? movesWith(project, [clip]) : (item: object) => item === clip;
-  const targets = snapTargets(project, playheadTime(), moves);
+  // Short ways would lead nowhere if the clip clicked onto its own place.
+  const isMark = !isSameFrame(playhead, range.start) && !isSameFrame(playhead, range.end ?? seconds);
+  const targets = snapTargets(project, isMark ? playhead : null, moves);
   /** Where it lies on its own track. */
   let placed = clip;
   /** Another clip keeps it from where it is held. */
@@ -124,7 +128,6 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge): TimelineDrag
     const isOnLine = line !== null && [start, end].some((time) => isSameFrame(time, line));
     return { line: isOnLine ? line : null, ...(landing && { landing: { ...landing, name: clip.name } }) };
   }
-  const isSameFrame = (a: number, b: number) => Math.abs(a - b) < 0.5 / project.fps;
 
   function carry(target: string | null, dragged: Layer, line: number | null): DragSigns {
     const refusal = trackRefusal(project, dragged, target);

@@ -90,6 +90,14 @@ test('a clip clicks onto edges, else onto the grid, and goes freely with Alt', (
   expect(spanOf('a')).toEqual([1, 3]);
 });
 
+test.each([
+  ['onto the playhead as it was before the press', 9.1, 8.05, 9.1],
+  ['not onto its own place, to which the press has moved the playhead', 1, 0.1, 1.1],
+])('a clip clicks %s', (_name, playhead, way, start) => {
+  dragClip('a', 'move', playhead)!.move(at(way));
+  expect(layer('a').timing!.start).toBeCloseTo(start, 6);
+});
+
 test('a clip stops before its neighbour, and a trim at the end of its source', () => {
   const drag = holdClip('a', 'move');
   drag.move(at(2.5));

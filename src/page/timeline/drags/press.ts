@@ -245,7 +245,7 @@ function pressSingle(item: BarItem, edge: DragEdge): Press {
   syncControls();
   return {
     holds: 'bar',
-    begin: () => dragClip(id, edge),
+    begin: () => dragClip(id, edge, frame / session.state.fps),
     restore: () => seekTo(frame),
     release() {
       showTall(clipTrackId(clip), id);

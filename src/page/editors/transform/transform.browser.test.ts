@@ -240,6 +240,16 @@ test('a shadow goes with the pointer, by its corners and to its clip, also in a 
   expect(askEditors((editor) => editor.align?.('left'))).toBeNull();
 });
 
+test('the picture around a group is not dimmed while a shadow is edited', () => {
+  open({ shadow: blue }, { grouped: true });
+  const isDimmed = () => find('.group-frame').checkVisibility();
+  expect(isDimmed()).toBe(true);
+  find('#shadowEdit').click();
+  expect(isDimmed()).toBe(false);
+  find('#shadowEdit').click();
+  expect(isDimmed()).toBe(true);
+});
+
 test('a moved shadow clicks onto its clip, and with Shift stays on its line', async () => {
   open({ shadow: { ...blue, size: 1, distance: 80, angle: 0 }, placement: { x: 0, y: 0, scale: 0.5 } });
   find('#shadowEdit').click();

@@ -187,8 +187,8 @@ export const menus: Texts = {
   ],
   '{0} 효과를 {1}에 붙여 넣었습니다.': ['Pasted the effect {0} onto {1}.', '{1}に{0}を貼り付けました。'],
   '{0}초가 차 있어서 바로 뒤 {1}초에 붙여 넣었습니다 ({2}).': [
-    'There was no space at {0}s, so it was pasted right after, at {1}s ({2}).',
-    '{0}秒は空いていないため、すぐ後の{1}秒に貼り付けました（{2}）。',
+    'There was no space at {0}s, so it was pasted into the next free one, at {1}s ({2}).',
+    '{0}秒は空いていないため、次に空いている{1}秒に貼り付けました（{2}）。',
   ],
   '클립 {0}개를 {1}의 {2}초에 붙여 넣었습니다.': [
     'Pasted {0} {0|clip|clips} on {1} at {2}s.',

@@ -138,8 +138,11 @@ test('who types right after the press that adds a text types into it', async () 
 });
 
 test('texts outside of the output are typed into, too, also one that is added at its end', async () => {
-  const far = { id: 'far', text: { content: 'Far' }, timing: { start: 5, end: 6 } };
-  const { page } = await openWith('card', [far], { output: { start: 0, end: 1 } });
+  const clips = [
+    { id: 'near', text: { content: 'Near' }, placement: { y: 200 }, timing: { start: 0, end: 1 } },
+    { id: 'far', text: { content: 'Far' }, timing: { start: 5, end: 6 } },
+  ];
+  const { page } = await openWith('card', clips, { output: { start: 0, end: 1 } });
   const note = page.locator('.outside-output');
   await page.fill('#frameNumber', '30');
   await page.keyboard.press('Enter');
@@ -151,6 +154,10 @@ test('texts outside of the output are typed into, too, also one that is added at
   expect(await note.isVisible()).toBe(false);
   await page.keyboard.press('Escape');
   await note.waitFor();
+  // The canvas still shows the last frame of the output here, and what is in it.
+  await typeInto(page, 'near');
+  await page.keyboard.type('er');
+  expect(await typed(page)).toEqual(['Nearer']);
 
   await page.locator('.layer-range', { hasText: 'Far' }).dblclick();
   await page.keyboard.type(' away');

@@ -4,7 +4,7 @@ import type { Cue } from '#core/graphics/text/subtitles.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
-import { seekTo, setPlaying } from '../../session/clock.ts';
+import { seekTo, setPlaying, shownFrame } from '../../session/clock.ts';
 import { addEffectToClip } from '../../session/commands/add-effect.ts';
 import { selectedClipIds } from '../../session/commands/commands.ts';
 import { setInlineEditing } from '../../session/commands/live-edits.ts';
@@ -103,7 +103,11 @@ function open(clip: Layer): void {
   panels.inspector?.showTab('text');
   if (!clip.text) return;
   setPlaying(false);
-  if (!isOnStage(clip)) {
+  const shown = shownFrame();
+  if (isOnStage(clip)) {
+    // Behind the output, where the canvas still shows its last frame.
+    if (session.frame !== shown) seekTo(shown);
+  } else {
     // Outside of the output the canvas shows a text only while somebody types into it.
     setInlineEditing(clip.id);
     seekTo(Math.round((clip.timing?.start ?? 0) * session.state.fps));

@@ -46,8 +46,14 @@ export interface ImportTarget extends DropTarget {
 /** What one file yields: an asset, and the sound of a film before it, or a project that becomes a scene. */
 type Found = { assets: Asset[]; note?: string | undefined } | { scene: Project; name: string };
 
-/** Milliseconds. Most files come in sooner, one after another, and the status line tells of them. */
+/** Milliseconds. Most imports are over sooner, and the status line tells of them. */
 const PANEL_AFTER = 2000;
+
+/** One panel for all files of an import. */
+interface Work {
+  onProgress: OnProgress;
+  signal: AbortSignal;
+}
 
 /** The imports into the open project: the one that runs, and those that wait for it. */
 let open = { queue: createSerialQueue(), imports: new Set<AbortController>() };
@@ -91,12 +97,14 @@ export function abandonImport(): void {
   enable(control('importAssets'), true);
 }
 
-async function importInto(
-  folder: string,
-  files: readonly File[],
-  target: ImportTarget,
-  { awaited, signal }: { awaited: LongWait; signal: AbortSignal },
-): Promise<void> {
+interface Reading {
+  awaited: LongWait;
+  signal: AbortSignal;
+  /** Left out on the desktop, where each file has a panel while it is written, and one while it is converted. */
+  work?: Work;
+}
+
+async function readAll(folder: string, files: readonly File[], { awaited, signal, work }: Reading) {
   const found: Found[] = [];
   const skipped: Skipped[] = [];
   const cutOff: string[] = [];
@@ -104,19 +112,46 @@ async function importInto(
   for (const [index, file] of files.entries()) {
     signal.throwIfAborted();
     if (files.length > 1) status(t('{0} 가져오는 중 ({1}/{2})', file.name, index + 1, files.length));
+    const isOne = files.length === 1;
+    const own = work && {
+      ...work,
+      onProgress: (part?: number) =>
+        work.onProgress(isOne || part === undefined ? part : (index + (part || 0)) / files.length),
+    };
     try {
-      const item = await awaited(readFile(file, folder, signal));
+      if (index) await own?.onProgress(0);
+      const item = await awaited(readFile(file, folder, signal, own));
       if (await endsEarly(file)) cutOff.push(file.name);
       if (await lacksLinked(file)) bare.push(file.name);
       found.push(item);
     } catch (error) {
-      const reason = fileError(file.name, error);
+      // A step that is given up may fail in a way of its own.
+      const failure = work?.signal.aborted ? work.signal.reason : error;
+      const reason = fileError(file.name, failure);
       // Who gives up one file has waited long enough for all.
-      const isGivenUp = (error as Error).name === 'AbortError';
+      const isGivenUp = failure.name === 'AbortError';
       for (const { name } of isGivenUp ? files.slice(index) : [file]) skipped.push({ name, reason });
       if (isGivenUp) break;
     }
   }
+  return { found, skipped, cutOff, bare };
+}
+
+async function importInto(
+  folder: string,
+  files: readonly File[],
+  target: ImportTarget,
+  reading: Reading,
+): Promise<void> {
+  const { awaited, signal } = reading;
+  const [first, ...others] = files;
+  const title = others.length
+    ? t('파일 {0}개 불러오는 중…', files.length)
+    : t('{0} 불러오는 중…', first!.name);
+  const readWith = (work?: Work) => readAll(folder, files, { ...reading, ...(work && { work }) });
+  const { found, skipped, cutOff, bare } = await (panels.link?.project
+    ? readWith()
+    : runWork(title, (onProgress, givenUp) => readWith({ onProgress, signal: givenUp }), PANEL_AFTER));
   signal.throwIfAborted();
   if (!found.length) {
     const reasons = skippedNote(skipped);
@@ -173,27 +208,28 @@ function skippedNote([first, ...others]: readonly Skipped[]): string {
   return names ? `${first.reason} ${t('나머지: {0}', names)}` : first.reason;
 }
 
-async function readFile(file: File, base: string, signal: AbortSignal): Promise<Found> {
+async function readFile(
+  file: File,
+  base: string,
+  signal: AbortSignal,
+  work: Work | undefined,
+): Promise<Found> {
   if (isVimbrelFile(file)) {
-    const stored = await runWork(t('{0} 불러오는 중…', file.name), (onProgress) =>
-      readVimbrelFile(file, { copyWith: (whole) => snapshotProjectFile(whole, onProgress), onProgress }),
-    );
+    const read = (onProgress: OnProgress) =>
+      readVimbrelFile(file, { copyWith: (whole) => snapshotProjectFile(whole, onProgress), onProgress });
+    const stored = await (work ? read(work.onProgress) : runWork(t('{0} 불러오는 중…', file.name), read));
     const scene = normalizeProject((await completeSavedProject(stored)) as UncheckedDocument);
     return { scene, name: file.name };
   }
   const folder = assetFolderForPath(file.webkitRelativePath, base);
-  const { link } = panels;
-  if (link?.project) return { assets: await link.importMedia(file, folder) };
-  const read = (onProgress: OnProgress, givenUp: AbortSignal) => {
-    let part = Number.NaN;
-    const onStatus = (text: string, done?: number) => {
-      part = done ?? Number.NaN;
-      if (!signal.aborted) status(text);
-    };
-    const options = { onStatus, fps: session.state.fps, signal: AbortSignal.any([signal, givenUp]) };
-    return unlessGivenUp(importMedia(file, options), () => onProgress(part));
+  if (!work) return { assets: await panels.link!.importMedia(file, folder) };
+  let part = Number.NaN;
+  const onStatus = (text: string, done?: number) => {
+    part = done ?? Number.NaN;
+    if (!signal.aborted) status(text);
   };
-  const imported = await runWork(t('{0} 불러오는 중…', file.name), read, PANEL_AFTER);
+  const options = { onStatus, fps: session.state.fps, signal: AbortSignal.any([signal, work.signal]) };
+  const imported = await unlessGivenUp(importMedia(file, options), () => work.onProgress(part));
   const { media, note } = await bringBack(file, imported);
   checkAhead(media);
   return { assets: importedAssets(file.name, media, folder), note };

@@ -30,6 +30,7 @@ export const importing: Texts = {
     'Images or fonts that lie in other files are missing: {0}. They show once they are saved inside the SVG.',
     '別のファイルにある画像やフォントは含まれていません: {0}。SVGの中に埋め込んで保存すると表示されます。',
   ],
+  '파일 {0}개 불러오는 중…': ['Loading {0} files…', '{0}個のファイルを読み込み中…'],
   '보관함에 이미 있는 파일입니다: {0}.': [
     'Already in the library: {0}.',
     'ライブラリにすでにあるファイルです: {0}。',

@@ -195,6 +195,7 @@ export const inspector: Texts = {
   '입력 단위': ['Unit', '単位'],
   '구간 입력 단위': ['Unit of the range', '範囲の単位'],
   초: ['s', '秒'],
+  '프레임\u2060': ['frames', 'フレーム'],
   '시작(초)': ['Start (s)', '開始（秒）'],
   '길이(초)': ['Length (s)', '長さ（秒）'],
   '클립 끝까지': ['To the end of the clip', 'クリップの終わりまで'],

@@ -4,7 +4,7 @@
  * `targets` keeps of draws that repeat.
  */
 
-import { applyMatrix, type Matrix, multiply } from '#core/base/matrix.ts';
+import { applyMatrix, type Matrix, multiply, translate } from '#core/base/matrix.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import { blendIndex } from '#core/graphics/blend-mode.ts';
 import type { LampStyle } from '#core/records/effects.ts';
@@ -117,8 +117,9 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
 
   function paintLevel(scene: FrameScene, output: Output, frame: Frame): void {
     const shafts: { placed: PlacedLamp; above: number }[] = [];
-    for (const [index, node] of scene.layers.entries()) {
-      if (node.opacity <= 0) continue;
+    for (const [index, layer] of scene.layers.entries()) {
+      if (layer.opacity <= 0) continue;
+      const node = onWholePixels(layer, output);
       const paint = () => {
         if (hasLamp(node)) {
           const placed = lamps.draw(node, output);
@@ -332,6 +333,18 @@ function hasPaint(node: SceneLayer): node is SceneLayer & { contourPaint: object
 function outputWindow({ x, y, width, height }: Rect, { scale, view }: Output): Rect {
   const corner = applyMatrix(view, x, y);
   return { ...corner, width: width * scale, height: height * scale };
+}
+
+/**
+ * A transition's picture, moved with its window by whole pixels of the output. Between two that meet inside of a pixel, what
+ * lies behind them would shine through.
+ */
+function onWholePixels(node: SceneLayer, { scale, view }: Output): SceneLayer {
+  if (!node.window) return node;
+  const { x, y } = node.window;
+  const corner = applyMatrix(view, x, y);
+  const shift = (moved: number, at: number) => (moved ? (Math.round(at) - at) / scale : 0);
+  return { ...node, matrix: multiply(translate(shift(x, corner.x), shift(y, corner.y)), node.matrix) };
 }
 
 /** Stage pixels that a group's stage is enlarged by, beyond the node's own matrix. */

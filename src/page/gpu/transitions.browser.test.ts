@@ -15,9 +15,14 @@ const pictures = new Map([
 ]);
 const { compositor } = frameTester(CANVAS);
 
-/** Two pictures four times as large as the canvas; the second takes over between the frames 10 and 20. */
-function picturesAt(frame: number, type: string, blend?: Layer['blend']) {
-  const look = { dimensions: wide, placement: { x: 0, y: 0, scale: 4 } };
+/** Two pictures, `scale` times as large as the canvas; the second takes over between the frames 10 and 20. */
+function picturesAt(
+  frame: number,
+  type: string,
+  { scale = 4, blend }: Pick<Layer, 'blend'> & { scale?: number } = {},
+) {
+  // At scale 1 a picture takes four fifths of the canvas.
+  const look = { dimensions: wide, placement: { x: 0, y: 0, scale: scale / 0.8 } };
   const layers = [
     testClip('a', { ...look, trackId: 'a', timing: { start: 0, end: 2 } }),
     testClip('b', { ...look, trackId: 'b', timing: { start: 1, end: 3 }, blend }),
@@ -28,26 +33,34 @@ function picturesAt(frame: number, type: string, blend?: Layer['blend']) {
   return readFrame(compositor.gl, CANVAS.width, CANVAS.height);
 }
 
-test("a picture wider than the canvas comes in over the canvas's edge, and pushes the other one out over the opposite one", () => {
-  for (const type of TRANSITIONS.filter((name) => name !== 'dissolve')) {
-    const [, way] = type.split('-');
-    const isAcross = way === 'left' || way === 'right';
-    const length = isAcross ? CANVAS.width : CANVAS.height;
-    for (const frame of [10, 11, 13, 15, 18, 20]) {
-      const x = (frame - 10) / 10;
-      const shown = Math.round(length * x * x * (3 - 2 * x));
-      const drawn = picturesAt(frame, type);
-      for (let at = 0; at < length; at++) {
-        const isNew = way === 'left' || way === 'up' ? at >= length - shown : at < shown;
-        const pixel = isAcross ? drawn.at(at, 30) : drawn.at(40, at);
-        expect(pixel, `${type}, frame ${frame}, pixel ${at}`).toEqual(
-          isNew ? [0, 255, 0, 255] : [255, 0, 0, 255],
-        );
+test.each([
+  ['as large as the canvas', 1],
+  ['larger than the canvas', 4],
+])(
+  "a picture %s comes in over the canvas's edge, and pushes the other one out over the opposite one, without a gap",
+  (_, scale) => {
+    for (const type of TRANSITIONS.filter((name) => name !== 'dissolve')) {
+      const [, way] = type.split('-');
+      const isAcross = way === 'left' || way === 'right';
+      const length = isAcross ? CANVAS.width : CANVAS.height;
+      for (const frame of [10, 11, 13, 15, 18, 20]) {
+        const x = (frame - 10) / 10;
+        const shown = Math.round(length * x * x * (3 - 2 * x));
+        const drawn = picturesAt(frame, type, { scale });
+        for (let at = 0; at < length; at++) {
+          const isNew = way === 'left' || way === 'up' ? at >= length - shown : at < shown;
+          const pixel = isAcross ? drawn.at(at, 30) : drawn.at(40, at);
+          expect(pixel, `${type}, frame ${frame}, pixel ${at}`).toEqual(
+            isNew ? [0, 255, 0, 255] : [255, 0, 0, 255],
+          );
+        }
       }
     }
-  }
-  // A picture that mixes with what is below it reads all of that, and changes only its own part.
-  const mixed = picturesAt(15, 'slide-left', 'screen');
+  },
+);
+
+test('a picture that mixes with what is below it reads all of that, and changes only its own part', () => {
+  const mixed = picturesAt(15, 'slide-left', { blend: 'screen' });
   expect([mixed.at(20, 30), mixed.at(60, 30)]).toEqual([
     [255, 0, 0, 255],
     [255, 255, 0, 255],

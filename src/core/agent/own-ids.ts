@@ -1,29 +1,35 @@
 /** Who copies a clip or a track by hand may forget to give it another id. No document can be merged in which two have the same. */
 import { isRecord } from '../base/checks.ts';
+import { derivedId } from '../base/ids.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import type { StoredProject } from '../files/package.ts';
 
 const LISTS = ['layers', 'tracks', 'assets'] as const;
 
+/** As somebody has written it by hand. */
 interface Named {
   id: string;
-  effects?: { id?: string }[];
+  effects?: unknown;
 }
 
-const namedIn = (document: StoredProject, list: (typeof LISTS)[number]): Named[] =>
-  ((document[list] ?? []) as unknown[]).filter(
-    (item): item is Named => isRecord(item) && item.id !== undefined,
-  );
+function namedIn(document: StoredProject, list: (typeof LISTS)[number]): Named[] {
+  const items: unknown = document[list];
+  const isNamed = (item: unknown): item is Named => isRecord(item) && typeof item.id === 'string';
+  return Array.isArray(items) ? items.filter(isNamed) : [];
+}
+
+function withoutId(effect: unknown): unknown {
+  if (!isRecord(effect)) return effect;
+  const { id: _, ...rest } = effect;
+  return rest;
+}
 
 /** Gives all but one of them ids of their own. What is as in the `known` document keeps the id. */
 export function withOwnIds(document: StoredProject, known: StoredProject): StoredProject {
   const taken = new Set(LISTS.flatMap((list) => namedIn(document, list).map(({ id }) => id)));
-  const counts = new Map<string, number>();
   const ownId = (id: string): string => {
-    const number = (counts.get(id) ?? 1) + 1;
-    counts.set(id, number);
-    const own = `${id.slice(0, 70)}-${number}`;
-    if (taken.has(own)) return ownId(id);
+    let own = id;
+    for (let number = 2; taken.has(own); number++) own = derivedId(id, `-${number}`);
     taken.add(own);
     return own;
   };
@@ -39,7 +45,7 @@ export function withOwnIds(document: StoredProject, known: StoredProject): Store
     const own = (item: Named): Named => ({
       ...item,
       id: ownId(item.id),
-      ...(item.effects && { effects: item.effects.map(({ id: _, ...effect }) => effect) }),
+      ...(Array.isArray(item.effects) && { effects: item.effects.map(withoutId) }),
     });
     return [[list, (document[list] as Named[]).map((item) => (copies.has(item) ? own(item) : item))]];
   });

@@ -45,6 +45,17 @@ test('a clip that was copied by hand with its id comes in beside all else that w
   expect(conflicts).toEqual([]);
 });
 
+test.each([{ id: 5 }, { id: 'a', effects: { preset: 'fade' } }, { id: 'a', effects: [null] }])(
+  'what was written twice by hand and is no clip keeps no edit from being saved: %j',
+  async (clip) => {
+    const film = (x: number, ...more: object[]) =>
+      ({ layers: [{ id: 'mine', placement: { x } }, ...more] }) as unknown as StoredProject;
+    const opens = async ({ layers }: StoredProject) => layers!.every(({ id }) => id === 'mine');
+    const { project } = await mergeSave(film(0), film(5), film(0, clip, clip), opens);
+    expect(project).toEqual(film(5));
+  },
+);
+
 test('what an agent has moved in its short document is no choice for who saves that for the first time', async () => {
   const src = registerRemote('media/a.png', { type: 'image/png', size: 1 });
   const clip = { id: 'a', src, timing: { start: 0, end: 2 } };

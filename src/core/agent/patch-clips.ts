@@ -120,7 +120,9 @@ function turnShown(
   const isTurned = !before.video?.reverse !== !clip.video!.reverse;
   const isTold = written.start !== undefined || written.end !== undefined;
   if (!isTurned || isTold || !before.video?.duration) return;
-  const { start, end } = shownVideo(before, fps ?? DEFAULT_CANVAS.fps);
+  // Its new time and speed tell how much of the film it has time for.
+  const played = { ...before, timing: clip.timing, video: { ...before.video, speed: clip.video!.speed } };
+  const { start, end } = shownVideo(played as Layer, fps ?? DEFAULT_CANVAS.fps);
   Object.assign(clip.video!, { start, end });
 }
 

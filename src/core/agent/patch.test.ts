@@ -73,6 +73,7 @@ test('a clip that shows the beginning of a long film shows the same backwards, u
       'film',
     ).video;
   expect(turned()).toMatchObject({ start: 0, end: 4, reverse: true });
+  expect(turned({ speed: 2 })).toMatchObject({ start: 0, end: 8 });
   expect(turned({ start: 10, end: 14 })).toMatchObject({ start: 10, end: 14 });
 });
 

@@ -336,15 +336,15 @@ function outputWindow({ x, y, width, height }: Rect, { scale, view }: Output): R
 }
 
 /**
- * A transition's picture, moved with its window by whole pixels of the output. Between two that meet inside of a pixel, what
- * lies behind them would shine through.
+ * A transition's picture, moved so that its edge inside of the stage lies between two pixels of the output. Where two meet
+ * within a pixel, what is behind them would shine through.
  */
 function onWholePixels(node: SceneLayer, { scale, view }: Output): SceneLayer {
   if (!node.window) return node;
-  const { x, y } = node.window;
-  const corner = applyMatrix(view, x, y);
+  const { x, y, width, height } = node.window;
+  const edge = applyMatrix(view, x < 0 ? x + width : x, y < 0 ? y + height : y);
   const shift = (moved: number, at: number) => (moved ? (Math.round(at) - at) / scale : 0);
-  return { ...node, matrix: multiply(translate(shift(x, corner.x), shift(y, corner.y)), node.matrix) };
+  return { ...node, matrix: multiply(translate(shift(x, edge.x), shift(y, edge.y)), node.matrix) };
 }
 
 /** Stage pixels that a group's stage is enlarged by, beyond the node's own matrix. */

@@ -3,6 +3,7 @@ import { testClip, testProject } from '#core/document/testing.ts';
 import { TRANSITIONS } from '#core/effects/transition.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import type { Layer } from '#core/records/project.ts';
+import type { RenderOptions } from './compositor.ts';
 import { type Color, frameTester, readFrame, solid } from './test-frames.ts';
 
 const CANVAS = { width: 80, height: 64 };
@@ -19,7 +20,7 @@ const { compositor } = frameTester(CANVAS);
 function picturesAt(
   frame: number,
   type: string,
-  { scale = 4, blend }: Pick<Layer, 'blend'> & { scale?: number } = {},
+  { scale = 4, blend, view }: Pick<Layer, 'blend'> & RenderOptions & { scale?: number } = {},
 ) {
   // At scale 1 a picture takes four fifths of the canvas.
   const look = { dimensions: wide, placement: { x: 0, y: 0, scale: scale / 0.8 } };
@@ -29,7 +30,7 @@ function picturesAt(
   ];
   layers[1]!.transitionIn = { from: 'a', type } as Layer['transitionIn'];
   const project = testProject(layers, { ...CANVAS, fps: 10, durationInFrames: 30 });
-  compositor.render(sceneFrame(project, frame), pictures);
+  compositor.render(sceneFrame(project, frame), pictures, { view });
   return readFrame(compositor.gl, CANVAS.width, CANVAS.height);
 }
 
@@ -58,6 +59,20 @@ test.each([
     }
   },
 );
+
+test('nothing shines through between pictures that push each other on a stage of any size', () => {
+  const view = { scale: 0.417, x: 3.3, y: 2.7 };
+  for (const type of ['push-left', 'push-right', 'push-up', 'push-down']) {
+    for (let frame = 11; frame < 20; frame++) {
+      const drawn = picturesAt(frame, type, { scale: 1, view });
+      for (let at = 5; at < 28; at++) {
+        const [, , , alpha] =
+          type === 'push-up' || type === 'push-down' ? drawn.at(20, at) : drawn.at(at, 15);
+        expect(alpha, `${type}, frame ${frame}, pixel ${at}`).toBe(255);
+      }
+    }
+  }
+});
 
 test('a picture that mixes with what is below it reads all of that, and changes only its own part', () => {
   const mixed = picturesAt(15, 'slide-left', { blend: 'screen' });

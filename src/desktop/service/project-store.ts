@@ -2,7 +2,7 @@
  * The document and its undo history on disk. A write puts new ones beside the old, lets a single-file project take them, and only then
  * moves them into place: wherever a kill ends it, the newest whole state is found again. Readers see only what was committed.
  */
-import { readFile, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/files/package.ts';
 import { randomHex, sha } from '../system/digest.ts';
@@ -26,7 +26,7 @@ import {
 import { renewCopy } from './packages/renew-copy.ts';
 import { restoreMedia } from './packages/restore-media.ts';
 import type { SourceFile } from './packages/source-file.ts';
-import { writeMarker } from './packages/source-marker.ts';
+import { readMarker, writeMarker } from './packages/source-marker.ts';
 import { createRevisions } from './revisions.ts';
 
 /** The single-file project behind a work folder, and its identity when this service last read or wrote it. */
@@ -111,6 +111,20 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
       () => readIfThere(historyPath),
     );
 
+  let marker = isCopy ? await readMarker(root) : undefined;
+
+  /** Programs that clean up caches take an open copy away, too. What a save writes must find its project again. */
+  async function restoreCopy(): Promise<void> {
+    if (!isCopy) return;
+    const found = await readMarker(root);
+    if (found !== undefined) {
+      marker = found;
+      return;
+    }
+    await mkdir(root, { recursive: true, mode: 0o700 });
+    if (marker) await writeMarker(root, marker, { durable: true });
+  }
+
   const mark = ({ source, signature }: Archive, state: { dirty: boolean }) =>
     writeMarker(root, { file: source.path, signature, document: packed, ...state });
 
@@ -137,6 +151,7 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
     pending = { document: previous, history: plan[1]?.previous };
     writes += 1;
     try {
+      await restoreCopy();
       if (archive) await mark(archive, { dirty: true });
       // A single-file project is safe in its package, unless that refuses this save as it did the last one.
       await makeReady(plan, { durable: !archive || isRefusing });
@@ -273,6 +288,7 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
     /** Keeps a person's edits that can't be merged with what the disk has now. Runs only inside the project's queue of changes. */
     async keepRefused({ bytes, history }: Pick<Change, 'bytes' | 'history'>): Promise<void> {
       if (!isCopy || isGivenUp) return;
+      await restoreCopy();
       const kept = [{ ready: join(root, REFUSED_DOCUMENT), bytes }];
       const steps = { ready: join(root, REFUSED_HISTORY), bytes: historyBytes(history ?? null) };
       await makeReady(history === undefined ? kept : [...kept, steps], { durable: true });

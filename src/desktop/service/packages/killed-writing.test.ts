@@ -136,6 +136,13 @@ async function saveWithoutDocument(_: Film, service: Served): Promise<void> {
   expect((await service.save({ ...project, step: 1 }, revision)).status).toBe(204);
 }
 
+/** As programs do that clean up caches. */
+async function saveWithoutCopy(_: Film, service: Served): Promise<void> {
+  const { project, revision } = await service.read();
+  rmSync(service.root, { recursive: true });
+  expect((await service.save({ ...project, step: 1 }, revision)).status).toBe(204);
+}
+
 const cases: Record<string, Case> = {
   'a save': { killed: (_, service) => save(service, 1) },
   'a save without the undo history': {
@@ -170,6 +177,11 @@ const cases: Record<string, Case> = {
   'a save after the document was deleted, without a file of its own': {
     isFolder: true,
     killed: saveWithoutDocument,
+  },
+  'a save after the work copy was deleted': { killed: saveWithoutCopy },
+  'a save after the work copy was deleted, without a file of its own': {
+    isFolder: true,
+    killed: saveWithoutCopy,
   },
   'a save of a project without a file of its own': {
     isFolder: true,

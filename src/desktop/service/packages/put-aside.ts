@@ -2,7 +2,13 @@
 import { link, mkdir, readdir, readFile, rename, rm, rmdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { projectEqual } from '#core/document/project-merge.ts';
-import { HISTORY_FILE, PROJECT_FILE, type SavedHistory, type StoredProject } from '#core/files/package.ts';
+import {
+  HISTORY_FILE,
+  localSources,
+  PROJECT_FILE,
+  type SavedHistory,
+  type StoredProject,
+} from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { randomHex } from '../../system/digest.ts';
 import { ifThere } from '../../system/stored-file.ts';
@@ -112,18 +118,31 @@ function workIn(state: StoredProject, history: SavedHistory | null): object {
   return work;
 }
 
-/** Only files that are named by their content, which nobody writes into. */
+/**
+ * Only files that are named by their content, which nobody writes into. Those that a program has taken out of the copy, as such do that
+ * clean up caches, come back.
+ */
 async function shareMedia(copy: string, folder: string): Promise<void> {
   const size = (file: string) => ifThere(stat(file).then((info) => info.size));
-  for (const name of (await ifThere(readdir(join(copy, 'media')))) ?? []) {
-    const medium = `media/${name}`;
+  await mkdir(join(copy, 'media'), { recursive: true });
+  const own = (await readdir(join(copy, 'media'))).map((name) => `media/${name}`);
+  for (const medium of new Set([...own, ...(await sourcesIn(copy))])) {
     if (!contentHashOf(medium)) continue;
     const [old, present] = [join(copy, medium), join(folder, medium)];
-    if ((await size(old)) !== (await size(present))) continue;
+    const [before, now] = [await size(old), await size(present)];
+    if (now === null || (before !== null && before !== now)) continue;
     const shared = `${old}.${randomHex(4)}.tmp`;
     // Some disks have no links; there the copy keeps its own.
-    await link(present, shared)
+    await (before === null ? linkOrCopy : link)(present, shared)
       .then(() => rename(shared, old))
       .catch(() => {});
+  }
+}
+
+async function sourcesIn(folder: string): Promise<Iterable<string>> {
+  try {
+    return localSources(parseSavedDocument(await readFile(join(folder, PROJECT_FILE), 'utf8'), PROJECT_FILE));
+  } catch {
+    return [];
   }
 }

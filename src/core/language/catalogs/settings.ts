@@ -3,8 +3,8 @@ import type { Texts } from './texts.ts';
 /** What the inspector works out from the selection: values in words, hints and refusals. */
 export const settings: Texts = {
   '{0} 효과를 "{1}"에 추가했습니다 ({2}~{3}초).': [
-    'Added {0} to “{1}” ({2}–{3}s).',
-    '{0}を「{1}」に追加しました（{2}～{3}秒）。',
+    'Added {0} to the effect track “{1}” ({2}–{3}s).',
+    '{0}をエフェクトトラック「{1}」に追加しました（{2}～{3}秒）。',
   ],
   '원본 오디오 포함': ['With original audio', '元の音声を含む'],
   무음: ['Silent', '無音'],

@@ -101,9 +101,10 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge, playhead: num
   const seconds = projectSeconds(project);
   const isSameFrame = (a: number, b: number) => Math.abs(a - b) < 0.5 / project.fps;
   const moves = edge === 'move' ? movesWith(project, [clip]) : (item: object) => item === clip;
-  // Short ways would lead nowhere if the clip clicked onto its own place.
-  const isMark = !isSameFrame(playhead, range.start) && !isSameFrame(playhead, range.end ?? seconds);
-  const targets = snapTargets(project, isMark ? playhead : null, moves);
+  const { start, end } = clipSpan(clip, seconds);
+  // The press or a trim may have left it at the clip's edge, onto which short ways would lead back.
+  const isOwn = [start, end - 1 / project.fps, end].some((time) => isSameFrame(time, playhead));
+  const targets = snapTargets(project, isOwn ? null : playhead, moves);
   /** Where it lies on its own track. */
   let placed = clip;
   /** Another clip keeps it from where it is held. */

@@ -93,6 +93,7 @@ test('a clip clicks onto edges, else onto the grid, and goes freely with Alt', (
 test.each([
   ['onto the playhead as it was before the press', 9.1, 8.05, 9.1],
   ['not onto its own place, to which the press has moved the playhead', 1, 0.1, 1.1],
+  ['not onto its last frame, where a trim has left the playhead', 3 - 1 / 30, -0.1, 0.9],
 ])('a clip clicks %s', (_name, playhead, way, start) => {
   dragClip('a', 'move', playhead)!.move(at(way));
   expect(layer('a').timing!.start).toBeCloseTo(start, 6);

@@ -359,11 +359,12 @@ test('a film that neither loads nor fails keeps nobody from their project', asyn
 });
 
 /** Has a page count the pictures that it draws for files. */
+/** The ready-made looks of a selected text have pictures, too. They are 160 pixels wide. */
 const countDrawings = `
   window.drawn = 0;
   const { toDataURL } = HTMLCanvasElement.prototype;
   HTMLCanvasElement.prototype.toDataURL = function (...args) {
-    window.drawn += 1;
+    if (this.width !== 160) window.drawn += 1;
     return toDataURL.apply(this, args);
   };`;
 

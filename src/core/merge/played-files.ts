@@ -293,11 +293,9 @@ export function shareFiles(sides: Sides): void {
 
 /** What plays of another file where a stretch of the film was turned. What reached to its ends does so in that file. */
 function turnedLike(file: Played, { from, to, isBack }: Played, film: Played): Played {
-  const seen = file.to - file.from;
-  const shown = file.isBack
-    ? { start: Math.max(file.start, file.end - seen) }
-    : { end: Math.min(file.end, file.start + seen) };
-  const note = { ...file, ...shown, isBack };
+  // Turned round, a file begins with the last picture that was seen of it.
+  const end = file.isBack ? file.end : Math.min(file.end, file.start + file.to - file.from);
+  const note = { ...file, end, isBack };
   const [first, last] = file.isBack ? (['end', 'start'] as const) : (['start', 'end'] as const);
   if (!isSameDelta(from, film.from)) Object.assign(note, { from, [first]: secondAt(file, from) });
   if (!isSameDelta(to, film.to)) Object.assign(note, { to, [last]: secondAt(file, to) });

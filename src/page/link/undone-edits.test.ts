@@ -35,6 +35,12 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[
     built: agent('move', { clip: 'talk', by: 2.4 }),
   },
   {
+    name: 'a film that plays forwards again begins with the file that the agent has put in its place',
+    layers: [film],
+    undone: person('reverse', { clip: 'film' }),
+    built: agent('replace', { clip: 'film', src: 'b.mp4' }),
+  },
+  {
     name: 'a clip that the agent has taken out of a moved group lies where it did before the move',
     layers: group,
     undone: person('move', { clip: 'box', by: 2 }),

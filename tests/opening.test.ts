@@ -358,8 +358,7 @@ test('a film that neither loads nor fails keeps nobody from their project', asyn
   }
 });
 
-/** Has a page count the pictures that it draws for files. */
-/** The ready-made looks of a selected text have pictures, too. They are 160 pixels wide. */
+/** Has a page count the pictures that it draws for files. Those of ready-made looks are 160 pixels wide, and don't count. */
 const countDrawings = `
   window.drawn = 0;
   const { toDataURL } = HTMLCanvasElement.prototype;

@@ -166,10 +166,17 @@ test('projects of a command line open once each, and only editors may ask for th
   // Nothing can be written there.
   const obstacle = join(desk.folder, 'user/settings.json.tmp');
   mkdirSync(obstacle);
-  await settings.evaluate(`document.getElementById('startup').dispatchEvent(new Event('change'))`);
-  await eventually(async () => {
-    expect(await settings.evaluate(`document.querySelector('#message[open] p')?.textContent`)).toMatch(/\w/);
-  });
+  started.file = folder;
+  for (const [id, event] of Object.entries({ startup: 'change', change: 'click' })) {
+    await settings.evaluate(`document.getElementById('message').close();
+      document.getElementById('${id}').dispatchEvent(new Event('${event}'))`);
+    await eventually(async () => {
+      expect(await settings.evaluate(`document.querySelector('#message[open] p')?.textContent`)).toMatch(
+        /\w/,
+      );
+    });
+  }
+  started.file = null;
   rmdirSync(obstacle);
   settings.destroy();
 

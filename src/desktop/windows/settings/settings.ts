@@ -29,9 +29,9 @@ function tell(message: string, action?: string): Promise<boolean> {
   });
 }
 
-/** Says why something failed that the person has asked for. */
-async function told(work: Promise<unknown>): Promise<void> {
-  await work.catch((error: Error) => tell(error.message));
+/** Does what the person asks for there, and says why when that fails. */
+function on(id: string, event: 'change' | 'click', act: () => Promise<unknown>): void {
+  element(id).addEventListener(event, () => act().catch((error: Error) => tell(error.message)));
 }
 
 function showLanguages({ langAuto, langNext }: DesktopSettings): void {
@@ -55,6 +55,18 @@ async function storeAiSearch(): Promise<void> {
     aiSearch: { enabled: field('aiEnabled').checked, batch: batch === '' ? 4 : Number(batch) },
   });
   field('aiBatch').value = String(stored.aiSearch.batch);
+}
+
+async function changeFolder(): Promise<void> {
+  const folder = await desktop.chooseFolder(field('folder').value);
+  if (!folder) return;
+  await desktop.settings({ projectsFolder: folder });
+  field('folder').value = folder;
+}
+
+async function openLogs(): Promise<void> {
+  const problem = await desktop.openLogs();
+  if (problem) await tell(problem);
 }
 
 async function showTool(): Promise<void> {
@@ -104,32 +116,17 @@ showAiSearch(settings);
 void showTool();
 void showCache();
 
-choice('language').addEventListener('change', () => told(desktop.setLanguage(choice('language').value)));
-choice('theme').addEventListener('change', () =>
-  told(desktop.settings({ theme: choice('theme').value as ThemeChoice })),
+on('language', 'change', () => desktop.setLanguage(choice('language').value));
+on('theme', 'change', () => desktop.settings({ theme: choice('theme').value as ThemeChoice }));
+on('startup', 'change', () =>
+  desktop.settings({ startup: choice('startup').value as DesktopSettings['startup'] }),
 );
-choice('startup').addEventListener('change', () =>
-  told(desktop.settings({ startup: choice('startup').value as DesktopSettings['startup'] })),
-);
-element('change').addEventListener('click', async () => {
-  const folder = await desktop.chooseFolder(field('folder').value);
-  if (!folder) return;
-  await desktop.settings({ projectsFolder: folder });
-  field('folder').value = folder;
-});
-for (const id of ['aiEnabled', 'aiBatch']) {
-  element(id).addEventListener('change', () => told(storeAiSearch()));
-}
-element('install').addEventListener('click', async () => {
-  await told(desktop.installCli());
-  await showTool();
-});
-element('addPath').addEventListener('click', () => told(addPath()));
-element('logs').addEventListener('click', async () => {
-  const problem = await desktop.openLogs();
-  if (problem) await tell(problem);
-});
-element('clearCache').addEventListener('click', () => told(clearCache()));
+on('change', 'click', changeFolder);
+for (const id of ['aiEnabled', 'aiBatch']) on(id, 'change', storeAiSearch);
+on('install', 'click', () => desktop.installCli().finally(showTool));
+on('addPath', 'click', addPath);
+on('logs', 'click', openLogs);
+on('clearCache', 'click', clearCache);
 // Projects open and close meanwhile.
 addEventListener('focus', () => void showCache());
 desktop.on('settings', (changed) => {

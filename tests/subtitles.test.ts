@@ -43,7 +43,7 @@ test('500 subtitles come in as one step and go out with the same times', async (
 
   await importSrt(page, 'broken.srt');
   await page.click('#srtImportApply');
-  await says(page, 'SRT 시간 형식을 확인하세요.');
+  await says(page, 'SRT 시간 형식을 확인하세요. 문제가 있는 줄: 00:00:01,000 -> 00:00:02,000');
   expect(await bars.count()).toBe(0);
 
   await importSrt(page, 'long.srt');

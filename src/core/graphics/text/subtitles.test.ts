@@ -18,16 +18,13 @@ describe('SRT files', () => {
 
   it.each([
     ['', 'SRT 시간 형식을 확인하세요.'],
-    [
-      '1\n0:00:01,000 --> 00:00:02,000\na',
-      'SRT 시간 형식을 확인하세요. 문제가 있는 줄: 0:00:01,000 --> 00:00:02,000',
-    ],
+    ['1\n0:00:01,000 --> 00:00:02,000\na', 'SRT 시간 형식을 확인하세요.'],
     ['1\n00:60:01,000 --> 00:00:02,000\na', 'SRT 시간 형식을 확인하세요.'],
     ['00:00:01,000 --> 00:00:01,000\na', 'SRT 구간·문구를 확인하세요.'],
     ['00:00:01,000 --> 00:00:02,000\n<b></b>', 'SRT 구간·문구를 확인하세요.'],
     [null, 'SRT 파일 내용 오류'],
   ])('refuses %j', (source, message) => {
-    expect(() => parseSrt(source)).toThrow(message);
+    expect(() => parseSrt(source)).toThrow(expect.objectContaining({ message }));
   });
 
   it('may part their cues by several lines that only look empty', () => {

@@ -1,7 +1,6 @@
 /** Subtitles: reading and writing SRT files, lanes for cues that overlap, and retiming by speed and offset. */
 
 import { MAX_SECONDS } from '../../base/limits.ts';
-import { textStart } from '../../base/text-start.ts';
 import { clipSpan, inFrames, projectSeconds, type Span, setSpan } from '../../clips/time-span.ts';
 import { t } from '../../language/i18n.ts';
 import type { EffectSegment } from '../../records/effects.ts';
@@ -16,7 +15,7 @@ export interface Cue extends Span {
 const STAMP = String.raw`(\d{2,}):([0-5]\d):([0-5]\d)[,.](\d{3})`;
 const TIMING_LINE = new RegExp(String.raw`^${STAMP}\s+-->\s+${STAMP}(?:\s[^]*)?$`);
 
-/** The cues of an SRT text in order of time. Throws at the first block that is wrong. */
+/** The cues of an SRT text in order of time. Throws at the first block that is wrong, with its timing line as the cause. */
 export function parseSrt(source: unknown): Cue[] {
   if (typeof source !== 'string') throw new Error(t('SRT 파일 내용 오류'));
   const text = lineFeeds(source.replace(/^\uFEFF/, '')).trim();
@@ -35,21 +34,16 @@ function parseBlock(block: string): Cue {
   if (/^\d+$/.test(lines[0]!.trim())) lines.shift();
   const head = lines.shift()?.trim() ?? '';
   const timing = TIMING_LINE.exec(head);
-  if (!timing) throw refusalAt(head, t('SRT 시간 형식을 확인하세요.'));
+  if (!timing) throw new Error(t('SRT 시간 형식을 확인하세요.'), { cause: head });
   const numbers = timing.slice(1).map(Number);
   const start = seconds(numbers.slice(0, 4));
   const end = seconds(numbers.slice(4));
   const content = plainText(lines.join('\n'));
   if (!(Number.isFinite(start) && end > start && end <= MAX_SECONDS && content.trim())) {
-    throw refusalAt(head, t('SRT 구간·문구를 확인하세요.'));
+    throw new Error(t('SRT 구간·문구를 확인하세요.'), { cause: head });
   }
   normalizeText({ content });
   return { start, end, content };
-}
-
-/** One wrong line keeps a whole file out, so people need to find it. */
-function refusalAt(line: string, reason: string): Error {
-  return new Error(line ? `${reason} ${t('문제가 있는 줄: {0}', textStart(line, 60))}` : reason);
 }
 
 function seconds([hours = 0, minutes = 0, whole = 0, milliseconds = 0]: readonly number[]): number {

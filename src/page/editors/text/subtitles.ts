@@ -1,6 +1,7 @@
 /** Subtitles come in from SRT files and from speech, and go out as an SRT file. */
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
+import { textStart } from '#core/base/text-start.ts';
 import { automaticName } from '#core/clips/names.ts';
 import { projectSeconds } from '#core/clips/time-span.ts';
 import { type Cue, exportSrt, parseSrt, subtitleLanes } from '#core/graphics/text/subtitles.ts';
@@ -32,9 +33,20 @@ export interface Retiming {
 
 export async function importSrt(file: File, retiming: Retiming): Promise<void> {
   const bytes = await workOut(() => file.arrayBuffer());
-  const cues = parseSrt(decodeAnyText(new Uint8Array(bytes)));
+  const cues = readCues(decodeAnyText(new Uint8Array(bytes)));
   await placeSubtitles(retimeCues(cues, retiming, session.state.fps));
   status(t('SRT 자막을 가져왔습니다. 자막을 선택하면 오른쪽 “텍스트 박스” 패널에서 편집할 수 있습니다.'));
+}
+
+/** One wrong line keeps a whole file out, so people need to find it. */
+function readCues(source: string): Cue[] {
+  try {
+    return parseSrt(source);
+  } catch (error) {
+    const { message, cause: line } = error as Error;
+    if (typeof line !== 'string' || !line) throw error;
+    throw new Error(`${message} ${t('문제가 있는 줄: {0}', textStart(line, 60))}`);
+  }
 }
 
 /** Gives cues the times of a video that was sped up and moved, on whole frames. Throws for one before 0 seconds. */

@@ -200,6 +200,17 @@ test('the copies of a clip are in sight, though they stand behind it', async () 
   fitTimeline();
 });
 
+test('the copy of a group is seen whole by whoever saw the whole film', () => {
+  open(clip('a', 0, 20), clip('b', 0, 20));
+  createGroup(session.state, ['a', 'b'], { id: 'group' });
+  finishEdit();
+  fitTimeline();
+  select('group');
+  duplicateSelection();
+  expect(bar(session.selectedId!).getBoundingClientRect().right).toBeLessThan(measureTimeline()!.viewRight);
+  fitTimeline();
+});
+
 test('a saved scene that is longer than what is seen is seen as a whole once it is placed', () => {
   open(clip('a', 0, 4));
   fitTimeline();

@@ -4,7 +4,7 @@
  */
 
 import { clamp } from '#core/base/checks.ts';
-import { contentEnd } from '#core/document/group-model.ts';
+import { contentEnd, withDescendants } from '#core/document/group-model.ts';
 import type { Layer } from '#core/records/project.ts';
 import { curveView } from '../inspector/video/sound-curves.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
@@ -209,7 +209,8 @@ export function fitTimeline(): void {
 export function keepWholeInView(clips: readonly Layer[]): void {
   const { state } = session;
   if (space.zoom !== 1 || timelineContentEnd() <= space.basis) return;
-  const added = new Set(clips.map(({ id }) => id));
+  const ids = clips.map(({ id }) => id);
+  const added = withDescendants(state, ids);
   const others = state.layers.filter(({ id }) => !added.has(id));
   if (contentEnd({ ...state, layers: others }, 0) <= space.basis) fitTimeline();
 }

@@ -71,7 +71,9 @@ export function selectAlone(clip: Layer): void {
 
 /** Several clips together, of which the last one is what the inspector shows. */
 export function selectTogether(clips: readonly Layer[]): void {
-  selectClip(clips.at(-1)!);
+  const last = clips.at(-1)!;
+  selectClip(last);
+  showTall(clipTrackId(last), last.id);
   session.multiSelection = new Set(clips.length > 1 ? clips.map(({ id }) => id) : []);
 }
 

@@ -50,6 +50,9 @@ test('clips are pasted behind what takes their place, with their effects', () =>
   // The clipboard keeps what it holds.
   pasteClipboard({ at: 7 });
   expect(active()!.timing).toEqual({ start: 7, end: 10 });
+  // The row of the new clip is the tall one.
+  pasteClipboard({ at: 7, track: 'b' });
+  expect(session).toMatchObject({ selectedTrackId: 'b', rowSelTrackId: 'b' });
 });
 
 test('an effect goes onto another clip, and keeps inside it', () => {

@@ -2,16 +2,20 @@
 
 import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
 import { withDescendants } from '#core/document/group-model.ts';
-import type { EffectSegment } from '#core/records/effects.ts';
+import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { clipsInSight } from './selection-sets.ts';
+import { playheadTime } from './session.ts';
+
+interface Moved {
+  moves: (item: Layer | EffectSegment) => boolean;
+  /** The range that the hand holds, as it was at the press. */
+  held?: Readonly<TimeRange> | undefined;
+  playhead?: number;
+}
 
 /** The timeline's ends, the playhead, and where each clip that is seen, and each effect range on it, begins and ends if it stays. */
-export function snapTargets(
-  project: Project,
-  playhead: number | null,
-  moves: (item: Layer | EffectSegment) => boolean,
-): number[] {
+export function snapTargets(project: Project, { moves, held, playhead = playheadTime() }: Moved): number[] {
   const seconds = projectSeconds(project);
   const lanes = project.tracks?.flatMap((track) => track.effectTracks ?? []) ?? [];
   const seen = new Set(clipsInSight().map((clip) => clip.id));
@@ -23,12 +27,18 @@ export function snapTargets(
     ...clips.map((clip) => clipSpan(clip, seconds)),
     ...ranges.map(({ start, end }) => ({ start, end: end ?? seconds })),
   ];
-  return [
-    0,
-    seconds,
-    ...(playhead === null ? [] : [playhead]),
-    ...spans.flatMap(({ start, end }) => [start, end]),
-  ];
+  const edges = [0, seconds, ...spans.flatMap(({ start, end }) => [start, end])];
+  // Short ways would lead nowhere if what is held clicked onto its own place.
+  const known = held ? [...edges, held.start, held.end ?? seconds] : edges;
+  return showsEdge(known, playhead, project.fps) ? edges : [...edges, playhead];
+}
+
+/** Whether the playhead only shows the first or last frame beside an edge, as after a trim. It marks no time of its own then. */
+function showsEdge(edges: readonly number[], playhead: number, fps: number): boolean {
+  return edges.some((edge) => {
+    const frames = (edge - playhead) * fps;
+    return frames > -0.5 && frames < 1.5;
+  });
 }
 
 /** What moves when these clips do: their effect ranges, and what is inside of groups. */

@@ -5,10 +5,10 @@ import { MAX_SECONDS } from '#core/base/limits.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { clipSpan, leastOverlap, SAME_TIME, type Span } from '#core/clips/time-span.ts';
 import { groupAncestors, withDescendants } from '#core/document/group-model.ts';
-import type { EffectSegment } from '#core/records/effects.ts';
+import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
 import type { Layer, Track } from '#core/records/project.ts';
 import { findSegment, keyOfSegment } from './selection-sets.ts';
-import { playheadTime, sceneSeconds, session } from './session.ts';
+import { sceneSeconds, session } from './session.ts';
 import { movesWith, snapTargets } from './snap-targets.ts';
 
 export interface TimeGroupPlan {
@@ -23,7 +23,8 @@ export interface TimeGroupPlan {
   targets: number[];
 }
 
-export function timeGroup(): TimeGroupPlan {
+/** `held` is the range of the item that is pressed. */
+export function timeGroup(held?: Readonly<TimeRange>): TimeGroupPlan {
   const { state, timePick } = session;
   const seconds = sceneSeconds();
   const moves = withDescendants(state, [...timePick.clips]);
@@ -64,7 +65,7 @@ export function timeGroup(): TimeGroupPlan {
     lo: Math.min(reach.lo, 0),
     hi: Math.max(reach.hi, 0),
     count: moving.length + ranges.length,
-    targets: snapTargets(state, playheadTime(), (item) => pickedRanges.has(item) || followsClips(item)),
+    targets: snapTargets(state, { moves: (item) => pickedRanges.has(item) || followsClips(item), held }),
   };
 }
 

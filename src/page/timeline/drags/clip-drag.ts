@@ -99,12 +99,8 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge, playhead: num
   const trackId = clipTrackId(clip);
   const range = clip.timing!;
   const seconds = projectSeconds(project);
-  const isSameFrame = (a: number, b: number) => Math.abs(a - b) < 0.5 / project.fps;
   const moves = edge === 'move' ? movesWith(project, [clip]) : (item: object) => item === clip;
-  const { start, end } = clipSpan(clip, seconds);
-  // The press or a trim may have left it at the clip's edge, onto which short ways would lead back.
-  const isOwn = [start, end - 1 / project.fps, end].some((time) => isSameFrame(time, playhead));
-  const targets = snapTargets(project, isOwn ? null : playhead, moves);
+  const targets = snapTargets(project, { moves, held: range, playhead });
   /** Where it lies on its own track. */
   let placed = clip;
   /** Another clip keeps it from where it is held. */
@@ -129,6 +125,7 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge, playhead: num
     const isOnLine = line !== null && [start, end].some((time) => isSameFrame(time, line));
     return { line: isOnLine ? line : null, ...(landing && { landing: { ...landing, name: clip.name } }) };
   }
+  const isSameFrame = (a: number, b: number) => Math.abs(a - b) < 0.5 / project.fps;
 
   function carry(target: string | null, dragged: Layer, line: number | null): DragSigns {
     const refusal = trackRefusal(project, dragged, target);

@@ -99,6 +99,23 @@ test.each([
   expect(layer('a').timing!.start).toBeCloseTo(start, 6);
 });
 
+test('after a trim, another clip is brought to the same end, and not a frame short of it', () => {
+  const trim = holdClip('film', 'end');
+  trim.move(at(-1));
+  ends(trim);
+  holdClip('b', 'end').move(at(4.95));
+  expect(spanOf('b')).toEqual([6, 13]);
+});
+
+test('several clips can be moved by a little from the playhead', () => {
+  session.frame = 30;
+  session.timePick = { clips: new Set(['a', 'c']), effects: new Set() };
+  const range = layer('a').timing!;
+  dragTogether(timeGroup(range), range).move(at(0.1));
+  expect(spanOf('a')[0]).toBeCloseTo(1.1, 6);
+  session.timePick = { clips: new Set(), effects: new Set() };
+});
+
 test('a clip stops before its neighbour, and a trim at the end of its source', () => {
   const drag = holdClip('a', 'move');
   drag.move(at(2.5));

@@ -7,7 +7,7 @@ import { snapWay } from './timeline-drag.ts';
 
 /** What stays where it is while something comes onto the timeline. */
 export function dropTargets(): number[] {
-  return snapTargets(session.state, playheadTime(), () => false);
+  return snapTargets(session.state, { moves: () => false });
 }
 
 /** With a `length` in seconds the end of what is dropped clicks onto edges too. */

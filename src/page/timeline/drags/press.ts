@@ -194,10 +194,10 @@ function pick({ id, clip }: BarItem, isRange: boolean): void {
 }
 
 /** One of several picked items takes the others along. Null for one that moves alone. */
-export function planTogether({ id, clip }: BarItem): TimeGroupPlan | null {
+export function planTogether({ id, clip, range }: BarItem): TimeGroupPlan | null {
   const { clips, effects } = session.timePick;
   if (timePickSize() < 2 || !(clip ? clips : effects).has(id)) return null;
-  const plan = timeGroup();
+  const plan = timeGroup(range);
   return plan.count < 2 ? null : plan;
 }
 

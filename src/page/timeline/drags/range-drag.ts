@@ -15,7 +15,7 @@ import { effectSuits } from '../../session/live-clips.ts';
 import { copyPress } from '../../session/press-copy.ts';
 import { selectRange } from '../../session/selection.ts';
 import type { RangeAddress } from '../../session/selection-sets.ts';
-import { playheadTime, session } from '../../session/session.ts';
+import { session } from '../../session/session.ts';
 import { snapTargets } from '../../session/snap-targets.ts';
 import { status } from '../../session/status.ts';
 import { type DragSigns, type RowsUnder, snapWay, type TimelineDrag } from './timeline-drag.ts';
@@ -84,7 +84,7 @@ export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag |
   const { range, lane } = found;
   const owner = project.layers.find((clip) => clip.id === range.clipId);
   const seconds = projectSeconds(project);
-  const targets = snapTargets(project, playheadTime(), (item) => item === range);
+  const targets = snapTargets(project, { moves: (item) => item === range, held: range });
   const name = presets[range.effect.preset];
   let landing: Landing | null = null;
   let isCarried = false;

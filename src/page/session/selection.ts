@@ -69,12 +69,14 @@ export function selectAlone(clip: Layer): void {
   session.multiSelection = new Set();
 }
 
-/** Several clips together, of which the last one is what the inspector shows. */
+/** Several clips together, also for a common move. The last one is what the inspector shows. */
 export function selectTogether(clips: readonly Layer[]): void {
-  const last = clips.at(-1)!;
-  selectClip(last);
-  showTall(clipTrackId(last), last.id);
-  session.multiSelection = new Set(clips.length > 1 ? clips.map(({ id }) => id) : []);
+  selectAlone(clips.at(-1)!);
+  if (clips.length < 2) return;
+  for (const { id } of clips) {
+    session.multiSelection.add(id);
+    session.timePick.clips.add(id);
+  }
 }
 
 /** An effect range with its lane, its track and its clip. */

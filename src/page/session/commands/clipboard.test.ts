@@ -3,9 +3,10 @@ import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import type { EffectTrack } from '#core/records/effects.ts';
 import { fileSignature, isOwnPaste } from '../../menus/system-clipboard.ts';
 import { type LibraryHandle, panels } from '../panels.ts';
-import { select } from '../selection.ts';
+import { select, toggleMulti } from '../selection.ts';
 import { active, session } from '../session.ts';
 import { clip, layer, messages, openProject, track } from '../testing.ts';
+import { timeGroup } from '../time-group.ts';
 import { clipboardKind, copySelection, duplicateSelection, pasteClipboard } from './clipboard.ts';
 import { marks } from './copy-mark.ts';
 
@@ -53,6 +54,14 @@ test('clips are pasted behind what takes their place, with their effects', () =>
   // The row of the new clip is the tall one.
   pasteClipboard({ at: 7, track: 'b' });
   expect(session).toMatchObject({ selectedTrackId: 'b', rowSelTrackId: 'b' });
+});
+
+test('the copies of several clips are dragged along the timeline together', () => {
+  select('a');
+  toggleMulti('b');
+  duplicateSelection();
+  expect(timeGroup().clips.map(({ id }) => id)).toEqual([...session.multiSelection]);
+  expect(timeGroup().count).toBe(2);
 });
 
 test('an effect goes onto another clip, and keeps inside it', () => {

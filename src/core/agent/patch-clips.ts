@@ -2,9 +2,8 @@
 
 import { isFiniteNumber, isRecord, microseconds, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
-import { canvasConfig, DEFAULT_CANVAS } from '../clips/canvas.ts';
+import { canvasConfig } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
-import { shownVideo } from '../clips/content.ts';
 import { clipSpan, projectSeconds, SAME_TIME, shiftSpan } from '../clips/time-span.ts';
 import { groupDescendants, groupParent, isGroup } from '../document/group-model.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
@@ -78,7 +77,6 @@ export const set: Edit = (project, operation) => {
       else if (value.timing !== undefined) bringEffects(project, target, before);
     }
     if (isRecord(value.video) && target.video) {
-      if (value.video.reverse !== undefined) turnShown(project, target, before, value.video);
       wholeFades(target.video, value.video);
       if (!isFaster(target, before)) keepCurves(target.video, before.video, value.video);
     }
@@ -108,22 +106,6 @@ function markPreRoll({ timing, groupId }: Layer): void {
 function wholeFades(video: VideoSettings, written: Readonly<Record<string, unknown>>): void {
   if (written.fadeIn !== undefined && written.fadeFrom === undefined) delete video.fadeFrom;
   if (written.fadeOut !== undefined && written.fadeTo === undefined) delete video.fadeTo;
-}
-
-/** A clip that shows the beginning of a long film would, turned round, begin with the film's other end, which wasn't seen. */
-function turnShown(
-  { fps }: Project,
-  clip: Layer,
-  before: Layer,
-  written: Readonly<Record<string, unknown>>,
-): void {
-  const isTurned = !before.video?.reverse !== !clip.video!.reverse;
-  const isTold = written.start !== undefined || written.end !== undefined;
-  if (!isTurned || isTold || !before.video?.duration) return;
-  // Its new time and speed tell how much of the film it has time for.
-  const played = { ...before, timing: clip.timing, video: { ...before.video, speed: clip.video!.speed } };
-  const { start, end } = shownVideo(played as Layer, fps ?? DEFAULT_CANVAS.fps);
-  Object.assign(clip.video!, { start, end });
 }
 
 /** Curves of volume and pitch stay with the sounds for which they were made, unless they are written anew. */

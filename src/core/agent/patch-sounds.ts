@@ -3,7 +3,9 @@
  * where the sound goes.
  */
 import { isRecord } from '../base/checks.ts';
+import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart, clipTrackId, isAloneOnTrack, pictureFor } from '../clips/clips.ts';
+import { shownVideo } from '../clips/content.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
 import { shiftClip } from '../edits/ripple.ts';
 import type { StoredProject } from '../files/package.ts';
@@ -11,7 +13,8 @@ import { SOUND } from '../media/media-store.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { soundId } from './clip-media.ts';
 import { moveToTrack } from './patch-clips.ts';
-import { findTrack, freshId, insertTrack, shown } from './patch-records.ts';
+import { findTrack, freshId, insertTrack, type Operation, shown } from './patch-records.ts';
+import { soundOnly } from './stored-documents.ts';
 
 /** Edits of whole tracks are made to the tracks of sounds by themselves. */
 const MOVING = ['move', 'transition'];
@@ -66,6 +69,21 @@ export function soundsInStep(
     });
 }
 
+/**
+ * To be called before an operation. A clip that shows the beginning of a long film would, turned round, begin with the film's other end, which
+ * wasn't seen. So it gets no longer than what is seen of it, and its sound with it, unless the patch says which part plays.
+ */
+export function endWithShown(project: Project, { clip: id, value }: Operation): void {
+  const written = isRecord(value) && isRecord(value.video) ? value.video : {};
+  const clip = project.layers.find((layer) => layer.id === id);
+  const isTurned =
+    written.reverse !== undefined && Boolean(written.reverse) !== Boolean(clip?.video?.reverse);
+  if (!clip?.video?.duration || !isTurned || written.start !== undefined || written.end !== undefined) return;
+  const sound = soundFor(project, clip);
+  const { start, end } = shownVideo(clip, project.fps ?? DEFAULT_CANVAS.fps);
+  for (const one of sound ? [clip, sound] : [clip]) one.video = { ...one.video!, start, end };
+}
+
 /** Sounds that the patch parted from their videos. */
 export function partedSounds(before: StoredProject, after: StoredProject): string[] {
   const [{ layers: earlier = [] }, { layers = [] }] = [before, after];
@@ -86,6 +104,7 @@ export function partedSounds(before: StoredProject, after: StoredProject): strin
     if (!video) return [];
     const [seen, heard] = [clips.get(video.id), clips.get(sound.id)];
     if (!heard) return [];
+    if (seen && soundOnly(seen)) return `clip ${seen.id} is only heard now: its "src" is a sound`;
     if (!seen || (seen.src !== video.src && heard.src === sound.src)) {
       return `clip ${heard.id} is the sound of clip ${video.id} and goes on without it: remove it too, unless you want to keep it`;
     }

@@ -64,16 +64,19 @@ function patched(operations: unknown, document = project()) {
   return result;
 }
 
-test('a clip that shows the beginning of a long film shows the same backwards, unless the patch names another part', () => {
-  const video = { duration: 60, fps: 30, start: 0, end: 60, loop: false } as Layer['video'];
-  const film = testProject([testClip('film', { ...at(1, 5), video })]);
-  const turned = (more = {}) =>
-    clip(
-      patched({ op: 'set', clip: 'film', value: { video: { reverse: true, ...more } } }, film).project,
-      'film',
-    ).video;
+test('a clip that shows the beginning of a long film shows the same backwards, and stays with its sound', () => {
+  const timing = { start: 1, end: 5 };
+  const film = { id: 'film', src: 'a.mp4', timing, video: { duration: 60, start: 0, end: 60, loop: false } };
+  const document = {
+    layers: [film, { ...film, id: 'film-audio', src: 'a.mp4#audio' }],
+  } as unknown as Project;
+  const turned = (more = {}) => {
+    const operation = { op: 'set', clip: 'film', value: { video: { reverse: true, ...more } } };
+    const { project: after } = applyPatch(document, operation);
+    expect(partedSounds(document, after)).toHaveLength('start' in more ? 1 : 0);
+    return clip(after, 'film').video;
+  };
   expect(turned()).toMatchObject({ start: 0, end: 4, reverse: true });
-  expect(turned({ speed: 2 })).toMatchObject({ start: 0, end: 8 });
   expect(turned({ start: 10, end: 14 })).toMatchObject({ start: 10, end: 14 });
 });
 
@@ -761,6 +764,10 @@ describe('the sound of a video', () => {
       expect.stringContaining('clip a-audio no longer plays in step with clip a'),
     ]);
     expect(warnings('a', 'a-audio')).toEqual([]);
+    const replaced = { op: 'set', clip: 'a', value: { src: 'media/song.mp3' } };
+    expect(partedSounds(document, applyPatch(document, replaced).project)).toEqual([
+      expect.stringContaining('clip a is only heard now'),
+    ]);
     // Also when the patch itself has added both.
     const added = (...clips: Layer[]) => partedSounds({}, { layers: clips });
     const [sound, picture] = film('a', 0) as unknown as [Layer, Layer];

@@ -19,7 +19,7 @@ import { add, move, remove, replaceEffects, set } from './patch-clips.ts';
 import { filesTaken } from './patch-files.ts';
 import { type Edit, fail, type Operation, operationsIn, withEffectIds } from './patch-records.ts';
 import { editMarkers, editScenes, placeScene, scenesInStep } from './patch-scenes.ts';
-import { giveRoom, placedClips, soundsInStep } from './patch-sounds.ts';
+import { endWithShown, giveRoom, placedClips, soundsInStep } from './patch-sounds.ts';
 import { closeGap, freeze, transition } from './patch-timing.ts';
 import { registerStoredMedia } from './stored-documents.ts';
 
@@ -66,6 +66,7 @@ export function applyPatch(
       const followWithSounds = soundsInStep(project, operation, placed, followed);
       const takeFiles = filesTaken(project, operation, files);
       const followWithGroups = groupsInStep(project);
+      endWithShown(project, operation);
       const lines = [applyOperation(project, operation)].flat();
       assertKinds(project);
       // Effects may come with their clip. What follows, and whoever compares the documents, knows them by id.

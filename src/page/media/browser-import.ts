@@ -187,7 +187,9 @@ const frameRate = (...rates: number[]) => rates.find((rate) => rate > 0) ?? USUA
 function canRewrap({ extension, probe, showsPictures }: Source): boolean {
   const { video, width, height } = probe;
   const isPlain = video?.codec === 'h264' && !video.isHdr && width % 2 === 0 && height % 2 === 0;
-  if (extension === 'mkv') return isPlain && video.pixelFormat === 'yuv420p';
+  const isKept = isPlain && video.pixelFormat === 'yuv420p';
+  if (extension === 'mkv') return isKept;
+  if (/^(?:ts|m2?ts)$/.test(extension)) return isKept && video.steady && !video.interlaced;
   return playableType(extension) === 'video/mp4' && (showsPictures || (isPlain && video.steady));
 }
 

@@ -1,6 +1,6 @@
 /**
  * What the browser itself does after a small change, among few clips and among many: the styles that it works out anew when
- * one control is disabled, and the layers that it puts together when a zoomed timeline scrolls.
+ * one control is disabled or snap lines come and go, and the layers that it puts together when a zoomed timeline scrolls.
  */
 import { framePainted } from '#page/kit/next-frame.ts';
 import { renderTimeline } from '#page/session/refresh.ts';
@@ -15,6 +15,7 @@ installStage();
 installTimeline();
 const root = document.getElementById('effectTimeline')!;
 const control = document.querySelector<HTMLInputElement>('#snap')!;
+const canvas = document.getElementById('canvas')!;
 
 /** Every row has its bars, as after a scroll through all of them. */
 async function open(clips: number): Promise<void> {
@@ -40,6 +41,13 @@ async function measurePage(clips: number) {
         control.disabled = !control.disabled;
         document.body.getBoundingClientRect();
       },
+      [`${clips} clips: snap lines come and go`]: async () => {
+        const lines = [document.createElement('i'), document.createElement('i')];
+        canvas.append(...lines);
+        document.body.getBoundingClientRect();
+        for (const line of lines) line.remove();
+        document.body.getBoundingClientRect();
+      },
       [`${clips} clips: a frame of a scroll`]: async () => {
         root.scrollLeft = root.scrollLeft > 200 ? 0 : root.scrollLeft + 20;
         await framePainted();
@@ -51,6 +59,6 @@ async function measurePage(clips: number) {
 
 const few = Object.values(await measurePage(30));
 const many = Object.values(await measurePage(900));
-for (const [index, name] of ['styles', 'a scroll'].entries()) {
+for (const [index, name] of ['a control', 'snap lines', 'a scroll'].entries()) {
   ratio(`thirty times the clips: ${name}`, many[index]!, few[index]!);
 }

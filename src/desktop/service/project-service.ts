@@ -461,6 +461,7 @@ function startTimers(service: Service, onMoved: () => void): NodeJS.Timeout[] {
   let isForeign = false;
 
   async function pollDocument(): Promise<void> {
+    if (await store.hasLostDocument()) await mutate(store.restoreDocument);
     const diskRevision = await store.foreignChange();
     if (!diskRevision) {
       // Whoever wrote it seems to be done.

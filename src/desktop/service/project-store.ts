@@ -8,7 +8,7 @@ import { HISTORY_FILE, type SavedHistory, type StoredProject } from '#core/files
 import { randomHex, sha } from '../system/digest.ts';
 import { statSignature } from '../system/media-tasks.ts';
 import { errorMessage, RequestError } from '../system/request-error.ts';
-import { readIfThere, syncFolder, writeAtomic } from '../system/stored-file.ts';
+import { ifThere, readIfThere, syncFolder, writeAtomic } from '../system/stored-file.ts';
 import {
   type ArchiveIdentity,
   archiveIdentity,
@@ -87,6 +87,9 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
   let packed = seen.revision;
   /** The identity that the single-file project has had at the last looks for what others have written. */
   let foreign: { signature: string | null; looks: number } = { signature: null, looks: 0 };
+
+  /** How often in a row the document was missing. */
+  let looksWithout = 0;
 
   /** A file as of the last committed write, also while another write begins or ends. */
   async function readCommitted<T>(before: () => T | undefined, read: () => Promise<T>): Promise<T> {
@@ -243,6 +246,20 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
 
     /** The revision that the document has on disk now, whoever wrote it. */
     diskRevision: async () => sha(await readDocument()),
+
+    /** Whether another program has deleted the document, and puts no other one there. */
+    async hasLostDocument(): Promise<boolean> {
+      const isThere = !isCopy || pending !== null || (await ifThere(stat(projectPath))) !== null;
+      looksWithout = isThere ? 0 : looksWithout + 1;
+      return looksWithout > 1;
+    },
+
+    /** Nothing else may have the edits of an older project. Runs only inside the project's queue of changes. */
+    async restoreDocument(): Promise<void> {
+      if (await ifThere(stat(projectPath))) return;
+      await restoreCopy();
+      await writeAtomic(projectPath, await readDocument(), { durable: true });
+    },
 
     /** The revision that somebody else gave the document since the last look, or null. */
     async foreignChange(): Promise<string | null> {

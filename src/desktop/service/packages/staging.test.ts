@@ -710,6 +710,18 @@ describe('an older project', () => {
     expect((await third.read()).project.note).toBe('mine');
   });
 
+  test('keeps its edits when a program cleans up the cache while it is open', async () => {
+    const root = workshop.write({ 'project.vimbrel': { layers: [] } }, 'cleaned-while-open');
+    const open = () => workshop.serve(root, { stageLegacy: true });
+    const service = await open();
+    const { project, revision } = await service.read();
+    await service.save({ ...project, note: 'edited' }, revision);
+    rmSync(service.root, { recursive: true });
+    await expect.poll(() => existsSync(service.projectPath)).toBe(true);
+    await service.close();
+    expect((await (await open()).read()).project.note).toBe('edited');
+  });
+
   test('has its edits at hand when it was moved to another disk', async () => {
     writeFileSync(join(folder, 'project.vimbrel'), JSON.stringify({ ...document, note: 'original' }));
     const first = await workshop.serve(folder, { stageLegacy: true });

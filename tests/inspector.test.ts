@@ -91,9 +91,14 @@ test('a width that is typed for several clips is that of each, in one step', asy
     return found;
   };
   const before = await widths();
-  await barOf('wide').click({ modifiers: ['Shift'] });
+  await barOf('wide').click();
+  await barOf('tall').click({ modifiers: ['Shift'] });
   await page.click('[data-group="basic"]');
   await page.click('[data-tab="place"]');
+  // The selected one can't be as wide as that.
+  await page.fill('#mediaWidth', '3000');
+  await page.press('#mediaWidth', 'Enter');
+  expect(await page.isDisabled('#undo')).toBe(true);
   await page.fill('#mediaWidth', '600');
   await page.press('#mediaWidth', 'Enter');
   expect(await widths()).toEqual(['600', '600']);

@@ -44,7 +44,10 @@ const typedClip: Subject<Layer> = {
   commit(clip) {
     const found = typing && bulkClips();
     if (found && !found.mixed) {
-      for (const peer of found.peers) applyChange(peer, changeOf(peer, typing!.field, typing!.value));
+      for (const peer of found.peers) {
+        const change = changeOf(peer, typing!.field, typing!.value);
+        if (change) applyChange(peer, change);
+      }
       session.bulkEdit = null;
     }
     return editedClip.commit(clip);
@@ -99,15 +102,13 @@ export function installPlacementFields(): void {
   });
 }
 
-/** A value out of range, or none, leaves the clip as it was before the first digit, and not as "281" of "28137" had made it. */
-function changeOf(before: Layer, field: TypedField, value: number): TypedChange {
-  const { placement, dimensions, text, frame = null } = before;
-  const unchanged = { placement, dimensions, ...(text && { text }), frame };
-  if (Number.isNaN(value)) return unchanged;
+/** Null for a value out of range, or none. */
+function changeOf(clip: Layer, field: TypedField, value: number): TypedChange | null {
+  if (Number.isNaN(value)) return null;
   try {
-    return typedChange(before, field, value, session.state);
+    return typedChange(clip, field, value, session.state);
   } catch {
-    return unchanged;
+    return null;
   }
 }
 
@@ -123,8 +124,11 @@ function applyChange(clip: Layer, { frame, ...change }: TypedChange): void {
 function typeValue(clip: Layer, field: TypedField, value: number): void {
   const { state } = session;
   const before = beforeTyping(clip);
-  applyChange(clip, changeOf(before, field, value));
-  typing = { before, after: { ...clip }, field, value };
+  const change = changeOf(before, field, value);
+  // What can't be taken leaves the clip as it was before the first digit, and not as "281" of "28137" had made it.
+  const { placement, dimensions, text, frame = null } = before;
+  applyChange(clip, change ?? { placement, dimensions, ...(text && { text }), frame });
+  typing = { before, after: { ...clip }, field, value: change ? value : Number.NaN };
   if (field !== 'rotation') {
     const { placement } = clip;
     const { width, height } = selectionBounds(clip, placement, state);

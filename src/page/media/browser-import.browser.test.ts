@@ -64,17 +64,20 @@ test('another film becomes an MP4 with the same pictures and sound', async () =>
   ]);
 });
 
-test('a recorded stream keeps its pictures, which takes a moment and not its length', async () => {
-  const inputs = ['-f', 'lavfi', '-i', 'sine=d=2', '-c:a', 'aac', '-shortest'];
-  const film = await numberedFilm({ frames: 50, fps: '25', name: 'stream.ts', inputs });
-  const texts: string[] = [];
-  const media = await browserVideo(film, 'ts', { onStatus: (text) => texts.push(text) });
-  expect(texts).toContain('stream.ts · Preparing video…');
-  expect(texts).not.toContain('stream.ts · Converting for editing… 0%');
-  expect(media).toMatchObject({ dimensions: shown, video: { fps: 25, hasAudio: true } });
-  // The sound of such a file begins a little before its pictures.
-  expect(await numbersAt(media.src, [0.04, 1.04, 2])).toEqual([0, 25, 49]);
-});
+test.each(['ts', 'flv'])(
+  'a recorded %s stream keeps its pictures, which takes a moment and not its length',
+  async (ending) => {
+    const inputs = ['-f', 'lavfi', '-i', 'sine=d=2:r=44100', '-c:a', 'aac', '-shortest'];
+    const film = await numberedFilm({ frames: 50, fps: '25', name: `stream.${ending}`, inputs });
+    const texts: string[] = [];
+    const media = await browserVideo(film, ending, { onStatus: (text) => texts.push(text) });
+    expect(texts).toContain(`${film.name} · Preparing video…`);
+    expect(texts).not.toContain(`${film.name} · Converting for editing… 0%`);
+    expect(media).toMatchObject({ dimensions: shown, video: { fps: 25, hasAudio: true } });
+    // The sound of such a file begins a little before its pictures.
+    expect(await numbersAt(media.src, [0.04, 1.04, 2])).toEqual([0, 25, 49]);
+  },
+);
 
 test('a recording that broke off within a picture plays to its end', async () => {
   const fragments = ['-movflags', 'frag_keyframe+empty_moov+default_base_moof', '-g', '12'];

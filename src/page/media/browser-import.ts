@@ -183,12 +183,15 @@ async function playsFile(file: Blob, type: string): Promise<boolean> {
 
 const frameRate = (...rates: number[]) => rates.find((rate) => rate > 0) ?? USUAL_FPS;
 
+/** Matroska and Flash tell the times of pictures in whole milliseconds. */
+const ROUNDS_TIMES = /^(?:mkv|flv)$/;
+
 /** H.264 in a file that browsers don't open, or don't seek in rightly. Its pictures can stay as they are in another one. */
 function canRewrap({ extension, probe, showsPictures }: Source): boolean {
   const { video, width, height } = probe;
   const isPlain = video?.codec === 'h264' && !video.isHdr && width % 2 === 0 && height % 2 === 0;
   const isKept = isPlain && video.pixelFormat === 'yuv420p';
-  if (extension === 'mkv') return isKept;
+  if (ROUNDS_TIMES.test(extension)) return isKept;
   if (/^(?:ts|m2?ts)$/.test(extension)) return isKept && video.steady && !video.interlaced;
   return playableType(extension) === 'video/mp4' && (showsPictures || (isPlain && video.steady));
 }
@@ -201,8 +204,8 @@ async function convertOpaque(source: Source): Promise<ImportedMedia> {
     throw new Error(t`${file.name}: 영상을 변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.`);
   }
   const result = await probeFile(made, 'out.mp4', signal);
-  // Matroska rounds the times of pictures: reckoned from them, a rate of 30 would be 30.01. It names its rate itself.
-  const facts = extension === 'mkv' && probe.fps > 0 ? { ...result, ...timesOf(probe) } : result;
+  // Reckoned from rounded times, a rate of 30 would be 30.01. These files name their rate themselves.
+  const facts = ROUNDS_TIMES.test(extension) && probe.fps > 0 ? { ...result, ...timesOf(probe) } : result;
   return imported(register(made, 'video/mp4'), facts, frameRate(facts.fps, probe.fps), false);
 }
 

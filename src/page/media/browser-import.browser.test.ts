@@ -1,13 +1,8 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { WasmProbe } from '#core/media/engine-probe.ts';
 import { forgetMedia, mediaBlob } from '#core/media/media-store.ts';
-import {
-  alphaBitrate,
-  alphaParts,
-  browserImageConvert,
-  browserVideo,
-  frameSplits,
-} from './browser-import.ts';
+import { alphaBitrate, alphaParts, browserVideo, frameSplits } from './browser-import.ts';
+import { browserImageConvert } from './convert-picture.ts';
 import { runWithFiles } from './engine.ts';
 import { installMediaResources } from './media-resources.ts';
 import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from './testing/numbered-film.ts';

@@ -1,9 +1,8 @@
-/** Makes imported videos and pictures usable in the page: as they are where the browser plays them, else converted. */
+/** Makes imported videos usable in the page: as they are where the browser plays them, else converted. */
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { hasOpenGroups, hasReorderedFragments } from '#core/formats/mp4-reader.ts';
-import { isJpegTiff, uprightFilters } from '#core/formats/tiff.ts';
 import { hasLooseAlpha } from '#core/formats/webm-reader.ts';
 import { t } from '#core/language/i18n.ts';
 import { parseProbe, type WasmProbe } from '#core/media/engine-probe.ts';
@@ -23,15 +22,13 @@ import { AFTER_PADDING, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { withVideo } from './decode.ts';
 import { type Engine, loadProresEngine, runWithFiles, startDedicatedEngine } from './engine.ts';
 import type { EngineReplies, EngineRun } from './engine-protocol.ts';
-import { type ImportOptions, percent, prepareEngine } from './import-engine.ts';
+import { type ImportOptions, inputName, percent, prepareEngine } from './import-engine.ts';
 import { diskPart, removeWithMedia } from './private-disk.ts';
 import { encoderCount } from './prores-pool.ts';
 import { isDamaged } from './video-lifecycle.ts';
 import { byteSource } from './video-sequence.ts';
 
 const LONGEST_SIDE = 8192;
-const LARGEST_PICTURE = 100 * 2 ** 20;
-const LARGEST_PNG = 28 * 2 ** 20;
 const USUAL_FPS = 30;
 const SECONDS_PER_ENGINE = 2;
 const MOST_ENGINES = 4;
@@ -60,8 +57,6 @@ interface Source {
   signal: AbortSignal | undefined;
   status(text: string, done?: number): void;
 }
-
-const inputName = (extension: string) => `in.${extension || 'mp4'}`;
 
 /** FFmpeg ends with an error because no output is named; what it read is in the log. */
 async function probeFile(file: Blob, name: string, signal: AbortSignal | undefined): Promise<WasmProbe> {
@@ -399,32 +394,4 @@ function producedBy(
   const made = outputs[name];
   if (code !== 0 || !made) throw new Error(`${step}: ${log.slice(-3).join(' ')}`);
   return made;
-}
-
-/** A PNG of a picture that the browser can't draw. */
-export async function browserImageConvert(
-  file: File,
-  extension: string,
-  options: ImportOptions = {},
-): Promise<{ src: string }> {
-  if (file.size > LARGEST_PICTURE) throw new Error(t('이미지는 100MB 이하로 선택하세요.'));
-  await prepareEngine(file, options);
-  const name = inputName(extension);
-  const filters = await uprightFilters(file);
-  const upright = filters.length ? ['-vf', filters.join()] : [];
-  const { code, outputs } = await runWithFiles({
-    files: [{ name, data: file }],
-    args: ['-hide_banner', '-i', name, ...upright, '-frames:v', '1', '-pix_fmt', 'rgba', 'out.png'],
-    outputs: ['out.png'],
-    signal: options.signal,
-  });
-  const png = outputs['out.png'] as ArrayBuffer | undefined;
-  if (code !== 0 || !png || (await isJpegTiff(file))) {
-    const hint = /^(heic|heif|hif)$/.test(extension)
-      ? t(' (HEIC는 사진 앱에서 JPG로 내보낸 뒤 추가해 주세요)')
-      : '';
-    throw new Error(t`${file.name}: 이 형식은 브라우저에서 변환할 수 없어요${hint}.`);
-  }
-  if (png.byteLength > LARGEST_PNG) throw new Error(t('변환한 이미지가 너무 큽니다. 해상도를 줄여 주세요.'));
-  return { src: register(png, 'image/png') };
 }

@@ -39,3 +39,6 @@ export async function prepareEngine(file: File, options: ImportOptions): Promise
   // A long 4K film is looked at for a while, and nothing is downloaded any more.
   onStatus?.(t('{0} 읽는 중…', file.name));
 }
+
+/** How FFmpeg's arguments name a file. */
+export const inputName = (extension: string) => `in.${extension || 'mp4'}`;

@@ -1,0 +1,37 @@
+/** Pictures that browsers can't draw. */
+import { isJpegTiff, uprightFilters } from '#core/formats/tiff.ts';
+import { t } from '#core/language/i18n.ts';
+import { registerMedia } from '#core/media/media-store.ts';
+import { runWithFiles } from './engine.ts';
+import { type ImportOptions, inputName, prepareEngine } from './import-engine.ts';
+
+const LARGEST_PICTURE = 100 * 2 ** 20;
+const LARGEST_PNG = 28 * 2 ** 20;
+
+/** Makes a PNG. */
+export async function browserImageConvert(
+  file: File,
+  extension: string,
+  options: ImportOptions = {},
+): Promise<{ src: string }> {
+  if (file.size > LARGEST_PICTURE) throw new Error(t('이미지는 100MB 이하로 선택하세요.'));
+  await prepareEngine(file, options);
+  const name = inputName(extension);
+  const filters = await uprightFilters(file);
+  const upright = filters.length ? ['-vf', filters.join()] : [];
+  const { code, outputs } = await runWithFiles({
+    files: [{ name, data: file }],
+    args: ['-hide_banner', '-i', name, ...upright, '-frames:v', '1', '-pix_fmt', 'rgba', 'out.png'],
+    outputs: ['out.png'],
+    signal: options.signal,
+  });
+  const png = outputs['out.png'] as ArrayBuffer | undefined;
+  if (code !== 0 || !png || (await isJpegTiff(file))) {
+    const hint = /^(heic|heif|hif)$/.test(extension)
+      ? t(' (HEIC는 사진 앱에서 JPG로 내보낸 뒤 추가해 주세요)')
+      : '';
+    throw new Error(t`${file.name}: 이 형식은 브라우저에서 변환할 수 없어요${hint}.`);
+  }
+  if (png.byteLength > LARGEST_PNG) throw new Error(t('변환한 이미지가 너무 큽니다. 해상도를 줄여 주세요.'));
+  return { src: registerMedia(new Blob([png], { type: 'image/png' })) };
+}

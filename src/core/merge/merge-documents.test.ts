@@ -791,6 +791,28 @@ test.each<[string, Edit]>([
   for (const { video } of films) expect(video).toMatchObject({ duration: 2, end: 2 });
 });
 
+test.each<[string, Edit]>([
+  ['trims it', trimEnd('film', 3)],
+  ['makes it faster', speed('film', 2)],
+  ['draws it out', growTo('film', 6)],
+])(
+  'a clip that shows the beginning of a long film never shows its end where one turns it round, and one %s',
+  (_, edit) => {
+    const base = edited(film(), remove('next'), (project) => {
+      Object.assign(clipOf(project, 'film').video!, { duration: 60, start: 0, end: 60 });
+    });
+    const turn: Edit = (project) => changeVideo(project, 'film', { reverse: true });
+    for (const [mine, theirs] of [
+      [turn, edit],
+      [edit, turn],
+    ] as const) {
+      const { project } = mergeFilms(base, edited(base, mine), edited(base, theirs));
+      expect(clipOf(project, 'film').video).toMatchObject({ reverse: true });
+      expect(clipOf(project, 'film').video!.end).toBeLessThan(7);
+    }
+  },
+);
+
 test('a film whose length only one side knows plays backwards in the parts into which that has cut it', () => {
   const whole = edited(film(), (project) => {
     Object.assign(clipOf(project, 'film').video!, { duration: 60, start: 0, end: 60 });

@@ -5,8 +5,9 @@
  */
 import { clamp } from '../base/checks.ts';
 import { listsBy } from '../base/lists-by.ts';
+import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
-import { clipContent, contentRate, contentStart } from '../clips/content.ts';
+import { clipContent, contentRate, contentStart, shownVideo } from '../clips/content.ts';
 import { partWithin } from '../clips/playback.ts';
 import { projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
@@ -53,6 +54,14 @@ export function holdFilms(sides: Sides): void {
   const isOther = (clip: Film) => clip.video.reverse || (wholeIn(clip) ?? clip).src !== clip.src;
   const changed = new Set(films.flat().flatMap((clip) => (isOther(clip) ? [nameOf(clip)] : [])));
   if (!changed.size) return;
+  const turned = new Set(films.flat().flatMap((clip) => (clip.video.reverse ? [nameOf(clip)] : [])));
+  for (const [index, { fps }] of sides.entries()) {
+    const own = films[index]!.filter((clip) => (wholeIn(clip) ?? clip).src === clip.src);
+    leaveOutUnseen(
+      own.filter((clip) => turned.has(nameOf(clip))),
+      fps,
+    );
+  }
   const notes = new Map<Film, Note>();
   for (const [index, side] of sides.entries()) {
     const own = films[index]!.filter((clip) => changed.has(nameOf(clip)));
@@ -60,6 +69,14 @@ export function holdFilms(sides: Sides): void {
     for (const [film, pieces] of parts) notePieces({ film, pieces, base, side }, notes);
   }
   for (const [clip, { note, isLater }] of notes) hold(clip, note, isLater);
+}
+
+/** What was never seen of a film stays so when that plays backwards. */
+function leaveOutUnseen(clips: readonly Film[], fps = DEFAULT_CANVAS.fps): void {
+  for (const clip of clips.filter(({ video }) => video.duration)) {
+    const { start, end } = shownVideo(clip, fps);
+    Object.assign(clip.video, { start, end });
+  }
 }
 
 /** What a film, all its parts, and its copies in both halves of a cut group were called at first. */
@@ -339,7 +356,7 @@ function playedOf({ start, end, freeze }: VideoSettings, note: Played): Partial<
   const played = { ...held, ...stretchIn(note, { start, end }) };
   if (played.start >= 0 && played.end <= duration) return { ...played, duration, fps };
   // What lies outside of a shorter file gives way to what it has.
-  const late = played.start >= 0 ? 0 : isBack ? duration - played.end : -played.start;
+  const late = played.start >= 0 ? 0 : Math.max(-played.start, isBack ? note.end - played.end : 0);
   const moved = { ...played, start: played.start + late, end: played.end + late };
   return { ...moved, ...partWithin(moved, duration), duration, fps };
 }

@@ -3,6 +3,7 @@
  * where the sound goes.
  */
 import { isRecord } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart, clipTrackId, isAloneOnTrack, pictureFor } from '../clips/clips.ts';
 import { shownVideo } from '../clips/content.ts';
@@ -13,7 +14,7 @@ import { SOUND } from '../media/media-store.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { soundId } from './clip-media.ts';
 import { moveToTrack } from './patch-clips.ts';
-import { findTrack, freshId, insertTrack, type Operation, shown } from './patch-records.ts';
+import { findTrack, freshId, insertTrack, merge, type Operation, shown } from './patch-records.ts';
 import { soundOnly } from './stored-documents.ts';
 
 /** Edits of whole tracks are made to the tracks of sounds by themselves. */
@@ -80,7 +81,11 @@ export function endWithShown(project: Project, { clip: id, value }: Operation): 
     written.reverse !== undefined && Boolean(written.reverse) !== Boolean(clip?.video?.reverse);
   if (!clip?.video?.duration || !isTurned || written.start !== undefined || written.end !== undefined) return;
   const sound = soundFor(project, clip);
-  const { start, end } = shownVideo(clip, project.fps ?? DEFAULT_CANVAS.fps);
+  // Its new time and speed tell how much of the film it has time for.
+  const retimed = clone(clip);
+  const { timing = {} } = value as Partial<Layer>;
+  merge(retimed, { timing, ...(written.speed !== undefined && { video: { speed: written.speed } }) });
+  const { start, end } = shownVideo(retimed, project.fps ?? DEFAULT_CANVAS.fps);
   for (const one of sound ? [clip, sound] : [clip]) one.video = { ...one.video!, start, end };
 }
 

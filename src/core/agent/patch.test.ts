@@ -73,10 +73,11 @@ test('a clip that shows the beginning of a long film shows the same backwards, a
   const turned = (more = {}) => {
     const operation = { op: 'set', clip: 'film', value: { video: { reverse: true, ...more } } };
     const { project: after } = applyPatch(document, operation);
-    expect(partedSounds(document, after)).toHaveLength('start' in more ? 1 : 0);
+    expect(partedSounds(document, after)).toHaveLength(Object.keys(more).length ? 1 : 0);
     return clip(after, 'film').video;
   };
   expect(turned()).toMatchObject({ start: 0, end: 4, reverse: true });
+  expect(turned({ speed: 2 })).toMatchObject({ start: 0, end: 8 });
   expect(turned({ start: 10, end: 14 })).toMatchObject({ start: 10, end: 14 });
 });
 

@@ -162,6 +162,27 @@ describe('camera windows that an editor shows', () => {
     expect(cell).toMatchObject({ id: 'a#view', uv: [0, 0, 0.5, 1] });
   });
 
+  test.each(['dissolve', 'push-left'] as const)('can be seen at both ends of a clip: during a %s', (type) => {
+    const old = testClip('old', { dimensions, timing: { start: 0, end: 2 } });
+    const next = testClip('next', {
+      ...{ dimensions, timing: { start: 1, end: 3 } },
+      transitionIn: { from: 'old', type },
+    });
+    const document = project([old, next]);
+    const alone = { zoom: 1, x: 0.5, y: 0.5, withoutTransitions: true };
+    const { fps } = document;
+    const [first, last] = [fps, 2 * fps - 1];
+    const stillAt = (id: string) => node(sceneFrame(project([{ ...old, id }]), 0), id).matrix;
+
+    viewOverride.set('next', alone);
+    expect(node(sceneFrame(document, first), 'next')).toMatchObject({ opacity: 1, matrix: stillAt('next') });
+    viewOverride.clear();
+    viewOverride.set('old', alone);
+    const scene = sceneFrame(document, last);
+    expect(ids(scene)).toEqual(['old']);
+    expect(node(scene, 'old').matrix).toEqual(stillAt('old'));
+  });
+
   test('of a group keep all that stands in it, as far as its frame shows it', () => {
     const members = [testClip('inner', { groupId: 'a', dimensions })];
     const group = testClip('a', {

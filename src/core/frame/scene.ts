@@ -100,7 +100,10 @@ function addClip(
   const { durationInFrames, fps, tracks = [] } = project;
   const sample = sampleLayerEffects(frame, durationInFrames, fps, clip, tracks);
   if (!sample.active) return;
-  const transition = transitionAt(project, clip, frame / fps);
+  const view = viewOverride.get(clip.id);
+  const transition = view?.withoutTransitions ? null : transitionAt(project, clip, frame / fps);
+  // It would come in over the clip whose camera is edited.
+  if (transition && viewOverride.get(clip.transitionIn?.from ?? '')?.withoutTransitions) return;
   const opacity = sample.style.opacity * (transition?.opacity ?? 1);
   if (clip.focus) {
     scene.layers = [adjustmentNode(clip, frame, project, opacity, scene)];
@@ -116,7 +119,6 @@ function addClip(
     // A picture wider than the canvas brings only the canvas along: else most of it would be there at once.
     node.window = { x: dx, y: dy, width, height };
   }
-  const view = viewOverride.get(clip.id);
   if (view?.ghost) {
     const ghost = ghostNode(node, view, pictureWindow(moment));
     if (clip.group) ghost.children = wholeStage(builder.past(frame, clip.id));

@@ -147,4 +147,6 @@ export interface ViewOverride {
   y: number;
   /** Also show the whole picture, dimmed, behind the window. */
   ghost?: boolean;
+  /** Leave out the clip's transitions, which hide it at the very frames where its camera begins and ends. */
+  withoutTransitions?: boolean;
 }

@@ -77,7 +77,8 @@ export function installCameraEditor(): void {
     withPreview(build) {
       const camera = cameraOnStage();
       if (!camera) return build();
-      viewOverride.set(camera.clipId, { ...shownView(camera), ghost: true });
+      const withoutTransitions = stanceOf(camera).isEditable;
+      viewOverride.set(camera.clipId, { ...shownView(camera), ghost: true, withoutTransitions });
       try {
         return build();
       } finally {

@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import { EventEmitter } from 'node:events';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
@@ -89,3 +98,27 @@ test.runIf(process.platform === 'linux')(
     expect(begun).toEqual([films, films, `${films}Trip`]);
   },
 );
+
+test.runIf(process.platform === 'linux').each([
+  ['the system’s own', 'exec sleep 60'],
+  ['our', null],
+])('%s dialog goes when it is asked for again, and with its window', async (name, script) => {
+  const { openFile, shown } = dialogs([new Promise(() => {}), new Promise(() => {})]);
+  const programs = join(folder, name);
+  mkdirSync(programs);
+  const begun = join(programs, 'begun');
+  if (script) {
+    const file = join(programs, 'zenity');
+    writeFileSync(file, `#!/bin/sh\necho >>'${begun}'\nPATH=/usr/bin:/bin ${script}`, { mode: 0o755 });
+    vi.stubEnv('PATH', programs);
+  }
+  const count = () => (script ? existsSync(begun) && readFileSync(begun).length : shown.length);
+  const owner = new EventEmitter() as unknown as HostWindow & EventEmitter;
+  const first = openFile({ start: folder, owner });
+  await vi.waitFor(() => expect(count()).toBe(1));
+  const second = openFile({ start: folder, owner });
+  expect(await first).toBeNull();
+  await vi.waitFor(() => expect(count()).toBe(2));
+  owner.emit('closed');
+  expect(await second).toBeNull();
+});

@@ -18,14 +18,21 @@ export const dialogWindows = {
 type OpenWindow = (kind: keyof typeof dialogWindows, title: string) => Promise<HostWindow>;
 
 export function createDialogs(openWindow: OpenWindow): Dialogs {
-  /** Null when the person closes the window instead. */
+  const attached = attachToWindows();
+
+  /** Null when the person closes the window instead, or the dialog is over. */
   async function converse<Answer>(
     kind: keyof typeof dialogWindows,
-    title: string,
+    { title, signal }: { title: string; signal: AbortSignal },
     talk: (call: (name: string, value: object) => Promise<unknown>) => Promise<Answer>,
   ): Promise<Answer | null> {
+    if (signal.aborted) return null;
     const window = await openWindow(kind, title);
-    const closed = new Promise<null>((done) => window.on('closed', () => done(null)));
+    const closed = new Promise<null>((done) => {
+      window.on('closed', () => done(null));
+      if (signal.aborted) done(null);
+      signal.addEventListener('abort', () => done(null));
+    });
     try {
       await window.load('app://desktop/dialog/index.html');
       const call = (name: string, value: object) => window.evaluate(`${name}(${JSON.stringify(value)})`);
@@ -39,7 +46,7 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
   }
 
   /** The window in which a person chooses a file where the system has none for it. */
-  async function browse(task: FileTask, question: FileQuestion): Promise<string | null> {
+  async function browse(task: FileTask, question: FileQuestion, signal: AbortSignal): Promise<string | null> {
     const { title = 'VIMBREL', start = '' } = question;
     const place = resolve(homedir(), start);
     const isSave = task === 'saveFile';
@@ -75,7 +82,7 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
       return null;
     }
 
-    return converse('files', title, async (call) => {
+    return converse('files', { title, signal }, async (call) => {
       for (;;) {
         const step = (await call('chooseFile', {
           ...{ title, path: wrongPath || folder, isPathWrong: wrongPath !== '', name, problem, labels },
@@ -116,35 +123,83 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
     });
   }
 
-  async function chooseFile(task: FileTask, question: FileQuestion): Promise<string | null> {
+  async function chooseFile(
+    task: FileTask,
+    question: FileQuestion,
+    signal: AbortSignal,
+  ): Promise<string | null> {
     const start = question.start && (await existingPlace(task, question.start));
     const command = fileDialogCommand(task, { ...question, ...(start && { start }) });
-    return command ? askNatively(command) : browse(task, question);
+    return command ? askNatively(command, signal) : browse(task, question, signal);
   }
 
-  async function ask({ owner: _, over, title = 'VIMBREL', ...question }: MessageQuestion): Promise<number> {
-    const answer = await converse('message', title, (call) => {
+  async function ask(
+    { owner: _, over, title = 'VIMBREL', ...question }: MessageQuestion,
+    signal: AbortSignal,
+  ): Promise<number> {
+    const answer = await converse('message', { title, signal }, (call) => {
       const pressed = call('ask', { title, ...question });
       return over ? Promise.race([pressed, over]) : pressed;
     });
     return typeof answer === 'number' ? answer : question.cancel;
   }
 
+  async function saveFile(question: FileQuestion, signal: AbortSignal): Promise<string | null> {
+    const askHere = (asked: MessageQuestion) => ask(asked, signal);
+    for (let start = question.start; ; ) {
+      const chosen = await chooseFile('saveFile', { ...question, start }, signal);
+      const file = chosen && withExtension(chosen, question);
+      if (!file || !(await kindOf(file))) return file;
+      if (question.isNew) await askHere(taken());
+      // With its ending it may be another file than the one that the system's dialog has asked about.
+      else if (file === chosen || (await mayReplace(file, askHere))) return file;
+      start = file;
+    }
+  }
+
+  const forFiles =
+    (choose: (question: FileQuestion, signal: AbortSignal) => Promise<string | null>) =>
+    (question: FileQuestion) =>
+      attached(question.owner, 'files', (signal) => choose(question, signal));
+
   return {
-    openFile: (question) => chooseFile('openFile', question),
-    openFolder: (question) => chooseFile('openFolder', question),
-    async saveFile(question) {
-      for (let start = question.start; ; ) {
-        const chosen = await chooseFile('saveFile', { ...question, start });
-        const file = chosen && withExtension(chosen, question);
-        if (!file || !(await kindOf(file))) return file;
-        if (question.isNew) await ask(taken());
-        // With its ending it may be another file than the one that the system's dialog has asked about.
-        else if (file === chosen || (await mayReplace(file, ask))) return file;
-        start = file;
-      }
-    },
-    ask,
+    openFile: forFiles((question, signal) => chooseFile('openFile', question, signal)),
+    openFolder: forFiles((question, signal) => chooseFile('openFolder', question, signal)),
+    saveFile: forFiles(saveFile),
+    ask: (question) => attached(question.owner, question.message, (signal) => ask(question, signal)),
+  };
+}
+
+/**
+ * Dialogs go with the window that they belong to. One that is asked for again, because it lies behind other windows
+ * say, comes anew in front.
+ */
+function attachToWindows() {
+  const open = new WeakMap<HostWindow, Map<string, AbortController>>();
+
+  function dialogsOf(owner: HostWindow): Map<string, AbortController> {
+    const known = open.get(owner);
+    if (known) return known;
+    const dialogs = new Map<string, AbortController>();
+    open.set(owner, dialogs);
+    owner.on('closed', () => {
+      for (const dialog of dialogs.values()) dialog.abort();
+    });
+    return dialogs;
+  }
+
+  return <Answer>(
+    owner: HostWindow | null | undefined,
+    subject: string,
+    show: (signal: AbortSignal) => Promise<Answer>,
+  ): Promise<Answer> => {
+    const dialog = new AbortController();
+    if (owner) {
+      const dialogs = dialogsOf(owner);
+      dialogs.get(subject)?.abort();
+      dialogs.set(subject, dialog);
+    }
+    return show(dialog.signal);
   };
 }
 

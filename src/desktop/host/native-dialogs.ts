@@ -98,13 +98,18 @@ function windowsScript(task: FileTask): string {
   );
 }
 
-/** The chosen path; null when the person cancels, which such programs tell by failing. */
-export async function askNatively({ program, args, env }: Command): Promise<string | null> {
+/** The chosen path; null when the person cancels, which such programs tell by failing, or the signal closes the dialog. */
+export async function askNatively(
+  { program, args, env }: Command,
+  signal: AbortSignal,
+): Promise<string | null> {
+  if (signal.aborted) return null;
   const child = spawn(program, args, {
     stdio: ['ignore', 'pipe', 'ignore'],
     env: { ...process.env, ...env },
     windowsHide: true,
   });
+  signal.addEventListener('abort', () => child.kill());
   const failed = new Promise<never>((_, reject) => child.on('error', reject));
   const answer = await Promise.race([text(child.stdout), failed]);
   return answer.replace(/\r?\n$/, '') || null;

@@ -3,7 +3,7 @@
 const XLINK = 'http://www.w3.org/1999/xlink';
 /** An address that leads out of the drawing. */
 const ELSEWHERE = /^\s*(?!#|data:)\S/i;
-const STYLE_LINK = /@import|url\(\s*["']?(?!["'#]|data:)/i;
+const STYLE_LINK = /@import|url\(\s*["']?(?!["'#\s]|data:)/i;
 
 /** The parts of a drawing that lie in other files. In the place of some, browsers show the sign of a broken picture. */
 export function linkedParts(page: Document): Element[] {

@@ -105,7 +105,7 @@ test('a picture that a drawing has in another file is left out, and told', async
   const context = new OffscreenCanvas(90, 60).getContext('2d')!;
   context.drawImage(await createImageBitmap(await (await fetch(src)).blob()), 0, 0, 90, 60);
   expect(Math.max(...context.getImageData(0, 0, 90, 60).data)).toBe(0);
-  const whole = svg('', '<style>*{fill:url(#a)}</style><a href="https://example.org"><use href="#a"/></a>');
+  const whole = svg('', '<style>*{fill:url( #a)}</style><a href="https://example.org"><use href="#a"/></a>');
   expect(await Promise.all([linked, whole].map(lacksLinked))).toEqual([true, false]);
 });
 

@@ -42,7 +42,7 @@ import { readRefused, setRefusedAside } from './packages/refused-work.ts';
 import { restoreMedia } from './packages/restore-media.ts';
 import { followSource } from './packages/source-file.ts';
 import { forgetEdits, readMarker } from './packages/source-marker.ts';
-import { dropLeftovers, type Storage, stageProject } from './packages/staging.ts';
+import { dropAbandoned, dropLeftovers, type Storage, stageProject } from './packages/staging.ts';
 import { makeStandIns } from './packages/stand-ins.ts';
 import type { UnpackProgress } from './packages/unpacking.ts';
 import { occupy, PACKAGE_COPIES, passOn, placeForCopy } from './packages/work-copies.ts';
@@ -387,6 +387,7 @@ async function exportFile(
   if (!/\.vbrv$/i.test(target)) throw new Error('Choose an .vbrv file');
   if (await stat(target).catch(() => null)) throw new Error('Export needs a new file name');
   const { root, store, media } = service;
+  await dropAbandoned(target);
   // A file that was missing may be back in the project's folder.
   await renewMedia(service).catch((error) => service.log(`project folder: ${errorMessage(error)}`));
   // Of what the editor holds nothing needs to be on the disk any more.

@@ -430,7 +430,12 @@ describe('a single-file project', () => {
   test('exports copies, with or without what nothing uses', async () => {
     const service = await workshop.serve(archive);
     const copy = join(folder, '..', 'Copy.vbrv');
+    // An export that was killed has left it.
+    const abandoned = `${copy}.${'a'.repeat(16)}.tmp`;
+    writeFileSync(abandoned, 'half');
+    utimesSync(abandoned, 1, 1);
     await service.exportFile(copy, { usedOnly: true });
+    expect(existsSync(abandoned)).toBe(false);
     await expect(service.exportFile(copy)).rejects.toThrow('Export needs a new file name');
     await expect(service.exportFile(`${copy}.zip`)).rejects.toThrow('Choose an .vbrv file');
     const all = execFileSync('zipinfo', ['-1', copy]).toString();

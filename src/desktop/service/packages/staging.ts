@@ -195,7 +195,7 @@ async function nameAfter(archive: string, projectPath: string): Promise<void> {
 const ABANDONED_MS = 10 * 60_000;
 
 /** A process that was killed while it wrote a package, or unpacked one, leaves something unfinished beside it. */
-async function dropAbandoned(path: string): Promise<void> {
+export async function dropAbandoned(path: string): Promise<void> {
   const folder = dirname(path);
   const prefix = besideName(path);
   for (const name of await readdir(folder).catch(() => [])) {

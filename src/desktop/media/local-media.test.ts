@@ -351,6 +351,23 @@ exec ffmpeg "$@"
   for (const request of requests) expect(readFileSync(await request()).length).toBeGreaterThan(4096);
 });
 
+test('sound that was decoded earlier waits for no conversion', async () => {
+  const [ffmpeg, busy] = [join(folder, 'busy-ffmpeg'), join(folder, 'busy')];
+  const script = `#!/bin/sh
+while [ -e '${busy}' ]; do sleep 0.1; done
+exec ffmpeg "$@"
+`;
+  writeFileSync(ffmpeg, script, { mode: 0o755 });
+  const slow = service({ ffmpeg, cache: join(folder, 'busy-cache') });
+  const decode = (index: number) => slow.audio('tone.wav', { start: index / 100, length: 0.1 });
+  const first = await decode(0);
+  writeFileSync(busy, '');
+  const others = Array.from({ length: 40 }, (_, index) => decode(index + 1));
+  expect(await decode(0)).toBe(first);
+  rmSync(busy);
+  await Promise.all(others);
+});
+
 test('on a full disk sound that was decoded earlier makes room, and is decoded again when it is asked for', async () => {
   const cache = join(folder, 'sound-cache');
   const [ffmpeg, full] = [join(folder, 'small-ffmpeg'), join(folder, 'oldest')];

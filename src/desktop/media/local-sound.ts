@@ -73,11 +73,15 @@ export function createLocalSound({ jobs, probe, onStatus }: SoundTools) {
     const whole = join(jobs.folderOf(id, NORMALIZED), 'source.wav');
     const filters = soundFilters(range, info.audio?.mono ?? false);
 
-    const decode = (normalized: boolean) => {
+    const decode = async (normalized: boolean) => {
       // A film's sound may be shorter than its pictures; the whole recovered sound shows where it ends.
       let isOver = normalized || atSourceEnd(start, info.duration);
       const isSound = (file: string) => isPcm(file, isOver);
-      return jobs.task(relative, { op: 'audio', version: 5, normalized, ...range }, (job) =>
+      const options = { op: 'audio', version: 5, normalized, ...range };
+      const ready = join(jobs.folderOf(id, options), DECODED_SOUND);
+      // Conversions of long films may take all turns.
+      if (await isSound(ready)) return ready;
+      return jobs.task(relative, options, (job) =>
         resultFile(
           job,
           DECODED_SOUND,

@@ -9,7 +9,7 @@ import {
   roomOnTrack,
   trackKind,
 } from '#core/clips/clips.ts';
-import { clipSpan, projectSeconds, type Span, timeRange } from '#core/clips/time-span.ts';
+import { clipSpan, growProject, projectSeconds, type Span, timeRange } from '#core/clips/time-span.ts';
 import { groupParent, trackParentId } from '#core/document/group-model.ts';
 import { trimVideoClip } from '#core/edits/clip-cuts.ts';
 import { moveClipToTrack, trackIsFree } from '#core/edits/clipboard.ts';
@@ -110,13 +110,17 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge, playhead: num
   /** A clip that is gone meanwhile stays gone. */
   function put(changed: Layer): void {
     if (!clipById(id)) return;
-    press.edit(() => Object.assign(clipById(id)!, changed));
+    press.edit(() => {
+      Object.assign(clipById(id)!, changed);
+      // Before it is drawn, or the stage would show a moment at which the clip isn't there.
+      if (edge !== 'move') followEdge(clipSpan(changed, seconds));
+    });
   }
 
   /** The playhead stays on the frame at the edge that is trimmed, so the stage shows where the clip is cut. */
-  function followEdge(trimmed: 'start' | 'end'): void {
-    const { start, end } = clipSpan(placed, seconds);
-    seekTo(trimmed === 'start' ? start * project.fps : end * project.fps - 1);
+  function followEdge({ start, end }: Span): void {
+    growProject(session.state, end);
+    seekTo(edge === 'start' ? start * project.fps : end * project.fps - 1);
   }
 
   function signs(shown: Layer, line: number | null, landing?: Span & { blocked: boolean }): DragSigns {
@@ -147,8 +151,6 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge, playhead: num
       const wanted = clipSpan(dragged, seconds);
       const isFree = trackIsFree(project, trackId, wanted, [id]);
       placed = isFree ? dragged : stoppedClip(project, clip, placed, edge, wanted);
-      // First, or the stage would draw a moment at which the clip isn't there.
-      if (edge !== 'move') followEdge(edge);
       put(placed);
       // An edge that stops needs no word.
       const isStopped = !isFree && edge === 'move';

@@ -132,12 +132,14 @@ test('a clip stops before its neighbour, and a trim at the end of its source', (
   expect(messages.at(-1)).toBe('film · 11초 ~ 14초');
 });
 
-test.each<[DragEdge, number]>([
-  ['start', 11 * 30],
-  ['end', 13 * 30 - 1],
-])('the playhead stands on the %s of a clip that is trimmed there', (edge, frame) => {
-  const trim = holdClip('film', edge);
-  trim.move(at(edge === 'start' ? 1 : -1));
+test.each<[DragEdge, number, number]>([
+  ['start', 1, 11 * 30],
+  ['end', -1, 13 * 30 - 1],
+  // Behind what was the end of the timeline.
+  ['end', 3, 17 * 30 - 1],
+])('the playhead stands on the %s of a clip that is trimmed there by %d s', (edge, way, frame) => {
+  session.state.durationInFrames = 14 * 30;
+  holdClip('film', edge).move(at(way));
   expect(session.frame).toBe(frame);
 });
 

@@ -118,6 +118,12 @@ export function partedSounds(before: StoredProject, after: StoredProject): strin
   return [...ofEarlierOnes, ...ofNewVideos];
 }
 
+/** A track lies among those of sounds until it gets a picture. */
+export function tracksOfPictures({ layers, tracks = [] }: Project): void {
+  const pictures = new Set(layers.filter((clip) => !clip.group && !soundOnly(clip)).map(clipTrackId));
+  for (const track of tracks) if (track.kind === 'audio' && pictures.has(track.id)) delete track.kind;
+}
+
 /** Videos that overlap lie on different tracks, and so do their sounds. */
 export function giveRoom(project: Project, clip: Layer): void {
   if (isAloneOnTrack(project.layers, clip)) return;

@@ -687,6 +687,14 @@ describe('a film that is added', () => {
   });
 });
 
+test('a film in the place of a sound lies among the pictures', () => {
+  const music = { id: 'a', src: 'media/a.mp3', trackId: 'music', timing: { start: 0, end: 4 } };
+  const document = { layers: [music], tracks: [{ id: 'music', kind: 'audio' }] } as unknown as Project;
+  const kindWith = (src: string) =>
+    applyPatch(document, { op: 'set', clip: 'a', value: { src } }).project.tracks![0]!.kind;
+  expect([kindWith('media/b.mp4'), kindWith('media/b.mp3')]).toEqual([undefined, 'audio']);
+});
+
 describe('the sound of a video', () => {
   const video = { duration: 8, start: 0, end: 4, loop: false };
   const film = (id: string, start: number) => {

@@ -19,7 +19,7 @@ import { add, move, remove, replaceEffects, set } from './patch-clips.ts';
 import { filesTaken } from './patch-files.ts';
 import { type Edit, fail, type Operation, operationsIn, withEffectIds } from './patch-records.ts';
 import { editMarkers, editScenes, placeScene, scenesInStep } from './patch-scenes.ts';
-import { endWithShown, giveRoom, placedClips, soundsInStep } from './patch-sounds.ts';
+import { endWithShown, giveRoom, placedClips, soundsInStep, tracksOfPictures } from './patch-sounds.ts';
 import { closeGap, freeze, transition } from './patch-timing.ts';
 import { registerStoredMedia } from './stored-documents.ts';
 
@@ -81,6 +81,7 @@ export function applyPatch(
   try {
     for (const sound of project.layers.filter(({ id }) => followed.has(id))) giveRoom(project, sound);
     tracksInStep(project);
+    tracksOfPictures(project);
     settleScenes();
     makeRoomForOutput(project);
     assertScenes(project);

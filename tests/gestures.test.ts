@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { serveEditor } from './support/editor.ts';
+import { says, serveEditor } from './support/editor.ts';
 
 const editor = serveEditor();
 const CAT = '[data-layer-id="demo-cat"].placement';
@@ -163,6 +163,17 @@ test('a group is cropped at its edge, moves as one and dissolves', async () => {
   expect(rounded(await boxOf(page, DOG))).toEqual(rounded({ ...dog, x: dog.x + 30, y: dog.y + 20 }));
   await page.click('#undo');
   await expect.poll(() => page.locator(GROUP).count()).toBe(1);
+});
+
+test('that a group is open is said until it is closed', async () => {
+  const page = await open();
+  await pickBoth(page);
+  await page.click('[data-group="basic"]');
+  await page.click('#groupToggle');
+  await page.mouse.dblclick(...(await middleOf(page, CAT)));
+  await says(page, '을 열었습니다.');
+  await page.locator('.timeline-bar', { hasText: '그룹' }).first().dblclick();
+  await expect.poll(() => page.textContent('#status')).toBe('');
 });
 
 test('Escape gives a drag up; another window that takes the focus ends it where it is', async () => {

@@ -5,6 +5,7 @@ import { operationPerformance } from '../../kit/diagnostics/performance-overlay.
 import { draw, renderTimeline } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
+import { clearOutdatedStatus } from '../../session/status.ts';
 
 /** Groups that have been open: their rows stay, hidden, once they are closed. */
 const built = new Set<string>();
@@ -24,6 +25,7 @@ export function toggleGroupOpen(id: string): void {
   const began = performance.now();
   const { expandedGroups } = session;
   if (!expandedGroups.delete(id)) expandedGroups.add(id);
+  clearOutdatedStatus();
   renderTimeline();
   const drawn = performance.now();
   operationPerformance.record('groupToggleTimeline', drawn - began);

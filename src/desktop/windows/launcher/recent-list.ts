@@ -46,19 +46,22 @@ function row(project: ListedProject, { texts, language, report }: RecentListOpti
   picture.className = 'thumbnail';
   if (thumbnail) (picture as HTMLImageElement).src = thumbnail;
 
-  const words = document.createElement('div');
+  const lines = document.createElement('div');
   const title = document.createElement('b');
   title.textContent = name || lastPart(root);
   const place = document.createElement('small');
   if (exists) {
-    // The path is cut at its start: it runs from right to left, and the mark keeps its own order.
+    // The path is cut at its start, as a line that runs from right to left. What stands in it keeps its own order.
     const path = document.createElement('bdi');
-    path.textContent = `\u200e${root.replace(/^\/Users\/[^/]+/, '~')}`;
+    const words = document.createElement('span');
+    words.dir = 'ltr';
+    words.textContent = `\u200e${root.replace(/^\/Users\/[^/]+/, '~')}`;
+    path.append(words);
     const time = document.createElement('span');
     time.textContent = ` · ${timeSince(Date.now() - openedAt, language)}`;
     place.append(path, time);
   } else place.textContent = texts.missing;
-  words.append(title, place);
+  lines.append(title, place);
 
   const actions = document.createElement('div');
   actions.className = 'actions';
@@ -88,6 +91,6 @@ function row(project: ListedProject, { texts, language, report }: RecentListOpti
     action(texts.locate, () => desktop.locate(root));
     action(texts.forget, () => desktop.forget(root));
   }
-  line.append(picture, words, actions);
+  line.append(picture, lines, actions);
   return line;
 }

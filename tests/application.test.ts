@@ -73,12 +73,25 @@ test('a new project opens from the start window, saves when it closes, and is re
   expect(statSync(join(desk.folder, 'control.sock')).mode & 0o777).toBe(0o600);
 
   const [entry] = started.application.projects.editors.values();
+  const { window: editor } = entry!;
+  // What stands before the film is no part of its picture.
+  await editor.evaluate(`document.querySelector('dialog').showModal()`);
+  const isSeen = () =>
+    editor.evaluate(`document.querySelector('dialog:modal').checkVisibility({ opacityProperty: true })`);
+  await eventually(async () => expect(await isSeen()).toBe(true));
+  const seen: unknown[] = [];
+  const { capture } = editor;
+  vi.spyOn(editor, 'capture').mockImplementation(async (...area) => {
+    seen.push(await isSeen());
+    return capture(...area);
+  });
   void started.application.projects.close(entry!);
   const again = await started.window('launcher');
   await eventually(async () => {
     expect(await again.evaluate(`document.getElementById('recent').innerText`)).toContain('First film');
   });
   expect(readJson(join(desk.folder, 'user/recent.json'))).toMatchObject([{ root: file, name: 'First film' }]);
+  expect(seen).toEqual([false]);
 
   // Its sheet follows a new folder for projects, and whoever chooses a size by keys goes on there.
   const location = () => again.evaluate(`document.getElementById('location').value`);

@@ -508,9 +508,9 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
   }
 
   async function storeThumbnail({ window, place }: Editor): Promise<void> {
-    // Handles and tools are no part of the film.
+    // Handles, tools and dialogs are no part of the film.
     const picture = (isTaken: boolean) =>
-      window.evaluate(`document.getElementById('stage')?.classList.toggle('pictured', ${isTaken})`);
+      window.evaluate(`document.body.classList.toggle('pictured', ${isTaken})`);
     try {
       await picture(true);
       const area = await window.evaluate(LARGEST_CANVAS).catch(() => null);

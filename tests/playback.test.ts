@@ -115,6 +115,16 @@ test('a jump to another part of a cut film shows that part next, and nothing in 
   expect(await next()).toBe(LIME);
 });
 
+test('a frame that is typed while the film plays is the one that shows', async () => {
+  const page = await open('level', 2, '');
+  await page.click('#play');
+  await page.click('#frameNumber');
+  const clicked = await page.inputValue('#frameNumber');
+  await expect.poll(() => page.inputValue('#frameNumber'), PATIENT).not.toBe(clicked);
+  await page.keyboard.type('7');
+  expect(await page.inputValue('#frameNumber')).toBe('7');
+});
+
 test('on a page that is hidden, playback still stops at the end of the output', async () => {
   const page = await open('level', 2, '');
   await page.uncheck('#loop');

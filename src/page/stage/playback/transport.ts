@@ -3,7 +3,7 @@ import { t } from '#core/language/i18n.ts';
 import { activeElement, byId, control } from '../../kit/elements.ts';
 import { setIcon } from '../../kit/icons.ts';
 import { readPreference, storePreference } from '../../kit/preferences.ts';
-import { isBeingTyped, onGivenUp } from '../../kit/typing.ts';
+import { isBeingTyped, isTyping, onGivenUp } from '../../kit/typing.ts';
 import { playheadBounds, seekTo, setPlaying } from '../../session/clock.ts';
 import { panels } from '../../session/panels.ts';
 import { draw, syncControls } from '../../session/refresh.ts';
@@ -95,7 +95,11 @@ function updateTime(): void {
   const field = control<HTMLInputElement>('frameNumber');
   // An empty field that has the focus is about to be typed into.
   const isKept = isBeingTyped(field) || (field.value === '' && activeElement() === field);
-  if (field.value !== String(frame) && !isKept) field.value = String(frame);
+  if (field.value !== String(frame) && !isKept) {
+    field.value = String(frame);
+    // While it runs, too, the first digit takes the place of what a click has selected.
+    if (activeElement() === field && isTyping(field)) field.select();
+  }
   write('totalFrames', `/ ${durationInFrames}f`);
   const seconds = (frames: number) => (frames / fps).toFixed(2);
   // Only the frame may go to another line.

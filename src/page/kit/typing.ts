@@ -158,8 +158,8 @@ function holdsTyped(field: Field): boolean {
 }
 
 /**
- * Escape gives up what is being typed in a field or a list of fields, or what a slider that `isHeld` shows on its way. `restore` brings back what was there,
- * and may show it.
+ * Escape gives up what is being typed in a field or a list of fields, or what a slider that `isHeld` shows on its way.
+ * `restore` brings back what was there, and may show it.
  */
 export function onGivenUp(fields: HTMLElement, restore: () => void, isHeld = () => false): void {
   fields.addEventListener('keydown', (event) => {

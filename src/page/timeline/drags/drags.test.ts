@@ -107,15 +107,6 @@ test('after a trim, another clip is brought to the same end, and not a frame sho
   expect(spanOf('b')).toEqual([6, 13]);
 });
 
-test('several clips can be moved by a little from the playhead', () => {
-  session.frame = 30;
-  session.timePick = { clips: new Set(['a', 'c']), effects: new Set() };
-  const range = layer('a').timing!;
-  dragTogether(timeGroup(range), range).move(at(0.1));
-  expect(spanOf('a')[0]).toBeCloseTo(1.1, 6);
-  session.timePick = { clips: new Set(), effects: new Set() };
-});
-
 test('a clip stops before its neighbour, and a trim at the end of its source', () => {
   const drag = holdClip('a', 'move');
   drag.move(at(2.5));
@@ -381,6 +372,12 @@ test('several go as far as all of them can', () => {
   stuck.move(at(1, { altKey: true }));
   ends(stuck, 0);
   expect(messages.at(-1)).toBe('');
+
+  // Also by a little, from where the playhead is.
+  session.frame = 3 * 30;
+  const held = { ...layer('a').timing! };
+  dragTogether(timeGroup(held), held).move(at(-0.1));
+  expect(spanOf('a')[0]).toBeCloseTo(2.9, 6);
   session.timePick = { clips: new Set(), effects: new Set() };
 });
 

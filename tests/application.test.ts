@@ -350,7 +350,11 @@ test.each([
   let written = 0;
   vi.spyOn(service, 'writtenBytes', 'get').mockImplementation(() => (isWriting ? written++ : 0));
   started.answer = null;
-  expect(await projects.close(editor!)).toBe(true);
+  const closing = projects.close(editor!);
+  // Who closes it once more finds the question, which may lie behind the window.
+  (editor!.window as ChromiumWindow).session.send('Page.close').catch(() => {});
+  await eventually(() => expect(started.raised).toEqual([editor!.window]));
+  expect(await closing).toBe(true);
   const asked = started.questions.map(({ message }) => message);
   expect(asked).toEqual(isWriting ? [] : [t('마지막 변경을 저장하지 못했습니다.')]);
   void started.application.quit();

@@ -19,6 +19,8 @@ export interface StartedApplication {
   window(kind: string): Promise<HostWindow>;
   /** Questions that were asked. `answer` decides on the next ones, which with null stand there until they are over. */
   readonly questions: MessageQuestion[];
+  /** The windows whose questions came to the front. */
+  readonly raised: HostWindow[];
   answer: number | null;
   /** What the next file dialog gives. */
   file: string | null;
@@ -67,6 +69,7 @@ export async function createDesk({ models, switches = [], opened }: DeskOptions 
         await question.over;
         return question.cancel;
       },
+      raise: (owner) => void started.raised.push(owner),
     };
     const host = await createChromiumHost({
       ...{ program: findChromium()!, folder: folders.browser, dialogs },
@@ -83,6 +86,7 @@ export async function createDesk({ models, switches = [], opened }: DeskOptions 
     const started: Omit<StartedApplication, 'application'> = {
       windows,
       questions: [],
+      raised: [],
       answer: 0,
       file: null,
       async window(kind) {

@@ -315,6 +315,8 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       if (editor.loaded && !editor.successor) remember(editor);
     });
     window.holdOpen((wish) => {
+      // The question whether it may close lies behind the window when somebody has clicked on that.
+      if (editor.closing) host.dialogs.raise(window);
       const left: Promise<unknown> = wish === 'close' ? close(editor) : reload(editor);
       left.catch((error) => log(`${wish}: ${errorMessage(error)}`));
     });

@@ -26,7 +26,9 @@ function dialogs(steps: unknown[]) {
   // No program of the system's: the application's own window is asked.
   vi.stubEnv('PATH', '');
   const shown: Record<string, unknown>[] = [];
+  const show = vi.fn(async () => {});
   const window: Partial<HostWindow> = {
+    show,
     on() {},
     load: async () => {},
     destroy() {},
@@ -35,7 +37,7 @@ function dialogs(steps: unknown[]) {
       return steps.shift();
     },
   };
-  return { shown, ...createDialogs(async () => window as HostWindow) };
+  return { shown, show, ...createDialogs(async () => window as HostWindow) };
 }
 
 test.runIf(process.platform === 'linux')(
@@ -103,7 +105,7 @@ test.runIf(process.platform === 'linux').each([
   ['the system’s own', 'exec sleep 60'],
   ['our', null],
 ])('%s dialog goes when it is asked for again, and with its window', async (name, script) => {
-  const { openFile, shown } = dialogs([new Promise(() => {}), new Promise(() => {})]);
+  const { openFile, shown, show, raise } = dialogs([new Promise(() => {}), new Promise(() => {})]);
   const programs = join(folder, name);
   mkdirSync(programs);
   const begun = join(programs, 'begun');
@@ -119,6 +121,8 @@ test.runIf(process.platform === 'linux').each([
   const second = openFile({ start: folder, owner });
   expect(await first).toBeNull();
   await vi.waitFor(() => expect(count()).toBe(2));
+  raise(owner);
+  expect(show).toHaveBeenCalledTimes(script ? 0 : 1);
   owner.emit('closed');
   expect(await second).toBeNull();
 });

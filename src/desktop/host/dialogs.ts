@@ -18,7 +18,8 @@ export const dialogWindows = {
 type OpenWindow = (kind: keyof typeof dialogWindows, title: string) => Promise<HostWindow>;
 
 export function createDialogs(openWindow: OpenWindow): Dialogs {
-  const attached = attachToWindows();
+  const { attached, signalsOf } = attachToWindows();
+  const windows = new WeakMap<AbortSignal, HostWindow>();
 
   /** Null when the person closes the window instead, or the dialog is over. */
   async function converse<Answer>(
@@ -28,6 +29,7 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
   ): Promise<Answer | null> {
     if (signal.aborted) return null;
     const window = await openWindow(kind, title);
+    windows.set(signal, window);
     const closed = new Promise<null>((done) => {
       window.on('closed', () => done(null));
       if (signal.aborted) done(null);
@@ -167,6 +169,13 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
     openFolder: forFiles((question, signal) => chooseFile('openFolder', question, signal)),
     saveFile: forFiles(saveFile),
     ask: (question) => attached(question.owner, question.message, (signal) => ask(question, signal)),
+    raise(owner) {
+      for (const signal of signalsOf(owner)) {
+        const window = windows.get(signal);
+        // It may be closing at this very moment.
+        if (window && !window.isClosed) window.show().catch(() => {});
+      }
+    },
   };
 }
 
@@ -188,11 +197,11 @@ function attachToWindows() {
     return dialogs;
   }
 
-  return <Answer>(
+  function attached<Answer>(
     owner: HostWindow | null | undefined,
     subject: string,
     show: (signal: AbortSignal) => Promise<Answer>,
-  ): Promise<Answer> => {
+  ): Promise<Answer> {
     const dialog = new AbortController();
     if (owner) {
       const dialogs = dialogsOf(owner);
@@ -200,6 +209,11 @@ function attachToWindows() {
       dialogs.set(subject, dialog);
     }
     return show(dialog.signal);
+  }
+
+  return {
+    attached,
+    signalsOf: (owner: HostWindow) => Array.from(dialogsOf(owner).values(), ({ signal }) => signal),
   };
 }
 

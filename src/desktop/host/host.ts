@@ -147,6 +147,8 @@ export interface Dialogs {
   saveFile(question: FileQuestion): Promise<string | null>;
   /** The index of the pressed button. */
   ask(question: MessageQuestion): Promise<number>;
+  /** Brings the questions that belong to a window before it. */
+  raise(owner: HostWindow): void;
 }
 
 export interface MenuCommand {

@@ -24,10 +24,10 @@ installTimeline();
 
 function measureDrag(name: string, drag: TimelineDrag): Measurement {
   session.timelineDrag = { moved: true };
-  let way = 0;
+  let delta = 0;
   const step = measure(name, () => {
-    way = (way + 1 / 30) % 0.9;
-    drag.move({ time: 0, way, reach: 0.001, grid: 0, altKey: false, under: {} });
+    delta = (delta + 1 / 30) % 0.9;
+    drag.move({ time: 0, delta, reach: 0.001, grid: 0, altKey: false, under: {} });
   });
   session.timelineDrag = null;
   drag.revert();

@@ -35,9 +35,9 @@ async function press(page: Page, [x, y]: Point, [dx, dy]: Point): Promise<void> 
   await page.mouse.move(x + dx, y + dy);
 }
 
-async function drag(page: Page, from: Point, way: Point, key?: string): Promise<void> {
+async function drag(page: Page, from: Point, delta: Point, key?: string): Promise<void> {
   if (key) await page.keyboard.down(key);
-  await press(page, from, way);
+  await press(page, from, delta);
   await page.mouse.up();
   if (key) await page.keyboard.up(key);
 }

@@ -68,17 +68,17 @@ function emptyEdges(id: string, { start, end }: Span, least: number, held?: Span
 /** How far everything in a group has moved; 0 where that isn't the same for all of it. */
 function wayOfMembers(before: readonly Layer[], { layers }: Project, group: Layer): number {
   const old = new Map(before.map((clip) => [clip.id, clip]));
-  const ways = layers.flatMap((clip) => {
+  const deltas = layers.flatMap((clip) => {
     if (clip.groupId !== group.id || !hasEnd(clip)) return [];
     const [was, now] = [clipSpan(old.get(clip.id) ?? clip, 0), clipSpan(clip, 0)];
     return [now.start - was.start, now.end - was.end];
   });
-  return ways.some((way) => isApart(way, ways[0]!)) ? 0 : (ways[0] ?? 0);
+  return deltas.some((delta) => isApart(delta, deltas[0]!)) ? 0 : (deltas[0] ?? 0);
 }
 
 /** A group that moves with all that it holds takes its effects along. They stay where they are when it only gets longer or shorter. */
-function followContent(project: Project, group: Layer, { start, end }: Span, way: number): void {
-  shiftClips(project, [group], way);
+function followContent(project: Project, group: Layer, { start, end }: Span, delta: number): void {
+  shiftClips(project, [group], delta);
   const was = clipSpan(group, end);
   setSpan(group.timing!, start, end);
   completeLasting(group);

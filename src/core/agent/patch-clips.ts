@@ -135,15 +135,15 @@ function bringEffects(project: Project, clip: Layer, old: Layer): void {
   const all = clipRanges(project, [clip]);
   const ranges = all.filter(({ start }) => isFiniteNumber(start));
   if (![before.start, before.end, now.start, now.end].every(Number.isFinite)) return;
-  const way = now.start - before.start;
-  const endWay = now.end - before.end;
-  const moves = way * endWay > 0;
+  const delta = now.start - before.start;
+  const endDelta = now.end - before.end;
+  const moves = delta * endDelta > 0;
   if (moves) {
-    for (const range of ranges) shiftSpan(range, way, microseconds);
+    for (const range of ranges) shiftSpan(range, delta, microseconds);
   }
-  const isSameLength = Math.abs(endWay - way) <= SAME_TIME;
+  const isSameLength = Math.abs(endDelta - delta) <= SAME_TIME;
   if (isSameLength) return;
-  const was = moves ? { start: before.start + way, end: before.end + way } : before;
+  const was = moves ? { start: before.start + delta, end: before.end + delta } : before;
   completeLasting(clip);
   if (ranges.length < all.length) trimMotion(clip, was);
   else dealEffects(project, clip, partsInPlace(project, clip), { was });

@@ -55,8 +55,8 @@ export function takeGroupTimes(project: Project, id: string, written: Written): 
   // As with a film that is added without an end.
   if (timing.end === null) next.end = old.end + next.start - old.start;
   const wanted = nearSpan(next, old);
-  const [way, endWay] = [wanted.start - old.start, wanted.end - old.end];
-  if (way * endWay > 0) moveWhole(project, group, microseconds(way));
+  const [delta, endDelta] = [wanted.start - old.start, wanted.end - old.end];
+  if (delta * endDelta > 0) moveWhole(project, group, microseconds(delta));
   const span = nearSpan(wanted, clipSpan(group, seconds));
   // A group without a rate of its own would be stretched.
   if (Math.abs(span.end - span.start - (old.end - old.start)) > SAME_TIME) {

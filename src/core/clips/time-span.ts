@@ -106,9 +106,9 @@ export function stretchedMotion({ before, after, until }: MotionWindow, factor: 
 }
 
 /** Moves a range by some seconds. An end that is open, or follows from the source, goes on doing so. */
-export function shiftSpan(range: TimeRange, way: number, round = (time: number) => time): void {
+export function shiftSpan(range: TimeRange, delta: number, round = (time: number) => time): void {
   const { start, end } = range;
-  setSpan(range, round(start + way), isFiniteNumber(end) ? round(end + way) : end);
+  setSpan(range, round(start + delta), isFiniteNumber(end) ? round(end + delta) : end);
 }
 
 export function timeRange(start: number, end: number | null): TimeRange {

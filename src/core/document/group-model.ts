@@ -266,14 +266,14 @@ function cycleTest(layers: readonly Layer[]): (clip: Layer) => boolean {
   const groups = new Map(layers.filter((layer) => layer.group).map((layer) => [layer.id, layer]));
   const known = new Map<Layer, boolean>();
   return (clip) => {
-    const way = new Set<Layer>();
+    const path = new Set<Layer>();
     let at: Layer | undefined = clip;
-    while (at && !way.has(at) && !known.has(at)) {
-      way.add(at);
+    while (at && !path.has(at) && !known.has(at)) {
+      path.add(at);
       at = at.groupId ? groups.get(at.groupId) : undefined;
     }
-    const cyclic = at !== undefined && (way.has(at) || known.get(at) === true);
-    for (const layer of way) known.set(layer, cyclic);
+    const cyclic = at !== undefined && (path.has(at) || known.get(at) === true);
+    for (const layer of path) known.set(layer, cyclic);
     return known.get(clip)!;
   };
 }

@@ -27,14 +27,14 @@ export function sceneOwner(project: Grouped, clip: Layer | null | undefined): La
 function sceneOwners(project: Grouped): (clip: Layer) => Layer | null {
   const known = new Map<Layer, Layer | null>();
   return (clip) => {
-    const way = new Set<Layer>();
+    const path = new Set<Layer>();
     let at: Layer | undefined = clip;
-    while (at && !at.sceneId && !way.has(at) && !known.has(at)) {
-      way.add(at);
+    while (at && !at.sceneId && !path.has(at) && !known.has(at)) {
+      path.add(at);
       at = groupParent(project, at);
     }
     const owner = at?.sceneId ? at : ((at && known.get(at)) ?? null);
-    for (const layer of way) known.set(layer, owner);
+    for (const layer of path) known.set(layer, owner);
     return owner;
   };
 }

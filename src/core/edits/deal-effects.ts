@@ -143,7 +143,7 @@ function regrown(range: Moving, { start, end }: Span, was: Span): Moving {
 function anchored(range: Moving, first: ClipPart, last: ClipPart): Moving {
   const { preset } = range;
   const isTrimmed = first === last;
-  const moved = (way: number) => ({ ...range, start: range.start + way, end: range.end + way });
+  const moved = (delta: number) => ({ ...range, start: range.start + delta, end: range.end + delta });
   if (preset === 'enter' && (isTrimmed || range.start < first.start)) return moved(first.start - range.start);
   if (preset === 'exit' && (isTrimmed || range.end > last.end)) return moved(last.end - range.end);
   return range;

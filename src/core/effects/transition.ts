@@ -78,12 +78,12 @@ function shownPart(project: Timeline, clip: Layer): Part {
  */
 function goesOn(earlier: Part, later: Part): boolean {
   const isSame = (a: number, b: number) => Math.abs(a - b) < SAME_TIME;
-  const way = later.before - earlier.before;
+  const delta = later.before - earlier.before;
   const isStill = earlier.clip.video?.freeze !== undefined;
   return (
     earlier.after > SAME_TIME &&
     isSame(earlier.end, later.start) &&
-    (isSame(way, earlier.end - earlier.start) || (isStill && isSame(way, 0)))
+    (isSame(delta, earlier.end - earlier.start) || (isStill && isSame(delta, 0)))
   );
 }
 

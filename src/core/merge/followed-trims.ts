@@ -36,7 +36,7 @@ export function alongsOf(
   const wayOf = (place: Place, onAll: boolean) =>
     inPlace
       .filter((one) => isBehind(place, one) && (onAll || one.was.track === place.track))
-      .reduce((way, { by }) => way + by, 0);
+      .reduce((delta, { by }) => delta + by, 0);
   const scoreOf = (onAll: boolean) => {
     const told = old.filter((place) => changes.has(place.id) && !isSameDelta(wayOf(place, onAll), 0));
     const isTold = (place: Place) =>

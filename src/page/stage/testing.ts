@@ -51,7 +51,7 @@ export function differentPixels(a: ImageData, b: ImageData): number {
  */
 export async function dragOnStage(
   target: Element,
-  [from, ...way]: readonly [Point, ...Point[]],
+  [from, ...path]: readonly [Point, ...Point[]],
   keys: Pick<PointerEventInit, 'shiftKey' | 'altKey'> = {},
   release = 'pointerup',
 ): Promise<void> {
@@ -65,7 +65,7 @@ export async function dragOnStage(
       }),
     );
   send(target, 'pointerdown', from, 1);
-  for (const at of way) {
+  for (const at of path) {
     send(window, 'pointermove', at, 1);
     await new Promise(requestAnimationFrame);
   }
@@ -74,5 +74,5 @@ export async function dragOnStage(
       new KeyboardEvent('keydown', { key: release, bubbles: true, cancelable: true }),
     );
   }
-  send(window, release === 'Escape' ? 'pointerup' : release, way.at(-1) ?? from, 0);
+  send(window, release === 'Escape' ? 'pointerup' : release, path.at(-1) ?? from, 0);
 }

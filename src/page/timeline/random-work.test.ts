@@ -57,7 +57,7 @@ function dragAtRandom(drag: TimelineDrag | null, random: RandomSource): void {
     const trackId = random.pick([undefined, undefined, null, anyTrack(random)]);
     drag.move({
       time: random.next() * 20,
-      way: random.next() * 16 - 8,
+      delta: random.next() * 16 - 8,
       reach: random.pick([0, 0.2]),
       grid: random.pick([0, 0.5]),
       altKey: random.chance(0.3),

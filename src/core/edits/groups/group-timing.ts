@@ -122,8 +122,8 @@ function groupChange(group: Layer, previous: Layer, fps: number): Retiming | nul
 
 /** For a clip that begins at `start` and lasts as long as before. */
 function onlyMoved(start: number, { map, frame }: Retiming): Retiming {
-  const way = map(start) - start;
-  return { factor: 1, map: (time) => time + way, late: () => 0, frame };
+  const delta = map(start) - start;
+  return { factor: 1, map: (time) => time + delta, late: () => 0, frame };
 }
 
 function checkMember(record: Layer | undefined, { factor, map }: Retiming, seconds: number): void {

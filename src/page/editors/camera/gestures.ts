@@ -85,17 +85,17 @@ export function createGestures(corner: HTMLElement, showPanel: () => void): Came
     };
     let axis: 'x' | 'y' | null = null;
     return (at: Point, { shiftKey, altKey }: StagePointer): FrameZoomView => {
-      const way = { x: at.x - origin.x, y: at.y - origin.y };
+      const delta = { x: at.x - origin.x, y: at.y - origin.y };
       if (shiftKey) {
-        const [across, down] = [Math.abs(way.x), Math.abs(way.y)];
+        const [across, down] = [Math.abs(delta.x), Math.abs(delta.y)];
         if (Math.max(across, down) > DIRECTION_REACH) axis ??= across >= down ? 'x' : 'y';
-        if (axis !== 'x') way.x = 0;
-        if (axis !== 'y') way.y = 0;
+        if (axis !== 'x') delta.x = 0;
+        if (axis !== 'y') delta.y = 0;
       } else {
         axis = null;
       }
       const { zoom } = from;
-      const view = zoomAround({ zoom, x: from.x - way.x / zoom, y: from.y - way.y / zoom }, zoom, CENTRE);
+      const view = zoomAround({ zoom, x: from.x - delta.x / zoom, y: from.y - delta.y / zoom }, zoom, CENTRE);
       if (altKey) {
         isSnapped = false;
         return view;

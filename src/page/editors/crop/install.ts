@@ -86,8 +86,8 @@ export function installCropEditor(): void {
     if (!cropped || work || !isElement(target) || !key.startsWith('Arrow')) return;
     event.preventDefault();
     const step = (shiftKey ? 10 : 1) / shownScale();
-    const way = key === 'ArrowLeft' || key === 'ArrowUp' ? -step : step;
-    const by = key === 'ArrowLeft' || key === 'ArrowRight' ? { x: way, y: 0 } : { x: 0, y: way };
+    const delta = key === 'ArrowLeft' || key === 'ArrowUp' ? -step : step;
+    const by = key === 'ArrowLeft' || key === 'ArrowRight' ? { x: delta, y: 0 } : { x: 0, y: delta };
     select(draggedRegion(region, handleOf(target), by, cropped.picture));
   }
 

@@ -292,12 +292,12 @@ test.each<[string, string, Setting['effects'], Point]>([
   ['a point of a curve', 'control-1', [['move', { ...MOVE[1], movePath: curve }]], { x: 40, y: -30 }],
   ['the end of a zoom to the left', 'zoom-end', [ZOOM, MOVE], { x: -24, y: 0 }],
   ['the end of a zoom from the middle', 'zoom-end', [['zoom', { zoomTo: 2 }]], { x: -24, y: 0 }],
-])('%s stays under the pointer', async (_, name, effects, way) => {
+])('%s stays under the pointer', async (_, name, effects, delta) => {
   openFocus({ effects });
   session.frame = 30;
   draw();
   const from = placeOf(name);
-  const to = moved(from, way.x, way.y);
+  const to = moved(from, delta.x, delta.y);
   await dragOnStage(handle(name), [from, to]);
   expect(placeOf(name)).toEqual(near(to));
   expect(session.historyIndex).toBe(1);

@@ -102,8 +102,8 @@ export function createFocusMotionGuides(): Guide {
   const placeInner = curveHandles((index, kind, title) => handle(`control-${index}`, title, kind));
 
   function drawMove({ range: { effect }, origin, stage }: FocusMotion): Ends {
-    const way = moveEnd(effect);
-    const target = { x: origin.x + way.x, y: origin.y + way.y };
+    const delta = moveEnd(effect);
+    const target = { x: origin.x + delta.x, y: origin.y + delta.y };
     const points = pathPoints(effect, origin, target).map(stage.toCanvas);
     path.drawPath(curveThrough(points));
     tangents.drawPath(points.length > 2 ? tangentsOf(points) : '');
@@ -153,11 +153,11 @@ function dragMotion(press: PointerEvent, name: string, motion: FocusMotion): Sta
   const area = focusArea(motion.first)!;
   const { base } = area;
   const step = (at: Point) => {
-    const way = { x: at.x - origin.x, y: at.y - origin.y };
+    const delta = { x: at.x - origin.x, y: at.y - origin.y };
     if (name === 'start') moveBase(area, { x: base.x + at.x - from.x, y: base.y + at.y - from.y });
-    else if (name === 'end') setMove(moveAlong(way));
-    else if (name === 'zoom-end') growTo(motion, way);
-    else bendMove(effect, Number(name.slice('control-'.length)), way);
+    else if (name === 'end') setMove(moveAlong(delta));
+    else if (name === 'zoom-end') growTo(motion, delta);
+    else bendMove(effect, Number(name.slice('control-'.length)), delta);
   };
   return {
     pointerId: press.pointerId,

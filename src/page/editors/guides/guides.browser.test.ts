@@ -177,10 +177,10 @@ const frame = () => new Promise(requestAnimationFrame);
 type Keys = Partial<Pick<PointerEvent, 'shiftKey' | 'altKey'>>;
 
 /** Drags a handle by a way in canvas pixels. Without `release` the drag goes on. */
-async function drag(selector: string, way: Point, keys: Keys = {}, release = true): Promise<Point> {
+async function drag(selector: string, delta: Point, keys: Keys = {}, release = true): Promise<Point> {
   const from = placeOf(selector);
   const { s } = canvasOrigin();
-  const to = { x: from.x + way.x * s, y: from.y + way.y * s };
+  const to = { x: from.x + delta.x * s, y: from.y + delta.y * s };
   const fire = (type: string, { x, y }: Point, target: Element | Window) =>
     target.dispatchEvent(
       new PointerEvent(type, {
@@ -216,13 +216,13 @@ test.each([
   ['a pivot', 'rotate', { rotateTo: 50 }, '.rotate-pivot', { x: 33, y: 21 }],
 ] as const)(
   '%s stays under the pointer, in groups and at every zoom',
-  async (_, preset, fields, handle, way) => {
+  async (_, preset, fields, handle, delta) => {
     for (const setting of [{}, { group: { x: 30, scale: 0.7, rotation: 25 } }]) {
       for (const zoom of [1, 2.5]) {
         edit(preset, fields as Partial<Effect>, setting);
         setZoom(zoom);
         draw();
-        const turned = 'group' in setting && preset === 'zoom' ? { x: 20.85, y: 26.27 } : way;
+        const turned = 'group' in setting && preset === 'zoom' ? { x: 20.85, y: 26.27 } : delta;
         const to = await drag(handle, turned, FREE, false);
         expect(placeOf(handle)).toEqual(near(to));
         window.dispatchEvent(new PointerEvent('pointerup', { pointerId: 1 }));
@@ -284,9 +284,9 @@ const STEPS: [string, PresetId, Partial<Effect>, string, Point, Keys, Partial<Ef
   ],
 ];
 
-test.each(STEPS)('a drag goes in steps: %s', async (_, preset, fields, handle, way, keys, expected) => {
+test.each(STEPS)('a drag goes in steps: %s', async (_, preset, fields, handle, delta, keys, expected) => {
   edit(preset, fields);
-  await drag(handle, way, keys);
+  await drag(handle, delta, keys);
   expect(selectedSegment()!.effect).toMatchObject(expected);
 });
 

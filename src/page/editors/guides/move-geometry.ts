@@ -32,8 +32,8 @@ export function moveGeometry(): MoveGeometry | null {
 
 /** Other motions carry the clip too: each point takes its share of their way. */
 export function pathPoints(effect: Effect, start: Point, end: Point): Point[] {
-  const way = moveEnd(effect);
-  const drift = { x: end.x - start.x - way.x, y: end.y - start.y - way.y };
+  const delta = moveEnd(effect);
+  const drift = { x: end.x - start.x - delta.x, y: end.y - start.y - delta.y };
   const controls = effect.movePath ? moveControls(effect) : [];
   const inner = controls.map(({ x, y }, index) => {
     const share = (index + 1) / (controls.length + 1);
@@ -51,8 +51,8 @@ export function moveAlong({ x, y }: Point): Required<Pick<MovePatch, 'moveAngle'
 }
 
 /** The same in whole pixels and tenths of a degree; with Shift in steps of 15 degrees. */
-export function steppedMove(way: Point, { shiftKey }: { shiftKey: boolean }): ReturnType<typeof moveAlong> {
-  const { moveAngle, moveDistance } = moveAlong(way);
+export function steppedMove(delta: Point, { shiftKey }: { shiftKey: boolean }): ReturnType<typeof moveAlong> {
+  const { moveAngle, moveDistance } = moveAlong(delta);
   const stepped = shiftKey ? Math.round(moveAngle / 15) * 15 : roundTo(moveAngle, 10);
   // 359.96 rounds up to a whole turn.
   return { moveAngle: stepped % 360, moveDistance: Math.round(moveDistance) };

@@ -115,7 +115,7 @@ export function createMoveGuide(): MoveGuide {
 }
 
 /** How far the pointer has gone since the press, on the stage that the clip stands on. */
-function wayFrom(press: StagePointer, { stage }: MoveGeometry): (pointer: StagePointer) => Point {
+function deltaFrom(press: StagePointer, { stage }: MoveGeometry): (pointer: StagePointer) => Point {
   const start = stage.fromCanvas(toCanvasPoint(press));
   return (pointer) => {
     const { x, y } = stage.fromCanvas(toCanvasPoint(pointer));
@@ -128,8 +128,8 @@ const sum = (a: Point, b: Point): Point => ({ x: a.x + b.x, y: a.y + b.y });
 /** Moves the end of the way; the clip there clicks onto lines, and onto its own start. */
 function dragEnd(press: PointerEvent, geometry: MoveGeometry): StageGesture {
   const { clip, range, from, to } = geometry;
-  const wayOf = wayFrom(press, geometry);
-  const way = moveEnd(range.effect);
+  const deltaOf = deltaFrom(press, geometry);
+  const delta = moveEnd(range.effect);
   const { l, r, t: top, b } = boundsOf(to.map(({ x, y }) => [x, y] as const));
   const startBox: Outline = from.map(({ x, y }) => [x, y] as const);
   // Lines are the canvas's own, which a group's stage need not match.
@@ -164,9 +164,9 @@ function dragEnd(press: PointerEvent, geometry: MoveGeometry): StageGesture {
       moved ||= travelled(press, pointer);
       if (!moved) return;
       clearSnaps();
-      const dragged = wayOf(pointer);
+      const dragged = deltaOf(pointer);
       const snap = snaps && !pointer.shiftKey && snapOn(pointer) ? snapped(dragged) : { x: 0, y: 0 };
-      if (setMove(steppedMove(sum(way, sum(dragged, snap)), pointer))) showStep();
+      if (setMove(steppedMove(sum(delta, sum(dragged, snap)), pointer))) showStep();
     },
   };
 }
@@ -174,21 +174,21 @@ function dragEnd(press: PointerEvent, geometry: MoveGeometry): StageGesture {
 /** Moves the clip with its whole way, or one point of the path. It is given up whenever the pointer is lost. */
 function dragPath(press: PointerEvent, handle: string, geometry: MoveGeometry): StageGesture {
   const { clip, range } = geometry;
-  const wayOf = wayFrom(press, geometry);
+  const deltaOf = deltaFrom(press, geometry);
   const { placement } = clip;
   const end = moveEnd(range.effect);
   const index = Number(handle);
   const grabbed = range.effect.movePath?.controls[index];
 
-  function drag(way: Point): void {
+  function drag(delta: Point): void {
     if (handle === 'start') {
       const live = clipById(clip.id);
-      if (live) setPlacement(live, { ...live.placement, ...sum(placement, way) });
+      if (live) setPlacement(live, { ...live.placement, ...sum(placement, delta) });
     } else if (handle === 'end') {
-      setMove(moveAlong(sum(end, way)));
+      setMove(moveAlong(sum(end, delta)));
     } else {
       const effect = editingEffect();
-      if (effect && grabbed) bendMove(effect, index, sum(grabbed, way));
+      if (effect && grabbed) bendMove(effect, index, sum(grabbed, delta));
     }
   }
 
@@ -200,7 +200,7 @@ function dragPath(press: PointerEvent, handle: string, geometry: MoveGeometry): 
     move(pointer) {
       moved ||= travelled(press, pointer);
       if (!moved) return;
-      drag(wayOf(pointer));
+      drag(deltaOf(pointer));
       showStep();
     },
   };

@@ -100,11 +100,11 @@ function dragLamp(press: PointerEvent, lamp: Layer): StageGesture {
     revert: keepClips([lamp.id]),
     move(pointer) {
       const at = toCanvasPoint(pointer);
-      const way = { x: at.x - from.x, y: at.y - from.y };
-      isMoving ||= Math.hypot(way.x, way.y) >= THRESHOLD;
+      const delta = { x: at.x - from.x, y: at.y - from.y };
+      isMoving ||= Math.hypot(delta.x, delta.y) >= THRESHOLD;
       if (!isMoving) return;
       // Inside a group the lamp moves by the group's own pixels.
-      const { x, y } = stage?.deltaFromCanvas(way) ?? way;
+      const { x, y } = stage?.deltaFromCanvas(delta) ?? delta;
       lamp.placement = {
         ...placement,
         ...withinReach({ x: placement.x + x, y: placement.y + y }, session.state),

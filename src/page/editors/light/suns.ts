@@ -114,12 +114,12 @@ export function createSuns(showPanel: () => void): Suns {
       revert: keepClips([clipId]),
       move(pointer) {
         const at = toCanvasPoint(pointer);
-        const way = { x: at.x - circle.centre.x, y: at.y - circle.centre.y };
-        if (Math.hypot(way.x, way.y) < 1) return;
+        const delta = { x: at.x - circle.centre.x, y: at.y - circle.centre.y };
+        if (Math.hypot(delta.x, delta.y) < 1) return;
         setDirection(
           range.effect,
           side,
-          snapAngle(angleOf(circle.stage.deltaFromCanvas(way)), pointer.shiftKey),
+          snapAngle(angleOf(circle.stage.deltaFromCanvas(delta)), pointer.shiftKey),
         );
         draw();
         if (range === selectedSegment()) showPanel();
@@ -141,23 +141,23 @@ function measure(clipId: string, frame?: number): Circle | null {
 function sunAt({ centre, reach, stage }: Circle, angle: number): Point {
   const origin = stage.toCanvas({ x: 0, y: 0 });
   const towards = stage.toCanvas(lightDirection(angle));
-  const way = { x: towards.x - origin.x, y: towards.y - origin.y };
-  const length = Math.hypot(way.x, way.y) || 1;
+  const delta = { x: towards.x - origin.x, y: towards.y - origin.y };
+  const length = Math.hypot(delta.x, delta.y) || 1;
   const gap = GAP / viewScale();
   const wanted = (reach + gap) / length;
-  const room = roomOnStage(centre, way);
+  const room = roomOnStage(centre, delta);
   // Of a clip outside of the view the sun may be too.
   const factor = room * length > gap ? Math.min(wanted, room) : wanted;
-  return { x: centre.x + way.x * factor, y: centre.y + way.y * factor };
+  return { x: centre.x + delta.x * factor, y: centre.y + delta.y * factor };
 }
 
 /** How many times one can go this way from a canvas point until a sun there would leave the stage. */
-function roomOnStage(from: Point, way: Point): number {
+function roomOnStage(from: Point, delta: Point): number {
   const { s, x, y } = canvasOrigin();
   const { width, height } = stageBox();
   const roomAlong = (start: number, step: number, origin: number, size: number) =>
     step ? (((step > 0 ? size - EDGE : EDGE) - origin) / s - start) / step : Number.POSITIVE_INFINITY;
-  return Math.min(roomAlong(from.x, way.x, x, width), roomAlong(from.y, way.y, y, height));
+  return Math.min(roomAlong(from.x, delta.x, x, width), roomAlong(from.y, delta.y, y, height));
 }
 
 /** The light whose suns show: the selected range, or else the one that the selected clip has at the playhead. */

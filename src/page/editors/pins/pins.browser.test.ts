@@ -179,16 +179,16 @@ test('the first pull by keys is saved for the last frame, and starts at rest', a
 test('a pull that is given up takes the pin that it placed with it; fixed pins stay where they are', async () => {
   await open();
   const middle = await exportedDot();
-  const way: [Point, ...Point[]] = [
+  const path: [Point, ...Point[]] = [
     middle,
     { x: middle.x + 9, y: middle.y },
     { x: middle.x + 30, y: middle.y },
   ];
-  await dragOnStage(area(), way, {}, 'pointercancel');
+  await dragOnStage(area(), path, {}, 'pointercancel');
   expect([pinsNow().length, session.historyIndex]).toEqual([0, 0]);
 
   find('#pinTool [data-value="lock"]').click();
-  await dragOnStage(area(), way);
+  await dragOnStage(area(), path);
   expect(pinsNow()).toMatchObject([{ locked: true, dx: 0, dy: 0 }]);
   find('#pinTool [data-value="pull"]').click();
   const handle = find('.pin-handle');

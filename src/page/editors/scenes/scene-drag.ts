@@ -34,10 +34,10 @@ export function dragScene(id: string, edge: DragEdge): TimelineDrag | null {
   }
 
   return {
-    move({ way, reach, altKey }) {
+    move({ delta: dragged, reach, altKey }) {
       const { delta, target } = altKey
-        ? { delta: way, target: null }
-        : snapTimeDelta(scene, edge, way, targets, reach, seconds);
+        ? { delta: dragged, target: null }
+        : snapTimeDelta(scene, edge, dragged, targets, reach, seconds);
       const shift = roundTo(delta, before.fps);
       const wanted = isMove ? { start: scene.start + shift } : { [edge]: scene[edge] + shift };
       const copy = clone(before);

@@ -20,8 +20,8 @@ import { createScene, deleteScene } from './scene-menu.ts';
 import { sceneTint, textOn } from './scene-row.ts';
 
 const under = {};
-const pointer = (way: number, more = {}) => ({
-  ...{ time: 0, way, reach: 0.1, grid: 0, altKey: false, under },
+const pointer = (delta: number, more = {}) => ({
+  ...{ time: 0, delta, reach: 0.1, grid: 0, altKey: false, under },
   ...more,
 });
 const range = (id: string) => [sceneById(id)!.start, sceneById(id)!.end].map((time) => Math.round(time * 30));

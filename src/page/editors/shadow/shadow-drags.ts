@@ -61,10 +61,10 @@ function sizeAt(
 /** Where a moved shadow comes to lie: with Shift it stays on a line, and it clicks onto its clip before all others. */
 function movedOffset(before: ShadowGeometry, from: Point, pointer: StagePointer, clipId: string): Point {
   const to = toCanvasPoint(pointer);
-  const way = { x: to.x - from.x, y: to.y - from.y };
-  const locked = pointer.shiftKey ? (Math.abs(way.x) >= Math.abs(way.y) ? 'y' : 'x') : null;
-  if (locked) way[locked] = 0;
-  const moved = { x: before.offset.x + way.x, y: before.offset.y + way.y };
+  const delta = { x: to.x - from.x, y: to.y - from.y };
+  const locked = pointer.shiftKey ? (Math.abs(delta.x) >= Math.abs(delta.y) ? 'y' : 'x') : null;
+  if (locked) delta[locked] = 0;
+  const moved = { x: before.offset.x + delta.x, y: before.offset.y + delta.y };
   clearSnaps();
   if (!snapOn(pointer)) return moved;
   const clip = sidesOf(before.clipCorners);
@@ -74,7 +74,7 @@ function movedOffset(before: ShadowGeometry, from: Point, pointer: StagePointer,
     locked === axis
       ? null
       : snapAxis(
-          shadow[axis].map((side) => side + way[axis]),
+          shadow[axis].map((side) => side + delta[axis]),
           [...clip[axis], ...lines[axis]],
           snapReach(),
         );

@@ -85,8 +85,8 @@ export function alignedMove(clip: Layer, range: EffectSegment, mode: AlignMode, 
   const last = Math.max(start + 1, end) - 1;
   const { l, r, t: top, b } = boundsOf(effectBoxAt(clip, project, last, { selection: true }).corners);
   const offset = alignOffset({ left: l, right: r, top, bottom: b }, mode, project);
-  const way = moveVector(range.effect);
-  const [x, y] = [way.x + offset.x, way.y + offset.y];
+  const delta = moveVector(range.effect);
+  const [x, y] = [delta.x + offset.x, delta.y + offset.y];
   return {
     // 359.96 rounds up to a whole turn.
     moveAngle: roundTo(wholeAngle((Math.atan2(-y, x) * 180) / Math.PI), 10) % 360,

@@ -57,9 +57,9 @@ function typedTextBox(clip: Layer, field: 'width' | 'height', value: number, can
   const isWidth = field === 'width';
   const shown = selectionBounds(clip, placement, canvas)[field] * (placement[AXES[field][0]] ?? 1);
   const flipped = isWidth ? placement.flipX : placement.flipY;
-  const way = flipped ? shown - value : value - shown;
+  const delta = flipped ? shown - value : value - shown;
   const { cos, sin } = turn(placement);
-  const [dx, dy] = isWidth ? [cos * way, sin * way] : [-sin * way, cos * way];
+  const [dx, dy] = isWidth ? [cos * delta, sin * delta] : [-sin * delta, cos * delta];
   const { text, dimensions, placement: next } = resizeTextBox(clip, isWidth ? 'e' : 's', dx, dy, canvas);
   return { text, dimensions, placement: { ...next, x: placement.x, y: placement.y } };
 }

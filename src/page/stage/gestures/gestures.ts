@@ -54,15 +54,15 @@ function grab(clip: Layer): GrabbedClip {
   return { clip: { ...clip }, seen: effPlacement(clip) };
 }
 
-/** From a way on the canvas to the same way on the stage that the clip stands on. */
-function ownStage(clip: Layer): (way: Point) => Point {
+/** From a delta on the canvas to the same one on the stage that the clip stands on. */
+function ownStage(clip: Layer): (delta: Point) => Point {
   const [a, b, c, d] = sharedStageMatrix([clip]);
   const back = inverseAffine([a, b, c, d, 0, 0]);
-  return back ? ({ x, y }) => applyMatrix(back, x, y) : (way) => way;
+  return back ? ({ x, y }) => applyMatrix(back, x, y) : (delta) => delta;
 }
 
 /** How far the pointer has gone on the canvas since the press, wherever the view has moved meanwhile. */
-function wayFrom(press: StagePointer): (pointer: StagePointer) => Point {
+function deltaFrom(press: StagePointer): (pointer: StagePointer) => Point {
   const start = toCanvasPoint(press);
   return (pointer) => {
     const { x, y } = toCanvasPoint(pointer);
@@ -90,7 +90,7 @@ export function moveClips(press: PointerEvent, active: Layer): StageGesture {
     grabbed.map(({ clip, seen }) => ({ ...clip, placement: seen })),
     session.state,
   );
-  const wayOf = wayFrom(press);
+  const deltaOf = deltaFrom(press);
   let moved = false;
   return {
     pointerId: press.pointerId,
@@ -99,9 +99,9 @@ export function moveClips(press: PointerEvent, active: Layer): StageGesture {
     move(pointer) {
       moved ||= travelled(press, pointer);
       if (!moved) return;
-      const way = wayOf(pointer);
-      const locked = lockedAxis(way, pointer);
-      const delta = locked ? { ...way, [locked]: 0 } : way;
+      const dragged = deltaOf(pointer);
+      const locked = lockedAxis(dragged, pointer);
+      const delta = locked ? { ...dragged, [locked]: 0 } : dragged;
       const snap = inGroup ? { x: 0, y: 0 } : snapClipBox(shifted(bounds, delta), ids, pointer, locked);
       const whole = { x: delta.x + snap.x, y: delta.y + snap.y };
       for (const { clip, seen, toStage } of grabbed) {
@@ -118,35 +118,35 @@ export function resizeClip(press: PointerEvent, active: Layer, handle: ResizeHan
   const grabbed = grab(active);
   const toStage = ownStage(active);
   const inGroup = groupParent(session.state, active) !== undefined;
-  const wayOf = wayFrom(press);
+  const deltaOf = deltaFrom(press);
 
   function resize(clip: Layer, pointer: StagePointer): void {
     const canvas = session.state;
-    const way = toStage(wayOf(pointer));
+    const delta = toStage(deltaOf(pointer));
     if (clip.text?.box && !pointer.shiftKey) {
-      const { text, dimensions, placement } = resizedTextBox(grabbed, handle, way, canvas);
+      const { text, dimensions, placement } = resizedTextBox(grabbed, handle, delta, canvas);
       Object.assign(clip, { text, dimensions });
       clip.placement = basePlacement(clip, placement);
       drawLater(clip);
       return;
     }
     if (isGroup(clip) && isEdge(handle)) {
-      const { placement, frame } = resizedFrame(grabbed, handle, way, canvas);
+      const { placement, frame } = resizedFrame(grabbed, handle, delta, canvas);
       if (frame) clip.frame = frame;
       else delete clip.frame;
       clip.placement = basePlacement(clip, placement);
       return;
     }
     const resized = (drag: Point) => resizedPlacement(grabbed, handle, drag, pointer, canvas);
-    clip.placement = basePlacement(clip, resized(inGroup ? way : snapped(way, resized, pointer)));
+    clip.placement = basePlacement(clip, resized(inGroup ? delta : snapped(delta, resized, pointer)));
   }
 
-  function snapped(way: Point, resized: (way: Point) => Placement, pointer: StagePointer): Point {
-    if (!snapOn(pointer)) return way;
+  function snapped(delta: Point, resized: (delta: Point) => Placement, pointer: StagePointer): Point {
+    if (!snapOn(pointer)) return delta;
     const lines = elementSnapLines({ skip: active.id });
     const boundsAt = (drag: Point) => visualBounds(grabbed.clip, resized(drag), session.state);
-    const snap = snapResize(way, boundsAt, lines, snapReach());
-    if (!snap) return way;
+    const snap = snapResize(delta, boundsAt, lines, snapReach());
+    if (!snap) return delta;
     markSnaps(lines, { [snap.axis]: snap.hit });
     return snap.drag;
   }
@@ -250,9 +250,9 @@ export function resizeCanvas(press: PointerEvent, edge: CanvasEdge): StageGestur
     canvasResize: origin,
     revert: () => apply({ project, frame }),
     move({ clientX, clientY }) {
-      const way = { x: (clientX - press.clientX) / origin.s, y: (clientY - press.clientY) / origin.s };
+      const delta = { x: (clientX - press.clientX) / origin.s, y: (clientY - press.clientY) / origin.s };
       const keepRatio = control<HTMLInputElement>('canvasAspectLock').checked;
-      const size = resizedCanvas(project, edge, way, keepRatio);
+      const size = resizedCanvas(project, edge, delta, keepRatio);
       apply(reframeProject(project, { ...size, fps: project.fps }, frame));
       showStep();
     },

@@ -4,7 +4,7 @@ import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject, track } from '../../session/testing.ts';
-import { type Nudge, nudgeClip, nudgeRange, nudgeWay, removeRange } from './bar-keys.ts';
+import { type Nudge, nudgeClip, nudgeDelta, nudgeRange, removeRange } from './bar-keys.ts';
 
 const right: Nudge = { direction: 1, far: false, grid: 0.5 };
 const left: Nudge = { ...right, direction: -1 };
@@ -23,7 +23,7 @@ test('a key goes one frame, with Shift to the next line of the grid or ten frame
     [0.1 + 0.2, { direction: 1, far: true, grid: 0.1 }, 0.4],
     [2, { ...left, far: true, grid: 0 }, 2 - 10 / 30],
   ];
-  for (const [start, nudge, to] of cases) expect(start + nudgeWay(start, nudge, 30)).toBeCloseTo(to, 6);
+  for (const [start, nudge, to] of cases) expect(start + nudgeDelta(start, nudge, 30)).toBeCloseTo(to, 6);
 });
 
 test('with Shift no press goes nowhere, also where lines lie between frames', () => {
@@ -32,7 +32,7 @@ test('with Shift no press goes nowhere, also where lines lie between frames', ()
       const frames = [from];
       for (let press = 0; press < 40; press++) {
         const start = frames.at(-1)! / fps;
-        frames.push(Math.round((start + nudgeWay(start, { direction, far: true, grid: 0.1 }, fps)) * fps));
+        frames.push(Math.round((start + nudgeDelta(start, { direction, far: true, grid: 0.1 }, fps)) * fps));
       }
       return frames;
     };

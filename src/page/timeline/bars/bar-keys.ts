@@ -31,7 +31,7 @@ export interface Nudge {
 }
 
 /** How far a key moves something that starts at `start`, in seconds. */
-export function nudgeWay(start: number, { direction, far, grid }: Nudge, fps: number): number {
+export function nudgeDelta(start: number, { direction, far, grid }: Nudge, fps: number): number {
   if (!far || !(grid > 0)) return (direction * (far ? 10 : 1)) / fps;
   const frame = (time: number) => Math.round(time * fps);
   let line = direction > 0 ? Math.floor(start / grid) : Math.ceil(start / grid);
@@ -40,7 +40,7 @@ export function nudgeWay(start: number, { direction, far, grid }: Nudge, fps: nu
 }
 
 function nudged({ fps, durationInFrames }: Project, range: TimeRange, nudge: Nudge): TimeRange {
-  return dragTimeRange(range, 'move', nudgeWay(range.start, nudge, fps), durationInFrames / fps, fps);
+  return dragTimeRange(range, 'move', nudgeDelta(range.start, nudge, fps), durationInFrames / fps, fps);
 }
 
 /** Moves a clip along its track, unless another one is in its way. Tells whether it did. */
@@ -72,7 +72,7 @@ export function nudgeRange(address: RangeAddress, nudge: Nudge): void {
 /** Moves all that is picked with the bar that has the focus, which starts at `start`. */
 function nudgeTogether(plan: TimeGroupPlan, start: number, nudge: Nudge): void {
   const { state } = session;
-  shiftTogether(plan, jointShift(state, plan, nudgeWay(start, nudge, state.fps)));
+  shiftTogether(plan, jointShift(state, plan, nudgeDelta(start, nudge, state.fps)));
 }
 
 export function removeRange(address: RangeAddress): void {

@@ -27,12 +27,12 @@ import { clipById } from '../../session/selection-sets.ts';
 import { playheadTime, session } from '../../session/session.ts';
 import { movesWith, snapTargets } from '../../session/snap-targets.ts';
 import { showError, status } from '../../session/status.ts';
-import { type DragSigns, snapWay, type TimelineDrag, type TimelinePointer } from './timeline-drag.ts';
+import { type DragSigns, snapDelta, type TimelineDrag, type TimelinePointer } from './timeline-drag.ts';
 
 /** The clip of a document at the press, after a drag of one of its edges or of the whole. */
-export function draggedClip(project: Project, clip: Layer, edge: DragEdge, way: number): Layer {
+export function draggedClip(project: Project, clip: Layer, edge: DragEdge, delta: number): Layer {
   const range = clip.timing!;
-  const dragged = dragTimeRange(range, edge, way, MAX_SECONDS, project.fps);
+  const dragged = dragTimeRange(range, edge, delta, MAX_SECONDS, project.fps);
   const next = sceneLimits(project, clip, edge, timeRange(dragged.start, dragged.end));
   if (edge === 'move') return moveVideoClip(clip, next.start);
   return trimmedClip(project, clip, edge, edge === 'start' ? next.start : next.end!);
@@ -144,8 +144,8 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge, playhead: num
   return {
     newTrack: edge === 'move' && clip.trackId ? clipKind(clip) : undefined,
     move(pointer: TimelinePointer) {
-      const { way, line } = snapWay(range, edge, pointer, targets, seconds);
-      const dragged = draggedClip(project, clip, edge, way);
+      const { delta, line } = snapDelta(range, edge, pointer, targets, seconds);
+      const dragged = draggedClip(project, clip, edge, delta);
       const over = edge === 'move' && clip.trackId ? pointer.under.trackId : undefined;
       if (over !== undefined && over !== trackId) return carry(over, dragged, line);
       const wanted = clipSpan(dragged, seconds);

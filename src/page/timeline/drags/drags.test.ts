@@ -19,11 +19,11 @@ import type { RowsUnder, TimelineDrag, TimelinePointer } from './timeline-drag.t
 setLocale('ko');
 
 /** A pointer that is 0.2 s from snapping, without a grid. */
-const at = (way: number, more: Partial<TimelinePointer> = {}): TimelinePointer => ({
-  ...{ time: 0, way, reach: 0.2, grid: 0, altKey: false, under: {} },
+const at = (delta: number, more: Partial<TimelinePointer> = {}): TimelinePointer => ({
+  ...{ time: 0, delta, reach: 0.2, grid: 0, altKey: false, under: {} },
   ...more,
 });
-const over = (way: number, under: RowsUnder) => at(way, { altKey: true, under });
+const over = (delta: number, under: RowsUnder) => at(delta, { altKey: true, under });
 
 const spanOf = (id: string) => [layer(id).timing!.start, layer(id).timing!.end];
 const rangesOf = (trackId: string) =>
@@ -73,7 +73,7 @@ beforeEach(() => {
 });
 
 test('a clip clicks onto edges, else onto the grid, and goes freely with Alt', () => {
-  const cases: [way: number, more: Partial<TimelinePointer>, start: number, line: number | null][] = [
+  const cases: [delta: number, more: Partial<TimelinePointer>, start: number, line: number | null][] = [
     [1.9, {}, 3, 5],
     [1.9, { altKey: true }, 2.9, null],
     [1.25, { grid: 0.5 }, 2.5, null],
@@ -81,10 +81,10 @@ test('a clip clicks onto edges, else onto the grid, and goes freely with Alt', (
     [-0.9, {}, 0, 0],
     [-5, {}, 0, null],
   ];
-  for (const [way, more, start, line] of cases) {
+  for (const [delta, more, start, line] of cases) {
     const drag = holdClip('a', 'move');
-    const signs = drag.move(at(way, more));
-    expect([spanOf('a'), signs.line], `${way}`).toEqual([[start, start + 2], line]);
+    const signs = drag.move(at(delta, more));
+    expect([spanOf('a'), signs.line], `${delta}`).toEqual([[start, start + 2], line]);
     drag.revert();
   }
   expect(spanOf('a')).toEqual([1, 3]);
@@ -94,8 +94,8 @@ test.each([
   ['onto the playhead as it was before the press', 9.1, 8.05, 9.1],
   ['not onto its own place, to which the press has moved the playhead', 1, 0.1, 1.1],
   ['not onto its last frame, where a trim has left the playhead', 3 - 1 / 30, -0.1, 0.9],
-])('a clip clicks %s', (_name, playhead, way, start) => {
-  dragClip('a', 'move', playhead)!.move(at(way));
+])('a clip clicks %s', (_name, playhead, delta, start) => {
+  dragClip('a', 'move', playhead)!.move(at(delta));
   expect(layer('a').timing!.start).toBeCloseTo(start, 6);
 });
 
@@ -128,9 +128,9 @@ test.each<[DragEdge, number, number]>([
   ['end', -1, 13 * 30 - 1],
   // Behind what was the end of the timeline.
   ['end', 3, 17 * 30 - 1],
-])('the playhead stands on the %s of a clip that is trimmed there by %d s', (edge, way, frame) => {
+])('the playhead stands on the %s of a clip that is trimmed there by %d s', (edge, delta, frame) => {
   session.state.durationInFrames = 14 * 30;
-  holdClip('film', edge).move(at(way));
+  holdClip('film', edge).move(at(delta));
   expect(session.frame).toBe(frame);
 });
 
@@ -153,14 +153,14 @@ test.each<[DragEdge, number, (string | number)[][]]>([
       ['out', 13.5, 14],
     ],
   ],
-])('a trim at the %s leaves the effects at their times, and the fades at the edges', (edge, way, left) => {
+])('a trim at the %s leaves the effects at their times, and the fades at the edges', (edge, delta, left) => {
   addRange('film', 0, 'in', 10, 10.5, 'enter');
   addRange('film', 0, 'early', 10.5, 11, 'blur');
   addRange('film', 0, 'late', 13, 13.5, 'blur');
   addRange('film', 0, 'out', 13.5, 14, 'exit');
   finishEdit();
   const trim = holdClip('film', edge);
-  trim.move(at(way, { altKey: true }));
+  trim.move(at(delta, { altKey: true }));
   ends(trim);
   expect(rangesOf('film')).toEqual([left]);
 });
@@ -225,9 +225,9 @@ test('a track that refuses a clip says why, and leaves it where it was', () => {
     ['s', 0, '오디오는 오디오 트랙끼리', '오디오는 오디오 트랙끼리'],
     ['c', 2.5, '이 트랙의 같은 시간에', '같은 시간에 다른 클립이 있어'],
   ] as const;
-  for (const [trackId, way, held, dropped] of cases) {
+  for (const [trackId, delta, held, dropped] of cases) {
     const drag = holdClip('a', 'move');
-    expect(drag.move(over(way, { trackId })).landing?.blocked).toBe(true);
+    expect(drag.move(over(delta, { trackId })).landing?.blocked).toBe(true);
     expect(messages.at(-1)).toContain(held);
     ends(drag, 0);
     expect([spanOf('a'), messages.at(-1)?.startsWith(dropped)]).toEqual([[1, 3], true]);
@@ -340,12 +340,12 @@ test('an effect goes to another lane when it is dropped there, and not when the 
   ]);
   expect([session.selectedId, session.selectedEffectId]).toEqual(['b', 'float']);
 
-  for (const [way, to] of [
+  for (const [delta, to] of [
     [-9.9, lane],
     [-9, { trackId: 's', laneId: 'lane0' }],
   ] as const) {
     const refused = holdRange({ trackId: 'film', laneId: 'lane1', id: 'in' }, 'move');
-    expect(refused.move(over(way, { lane: to })).landing?.blocked).toBe(true);
+    expect(refused.move(over(delta, { lane: to })).landing?.blocked).toBe(true);
     expect(messages.at(-1)).toBe('이 트랙에는 효과를 넣을 빈 구간이나 클립이 없습니다.');
     ends(refused, 0);
   }

@@ -3,7 +3,7 @@ import { MAX_SECONDS } from '#core/base/limits.ts';
 import { playheadTime, session } from '../../session/session.ts';
 import { snapTargets } from '../../session/snap-targets.ts';
 import { pointerTime } from './pointer-time.ts';
-import { snapWay } from './timeline-drag.ts';
+import { snapDelta } from './timeline-drag.ts';
 
 /** What stays where it is while something comes onto the timeline. */
 export function dropTargets(): number[] {
@@ -19,6 +19,6 @@ export function dropTime(
   const under = pointerTime(pointer);
   if (!under) return playheadTime();
   const start = Math.max(0, Math.min(MAX_SECONDS, under.time));
-  const { way } = snapWay({ start, end: start + length }, 'move', { ...under, way: 0 }, targets, 0);
-  return Math.max(0, start + way);
+  const { delta } = snapDelta({ start, end: start + length }, 'move', { ...under, delta: 0 }, targets, 0);
+  return Math.max(0, start + delta);
 }

@@ -83,7 +83,7 @@ function scrolls(element: HTMLElement, side: 'scrollLeft' | 'scrollTop', by: num
 }
 
 const isNear = (at: number, low: number, high: number) => at >= low - OUTSIDE && at <= high + OUTSIDE;
-const goesThere = (speed: number, way: number) => way * Math.sign(speed) >= TRAVEL;
+const goesThere = (speed: number, delta: number) => delta * Math.sign(speed) >= TRAVEL;
 
 function sideways(root: HTMLElement, box: DOMRect, { pointer, origin }: EdgeScroll): number {
   if (!isNear(pointer.clientY, box.top, box.bottom)) return 0;

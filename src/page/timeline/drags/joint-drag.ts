@@ -10,16 +10,17 @@ import { copyPress } from '../../session/press-copy.ts';
 import { clipById, findSegment } from '../../session/selection-sets.ts';
 import { status } from '../../session/status.ts';
 import type { TimeGroupPlan } from '../../session/time-group.ts';
-import { snapWay, type TimelineDrag } from './timeline-drag.ts';
+import { snapDelta, type TimelineDrag } from './timeline-drag.ts';
 
 /** As far as all of them can go: no one leaves its scene or passes a neighbour. */
-export function jointShift(project: Project, { clips, lo, hi }: TimeGroupPlan, way: number): number {
+export function jointShift(project: Project, { clips, lo, hi }: TimeGroupPlan, delta: number): number {
   const seconds = projectSeconds(project);
-  let shift = way;
+  let shift = delta;
   for (const { original } of clips) {
     const { start, end } = clipSpan(original, seconds);
-    const allowed = sceneLimits(project, original, 'move', timeRange(start + way, end + way)).start - start;
-    shift = way < 0 ? Math.max(shift, allowed) : Math.min(shift, allowed);
+    const allowed =
+      sceneLimits(project, original, 'move', timeRange(start + delta, end + delta)).start - start;
+    shift = delta < 0 ? Math.max(shift, allowed) : Math.min(shift, allowed);
   }
   const whole = Math.round(shift * project.fps) / project.fps;
   return Math.max(lo, Math.min(hi, whole));
@@ -45,8 +46,8 @@ export function dragTogether(plan: TimeGroupPlan, pressed: TimeRange): TimelineD
   let shift = 0;
   return {
     move(pointer) {
-      const { way, line } = snapWay(pressed, 'move', pointer, plan.targets, seconds);
-      shift = jointShift(project, plan, way);
+      const { delta, line } = snapDelta(pressed, 'move', pointer, plan.targets, seconds);
+      shift = jointShift(project, plan, delta);
       press.edit(() => shiftTogether(plan, shift));
       const sign = shift < 0 ? '' : '+';
       status(t('{0}개를 함께 옮기는 중 · {1}초', plan.count, sign + shift.toFixed(2)));

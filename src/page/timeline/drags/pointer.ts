@@ -150,7 +150,7 @@ function rowsAt(hit: Element | null): RowsUnder {
 
 function pointerAt(event: PointerEvent, { time }: Held, rows: RowsUnder): TimelinePointer | null {
   const at = pointerTime(event);
-  return at && { ...at, way: at.time - time, under: rows };
+  return at && { ...at, delta: at.time - time, under: rows };
 }
 
 function showSigns(

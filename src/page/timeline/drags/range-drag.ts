@@ -18,7 +18,7 @@ import type { RangeAddress } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { snapTargets } from '../../session/snap-targets.ts';
 import { status } from '../../session/status.ts';
-import { type DragSigns, type RowsUnder, snapWay, type TimelineDrag } from './timeline-drag.ts';
+import { type DragSigns, type RowsUnder, snapDelta, type TimelineDrag } from './timeline-drag.ts';
 
 interface Found {
   track: Track;
@@ -108,8 +108,8 @@ export function dragRange(address: RangeAddress, edge: DragEdge): TimelineDrag |
 
   return {
     move(pointer) {
-      const { way, line } = snapWay(range, edge, pointer, targets, seconds);
-      const next = dragTimeRange(range, edge, way, MAX_SECONDS, project.fps);
+      const { delta, line } = snapDelta(range, edge, pointer, targets, seconds);
+      const next = dragTimeRange(range, edge, delta, MAX_SECONDS, project.fps);
       landing = null;
       const { lane: under } = pointer.under;
       // It doesn't move while it is held over another lane.

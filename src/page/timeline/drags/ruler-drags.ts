@@ -56,10 +56,10 @@ export function dragOutput(edge: DragEdge): TimelineDrag {
   const { start, end } = outputRange();
   const length = end - start;
   return {
-    move({ time, way, grid, altKey }) {
+    move({ time, delta, grid, altKey }) {
       const onGrid = (at: number) => (altKey ? at : snapToGrid(at, grid));
       if (edge === 'move') {
-        const from = onGrid(Math.max(0, Math.min(MAX_SECONDS - length, start + way)));
+        const from = onGrid(Math.max(0, Math.min(MAX_SECONDS - length, start + delta)));
         setOutput({ start: from, end: from + length });
       } else setOutput({ [edge]: onGrid(Math.max(0, time)) });
       return NO_SIGNS;

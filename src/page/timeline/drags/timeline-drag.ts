@@ -12,7 +12,7 @@ export interface TimelinePointer {
   /** The time under it, which may lie outside of the timeline. */
   readonly time: number;
   /** How far it has gone since the press. */
-  readonly way: number;
+  readonly delta: number;
   /** How near it clicks onto other things. */
   readonly reach: number;
   /** The step of the grid, 0 when it is off. */
@@ -52,22 +52,22 @@ export interface TimelineDrag {
   revert(): void;
 }
 
-export interface SnappedWay {
-  way: number;
+export interface SnappedDelta {
+  delta: number;
   /** The time that an edge clicked onto. */
   line: number | null;
 }
 
-/** The way that a range, or one edge of it, really goes: onto something near, else onto the grid. */
-export function snapWay(
+/** How far a range, or one edge of it, really goes: onto something near, else onto the grid. */
+export function snapDelta(
   range: Readonly<TimeRange>,
   edge: DragEdge,
-  { way, reach, grid, altKey }: Pick<TimelinePointer, 'way' | 'reach' | 'grid' | 'altKey'>,
+  { delta, reach, grid, altKey }: Pick<TimelinePointer, 'delta' | 'reach' | 'grid' | 'altKey'>,
   targets: readonly number[],
   seconds: number,
-): SnappedWay {
-  if (altKey) return { way, line: null };
-  const { delta, target } = snapTimeDelta(range, edge, way, targets, reach, seconds);
-  if (target !== null) return { way: delta, line: target };
-  return { way: gridDelta(range, edge, way, grid, seconds), line: null };
+): SnappedDelta {
+  if (altKey) return { delta, line: null };
+  const snap = snapTimeDelta(range, edge, delta, targets, reach, seconds);
+  if (snap.target !== null) return { delta: snap.delta, line: snap.target };
+  return { delta: gridDelta(range, edge, delta, grid, seconds), line: null };
 }

@@ -389,6 +389,23 @@ test('who closes a window during a long import is told of that, and not of edits
   await started.application.ended;
 });
 
+test('the question whether to end an export goes away with the export, and the window stays', async () => {
+  const started = await desk.start(projectFolder('Film'));
+  const { projects } = started.application;
+  const window = await editorOf(started, 'Film');
+  const setExporting = (isRunning: boolean) =>
+    window.evaluate(`document.getElementById('cancelExport').hidden = ${!isRunning}`);
+  await setExporting(true);
+  started.answer = null;
+  const closing = projects.close(projects.editorOf(window)!);
+  await eventually(() => expect(started.questions).toHaveLength(1));
+  expect(await Promise.race([closing, wait(500, 'asks')])).toBe('asks');
+  await setExporting(false);
+  expect([await closing, window.isClosed]).toEqual([false, false]);
+  void started.application.quit();
+  await started.application.ended;
+});
+
 test('a project that can not open says why; closing its window cancels the opening', async () => {
   const broken = projectFolder('Broken', { layers: 'none' });
   const started = await desk.start(broken);

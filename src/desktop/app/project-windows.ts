@@ -28,6 +28,8 @@ const ANSWER_MS = 30_000;
 const PROMPT_MS = 3000;
 const THUMBNAIL_WIDTH = 320;
 const REVIVE_PAUSE_MS = 100;
+/** Between two looks whether the work that a question is about still runs. */
+const LOOK_PAUSE_MS = 250;
 const LONGEST_FILE = 300;
 /** What stands before the name in the title of a window with unsaved changes. */
 const UNSAVED = '• ';
@@ -446,27 +448,35 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
 
   async function mayEndExport(editor: Editor): Promise<boolean> {
     if (!(await isExporting(editor))) return true;
-    return mayEnd(editor, {
+    return mayEnd(editor, EXPORTING, {
       message: t('내보내기가 아직 끝나지 않았습니다.'),
       detail: t('지금 중단하면 파일이 만들어지지 않습니다.'),
       end: t('내보내기 중단'),
     });
   }
 
+  /** The question goes away with what it is about. The window stays then, since it says how that came out. */
   async function mayEnd(
     { window }: Editor,
+    condition: string,
     { message, detail, end }: { message: string; detail: string; end: string },
   ): Promise<boolean> {
     const buttons = [end, t('취소')];
-    const question = { message, detail, buttons, main: 1, cancel: 1, owner: window };
-    return (await host.dialogs.ask({ kind: 'warning', ...question })) === 0;
+    let isAsking = true;
+    const untilOver = async () => {
+      while (isAsking && (await window.evaluate(condition).catch(() => false))) await wait(LOOK_PAUSE_MS);
+    };
+    const question = { message, detail, buttons, main: 1, cancel: 1, owner: window, over: untilOver() };
+    const answer = await host.dialogs.ask({ kind: 'warning', ...question });
+    isAsking = false;
+    return answer === 0;
   }
 
   async function mayCloseUnsaved(editor: Editor, saved: Promise<boolean>): Promise<boolean> {
     if (holdsNothing(editor)) return true;
     // Edits are saved meanwhile.
     if (!isMarkedUnsaved(editor) && (await isImporting(editor))) {
-      return mayEnd(editor, {
+      return mayEnd(editor, IMPORTING, {
         message: t('가져오기가 아직 끝나지 않았습니다.'),
         detail: t('지금 중단하면 그 파일은 프로젝트에 들어가지 않습니다. 나머지는 모두 저장되었습니다.'),
         end: t('가져오기 중단'),

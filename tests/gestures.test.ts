@@ -165,13 +165,18 @@ test('a group is cropped at its edge, moves as one and dissolves', async () => {
   await expect.poll(() => page.locator(GROUP).count()).toBe(1);
 });
 
-test('that a group is open is said until it is closed', async () => {
+test('an open group gives its clips to the pointer, and says so until it is closed', async () => {
   const page = await open();
   await pickBoth(page);
   await page.click('[data-group="basic"]');
   await page.click('#groupToggle');
   await page.mouse.dblclick(...(await middleOf(page, CAT)));
   await says(page, '을 열었습니다.');
+  const dog = await boxOf(page, DOG);
+  const cat = await boxOf(page, CAT);
+  await drag(page, middle(cat), [40, 30], 'Alt');
+  expect(rounded(await boxOf(page, CAT))).toEqual(rounded({ ...cat, x: cat.x + 40, y: cat.y + 30 }));
+  expect(rounded(await boxOf(page, DOG))).toEqual(rounded(dog));
   await page.locator('.timeline-bar', { hasText: '그룹' }).first().dblclick();
   await expect.poll(() => page.textContent('#status')).toBe('');
 });

@@ -2,6 +2,7 @@
 
 import type { ResizeHandle } from '#core/clips/placement.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
+import { groupAncestors } from '#core/document/group-model.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { setPlaying } from '../../session/clock.ts';
@@ -87,11 +88,12 @@ function clipUnder(press: PointerEvent, boxClip: Layer | undefined): Layer | und
 
 /**
  * While a clip is selected, a plain press on another one drags the selected one, so that it can be moved from under
- * others. One that can't be seen would move unnoticed: it gives way.
+ * others. One that can't be seen would move unnoticed: it gives way. So does an open group to the clips in it.
  */
 function clipToDrag(press: PointerEvent, found: Layer | undefined): Layer | undefined {
   const selected = active();
   if (!found || !selected || press.metaKey || press.ctrlKey) return found;
+  if (groupAncestors(session.state, found).includes(selected)) return found;
   const isSeen = session.views.get(selected.id)?.box.style.display !== 'none';
   return isSeen && !selected.focus && !isAudioSource(selected.src) ? selected : found;
 }

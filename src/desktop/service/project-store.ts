@@ -24,7 +24,7 @@ import {
   secureRefused,
 } from './packages/refused-work.ts';
 import { renewCopy } from './packages/renew-copy.ts';
-import { restoreMedia } from './packages/restore-media.ts';
+import { restoreHistory, restoreMedia } from './packages/restore-media.ts';
 import type { SourceFile } from './packages/source-file.ts';
 import { readMarker, writeMarker } from './packages/source-marker.ts';
 import { createRevisions } from './revisions.ts';
@@ -194,6 +194,7 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
       throw new Error('The .vimbrel file changed outside the app; reopen it before saving');
     }
     const file = target.source.path;
+    if (content.history === undefined) await restoreHistory(root, file, log);
     const pack = (options: PackOptions = {}) =>
       packFolder(root, file, {
         ...content,

@@ -1,13 +1,16 @@
-/** Brings media back into a work copy that programs have cleaned up: the package still has them all. */
-import { mkdir, rename, rm } from 'node:fs/promises';
-import { dirname } from 'node:path';
-import { extensionOf, isPackable } from '#core/files/package.ts';
+/** Brings media and the undo history back into a work copy that programs have cleaned up: the package still has them all. */
+import { mkdir, rename, rm, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { extensionOf, HISTORY_FILE, isPackable, mapSources } from '#core/files/package.ts';
 import type { ZipEntry } from '#core/formats/zip-reader.ts';
 import { randomHex } from '../../system/digest.ts';
 import { extractMedia, fingerprintFile, mapMedia } from '../../system/media-tasks.ts';
+import { errorMessage } from '../../system/request-error.ts';
+import { ifThere, writeAtomic } from '../../system/stored-file.ts';
 import { resolveProjectPath } from '../project-paths.ts';
 import { readPackage } from './package-reader.ts';
 import { contentHashOf } from './packing.ts';
+import { readPackedProject } from './unpacking.ts';
 
 /**
  * Fails where the package still has a medium that can't be brought back: that must not be taken for lost. All others are
@@ -22,16 +25,41 @@ export async function restoreMedia(root: string, archive: string): Promise<void>
   if (failures.length) throw failures[0];
 
   async function restore([name, entry]: [string, ZipEntry]): Promise<void> {
-    const extension = extensionOf(name);
-    const hash = entry.hash ?? contentHashOf(name);
-    if (!hash || !isPackable(extension)) return;
-    // The copy names all media so, and the package those that it has had since it was written as a whole.
-    const file = await resolveProjectPath(root, `media/${hash}.${extension}`);
+    const hash = hashOf(name, entry);
+    if (!hash || !isPackable(extensionOf(name))) return;
+    const file = await resolveProjectPath(root, nameInCopy(name, hash));
     const found = await fingerprintFile(file).catch(() => null);
     if (found?.hash === hash) return;
     await extractInPlace(archive, entry, file);
   }
 }
+
+/** Without it the next save would take the undo steps out of the package, too. One that can't be read keeps nobody from saving. */
+export async function restoreHistory(
+  root: string,
+  archive: string,
+  log: (line: string) => void,
+): Promise<void> {
+  const file = join(root, HISTORY_FILE);
+  try {
+    if (await ifThere(stat(file))) return;
+    const { history, media } = await readPackedProject(archive);
+    if (!history) return;
+    const named = (source: string) => {
+      const hash = hashOf(source, media.get(source));
+      return hash ? nameInCopy(source, hash) : source;
+    };
+    const entries = history.entries.map((state) => mapSources(state, named));
+    await writeAtomic(file, JSON.stringify({ ...history, entries }));
+  } catch (error) {
+    log(`undo history: ${errorMessage(error)}`);
+  }
+}
+
+const hashOf = (name: string, entry?: ZipEntry) => entry?.hash ?? contentHashOf(name);
+
+/** The copy names all media so, and the package those that it has had since it was written as a whole. */
+const nameInCopy = (name: string, hash: string) => `media/${hash}.${extensionOf(name)}`;
 
 /** Nobody finds half of it there. */
 export async function extractInPlace(archive: string, entry: ZipEntry, file: string): Promise<void> {

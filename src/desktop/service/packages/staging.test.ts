@@ -115,7 +115,8 @@ describe('a single-file project', () => {
     ['a missing medium', (root: string) => rmSync(firstMedium(root))],
     ['half a document', (root: string) => truncateSync(join(root, 'project.vimbrel'), 99)],
     ['half a history', (root: string) => truncateSync(join(root, 'history.json'), 9)],
-  ])('is unpacked again when its copy has %s', async (_name, harm) => {
+    ['no history', (root: string) => rmSync(join(root, 'history.json'))],
+  ])('is whole again when its copy has %s', async (_name, harm) => {
     const first = await workshop.serve(archive);
     await first.close();
     const before = entries();
@@ -123,7 +124,17 @@ describe('a single-file project', () => {
     const second = await workshop.serve(archive);
     const { project, revision } = await second.read();
     expect((await second.call('GET', `files/${project.layers[0].src}`)).bytes).toEqual(picture('a'));
+    expect((await second.call('GET', 'history')).status).toBe(200);
     expect((await second.save({ ...project, note: 'saved' }, revision)).status).toBe(204);
+    expect(entries()).toEqual(before);
+  });
+
+  test('keeps its undo steps when a program cleans up the cache while it is open', async () => {
+    const service = await workshop.serve(archive);
+    const before = entries();
+    const { project, revision } = await service.read();
+    rmSync(service.root, { recursive: true });
+    expect((await service.save({ ...project, note: 'saved' }, revision)).status).toBe(204);
     expect(entries()).toEqual(before);
   });
 

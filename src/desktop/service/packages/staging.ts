@@ -35,6 +35,7 @@ import { type ArchiveIdentity, archiveIdentity } from './package-reader.ts';
 import { contentHashOf } from './packing.ts';
 import { tidyPutAside } from './put-aside.ts';
 import { setRefusedAside } from './refused-work.ts';
+import { restoreHistory } from './restore-media.ts';
 import {
   documentHash,
   MARKER,
@@ -104,6 +105,7 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   const isSame = isClean && isSameFile(marker.signature, signature);
   // What the disk didn't give then it may give now. Such a copy has nothing that the package lacks.
   const isCurrent = isSame && !(await lacksUnread(folder));
+  if (isCurrent) await restoreHistory(folder, file, options.log);
   const named = isCurrent ? await wholeMedia(folder, options) : null;
   let putAside: string | null = null;
   if (!named) {

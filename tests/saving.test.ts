@@ -182,13 +182,18 @@ test('saves that are slow, refused or never answered lose nothing and bring noth
   await says(page, '저장됨');
 
   // No waiting helps here, so that the person is asked for another file. Who has taken the protection away goes on.
-  await intercept(page, service, 'PUT project', (route) =>
-    route.fulfill({ status: 500, body: 'EROFS', headers: { 'Access-Control-Allow-Origin': '*' } }),
-  );
-  await nudge(page);
-  await page.locator('dialog:modal', { hasText: '프로젝트 파일을 쓸 권한이 없습니다.' }).waitFor();
-  await page.keyboard.press('Escape');
-  await isSavedAt(service, 304);
+  for (const [body, x] of [
+    ['EROFS', 304],
+    ['EPERM', 305],
+  ] as const) {
+    await intercept(page, service, 'PUT project', (route) =>
+      route.fulfill({ status: 500, body, headers: { 'Access-Control-Allow-Origin': '*' } }),
+    );
+    await nudge(page);
+    await page.locator('dialog:modal', { hasText: '프로젝트 파일을 쓸 권한이 없습니다.' }).waitFor();
+    await page.keyboard.press('Escape');
+    await isSavedAt(service, x);
+  }
   expect(await conflictsOf(service)).toEqual([]);
 });
 

@@ -52,7 +52,7 @@ export function reasonForPeople(reason: string): string | null {
 /** Whether a save needs another file: the project's isn't there any more, is no longer as it was left, or is write-protected. */
 export function needsOtherFile(error: unknown): boolean {
   const reason = String((error as { reason?: unknown }).reason);
-  return reason.includes(FILE_GONE) || /\b(?:EACCES|EROFS)\b/.test(reason);
+  return reason.includes(FILE_GONE) || /\b(?:EACCES|EPERM|EROFS)\b/.test(reason);
 }
 
 /** Whether the reason lies in the file itself, or in the part of the disk that holds it. */

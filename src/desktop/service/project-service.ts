@@ -36,6 +36,7 @@ import { writeMediaIndex } from './media-index-file.ts';
 import { mediaSources } from './media-lookups.ts';
 import { createMutationQueue, type Mutate } from './mutation-queue.ts';
 import { discardEdits } from './packages/deleted-projects.ts';
+import { bringMedia } from './packages/mend-copy.ts';
 import { packFolder } from './packages/packing.ts';
 import { shareRenders } from './packages/put-aside.ts';
 import { readRefused, setRefusedAside } from './packages/refused-work.ts';
@@ -457,12 +458,18 @@ function createVectorPacker(
 
 /** Files and programs change projects without telling: only looking at them shows it. */
 function startTimers(service: Service, onMoved: () => void): NodeJS.Timeout[] {
-  const { store, events, log, mutate, storage, source, lookAtFolder } = service;
+  const { root, store, events, log, mutate, storage, source, lookAtFolder } = service;
   let place = source?.path;
   let isForeign = false;
 
+  async function restoreCopy(): Promise<void> {
+    await store.restoreDocument();
+    // The editor goes on showing them.
+    await bringMedia(root, { source: source!.path, media: (await readMarker(root))?.media, log });
+  }
+
   async function pollDocument(): Promise<void> {
-    if (await store.hasLostDocument()) await mutate(store.restoreDocument);
+    if (await store.hasLostDocument()) await mutate(restoreCopy);
     const diskRevision = await store.foreignChange();
     if (!diskRevision) {
       // Whoever wrote it seems to be done.

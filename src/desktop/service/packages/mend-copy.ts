@@ -27,7 +27,7 @@ export interface MendOptions {
 
 /** False when nothing tells the present state any more: then the copy has to be made anew. */
 export async function mendCopy(folder: string, options: MendOptions): Promise<boolean> {
-  const { source, media, onDamaged, log } = options;
+  const { onDamaged, log } = options;
   const root = await realpath(folder);
   const history = await readHistory(root);
   let project = await readDocument(root);
@@ -46,9 +46,7 @@ export async function mendCopy(folder: string, options: MendOptions): Promise<bo
   const lost = await lostOf(localSources(project, history));
   if (!lost.length) return true;
   log(`work copy: ${lost.length} media are gone; looking for them in the project`);
-  await (media ? bringMedia(root, dirname(source), media) : restoreMedia(root, source)).catch((error) =>
-    log(`work copy: ${errorMessage(error)}`),
-  );
+  await bringMedia(root, options);
   const names = mediaNames(project, history);
   const shown = localSources(project);
   for (const src of await lostOf(lost)) {
@@ -68,8 +66,18 @@ async function readDocument(root: string): Promise<StoredProject | null> {
   }
 }
 
+/** All that the project's own place still has. */
+export async function bringMedia(
+  root: string,
+  { source, media, log }: Omit<MendOptions, 'onDamaged'>,
+): Promise<void> {
+  await (media ? bringFiles(root, dirname(source), media) : restoreMedia(root, source)).catch((error) =>
+    log(`work copy: ${errorMessage(error)}`),
+  );
+}
+
 /** What a folder's files have been in the copy. Those that were written since are taken in anew later. */
-async function bringMedia(root: string, folder: string, media: NonNullable<SourceMarker['media']>) {
+async function bringFiles(root: string, folder: string, media: NonNullable<SourceMarker['media']>) {
   await mapMedia(Object.entries(media), async ([path, { src }]) => {
     const file = await resolveProjectPath(folder, path);
     const content = await contentFile(file).catch(() => null);

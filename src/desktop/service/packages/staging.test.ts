@@ -726,14 +726,16 @@ describe('an older project', () => {
     expect((await third.read()).project.note).toBe('mine');
   });
 
-  test('keeps its edits when a program cleans up the cache while it is open', async () => {
-    const root = workshop.write({ 'project.vimbrel': { layers: [] } }, 'cleaned-while-open');
+  test('keeps its edits, and shows its media, when a program cleans up the cache while it is open', async () => {
+    const content = { 'project.vimbrel': { layers: [clip('a', 'a.png')] }, 'a.png': picture('a') };
+    const root = workshop.write(content, 'cleaned-while-open');
     const open = () => workshop.serve(root, { stageLegacy: true });
     const service = await open();
     const { project, revision } = await service.read();
     await service.save({ ...project, note: 'edited' }, revision);
     rmSync(service.root, { recursive: true });
-    await expect.poll(() => existsSync(service.projectPath)).toBe(true);
+    const medium = () => service.call('GET', `files/${project.layers[0].src}`);
+    await expect.poll(async () => (await medium()).status, { timeout: 5000 }).toBe(200);
     await service.close();
     expect((await (await open()).read()).project.note).toBe('edited');
   });

@@ -64,6 +64,24 @@ test('the sample project is drawn, plays and loops in the output range', async (
   expect(await frame(page)).toBe(stopped);
 });
 
+test('a picture is paler where it reaches out of the film', async () => {
+  const page = await editor.open();
+  await page.fill('#frameNumber', '60');
+  await page.locator('[data-layer-id="demo-cat"].placement').waitFor();
+  const canvas = (await page.locator('.canvas-frame').boundingBox())!;
+  const scale = canvas.width / 1280;
+  const height = canvas.y + 250 * scale;
+  await page.mouse.move(canvas.x + 340 * scale, height);
+  await page.mouse.down();
+  await page.mouse.move(canvas.x, height, { steps: 3 });
+  await page.mouse.up();
+  const bothSides = [
+    [8, 250],
+    [-8, 250],
+  ] as const;
+  await expect.poll(() => colours(page, bothSides)).toEqual(['orange', 'other']);
+});
+
 /** The share of the canvas in which the stage clearly differs from a picture. */
 function unlikeStage(page: Page, picture: Buffer): Promise<number> {
   return page.evaluate(async (base64) => {

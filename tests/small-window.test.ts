@@ -36,6 +36,12 @@ test.each([
     return !isBeside && bar.y < label.y + label.height && label.y < bar.y + bar.height;
   };
 
+  /** The frame number may go to a line that isn't seen, the seconds stay. */
+  const secondsCut = () => page.locator('#time').evaluate((time) => time.scrollWidth > time.clientWidth);
+  // As it is once scenes can be searched for.
+  await page.locator('#openTimelineSearch').evaluate((button: HTMLElement) => {
+    button.hidden = false;
+  });
   // The longest time stands there.
   await page.fill('#frameNumber', '899');
   await page.locator('#frameNumber').blur();
@@ -46,6 +52,7 @@ test.each([
     await expect.poll(tooLong).toEqual([]);
     expect(await page.locator('#masterMeter').isVisible()).toBe(true);
     expect(await page.locator('#canvasSizeLock').isVisible()).toBe(true);
+    expect(await secondsCut()).toBe(false);
 
     await page.locator('.layer-range[data-layer-id="group"]').press('Enter');
     await page.locator('#align').waitFor();

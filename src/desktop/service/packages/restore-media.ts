@@ -1,7 +1,15 @@
 /** Brings media and the undo history back into a work copy that programs have cleaned up: the package still has them all. */
 import { mkdir, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { extensionOf, HISTORY_FILE, isPackable, mapSources } from '#core/files/package.ts';
+import {
+  extensionOf,
+  HISTORY_FILE,
+  isForeignSource,
+  isPackable,
+  localSources,
+  mapSources,
+  soundHistory,
+} from '#core/files/package.ts';
 import type { ZipEntry } from '#core/formats/zip-reader.ts';
 import { randomHex } from '../../system/digest.ts';
 import { extractMedia, fingerprintFile, mapMedia } from '../../system/media-tasks.ts';
@@ -9,7 +17,7 @@ import { errorMessage } from '../../system/request-error.ts';
 import { ifThere, writeAtomic } from '../../system/stored-file.ts';
 import { resolveProjectPath } from '../project-paths.ts';
 import { readPackage } from './package-reader.ts';
-import { contentHashOf } from './packing.ts';
+import { contentHashOf, mediaThere } from './packing.ts';
 import { readPackedProject } from './unpacking.ts';
 
 /**
@@ -34,7 +42,10 @@ export async function restoreMedia(root: string, archive: string): Promise<void>
   }
 }
 
-/** Without it the next save would take the undo steps out of the package, too. One that can't be read keeps nobody from saving. */
+/**
+ * Without it the next save would take the undo steps out of the package, too. One that can't be read keeps nobody from saving, nor
+ * do steps with damaged media.
+ */
 export async function restoreHistory(
   root: string,
   archive: string,
@@ -49,8 +60,11 @@ export async function restoreHistory(
       const hash = hashOf(source, media.get(source));
       return hash ? nameInCopy(source, hash) : source;
     };
-    const entries = history.entries.map((state) => mapSources(state, named));
-    await writeAtomic(file, JSON.stringify({ ...history, entries }));
+    const saved = { ...history, entries: history.entries.map((state) => mapSources(state, named)) };
+    await restoreMedia(root, archive).catch((error) => log(`undo history: ${errorMessage(error)}`));
+    const there = await mediaThere(root, localSources({}, saved), false);
+    const whole = soundHistory(saved, (source) => isForeignSource(source) || there.has(source));
+    if (whole) await writeAtomic(file, JSON.stringify(whole));
   } catch (error) {
     log(`undo history: ${errorMessage(error)}`);
   }

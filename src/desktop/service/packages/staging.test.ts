@@ -625,6 +625,21 @@ test.each<[string, object | string, number]>([
   if (left) expect((await again.read()).project.note).toBe('saved');
 });
 
+test('an undo history whose only step has a damaged medium keeps nobody from saving without one', async () => {
+  const src = `media/${sha(damaged.data)}.png`;
+  const history = { index: 0, meta: [], entries: [{ layers: [clip('broken', src)] }] };
+  const content: CraftedEntry[] = withChecksums([
+    { name: 'project.vimbrel', data: text(JSON.stringify({ layers: [] })) },
+    { name: 'history.json', data: text(JSON.stringify(history)) },
+    { name: src, ...damaged },
+  ]);
+  const file = join(folder, '..', 'Old.vbrv');
+  writeFileSync(file, craftZip(content));
+  const service = await workshop.serve(file);
+  const { project, revision } = await service.read();
+  expect((await service.save({ ...project, note: 'saved' }, revision)).status).toBe(204);
+});
+
 describe('an older project', () => {
   test('keeps calling its clips after their files, and opens without one that is missing until that is back', async () => {
     const layers = [{ src: 'media/beach.png' }, { src: 'media/beach.png', name: 'Mine' }];

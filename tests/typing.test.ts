@@ -344,4 +344,12 @@ test('a stage that shows a part of the words follows the caret, stays whole, and
   expect(await canvas.boundingBox()).not.toEqual(before);
   await page.keyboard.press('Escape');
   await expect.poll(() => canvas.boundingBox()).toEqual(before);
+
+  // A right press beside the words ends the typing, too.
+  await typeInto(page, 'a');
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type('more ');
+  expect(await canvas.boundingBox()).not.toEqual(before);
+  await page.mouse.click(x + 20, y + 20, { button: 'right' });
+  await expect.poll(() => canvas.boundingBox()).toEqual(before);
 });

@@ -5,8 +5,8 @@ import { view } from '../../stage/geometry.ts';
 import { applyView } from '../../stage/view.ts';
 
 let before: typeof view | null = null;
-/** A press means what is seen under it, so the view waits for its end. */
-let isStagePressed = false;
+/** What a press on the stage is on, until it ends: it means what is seen under it, and the view waits for that. */
+let pressed: Element | null = null;
 let isDue = false;
 
 export function installCaretView(): void {
@@ -14,18 +14,26 @@ export function installCaretView(): void {
     window,
     'pointerdown',
     ({ target }) => {
-      isStagePressed = isElement(target) && control('stage').contains(target);
+      pressed = isElement(target) && control('stage').contains(target) ? target : null;
     },
     true,
   );
-  listen(window, 'click', () => {
-    isStagePressed = false;
-    if (!isDue) return;
-    isDue = false;
-    // Who has selected another clip goes on where it is seen.
-    if (active()) before = null;
-    else returnView();
+  // Who has selected another clip goes on where it is seen.
+  listen(window, 'click', () => endPress(active() !== undefined));
+  // Beside all clips a menu leaves the text selected.
+  listen(window, 'contextmenu', () => endPress(Boolean(pressed?.closest('[data-layer-id]'))));
+  // The middle button moves the view.
+  listen(window, 'auxclick', ({ button }) => {
+    if (button === 1) endPress(true);
   });
+}
+
+function endPress(staysHere: boolean): void {
+  pressed = null;
+  if (!isDue) return;
+  isDue = false;
+  if (staysHere) before = null;
+  else returnView();
 }
 
 export function rememberView(): void {
@@ -47,7 +55,7 @@ export function followCaret(element: HTMLElement): void {
 }
 
 export function returnView(): void {
-  isDue = isStagePressed;
+  isDue = pressed !== null;
   if (isDue) return;
   const wanted = before;
   before = null;

@@ -1,5 +1,5 @@
 /** The names under which assets become files again, and the folder in which an imported file lands. */
-import { textStart } from '../base/text-start.ts';
+import { fileNameStart, textStart } from '../base/text-start.ts';
 import { namedText } from '../clips/names.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { fileSource, mediaType, SOUND, soundBase } from '../media/media-store.ts';
@@ -55,8 +55,9 @@ export function assetFile({ src, originalSrc }: Pick<Asset, 'src' | 'originalSrc
 
 /** What every disk takes. */
 export function safeFileName(name: string): string {
-  const safe = name.replace(/[\\/:*?"<>|\u0000-\u001f]+/g, '_').trim();
-  return textStart(safe, MAX_NAME) || 'asset';
+  const safe = textStart(name.replace(/[\\/:*?"<>|\u0000-\u001f]+/g, '_').trim(), MAX_NAME);
+  const [ending = ''] = ENDING.exec(safe) ?? [];
+  return fileNameStart(safe.slice(0, safe.length - ending.length)) + ending || 'asset';
 }
 
 /** The name at the end of an address. */

@@ -96,6 +96,7 @@ test.each([
   ['shot.v2.png', 'image/jpeg', 'shot.v2.jpg'],
   ['a/b: "c".m4v', 'video/mp4', 'a_b_ _c_.m4v'],
   ['  ', 'image/png', 'asset.png'],
+  [`${'가'.repeat(90)}.png`, 'image/png', `${'가'.repeat(73)}.png`],
 ])('%s of %s leaves as %s', (name, type, expected) =>
   expect(exportFileName(asset(name, file(type)))).toBe(expected),
 );

@@ -2,6 +2,7 @@
 import { mkdir, mkdtemp, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { fileNameStart } from '#core/base/text-start.ts';
 import type { NewProject, TemplateEntry } from '#core/desktop/bridge.ts';
 import { PROJECT_FILE } from '#core/files/package.ts';
 import { translate } from '#core/language/i18n.ts';
@@ -22,8 +23,6 @@ export const PRESETS = {
 
 const SECONDS = 5;
 const LONGEST_NAME = 120;
-/** Disks take names of 255 bytes, and saving writes a file whose name is longer than the project's. */
-const MOST_BYTES = 220;
 
 /** A name as file systems take it. Nothing may be left of it. */
 export function projectFolderName(name: unknown): string {
@@ -31,9 +30,7 @@ export function projectFolderName(name: unknown): string {
     .replace(/[\\/:*?"<>|\0-\x1f]+/g, '_')
     .replace(/^[\s.]+/, '')
     .trim();
-  const letters = [...cleaned].slice(0, LONGEST_NAME);
-  while (Buffer.byteLength(letters.join('')) > MOST_BYTES) letters.pop();
-  return letters.join('');
+  return fileNameStart([...cleaned].slice(0, LONGEST_NAME).join(''));
 }
 
 export interface NewProjectOptions extends NewProject {

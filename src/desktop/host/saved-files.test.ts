@@ -14,8 +14,8 @@ let unfinished: readonly string[] = [];
 const window = { isClosed: false } as HostWindow;
 
 /** One run of the application, whose person saves here. */
-function start(place: string) {
-  const dialogs: Partial<Dialogs> = { saveFile: async () => join(place, 'film.mp4') };
+function start(place: string, name = 'film.mp4') {
+  const dialogs: Partial<Dialogs> = { saveFile: async () => join(place, name) };
   const files = createSavedFiles({
     ...{ dialogs: dialogs as Dialogs, folder: () => folder, remember() {}, unfinished },
     noteUnfinished(files) {
@@ -34,6 +34,16 @@ test('a file that is just being created leaves with its page', async () => {
   await files.forget(window);
   await created;
   expect([readdirSync(folder), unfinished]).toEqual([[], []]);
+});
+
+test('a name that just fits the disk is no hindrance', async () => {
+  const place = join(folder, 'long');
+  mkdirSync(place);
+  const name = `${'가'.repeat(83)}.mp4`;
+  const { ask } = start(place, name);
+  const { id } = (await ask('choose', {})) as ChosenFile;
+  await ask('close', await ask('create', id));
+  expect(readdirSync(place)).toEqual([name]);
 });
 
 test('what a killed run has left unfinished goes with the next one that has its disk', async () => {

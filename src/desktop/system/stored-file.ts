@@ -1,6 +1,7 @@
 /** Files that are replaced as a whole, and read when they are there. */
 import { lstat, open, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
+import { fileNameStart } from '#core/base/text-start.ts';
 import { randomHex } from './digest.ts';
 import { isMissing } from './request-error.ts';
 
@@ -9,9 +10,7 @@ const LONGEST_STEM = 255 - 21;
 
 /** What the names of unfinished files beside this one begin with. */
 export function besideName(file: string): string {
-  const letters = [...basename(file)];
-  while (Buffer.byteLength(letters.join('')) > LONGEST_STEM) letters.pop();
-  return `${letters.join('')}.`;
+  return `${fileNameStart(basename(file), LONGEST_STEM)}.`;
 }
 
 /**

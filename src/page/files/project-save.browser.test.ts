@@ -166,6 +166,7 @@ describe('saving', () => {
     ['Film.vimbrel.zip', {}, 'Film.vbrv'],
     ['Film.VBRV', { copy: true }, 'Film 사본.vbrv'],
     ['a/:b', {}, 'a_b.vbrv'],
+    ['가'.repeat(90), {}, `${'가'.repeat(73)}.vbrv`],
   ])('names %j %j %s', (name, options, expected) => {
     expect(projectFileName(name, options)).toBe(expected);
   });

@@ -1,5 +1,6 @@
 /** Saves a project as one file or into a linked folder. The editor's own state is left to the caller. */
 
+import { fileNameStart } from '#core/base/text-start.ts';
 import {
   buildMediaIndexAsync,
   MEDIA_INDEX_FILE,
@@ -40,7 +41,7 @@ export function projectFileName(name: string, { copy = false }: { copy?: boolean
     .replace(/\.(vbrv|vimbrel|vimbrel\.zip)$/i, '')
     .replace(UNSAFE, '_')
     .trim();
-  return `${stem || t('프로젝트')}${copy ? t(' 사본') : ''}.vbrv`;
+  return `${fileNameStart(stem) || t('프로젝트')}${copy ? t(' 사본') : ''}.vbrv`;
 }
 
 export type SaveMode = 'save' | 'save-as' | 'copy';

@@ -1,6 +1,7 @@
 /**
- * A film that has yet to load shows nothing, and one that has just loaded its beginning, wherever the playhead is. Until it has
- * got there the stage keeps its last picture: a cut film would flicker under a moving playhead.
+ * A film that has yet to load shows nothing, and one that has just loaded, or went back to where its clip begins, shows a
+ * beginning, wherever the playhead is. Until it has got there the stage keeps its last picture: a cut film would flicker under
+ * a moving playhead.
  */
 import type { StageView } from '../../session/stage-view.ts';
 
@@ -19,7 +20,8 @@ interface Wait {
 
 const arriving = new WeakMap<HTMLMediaElement, Wait | null>();
 
-export function noteLoading(film: HTMLMediaElement): void {
+/** It has begun to load, or waits on its clip's first frame. */
+export function awaitPicture(film: HTMLMediaElement): void {
   arriving.set(film, null);
 }
 

@@ -232,6 +232,26 @@ test('the stage waits for a film that has yet to load, each time anew, but not f
   expect(isArriving({ ...views.get('far')!, image })).toBe(false);
 });
 
+test('the stage waits for a film that had gone back to the first frame of its clip', () => {
+  open([film(0, 2), film(2, 12, {}, 'next')]);
+  const isAwaited = () => isArriving(views.get('next')!);
+  const visit = (frame: number) => {
+    redraw(frame);
+    media('next').endSeek();
+    pass(300);
+    redraw(frame);
+  };
+  visit(150);
+  media('next').endSeek();
+  expect(isAwaited()).toBe(false);
+  visit(45);
+  session.frame = 150;
+  redraw(150);
+  expect(isAwaited()).toBe(true);
+  media('next').endSeek();
+  expect(isAwaited()).toBe(false);
+});
+
 test('only films near the playhead hold their file, and the next ones wait on their first frame', () => {
   open([film(0, 2), film(4, 6, { start: 3 }, 'next'), film(9, 12, {}, 'later')]);
   redraw(30);

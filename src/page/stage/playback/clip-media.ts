@@ -16,7 +16,7 @@ import { outputFrames } from '../../session/output-range.ts';
 import { panels } from '../../session/panels.ts';
 import { sceneSeconds, session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';
-import { endWait, noteLoading } from './arriving-films.ts';
+import { awaitPicture, endWait } from './arriving-films.ts';
 import { keepPace, leads, notePace } from './media-pace.ts';
 import {
   aim,
@@ -109,6 +109,7 @@ export function syncVideo(clip: Layer, view: StageView, localFrame: number, live
   if (isStart || !plays) Object.assign(view, RESTING, plays && { playAt: moment.now });
   load(moment);
   park(moment);
+  if (soon && !isSound) awaitPicture(media);
   playSound(moment);
   view.wasPlaying = plays;
   aim(moment);
@@ -224,7 +225,7 @@ function load({ clip, view, media, live, soon, ended, isSound }: MediaMoment): v
     loading.add(media);
     media.src = view.mediaSrc || mediaUrl(clip.src);
     media.load();
-    if (!isAudioSource(clip.src)) noteLoading(media);
+    if (!isAudioSource(clip.src)) awaitPicture(media);
   }
   loadProxy(view, clip);
 }

@@ -78,18 +78,17 @@ test('the edge of a group shows less of it; under a zoom its opposite edge stays
   expect([bounds.left, bounds.right]).toEqual([0, 750]);
 });
 
-test('a text box grows by the pointer’s way, whatever the zoom', () => {
+test.each([
+  ['a text box grows by the pointer’s way, whatever the zoom', plain, 240, 40],
+  ['with Alt it grows on both sides', { ...plain, altKey: true }, 280, 0],
+])('%s', (_, keys, width, x) => {
   const text = { content: 'a', box: { width: 200, height: 100, padding: 0, verticalAlign: 'top' } };
   const clip = picture({}, { text: text as Layer['text'] });
-  const {
-    text: resized,
-    placement,
-    dimensions,
-  } = resizedTextBox(seen(clip, 2), 'e', { x: 80, y: 0 }, canvas);
+  const resized = resizedTextBox(seen(clip, 2), 'e', { x: 80, y: 0 }, keys, canvas);
   // Two canvas pixels for each of the text's.
-  expect(resized!.box).toMatchObject({ width: 240, height: 100 });
-  expect(dimensions).toEqual({ width: 240, height: 100 });
-  expect(placement.x).toBeCloseTo(40, 9);
+  expect(resized.text!.box).toMatchObject({ width, height: 100 });
+  expect(resized.dimensions).toEqual({ width, height: 100 });
+  expect(resized.placement.x).toBeCloseTo(x, 9);
 });
 
 test('a turn follows the pointer round and round, up to a whole one', () => {

@@ -77,14 +77,20 @@ export function resizedPlacement(
   })).placement;
 }
 
-/** The text flows anew in its resized box, and its letters keep their size. */
+/** The text flows anew in its resized box, and its letters keep their size. With Alt its centre stays where it is. */
 export function resizedTextBox(
   grabbed: GrabbedClip,
   handle: ResizeHandle,
   drag: Point,
+  { altKey }: Pick<Modifiers, 'altKey'>,
   canvas: Size,
 ): Pick<Layer, 'placement' | 'text' | 'dimensions'> {
-  return throughZoom(grabbed, drag, (clip, dx, dy) => resizeTextBox(clip, handle, dx, dy, canvas));
+  return throughZoom(grabbed, drag, (clip, dx, dy) => {
+    if (!altKey) return resizeTextBox(clip, handle, dx, dy, canvas);
+    const resized = resizeTextBox(clip, handle, 2 * dx, 2 * dy, canvas);
+    const { x, y } = clip.placement;
+    return { ...resized, placement: { ...resized.placement, x, y } };
+  });
 }
 
 /** Drags one edge of a group's visible area. Its members stay where they are seen. */

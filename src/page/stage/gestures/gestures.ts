@@ -124,7 +124,7 @@ export function resizeClip(press: PointerEvent, active: Layer, handle: ResizeHan
     const canvas = session.state;
     const delta = toStage(deltaOf(pointer));
     if (clip.text?.box && !pointer.shiftKey) {
-      const { text, dimensions, placement } = resizedTextBox(grabbed, handle, delta, canvas);
+      const { text, dimensions, placement } = resizedTextBox(grabbed, handle, delta, pointer, canvas);
       Object.assign(clip, { text, dimensions });
       clip.placement = basePlacement(clip, placement);
       drawLater(clip);

@@ -260,6 +260,8 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
       if (await ifThere(stat(projectPath))) return;
       await restoreCopy();
       await writeAtomic(projectPath, await readDocument(), { durable: true });
+      // An editor that loads anew asks for it.
+      if (archive && (await isOurs(archive))) await restoreHistory(root, archive.source.path, log);
     },
 
     /** The revision that somebody else gave the document since the last look, or null. */

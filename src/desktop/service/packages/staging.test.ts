@@ -136,6 +136,8 @@ describe('a single-file project', () => {
     rmSync(service.root, { recursive: true });
     expect((await service.save({ ...project, note: 'saved' }, revision)).status).toBe(204);
     expect(entries()).toEqual(before);
+    rmSync(service.root, { recursive: true });
+    await expect.poll(async () => (await service.call('GET', 'history')).status, { timeout: 5000 }).toBe(200);
   });
 
   test('never takes a damaged medium into its file', async () => {

@@ -389,6 +389,34 @@ test('who closes a window during a long import is told of that, and not of edits
   await started.application.ended;
 });
 
+test('a name that is being typed when the window closes is the project’s, unless another has it', async () => {
+  const parent = join(desk.folder, 'names');
+  const target = await createVideoProject({ parent, name: 'Untitled' });
+  await createVideoProject({ parent, name: 'Taken' });
+  const started = await desk.start(target);
+  const { projects } = started.application;
+  const window = await editorOf(started, 'Untitled');
+  const type = (name: string) =>
+    window.evaluate(`document.getElementById('projectName').click();
+      document.querySelector('.project-name-input').value = '${name}'`);
+  await type('Taken');
+  expect(await projects.close(projects.editorOf(window)!)).toBe(false);
+  await eventually(async () => {
+    const told = await window.evaluate(`document.getElementById('status').textContent`);
+    expect(told).toBe(t('같은 이름의 파일이 이미 있습니다'));
+  });
+  await type('Holidays');
+  expect(await projects.close(projects.editorOf(window)!)).toBe(true);
+  await projects.drain();
+  expect(readdirSync(parent).sort()).toEqual(['Holidays.vbrv', 'Taken.vbrv']);
+  const renamed = join(parent, 'Holidays.vbrv');
+  const [last] = readJson(join(desk.folder, 'user/recent.json'));
+  expect(last).toMatchObject({ root: renamed, name: 'Holidays' });
+  expect([(await projects.open(renamed)).name, started.questions]).toEqual(['Holidays', []]);
+  void started.application.quit();
+  await started.application.ended;
+});
+
 test('the question whether to end an export goes away with the export, and the window stays', async () => {
   const started = await desk.start(projectFolder('Film'));
   const { projects } = started.application;

@@ -108,6 +108,7 @@ export async function startApplication(options: ApplicationOptions): Promise<App
     },
     supportFiles: () => (settings.current.agentGuide ? agentGuideFiles({ managed: true }) : []),
     saveCopy: (editor) => moves.saveCopy(editor),
+    renameClosed: (editor, name) => moves.renameClosed(editor, name),
     onOpened: windows.closeLauncher,
     onNoneLeft() {
       if (!isQuitting) void windows.showLauncher();

@@ -36,6 +36,8 @@ export interface ProjectMoves {
   ): Promise<{ file: string; usedOnly: boolean } | { canceled: true }>;
   /** Gives the package another name. It opens anew under that name. */
   rename(editor: Editor, name: string): Promise<{ name: string; unchanged?: true }>;
+  /** The same for a project that is about to close: what is returned renames it once that is done. */
+  renameClosed(editor: Editor, name: string): Promise<() => Promise<void>>;
   /** Tells of the package's agent workspace, or prepares it. A package that moves for it opens anew. */
   agentMode(editor: Editor, request: AgentModeRequest): Promise<AgentWorkspace | { canceled: true }>;
 }
@@ -108,6 +110,19 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     await installedTool(tool)
       .then((cliPath) => refreshWorkspace(to, { cliPath, formerName: basename(from) }))
       .catch((error) => log(`workspace: ${errorMessage(error)}`));
+  }
+
+  /** Refuses a name that can't be had. */
+  async function renamed(before: string, typed: string): Promise<{ name: string; after: string }> {
+    const name = projectFolderName(typed)
+      .replace(/\.vbrv$/i, '')
+      .trim();
+    if (!name) throw new Error(t('프로젝트 이름을 입력하세요'));
+    const after = join(dirname(before), `${name}.vbrv`);
+    if (!isSamePath(before, after) && (await isTaken(after, before))) {
+      throw new Error(t('같은 이름의 파일이 이미 있습니다'));
+    }
+    return { name, after };
   }
 
   async function askLayout({ window }: Editor): Promise<WorkspaceLayout | undefined> {
@@ -201,13 +216,8 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
 
     async rename(editor, typed) {
       const before = await packageOf(editor);
-      const name = projectFolderName(typed)
-        .replace(/\.vbrv$/i, '')
-        .trim();
-      if (!name) throw new Error(t('프로젝트 이름을 입력하세요'));
-      const after = join(dirname(before), `${name}.vbrv`);
-      if (after.normalize() === before.normalize()) return { name, unchanged: true };
-      if (await isTaken(after, before)) throw new Error(t('같은 이름의 파일이 이미 있습니다'));
+      const { name, after } = await renamed(before, typed);
+      if (isSamePath(before, after)) return { name, unchanged: true };
       return withoutEdits(editor, async () => {
         if (!(await projects.save(editor))) throw new Error(t('이름을 바꾸기 전에 현재 변경을 저장하세요'));
         // A project is called after its file, so the document needs no change.
@@ -217,6 +227,17 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
           return { name };
         });
       });
+    },
+
+    async renameClosed(editor, typed) {
+      const before = await packageOf(editor);
+      const { name, after } = await renamed(before, typed);
+      return async () => {
+        if (isSamePath(before, after)) return;
+        await moveWithWorkspace(before, after);
+        recent.move(editor.place, after);
+        recent.remember(after, name);
+      };
     },
 
     async agentMode(editor, { action, layout: given }) {
@@ -237,6 +258,8 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     },
   };
 }
+
+const isSamePath = (one: string, other: string) => one.normalize() === other.normalize();
 
 /** The file of a single-file project. Older ones are served from a copy, and have none to move. */
 async function packageOf({ service }: Editor): Promise<string> {

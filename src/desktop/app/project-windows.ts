@@ -52,6 +52,8 @@ export interface Editor {
   closing: Promise<boolean> | null;
   /** The window of the file in which the project lives now. */
   successor: Editor | null;
+  /** Gives the project the name that was being typed when its window closed. */
+  rename: (() => Promise<void>) | null;
 }
 
 export interface ProjectWindowsOptions {
@@ -69,6 +71,8 @@ export interface ProjectWindowsOptions {
   onNoneLeft(): void;
   /** Lets the person save a copy of what can't be saved in its place. False when they cancel. */
   saveCopy(editor: Editor): Promise<boolean>;
+  /** Renames a project once it has closed. Fails at once when it can't have the name. */
+  renameClosed(editor: Editor, name: string): Promise<() => Promise<void>>;
   /** What only tests set differently. */
   service?: Pick<ServiceOptions, 'cache' | 'ffmpeg'>;
 }
@@ -258,6 +262,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
         loaded: false,
         closing: null,
         successor: null,
+        rename: null,
       };
       admit(editor, settle);
       loading.signal.throwIfAborted();
@@ -327,7 +332,7 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       if (editors.get(editor.root) === editor) editors.delete(editor.root);
       const closed = service
         .close()
-        .then(() => (editor.successor ? service.giveWay(editor.successor.service) : undefined))
+        .then(() => (editor.successor ? service.giveWay(editor.successor.service) : editor.rename?.()))
         .catch((error) => log(`service: ${errorMessage(error)}`));
       draining.set(editor, closed);
       void closed.then(() => draining.delete(editor));
@@ -423,7 +428,25 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     await follow(editor);
     // A page that hangs gives no picture, and has to close all the same.
     await withinAwakeTime(PROMPT_MS, storeThumbnail(editor), undefined);
-    return isSafe(editor);
+    return (await isSafe(editor)) && takeTypedName(editor);
+  }
+
+  /** Closing the window leaves the field of its name, as a press elsewhere does. False when the page has to say why it can't be had. */
+  async function takeTypedName(editor: Editor): Promise<boolean> {
+    const { window } = editor;
+    const typed = await withinAwakeTime(
+      PROMPT_MS,
+      window.evaluate(TYPED_NAME).catch(() => null),
+      null,
+    );
+    if (typeof typed !== 'string' || !typed.trim() || typed.trim() === editor.name) return true;
+    try {
+      editor.rename = await options.renameClosed(editor, typed);
+      return true;
+    } catch {
+      await window.evaluate(`${NAME_FIELD}.blur()`);
+      return false;
+    }
   }
 
   /** Whether all is on the disk, or nobody wants it there. */
@@ -597,6 +620,8 @@ const isMarkedUnsaved = ({ window }: Editor) => window.title.startsWith(UNSAVED)
 const holdsNothing = (editor: Editor) => !editor.service.hasEditor() && !isMarkedUnsaved(editor);
 
 const EXPORTING = `!document.getElementById('cancelExport').hidden`;
+const NAME_FIELD = `document.querySelector('.project-name-input')`;
+const TYPED_NAME = `${NAME_FIELD}?.value`;
 const IMPORTING = `document.getElementById('importAssets').matches(':disabled, [aria-disabled=true]')`;
 
 /** The largest canvas that can be seen is the stage. */

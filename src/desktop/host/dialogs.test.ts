@@ -68,10 +68,11 @@ test.runIf(process.platform === 'linux')(
 );
 
 test.runIf(process.platform === 'linux')(
-  'a file that must be new takes no name that another has',
+  'a file that must be new takes no name that another has, or that is too long for the disk',
   async () => {
     const steps = [
       { chosen: 'old', name: 'old' },
+      { chosen: '가'.repeat(90), name: 'long' },
       { chosen: 'new', name: 'new' },
     ];
     const { shown, saveFile } = dialogs(steps);
@@ -80,7 +81,8 @@ test.runIf(process.platform === 'linux')(
     expect(await saveFile({ start: join(films, 'old.mp4'), filters, isNew: true })).toBe(
       join(films, 'new.mp4'),
     );
-    expect(shown).toMatchObject([{ problem: '' }, { name: 'old', problem: expect.stringMatching(/./) }]);
+    const problem = expect.stringMatching(/./);
+    expect(shown).toMatchObject([{ problem: '' }, { name: 'old', problem }, { name: 'long', problem }]);
   },
 );
 

@@ -117,9 +117,11 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
           const kind = await kindOf(file);
           if (kind === 'folder') folder = file;
           else if ((await kindOf(dirname(file))) !== 'folder') problem = t('폴더를 찾을 수 없습니다.');
-          else if (kind && question.isNew) problem = t('같은 이름의 파일이 이미 있습니다');
-          else if (!kind || (await mayReplace(file, (asked) => call('ask', { title, ...asked }))))
-            return file;
+          else {
+            problem = await refusal(file, question);
+            const askHere = (asked: MessageQuestion) => call('ask', { title, ...asked });
+            if (!problem && (!kind || (await mayReplace(file, askHere)))) return file;
+          }
         } else return join(folder, step.chosen);
       }
     });
@@ -151,10 +153,11 @@ export function createDialogs(openWindow: OpenWindow): Dialogs {
     for (let start = question.start; ; ) {
       const chosen = await chooseFile('saveFile', { ...question, start }, signal);
       const file = chosen && withExtension(chosen, question);
-      if (!file || !(await kindOf(file))) return file;
-      if (question.isNew) await askHere(taken());
+      if (!file) return null;
+      const problem = await refusal(file, question);
+      if (problem) await askHere(refused(problem));
       // With its ending it may be another file than the one that the system's dialog has asked about.
-      else if (file === chosen || (await mayReplace(file, askHere))) return file;
+      else if (file === chosen || !(await kindOf(file)) || (await mayReplace(file, askHere))) return file;
       start = file;
     }
   }
@@ -224,9 +227,17 @@ function withExtension(file: string, { filters = [] }: FileQuestion): string {
   return isWhole ? file : file + endings[0];
 }
 
-const taken = (): MessageQuestion => ({
+/** Why nothing can be saved under a name, if so. */
+async function refusal(file: string, { isNew }: FileQuestion): Promise<string> {
+  const failure = await stat(file).then(() => null, errorCode);
+  // Else a long export would fail with its last step.
+  if (failure === 'ENAMETOOLONG') return t('파일 이름이 너무 깁니다.');
+  return isNew && failure === null ? t('같은 이름의 파일이 이미 있습니다') : '';
+}
+
+const refused = (message: string): MessageQuestion => ({
   kind: 'error',
-  message: t('같은 이름의 파일이 이미 있습니다'),
+  message,
   buttons: [t('확인')],
   main: 0,
   cancel: 0,

@@ -15,6 +15,7 @@ import {
   PROJECT_FILE,
   type StoredProject,
 } from '#core/files/package.ts';
+import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { decodeBase64 } from '#core/formats/base64.ts';
 import { assetUsage } from '#core/library/asset-usage.ts';
 import { fileSource } from '#core/media/media-store.ts';
@@ -194,7 +195,7 @@ export async function importScene(
   const work = `${upload}.work`;
   try {
     await unpackPackage(upload, work);
-    const source = parseDocument(await readFile(join(work, PROJECT_FILE)));
+    const source = parseSavedDocument(await readFile(join(work, PROJECT_FILE)), name);
     const names = new Map<string, string>();
     for (const medium of localSources(source, null)) {
       const file = await resolveProjectPath(work, medium);

@@ -24,7 +24,7 @@ function withoutId(effect: unknown): unknown {
   return rest;
 }
 
-/** Gives all but one of them ids of their own. What is as in the `known` document keeps the id. */
+/** Gives all but one of them ids of their own. The first that is as in the `known` document keeps the id. */
 export function withOwnIds(document: StoredProject, known: StoredProject): StoredProject {
   const taken = new Set(LISTS.flatMap((list) => namedIn(document, list).map(({ id }) => id)));
   const ownId = (id: string): string => {
@@ -37,8 +37,10 @@ export function withOwnIds(document: StoredProject, known: StoredProject): Store
     const items = namedIn(document, list);
     const owners = new Map<string, Named>();
     const before = new Map(namedIn(known, list).map((item) => [item.id, item]));
+    const isKnown = (item: Named) => projectEqual(item, before.get(item.id));
     for (const item of items) {
-      if (!owners.has(item.id) || projectEqual(item, before.get(item.id))) owners.set(item.id, item);
+      const owner = owners.get(item.id);
+      if (!owner || (isKnown(item) && !isKnown(owner))) owners.set(item.id, item);
     }
     if (owners.size === items.length) return [];
     const copies = new Set(items.filter((item) => owners.get(item.id) !== item));

@@ -45,6 +45,14 @@ test('a clip that was copied by hand with its id comes in beside all else that w
   expect(conflicts).toEqual([]);
 });
 
+test('tracks keep their order where somebody has written one of them twice', async () => {
+  const film = (name: string, ...ids: string[]) =>
+    ({ name, layers: [], tracks: ids.map((id) => ({ id })) }) as unknown as StoredProject;
+  const [base, mine, theirs] = [film('', 'a', 'b'), film('mine', 'a', 'b'), film('', 'a', 'b', 'a')];
+  const { project } = await mergeSave(base, mine, theirs, async () => true);
+  expect(project.tracks!.map(({ id }) => id)).toEqual(['a', 'b', 'a-2']);
+});
+
 test.each([{ id: 5 }, { id: 'a', effects: { preset: 'fade' } }, { id: 'a', effects: [null] }])(
   'what was written twice by hand and is no clip keeps no edit from being saved: %j',
   async (clip) => {

@@ -442,12 +442,20 @@ test('a save into a file that refuses it says what became of it, and closing ask
     FileSystemFileHandle.prototype.createWritable = async function () {
       throw new DOMException('', 'NotAllowedError');
     };`;
-  const page = await editor.open({ before: before + refuse });
+  const context = await editor.newContext();
+  const page = await editor.open({ before: before + refuse }, context);
   await endOutputAt(page, 45);
+  const made = await output(page);
   const [download] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Control+s')]);
   expect(download.suggestedFilename()).toBe('새 프로젝트.vbrv');
   await says(page, '원래 파일은 예전 그대로입니다.');
   await leaveWhenAsked(page);
+
+  // The download may not have come to its end.
+  const again = await editor.open({ before }, context);
+  await again.getByText('파일로 내려받은 "새 프로젝트" 작업이 브라우저에도 남아 있습니다.').waitFor();
+  await restore(again);
+  expect(await output(again)).toBe(made);
 });
 
 test('who leaves during an import is asked first, also for another project or language', async () => {

@@ -5,7 +5,7 @@ import { liveSources, mapSources } from '#core/files/package.ts';
 import type { Asset, Layer, Project, Track } from '#core/records/project.ts';
 import { desktop } from '../kit/desktop.ts';
 import { keptName, nameKept, ownFile } from '../media/kept-files.ts';
-import { historyState, isAtRisk, keepHistory } from '../session/history/history.ts';
+import { dirty, historyState, keepHistory } from '../session/history/history.ts';
 import { isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry, Snapshot } from '../session/history/history-types.ts';
 import { snapshot } from '../session/history/snapshot.ts';
@@ -38,7 +38,8 @@ function recordOf(live: Snapshot, steps: readonly Snapshot[] = []): BackupRecord
     project: states[0]!,
     media,
     savedAt: Date.now(),
-    dirty: isAtRisk(),
+    dirty: dirty(),
+    isDownloaded: !dirty() && session.savedByDownload,
     fileName: session.projectName,
     projectNameIsDefault: session.projectNameIsDefault,
     // What a desktop window saves into is no file that the database takes.

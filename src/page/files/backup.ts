@@ -34,6 +34,8 @@ export interface BackupFacts {
   project: Snapshot;
   savedAt: number;
   dirty: boolean;
+  /** All of it went into a download, of which nobody hears whether it came to an end. */
+  isDownloaded?: boolean;
   fileName: string;
   projectNameIsDefault: boolean;
   transfer?: BackupTransfer;

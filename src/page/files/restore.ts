@@ -101,8 +101,8 @@ export async function offerRestore({ resume }: { resume: string | null }): Promi
   if (isResumed && !record.missing.size) control('restoreYes').click();
 }
 
-function isWorthwhile({ project, dirty }: Readonly<BackupFacts>, isResumed: boolean): boolean {
-  if (!project || dirty) return !!project;
+function isWorthwhile({ project, dirty, isDownloaded }: Readonly<BackupFacts>, isResumed: boolean): boolean {
+  if (!project || dirty || isDownloaded) return !!project;
   return isResumed && !isFirstDocument(project);
 }
 
@@ -132,6 +132,7 @@ async function continueEnded(record: FoundBackup): Promise<void> {
   const note = await holdingMedia(() => openBackup(record, automaticName('project').name));
   takeProjectPlace(record.place?.file ?? null, record.place);
   session.savedEntry = record.dirty ? null : (currentEntry() ?? null);
+  session.savedByDownload = record.isDownloaded === true;
   updateTitle();
   scheduleBackup(0);
   status(t('브라우저가 메모리를 아끼려고 닫아 둔 탭을 다시 열었습니다. 작업은 그대로 유지됩니다.') + note);
@@ -176,12 +177,11 @@ function ask(record: FoundBackup): void {
     hour: '2-digit',
     minute: '2-digit',
   });
+  const name = record.fileName || t('새 프로젝트');
   showBanner(
-    t(
-      '{0}에 저장하지 않은 "{1}" 작업이 브라우저에 남아 있습니다.',
-      time,
-      record.fileName || t('새 프로젝트'),
-    ),
+    record.isDownloaded
+      ? t('{0}에 파일로 내려받은 "{1}" 작업이 브라우저에도 남아 있습니다.', time, name)
+      : t('{0}에 저장하지 않은 "{1}" 작업이 브라우저에 남아 있습니다.', time, name),
   );
   const yes = control<HTMLButtonElement>('restoreYes');
   const no = control<HTMLButtonElement>('restoreNo');

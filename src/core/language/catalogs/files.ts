@@ -258,6 +258,10 @@ export const files: Texts = {
     'Unsaved work on "{1}" from {0} remains in this browser.',
     '{0}の「{1}」の未保存の作業がブラウザーに残っています。',
   ],
+  '{0}에 파일로 내려받은 "{1}" 작업이 브라우저에도 남아 있습니다.': [
+    'Your work on "{1}", downloaded as a file on {0}, is also in this browser.',
+    '{0}にファイルとしてダウンロードした「{1}」の作業がブラウザーにも残っています。',
+  ],
   '복구한 프로젝트': ['Restored project', '復元したプロジェクト'],
   '브라우저 백업에서 복구했습니다. ⌘/Ctrl+S로 파일에 저장하세요.': [
     'Restored from the browser’s backup. Save it to a file with ⌘/Ctrl+S.',

@@ -1,10 +1,16 @@
 /** Times as people read them. */
+import type { Span } from '#core/clips/time-span.ts';
 import { t } from '#core/language/i18n.ts';
 import { session } from './session.ts';
 
 /** "1.5초": seconds with at most two decimals. */
 export function formatTime(seconds: number): string {
   return `${Number(seconds.toFixed(2))}${t('초')}`;
+}
+
+/** "1.5초 ~ 3초" */
+export function spanLabel({ start, end }: Span): string {
+  return `${formatTime(start)} ~ ${formatTime(end)}`;
 }
 
 /** "1.50초(45프레임)" */

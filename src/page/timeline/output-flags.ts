@@ -10,7 +10,7 @@ import { commit } from '../session/history/history.ts';
 import { type OutputOptions, outputRange, setOutput } from '../session/output-range.ts';
 import { panels } from '../session/panels.ts';
 import { playheadTime, session } from '../session/session.ts';
-import { formatTime } from '../session/time-format.ts';
+import { formatTime, spanLabel } from '../session/time-format.ts';
 import { percent } from './bars/range-bar.ts';
 import { timelineSeconds } from './space.ts';
 
@@ -46,7 +46,7 @@ export function placeOutputMarkers(): () => void {
     place(after, { left: `${left + box.width * b}px`, width: `${box.width * (1 - b)}px` });
     writeVariable(root, '--out-a', percent(a));
     writeVariable(root, '--out-b', percent(b));
-    const text = `${formatTime(start)} ~ ${formatTime(end)} · ${formatTime(end - start)}`;
+    const text = `${spanLabel({ start, end })} · ${formatTime(end - start)}`;
     showControl(control('outputText'), { text });
   };
 }

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { groupParent, isGroup } from '#core/document/group-model.ts';
 import { savable } from '#core/document/testing.ts';
 import type { Layer } from '#core/records/project.ts';
+import type { MenuCommand } from '../../kit/menu/menu-entry.ts';
 import { stepHistory } from '../history/history.ts';
 import { panels } from '../panels.ts';
 import { select, toggleMulti } from '../selection.ts';
@@ -173,8 +174,12 @@ test('an empty group starts on a frame, also inside another one, and takes clips
   const added = session.state.tracks!.find(({ id }) => id === session.selectedTrackId);
   expect(added).toMatchObject({ groupId: group, kind: 'audio', name: '오디오 트랙 6' });
 
-  const labels = (ids: string[]) => groupTargets(ids).slice(1).length;
-  expect([labels(['c']), labels([inner]), labels([group])]).toEqual([2, 1, 0]);
+  const targets = (id: string) =>
+    (groupTargets([id]).slice(1) as MenuCommand[]).map(({ label, description }) => [label, description]);
+  // Only where names don't tell them apart.
+  const times = ['3초 ~ 8초', '2.33초 ~ 8초'];
+  expect(targets('c')).toEqual(times.map((time) => ['그룹', time]));
+  expect([targets(inner), targets(group)]).toEqual([[['그룹', undefined]], []]);
   relocateMembers(['c'], inner);
   expect(parentOf('c')).toBe(inner);
   savable(session.state);

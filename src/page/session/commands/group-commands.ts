@@ -2,6 +2,7 @@
 import { clipTrackId } from '#core/clips/clips.ts';
 import { automaticName } from '#core/clips/names.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
+import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
 import {
   createGroupTrack,
   groupParent,
@@ -20,6 +21,7 @@ import { deselectLane, selectAlone, selectNothing, selectOnTrack } from '../sele
 import { clipById, selectionSet } from '../selection-sets.ts';
 import { active, playheadTime, session } from '../session.ts';
 import { status } from '../status.ts';
+import { spanLabel } from '../time-format.ts';
 import { markerEdit, recordEdit, selectedClipIds } from './commands.ts';
 import { keepNewClipsInView } from './shown-scene.ts';
 import { deleteMediaTrack } from './tracks.ts';
@@ -121,9 +123,15 @@ export function groupTargets(ids: readonly string[], wholeTracks = false): MenuE
     : ids;
   const forbidden = withDescendants(state, moving);
   const groups = state.layers.filter((clip) => isGroup(clip) && !forbidden.has(clip.id));
+  const isShared = (name: string) => groups.filter((group) => group.name === name).length > 1;
   return [
     { title: t('대상 그룹 선택') },
-    ...groups.map(({ id, name }) => ({ label: name, run: () => relocateMembers(ids, id, wholeTracks) })),
+    ...groups.map((group) => ({
+      label: group.name,
+      // Groups that a cut has made are told apart by their times.
+      ...(isShared(group.name) && { description: spanLabel(clipSpan(group, projectSeconds(state))) }),
+      run: () => relocateMembers(ids, group.id, wholeTracks),
+    })),
   ];
 }
 

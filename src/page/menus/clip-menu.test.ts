@@ -120,6 +120,7 @@ test('a faster group is shorter, and gets its length back', () => {
   const choose = (label: string) => command(groupSpeedMenu(layer('a')), label)!.run();
   choose('2×');
   expect(layer('a').timing).toEqual({ start: 0, end: 5 });
+  expect(messages.at(-1)).toContain('0초 ~ 5초');
   expect(command(groupSpeedMenu(layer('a')), '2×')!.checked).toBe(true);
   choose('1×');
   expect(layer('a').timing).toEqual({ start: 0, end: 10 });

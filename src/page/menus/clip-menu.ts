@@ -27,6 +27,7 @@ import {
   pasteClipboard,
 } from '../session/commands/clipboard.ts';
 import { finishEdit, removeClips, selectedClipIds } from '../session/commands/commands.ts';
+import { tellTimes } from '../session/commands/create-clip.ts';
 import {
   chooseGroup,
   groupTargets,
@@ -207,7 +208,7 @@ export function groupSpeedMenu(group: Layer, groups: readonly Layer[] = [group])
       checked: speed === current,
       run: () => {
         for (const one of groups) setGroupSpeed(one, speed);
-        finishEdit();
+        if (finishEdit()) tellTimes(group);
       },
     })),
   ];

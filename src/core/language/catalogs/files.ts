@@ -259,7 +259,7 @@ export const files: Texts = {
     '{0}の「{1}」の未保存の作業がブラウザーに残っています。',
   ],
   '{0}에 파일로 내려받은 "{1}" 작업이 브라우저에도 남아 있습니다.': [
-    'Your work on "{1}", downloaded as a file on {0}, is also in this browser.',
+    '"{1}", downloaded {0}, is also kept in this browser.',
     '{0}にファイルとしてダウンロードした「{1}」の作業がブラウザーにも残っています。',
   ],
   '복구한 프로젝트': ['Restored project', '復元したプロジェクト'],

@@ -10,7 +10,7 @@ import {
   mapSources,
   soundHistory,
 } from '#core/files/package.ts';
-import type { ZipEntry } from '#core/formats/zip-reader.ts';
+import { projectZipEntries, type ZipEntry } from '#core/formats/zip-reader.ts';
 import { randomHex } from '../../system/digest.ts';
 import { extractMedia, fingerprintFile, mapMedia } from '../../system/media-tasks.ts';
 import { errorMessage } from '../../system/request-error.ts';
@@ -54,6 +54,8 @@ export async function restoreHistory(
   const file = join(root, HISTORY_FILE);
   try {
     if (await ifThere(stat(file))) return;
+    // Most projects without it never had one, and this runs with each of their saves.
+    if (!projectZipEntries(await readPackage(archive)).has(HISTORY_FILE)) return;
     const { history, media } = await readPackedProject(archive);
     if (!history) return;
     const named = (source: string) => {

@@ -3,6 +3,7 @@ import { normalizeProject } from '#core/document/project.ts';
 import { prepareLayer } from '#core/edits/editor-form.ts';
 import { type SavedHistory, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { t } from '#core/language/i18n.ts';
+import { clipAssets } from '#core/library/asset-records.ts';
 import { knownMedia } from '#core/media/media-store.ts';
 import type { Project } from '#core/records/project.ts';
 import { askConsent } from '../kit/ask-choice.ts';
@@ -101,6 +102,7 @@ function liveForm(document: UncheckedDocument): Project {
   const project = normalizeProject(document);
   for (const clip of project.layers) prepareLayer(clip);
   ensureTracks(project);
+  project.assets ??= clipAssets(project.layers);
   return project;
 }
 

@@ -141,6 +141,11 @@ describe('a counting number', () => {
     const data = (canvas: HTMLCanvasElement) => canvas.toDataURL();
     expect(data(draw(counter, { count: 10 }))).toBe(data(draw(counter)));
   });
+
+  it('is whole once a reveal has shown all of the saved text, however long it is by then', () => {
+    const revealed = draw({ ...counter, reveal: 'chars' }, { count: 100000, visibleWords: 2 });
+    expect(revealed.toDataURL()).toBe(draw(counter, { count: 100000 }).toDataURL());
+  });
 });
 
 it('shows a name tag with its rounded ground and its picture', async () => {

@@ -12,7 +12,7 @@ import {
   textLabelIconBox,
   textRenderItems,
 } from '#core/graphics/text/text-layout.ts';
-import { countedText } from '#core/graphics/text/text-reveal.ts';
+import { countedText, countedWords } from '#core/graphics/text/text-reveal.ts';
 import type { Gradient, RunStyle, TextRecord } from '#core/records/graphics.ts';
 import type { Size } from '#core/records/project.ts';
 import {
@@ -74,14 +74,15 @@ export function drawTextCanvas(
   canvas: RasterCanvas,
   value: unknown,
   width = DEFAULT_WIDTH,
-  { visibleWords, count, timing = null }: DrawTextOptions = {},
+  { visibleWords = Number.POSITIVE_INFINITY, count, timing = null }: DrawTextOptions = {},
 ): DrawnText {
   const started = performance.now();
   const layout = layoutText(value, width);
   const counted = countedText(layout.text, count);
   if (counted.content !== layout.text.content) {
     const inner = borrowCanvas(1, 1);
-    drawTextCanvas(inner.canvas, { ...counted, count: undefined }, width, { visibleWords, timing });
+    const words = countedWords(layout.text, count, visibleWords);
+    drawTextCanvas(inner.canvas, { ...counted, count: undefined }, width, { visibleWords: words, timing });
     drawInside(canvas, inner.canvas, layout);
     giveBack(inner);
   } else {

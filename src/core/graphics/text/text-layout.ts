@@ -9,7 +9,7 @@ import type { Rect, Size } from '../../records/project.ts';
 import { type Grapheme, graphemes } from './graphemes.ts';
 import { isLeftwardParagraph, placeLeftward } from './leftward-letters.ts';
 import { normalizeText, RUN_STYLE_KEYS } from './text.ts';
-import { revealUnits } from './text-reveal.ts';
+import { revealLimit } from './text-reveal.ts';
 import { textWarp } from './text-warp.ts';
 
 /** The width of a piece of one line, drawn in a style. */
@@ -295,14 +295,6 @@ function* styledGraphemes(text: TextRecord): Generator<{ grapheme: Grapheme; sty
 
 function sameStyle(a: TextRecord, b: TextRecord): boolean {
   return a === b || (a.colorTo === b.colorTo && RUN_STYLE_KEYS.every((key) => a[key] === b[key]));
-}
-
-/** The UTF-16 offset at which a reveal cuts the text off. */
-function revealLimit(text: TextRecord, visibleWords: number): number {
-  if (visibleWords <= 0) return 0;
-  const units = revealUnits(text);
-  const last = visibleWords < units.length ? units[Math.ceil(visibleWords) - 1] : undefined;
-  return last ? last.index + last.length : text.content.length;
 }
 
 const FREE_SHARE = { top: 0, middle: 0.5, bottom: 1 };

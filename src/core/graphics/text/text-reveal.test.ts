@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { normalizeText } from './text.ts';
-import { countedText, countValue, revealUnits, revealWords } from './text-reveal.ts';
+import { countedText, countedWords, countValue, revealUnits, revealWords } from './text-reveal.ts';
 
 describe('a cumulative reveal', () => {
   const text = normalizeText({ content: '하나 둘 셋', reveal: 'words' });
@@ -47,5 +47,10 @@ describe('a counting number', () => {
     expect(countedText(text, 1234567.25).content).toBe('총 1,234,567.3 명');
     expect(countedText(counter({ grouping: false, decimals: 2 }), 5000).content).toBe('총 5000.00 명');
     expect(countedText(text, undefined)).toBe(text);
+  });
+
+  it('is uncovered up to the letters that the saved text shows, whole with its last digit', () => {
+    const text = normalizeText({ content: '총 10 명', reveal: 'chars', count: { to: 9 } });
+    expect([0, 1, 2, 3, 4].map((shown) => countedWords(text, 1_000_000, shown))).toEqual([0, 1, 2, 10, 11]);
   });
 });

@@ -32,6 +32,14 @@ export function revealUnits(text: Pick<TextRecord, 'content' | 'reveal'>): Revea
     .map(({ segment, index }) => ({ index, length: segment.length }));
 }
 
+/** The UTF-16 offset at which a reveal cuts the text off. */
+export function revealLimit(text: Pick<TextRecord, 'content' | 'reveal'>, visibleWords: number): number {
+  if (visibleWords <= 0) return 0;
+  const units = revealUnits(text);
+  const last = visibleWords < units.length ? units[Math.ceil(visibleWords) - 1] : undefined;
+  return last ? last.index + last.length : text.content.length;
+}
+
 type Revealed = Pick<TextRecord, 'content' | 'reveal' | 'revealTiming' | 'revealDuration'>;
 
 /**
@@ -77,25 +85,48 @@ export function formatCount(value: number, counter: Pick<TextCounter, 'decimals'
   });
 }
 
-/** The text with its first number at a counter's value; the runs behind it move along. */
-export function countedText<T extends Pick<TextRecord, 'content' | 'runs' | 'count'>>(
-  text: T,
-  value: number | undefined,
-): T {
-  const match = COUNT_NUMBER.exec(text.content);
-  if (value === undefined || !text.count || !match) return text;
-  const number = formatCount(value, text.count);
+type Counted = Pick<TextRecord, 'content' | 'runs' | 'count'>;
+
+/** The content with its first number at a counter's value, and where the offsets behind that go. */
+function countedContent({ content, count }: Counted, value: number | undefined) {
+  const match = COUNT_NUMBER.exec(content);
+  if (value === undefined || !count || !match) return null;
+  const number = formatCount(value, count);
   const start = match.index;
   const end = start + match[0].length;
-  const moved = (offset: number) => {
-    if (offset <= start) return offset;
-    return offset >= end ? offset + number.length - match[0].length : Math.min(offset, start + number.length);
+  return {
+    content: content.slice(0, start) + number + content.slice(end),
+    moved(offset: number): number {
+      if (offset <= start) return offset;
+      return offset >= end
+        ? offset + number.length - match[0].length
+        : Math.min(offset, start + number.length);
+    },
   };
+}
+
+/** The text with its first number at a counter's value; the runs behind it move along. */
+export function countedText<T extends Counted>(text: T, value: number | undefined): T {
+  const counted = countedContent(text, value);
+  if (!counted) return text;
+  const { content, moved } = counted;
   return {
     ...text,
-    content: text.content.slice(0, start) + number + text.content.slice(end),
+    content,
     runs: text.runs
       .map((run) => ({ ...run, start: moved(run.start), end: moved(run.end) }))
       .filter((run) => run.end > run.start),
   };
+}
+
+/** How many reveal units of the counted text show when so many of the stored one do: its number may be longer. */
+export function countedWords(
+  text: Counted & Pick<TextRecord, 'reveal'>,
+  value: number | undefined,
+  visibleWords: number,
+): number {
+  const counted = countedContent(text, value);
+  if (!counted) return visibleWords;
+  const limit = counted.moved(revealLimit(text, visibleWords));
+  return revealUnits({ ...text, content: counted.content }).filter(({ index }) => index < limit).length;
 }

@@ -89,6 +89,15 @@ function write(label: HTMLElement, text: string): void {
   if (label.textContent !== text) label.textContent = text;
 }
 
+/** Turns the label of a mirrored box, or of one on its head, back. `transform` is the way from the box to the canvas. */
+function keepReadable({ style }: HTMLElement, transform: string): void {
+  const { a, b, c, d } = new DOMMatrix(transform);
+  const across = a < 0;
+  const down = a * d < b * c !== across;
+  const place = `translate(${across ? 100 : 0}%, ${down ? -100 : 0}%)`;
+  style.transform = across || down ? `${place} scale(${across ? -1 : 1}, ${down ? -1 : 1})` : '';
+}
+
 function drawCanvasHandles(): void {
   const locked = control<HTMLInputElement>('canvasSizeLock').checked;
   canvasBox.hidden = locked;
@@ -132,6 +141,7 @@ function drawGroupBox(scene: FrameScene | null): void {
     transform: `matrix(${matrix.join()}) translate(${left}px, ${top}px)`,
   });
   element.style.setProperty('--own', String(1 / Math.hypot(matrix[0], matrix[1])));
+  keepReadable(label, element.style.transform);
   const groupId = active()?.groupId;
   const whole = groupMembers(session.state.layers, groupId).length === ids.length;
   write(label, `${whole ? t('그룹') : t('선택')}${t(' · {0}개', ids.length)}`);
@@ -164,4 +174,5 @@ function drawGroupFrame(): void {
   }
   if (element.parentElement !== box) box.append(element);
   write(label, t('그룹 “{0}” 영역 · 밖은 잘립니다', group.name));
+  keepReadable(label, box.style.transform);
 }

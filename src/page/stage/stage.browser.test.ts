@@ -9,6 +9,7 @@ import { finishEdit } from '../session/commands/commands.ts';
 import { addMediaTrack } from '../session/commands/tracks.ts';
 import { type Panels, panels } from '../session/panels.ts';
 import { draw, rebuild, refreshNames } from '../session/refresh.ts';
+import { select } from '../session/selection.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, openProject } from '../session/testing.ts';
 import { canvasOrigin, toCanvasPoint, view } from './geometry.ts';
@@ -95,6 +96,22 @@ test('a member of a group moves with the group', () => {
   expect(centre()).toEqual([710, 390]);
   expect(boxOf('g').style.pointerEvents).toBe('none');
 });
+
+test.each([{ flipX: true }, { flipY: true }, { flipX: true, rotation: 150 }, { rotation: 180 }])(
+  'the label of a group can be read at %o',
+  (placement) => {
+    open(clip('a', 0, 5), clip('b', 0, 5));
+    createGroup(session.state, ['a', 'b'], { id: 'g' });
+    Object.assign(layer('g').placement, placement);
+    select('g');
+    finishEdit();
+    const label = boxOf('g').querySelector<HTMLElement>('.group-frame > span')!;
+    const { a, d } = new DOMMatrix(boxOf('g').style.transform).multiply(
+      new DOMMatrix(getComputedStyle(label).transform),
+    );
+    expect([Math.sign(a), Math.sign(d)]).toEqual([1, 1]);
+  },
+);
 
 test('many seeks in one display frame draw once', async () => {
   open(clip('a', 0, 10));

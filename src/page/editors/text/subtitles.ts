@@ -4,12 +4,14 @@ import { MAX_SECONDS } from '#core/base/limits.ts';
 import { textStart } from '#core/base/text-start.ts';
 import { automaticName } from '#core/clips/names.ts';
 import { projectSeconds } from '#core/clips/time-span.ts';
+import { playedSpan } from '#core/document/group-model.ts';
+import { playedPart } from '#core/edits/groups/cut-away.ts';
 import { type Cue, exportSrt, parseSrt, subtitleLanes } from '#core/graphics/text/subtitles.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { textPlacement } from '#core/graphics/text/text-placement.ts';
 import { decodeAnyText } from '#core/language/decode-text.ts';
 import { t } from '#core/language/i18n.ts';
-import type { Layer, Track } from '#core/records/project.ts';
+import type { Layer, Project, Track } from '#core/records/project.ts';
 import { download } from '../../files/save.ts';
 import { nextTask } from '../../kit/next-frame.ts';
 import { DRAWN_AT_ONCE, laterPicture, textPicture } from '../../media/text-pictures.ts';
@@ -121,12 +123,19 @@ export function stackLanes(
   }
 }
 
+/** The given texts, or all subtitles of a project, at the times when they show: each half of a cut group holds them whole. */
+export function writtenSrt(project: Project, texts: readonly Layer[]): string {
+  const seconds = projectSeconds(project);
+  const shown = (texts.length ? texts : project.layers)
+    .filter((clip) => clip.text && playedSpan(project, clip, seconds))
+    .map((clip) => playedPart(project, clip));
+  return exportSrt(shown, { subtitlesOnly: !texts.length, seconds });
+}
+
 /** Saves the given text clips, or all subtitles of the project. */
 export function exportSubtitles(picked: readonly Layer[] = []): void {
   const clips = picked.filter(({ text }) => text);
-  const { state } = session;
-  const seconds = projectSeconds(state);
-  const srt = exportSrt(clips.length ? clips : state.layers, { subtitlesOnly: !clips.length, seconds });
+  const srt = writtenSrt(session.state, clips);
   if (!srt) {
     status(
       t(

@@ -1,9 +1,14 @@
 import { expect, test } from 'vitest';
+import { testClip, testProject } from '#core/document/testing.ts';
+import { createGroup, splitGroup } from '#core/edits/groups/group-edit.ts';
+import { removeClips } from '#core/edits/remove-clips.ts';
+import { parseSrt } from '#core/graphics/text/subtitles.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { nameOfText } from '#core/graphics/text/text-edit.ts';
+import type { Layer } from '#core/records/project.ts';
 import { subtitleBox, suggestedBox } from './box-fields.ts';
 import { countToWords, numberInWords } from './motion-fields.ts';
-import { retimeCues, stackLanes } from './subtitles.ts';
+import { retimeCues, stackLanes, writtenSrt } from './subtitles.ts';
 
 test('a text shows the box that it would have, and subtitles share one of two lines', () => {
   const text = normalizeText({ content: 'a' });
@@ -32,6 +37,19 @@ test('cues follow speed and offset on whole frames, and none begins before 0', (
   const cue = { start: 10, end: 10.01, content: 'a' };
   expect(retimeCues([cue], { speed: 2, offset: 1.5 }, 30)).toEqual([{ ...cue, start: 6.5, end: 196 / 30 }]);
   expect(() => retimeCues([cue], { speed: 1, offset: -11 }, 30)).toThrow('0초보다 앞에');
+});
+
+test('a subtitle in a group that was cut is written once, and what the group has lost is not', () => {
+  const subtitle = (content: string, start: number, end: number) =>
+    testClip(content, { text: normalizeText({ content, role: 'subtitle' }), timing: { start, end } });
+  const project = testProject([subtitle('first', 0, 1), subtitle('last', 3, 4)]);
+  const group = createGroup(project, ['first', 'last']);
+  const later = splitGroup(project, group.id, 2);
+  const written = (texts: Layer[] = []) => parseSrt(writtenSrt(project, texts)).map(({ content }) => content);
+  expect(written()).toEqual(['first', 'last']);
+  expect(written(project.layers)).toEqual(['first', 'last']);
+  removeClips(project, [later]);
+  expect(written()).toEqual(['first']);
 });
 
 test('subtitles at the same time stand above each other, and stay on the canvas', () => {

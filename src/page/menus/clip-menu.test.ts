@@ -161,6 +161,7 @@ test('a clip goes into the scenes that it crosses, and out again', () => {
   const menu = () => clipMenu(layer('a'), place);
   select('a');
   expect(labels(menu()).filter((label) => label.includes('씬'))).toEqual(['현재 영역 one 씬에 넣기']);
+  expect(command(menu(), '현재 영역 one 씬에 넣기')!.description).toBeUndefined();
   command(menu(), '현재 영역 one 씬에 넣기')!.run();
   expect(layer('a').sceneId).toBe('one');
   select('a');
@@ -168,6 +169,11 @@ test('a clip goes into the scenes that it crosses, and out again', () => {
   command(menu(), '씬에서 제외')!.run();
   expect(layer('a').sceneId).toBeUndefined();
   expect(session.selectedId).toBeNull();
+
+  // Both uses of a scene have its name.
+  session.state.scenes = [scene('one', 0, 2), { ...scene('two', 2, 8), name: 'one' }];
+  const use = { label: '현재 영역 one 씬에 넣기', description: '2초 ~ 8초' };
+  expect(menu()).toContainEqual(expect.objectContaining(use));
 });
 
 test('empty space takes a group, and an effect where a clip is', () => {

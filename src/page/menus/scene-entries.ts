@@ -10,6 +10,7 @@ import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { markerEdit } from '../session/commands/commands.ts';
 import { selectNothing } from '../session/selection.ts';
 import { sceneSeconds, session } from '../session/session.ts';
+import { namesakeTimes } from '../session/time-format.ts';
 
 /** `picked`: the clips that the menu acts on. */
 export function sceneEntries(clip: Layer, picked: readonly Layer[]): MenuEntry[] {
@@ -19,9 +20,10 @@ export function sceneEntries(clip: Layer, picked: readonly Layer[]): MenuEntry[]
   const crossing = state.scenes.filter(
     (scene) => spansOverlap(clipSpan(clip, sceneSeconds()), scene) && own?.sceneId !== scene.id,
   );
-  const entries: MenuEntry[] = crossing.map(({ id, name }) => ({
-    label: t('현재 영역 {0} 씬에 넣기', name),
-    run: () => markerEdit(() => registerSceneArea(state, id, { ids: [clip.id] })),
+  const entries: MenuEntry[] = crossing.map((scene) => ({
+    label: t('현재 영역 {0} 씬에 넣기', scene.name),
+    ...namesakeTimes(scene, crossing),
+    run: () => markerEdit(() => registerSceneArea(state, scene.id, { ids: [clip.id] })),
   }));
   if (owners.size) entries.push(leaveEntry(clip, picked, owners));
   if (own) {

@@ -3,6 +3,10 @@ import type { Span } from '#core/clips/time-span.ts';
 import { t } from '#core/language/i18n.ts';
 import { session } from './session.ts';
 
+interface Named extends Span {
+  name: string;
+}
+
 /** "1.5초": seconds with at most two decimals. */
 export function formatTime(seconds: number): string {
   return `${Number(seconds.toFixed(2))}${t('초')}`;
@@ -11,6 +15,12 @@ export function formatTime(seconds: number): string {
 /** "1.5초 ~ 3초" */
 export function spanLabel({ start, end }: Span): string {
   return `${formatTime(start)} ~ ${formatTime(end)}`;
+}
+
+/** Menu entries for groups or scenes of one name are told apart by their times. */
+export function namesakeTimes(one: Named, all: readonly Named[]): { description?: string } {
+  const isShared = all.filter(({ name }) => name === one.name).length > 1;
+  return isShared ? { description: spanLabel(one) } : {};
 }
 
 /** "1.50초(45프레임)" */

@@ -21,7 +21,7 @@ import { deselectLane, selectAlone, selectNothing, selectOnTrack } from '../sele
 import { clipById, selectionSet } from '../selection-sets.ts';
 import { active, playheadTime, session } from '../session.ts';
 import { status } from '../status.ts';
-import { spanLabel } from '../time-format.ts';
+import { namesakeTimes } from '../time-format.ts';
 import { markerEdit, recordEdit, selectedClipIds } from './commands.ts';
 import { keepNewClipsInView } from './shown-scene.ts';
 import { deleteMediaTrack } from './tracks.ts';
@@ -122,14 +122,14 @@ export function groupTargets(ids: readonly string[], wholeTracks = false): MenuE
     ? state.layers.filter((clip) => ids.includes(clipTrackId(clip))).map((clip) => clip.id)
     : ids;
   const forbidden = withDescendants(state, moving);
-  const groups = state.layers.filter((clip) => isGroup(clip) && !forbidden.has(clip.id));
-  const isShared = (name: string) => groups.filter((group) => group.name === name).length > 1;
+  const groups = state.layers
+    .filter((clip) => isGroup(clip) && !forbidden.has(clip.id))
+    .map((group) => ({ id: group.id, name: group.name, ...clipSpan(group, projectSeconds(state)) }));
   return [
     { title: t('대상 그룹 선택') },
     ...groups.map((group) => ({
       label: group.name,
-      // Groups that a cut has made are told apart by their times.
-      ...(isShared(group.name) && { description: spanLabel(clipSpan(group, projectSeconds(state))) }),
+      ...namesakeTimes(group, groups),
       run: () => relocateMembers(ids, group.id, wholeTracks),
     })),
   ];

@@ -4,7 +4,7 @@ import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { parseProbe } from '#core/media/engine-probe.ts';
-import { mediaBlob, registerMedia } from '#core/media/media-store.ts';
+import { mediaBlob, registerMedia, soundOf } from '#core/media/media-store.ts';
 import type { Mask } from '#core/records/effects.ts';
 import type { Layer, Rect, Size } from '#core/records/project.ts';
 import { renderFrames } from '../../export/frame-renderer.ts';
@@ -12,6 +12,7 @@ import { installDragKeys } from '../../kit/drag.ts';
 import { CONVERT_FOLDER } from '../../media/disk-outputs.ts';
 import { runWithFiles } from '../../media/engine.ts';
 import { mediaUrl } from '../../media/media-url.ts';
+import { soundPartners } from '../../session/commands/clip-parts.ts';
 import { stepHistory } from '../../session/history/history.ts';
 import { type Panels, panels } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
@@ -72,7 +73,7 @@ function open(more: Partial<Layer>, { grouped = false } = {}): void {
   openProject(
     [
       clip('a', 0, 1, { src: picture, dimensions, ...more } as Partial<Layer>),
-      clip('b', 0, 1, { visible: false }),
+      clip('b', 0, 1, more.video ? { src: soundOf(film)!, video: more.video } : { visible: false }),
     ],
     CANVAS,
     installed,
@@ -212,6 +213,8 @@ test.each<[string, () => Partial<Layer>, Rect, boolean]>([
       const data = mediaBlob(layer('a').src)!;
       const { log } = await runWithFiles({ files: [{ name: 'a.mp4', data }], args: ['-i', 'a.mp4'] });
       expect(parseProbe(log)).toMatchObject({ audio: { codec: 'aac' }, fps: 10 });
+      // Silence is still cut out of both.
+      expect(soundPartners(layer('b')).picture).toBe(layer('a'));
     }
     stepHistory(-1);
     await vi.waitFor(() => expect(layer('a').dimensions).toEqual(whole), 20_000);

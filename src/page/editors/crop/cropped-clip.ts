@@ -4,10 +4,12 @@ import { derivedName } from '#core/clips/names.ts';
 import { isAudioSource, isVideoSource } from '#core/clips/playback.ts';
 import { clipRanges } from '#core/edits/clip-shift.ts';
 import { t } from '#core/language/i18n.ts';
+import { soundAsset } from '#core/library/asset-records.ts';
 import { registerMedia, releaseMedia } from '#core/media/media-store.ts';
 import type { Asset, Layer, Rect } from '#core/records/project.ts';
 import { ensureAssets } from '../../library/render.ts';
 import { posterOf } from '../../media/decode.ts';
+import { soundsOnlyOf } from '../../session/commands/clip-parts.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
 import { remainingClip } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
@@ -45,10 +47,11 @@ export function stillCropped(clip: Layer): Layer | null {
 }
 
 /** What makes the cut-out an asset and the clip's picture, and tells whether that stands. */
-export function replacedPicture({ clip, picture }: Cropped, region: Rect, { file, width, height }: CutOut) {
+export function replacedPicture({ clip, picture }: Cropped, region: Rect, cut: CutOut) {
   const live = stillCropped(clip);
   if (!live) throw new Error(t('프로젝트가 변경되었습니다. 창을 닫고 다시 여세요.'));
   const { state } = session;
+  const { file, width, height, hasSound } = cut;
   const part = { ...region, width, height };
   const assets = ensureAssets();
   const isFilm = isVideoSource(clip.src);
@@ -57,6 +60,8 @@ export function replacedPicture({ clip, picture }: Cropped, region: Rect, { file
   const { poster: _, originalSrc: __, assetId: ___, ...rest } = live;
   const kept = keptInPlace(live, picture, part, state);
   const poster = isFilm && { poster: posterOf(picture, part) };
+  // Only a sound of the same file is cut, and moves on, with its picture.
+  const sounds = hasSound ? soundsOnlyOf(live) : [];
 
   return (): boolean => {
     const src = registerMedia(file);
@@ -65,18 +70,25 @@ export function replacedPicture({ clip, picture }: Cropped, region: Rect, { file
       id: `asset-${crypto.randomUUID()}`,
       ...derivedName(live, 'cropped'),
       ...look,
-      ...(video && { video: clone(video) }),
+      ...(video && { video: { ...clone(video), hasAudio: hasSound } }),
     };
+    const sound = soundAsset(asset);
     for (const range of clipRanges(state, [live]))
       range.effect = keptEffect(range.effect, live, picture, part);
     const effect = keptEffect(live.effect, live, picture, part);
     state.layers = state.layers.map((other) => {
       if (other === live) return { ...rest, ...kept, ...look, effect };
+      if (sound && sounds.includes(other)) return heardFrom(other, sound);
       return other.followContour?.sourceId === live.id ? keptContour(other, picture, part) : other;
     });
-    state.assets = [...assets, asset];
+    const made = sound ? [sound, asset] : [asset];
+    state.assets = [...assets, ...made];
     const stands = finishEdit(t('자른 결과를 새 에셋으로 저장하고 클립을 바꿨습니다.'));
-    if (!stands) releaseMedia(src);
+    if (!stands) for (const { src } of made) releaseMedia(src);
     return stands;
   };
+}
+
+function heardFrom({ assetId: _, ...clip }: Layer, { src }: Asset): Layer {
+  return { ...clip, src };
 }

@@ -13,6 +13,7 @@ import { downloadStatus } from '../../media/import-engine.ts';
 
 export interface CutOut extends Size {
   readonly file: Blob;
+  readonly hasSound: boolean;
   /** Leaves nothing of the file, when it isn't needed after all. */
   discard(): void;
 }
@@ -35,7 +36,7 @@ export function cutPicture(source: string, picture: HTMLCanvasElement, region: R
   const kind = /jpe?g/.test(type) ? 'jpeg' : type.includes('webp') ? 'webp' : 'png';
   const file = canvasBlob(canvas, `image/${kind}`, QUALITY);
   if (!file) throw new Error(t('자른 이미지를 만들지 못했습니다.'));
-  return { file, width, height, discard() {} };
+  return { file, width, height, hasSound: false, discard() {} };
 }
 
 /** FFmpeg runs in a worker of its own, so that nothing else waits for it, and ends with the cut however that ends. */
@@ -84,7 +85,7 @@ export async function cutFilm(
     if (code !== 0 || !made) throw new Error(t('영상을 자르지 못했습니다.'));
     const type = 'video/mp4';
     const file = made instanceof Blob && made.type === type ? made : new Blob([made], { type });
-    return { file, width, height, discard: () => discard?.() };
+    return { file, width, height, hasSound: Boolean(audio), discard: () => discard?.() };
   } finally {
     signal.removeEventListener('abort', end);
     end();

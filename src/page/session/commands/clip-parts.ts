@@ -1,5 +1,5 @@
 /** Cutting a sound, or a film, down to some of its parts. The picture that belongs to a sound is cut with it. */
-import { isAloneOnTrack, pictureFor } from '#core/clips/clips.ts';
+import { isAloneOnTrack, pictureFor, playsInStep } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import { moveClipToTrack } from '#core/edits/clipboard.ts';
@@ -45,6 +45,17 @@ export function soundOf(film: Layer): Layer | undefined {
   const isSound = ({ src, groupId }: Layer) =>
     groupId === film.groupId && isAudioSource(src) && isSameFile(src, film.src);
   return layers.find((other) => isSound(other) && pictureFor(layers, other, isSameFile).includes(film));
+}
+
+/** The sounds that play with a film, and with no other one. */
+export function soundsOnlyOf(film: Layer): Layer[] {
+  const { layers } = session.state;
+  return layers.filter((sound) => {
+    const films = isAudioSource(sound.src)
+      ? layers.filter((other) => playsInStep(sound, other, isSameFile))
+      : [];
+    return films.length === 1 && films[0] === film;
+  });
 }
 
 const newId = () => `layer-${crypto.randomUUID()}`;

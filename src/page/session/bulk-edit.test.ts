@@ -4,6 +4,7 @@ import { placeEffect } from '#core/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { resizeTextBox } from '#core/graphics/text/text-placement.ts';
+import type { Layer } from '#core/records/project.ts';
 import { bulkTargets } from './bulk-edit.ts';
 import { commit } from './history/history.ts';
 import { findSegment, keyOfSegment } from './selection-sets.ts';
@@ -25,6 +26,7 @@ beforeEach(() => {
   openProject([
     clip('a', 0, 5),
     clip('b', 0, 5, { placement: { x: 5, y: 5, scale: 2, rotation: 10 } }),
+    clip('c', 0, 5),
     video('v', 1),
     video('w', 3),
     clip('t', 0, 5, { text: normalizeText({ content: 'hello' }) }),
@@ -41,6 +43,28 @@ test('an edit of the inspector reaches all picked clips of one kind, in one step
   commit();
   expect(layer('b').placement).not.toHaveProperty('flipX');
   expect(session.history).toHaveLength(3);
+});
+
+test('looks are shared too, and of those that a clip has already only what changed', () => {
+  const shadow = { color: '#000000', opacity: 0.5, blur: 12, distance: 16, angle: 315, size: 1 };
+  const triangle = { shape: 'polygon', points: [[0, 0], [1, 0], [1, 1]] } as const; // biome-ignore format: one line
+  const ellipse = { shape: 'ellipse', x: 0, y: 0, width: 1, height: 1 } as const;
+  const change = (looks: Partial<Layer>) => {
+    Object.assign(layer('a'), looks);
+    commit();
+  };
+  Object.assign(layer('b'), { shadow: { ...shadow, color: '#ff0000' }, mask: triangle });
+  change({ shadow, mask: ellipse });
+  pick('a', 'b', 'c');
+  change({ shadow: { ...shadow, blur: 3 }, mask: { ...ellipse, x: 0.5, feather: 0.1 }, blend: 'multiply' });
+  expect(layer('b')).toMatchObject({ shadow: { color: '#ff0000', blur: 3 }, blend: 'multiply' });
+  expect(layer('b').mask).toEqual({ ...triangle, feather: 0.1 });
+  expect(layer('c')).toMatchObject({ shadow: { ...shadow, blur: 3 }, mask: { x: 0.5 } });
+  change({ mask: { ...ellipse, shape: 'rectangle' } });
+  expect(layer('b').mask).toEqual(layer('a').mask);
+  delete layer('a').shadow;
+  commit();
+  expect(layer('b')).not.toHaveProperty('shadow');
 });
 
 test('a text box that is made wider leaves the letters of the others as large as they were', () => {

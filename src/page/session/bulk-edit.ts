@@ -2,6 +2,7 @@
 import { clone } from '#core/base/clone.ts';
 import { normalizeVideo } from '#core/clips/playback.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
+import { normalizeMask } from '#core/effects/looks/mask.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { effectSelection, findSegment, selectionSet } from './selection-sets.ts';
@@ -84,7 +85,33 @@ export function propagateBulk(before: Project, scope: BulkScope): void {
     const patch = patchOf(old[key], main[key], own[key]);
     for (const peer of peers) applyPatch(peer[key], patch);
   }
+  shareLooks(old, main, peers);
   if (old.video && main.video) shareVideo(old.video, main.video, peers);
+}
+
+const looksOf = ({ blend, corners, mask, shadow }: Layer) => ({ blend, corners, mask, shadow });
+
+/** Shadows and masks have settings of their own, of which only those that changed are shared. */
+function shareLooks(before: Layer, after: Layer, peers: readonly Layer[]): void {
+  const patch = patchOf(looksOf(before), looksOf(after));
+  if (!Object.keys(patch.set).length && !patch.del.length) return;
+  for (const peer of peers) {
+    const mask = mergedLook(before.mask, after.mask, peer.mask);
+    const shadow = mergedLook(before.shadow, after.shadow, peer.shadow);
+    applyPatch(peer, patch);
+    if (mask) peer.mask = normalizeMask(mask)!;
+    if (shadow) peer.shadow = shadow;
+  }
+}
+
+/** The peer's own look with what changed; nothing where one of the three has none, or where a mask got another shape. */
+function mergedLook<Look extends object>(before?: Look, after?: Look, own?: Look): Look | null {
+  if (!before || !after || !own) return null;
+  const patch = patchOf(before, after);
+  if ('shape' in patch.set) return null;
+  const merged = { ...own };
+  applyPatch(merged, patch);
+  return merged;
 }
 
 /** A film at another speed also takes another time, each its own. */

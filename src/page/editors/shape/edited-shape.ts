@@ -1,11 +1,13 @@
-/** What the shape panel edits: the selected shape clip. */
+/** What the shape panel edits: the selected shape clip. What it changes there reaches the shapes that are picked with it. */
 import { sameJson } from '#core/document/edit-history.ts';
 import { reshaped } from '#core/edits/reshape-clip.ts';
 import { graphicSources } from '#core/graphics/graphic-paint.ts';
 import { patchShape } from '#core/graphics/shape/shapes.ts';
 import type { ShapeRecord } from '#core/records/graphics.ts';
+import type { Layer } from '#core/records/project.ts';
 import { canvasImage, prepareCanvasImages } from '../../draw/canvas-images.ts';
 import { mediaUrl } from '../../media/media-url.ts';
+import { bulkClips } from '../../session/bulk-edit.ts';
 import { createChangeQueue } from '../../session/commands/change-queue.ts';
 import { drawnSubject } from '../../session/commands/subjects.ts';
 import { commitLater, commitNow } from '../../session/history/history.ts';
@@ -18,7 +20,7 @@ import { drawLater } from '../../session/undrawn-pictures.ts';
 export const shapeError = panelError('shapeError');
 
 interface ShapeChange {
-  readonly id: string;
+  readonly ids: readonly string[];
   readonly patch: Partial<ShapeRecord>;
   /** Ends the burst of changes that becomes one undo step. */
   readonly isGiven: boolean;
@@ -31,24 +33,30 @@ interface ShapeChange {
 const bases = new Map<string, ShapeRecord>();
 
 const queue = createChangeQueue<ShapeChange>({
-  load({ id, patch }) {
-    const shape = clipById(id)?.shape;
+  load({ ids, patch }) {
+    const shape = clipById(ids[0]!)?.shape;
     const sources = shape ? graphicSources({ shape: { ...shape, ...patch } }) : [];
     const areLoaded = sources.every((source) => canvasImage(source) !== null);
     return areLoaded ? null : prepareCanvasImages(sources, mediaUrl);
   },
-  makeLive({ id, patch, isGiven }) {
-    const clip = clipById(id);
-    if (!clip?.shape || !sameJson(clip.shape, bases.get(id))) return;
+  makeLive({ ids, patch, isGiven }) {
+    const clips = ids.flatMap((id) => clipById(id) ?? []);
+    const unchanged = clips.filter(({ id, shape }) => shape && sameJson(shape, bases.get(id)));
+    if (!unchanged.length) return;
     // A value that is given may have been live already.
     if (Object.keys(patch).length) {
-      drawLater(Object.assign(clip, reshaped(clip, patchShape(clip.shape, patch), session.state)));
-      bases.set(id, clip.shape);
+      for (const clip of unchanged) {
+        drawLater(Object.assign(clip, reshaped(clip, patchShape(clip.shape!, patch), session.state)));
+        bases.set(clip.id, clip.shape!);
+      }
       shapeError.clear();
       commitLater();
       draw();
     }
-    if (isGiven) commitNow();
+    if (!isGiven) return;
+    // The other shapes have changed already, each in its own size.
+    session.bulkEdit = null;
+    commitNow();
   },
   refuse: shapeError.show,
   shown: () => showChange(),
@@ -64,10 +72,28 @@ export function onShapeChange(listener: () => void): void {
 /** The selected clip's shape with all changes that aren't live yet. */
 export function leadShape(): ShapeRecord | null {
   const clip = active();
-  if (!clip?.shape) return null;
+  return clip?.shape ? newestShape(clip) : null;
+}
+
+function newestShape({ id, shape }: Layer): ShapeRecord {
   return queue.waiting
-    .filter(({ id }) => id === clip.id)
-    .reduce((shape, { patch }) => patchShape(shape, patch), clip.shape);
+    .filter(({ ids }) => ids.includes(id))
+    .reduce((changed, { patch }) => patchShape(changed, patch), shape!);
+}
+
+/** The shapes picked with the selected one that can be changed alike. An outline of another clip keeps its form. */
+function peersFor(patch: Partial<ShapeRecord>): Layer[] {
+  const picked = bulkClips();
+  if (!picked || picked.mixed) return [];
+  return picked.peers.filter((clip) => {
+    if (!clip.shape || clip.followContour) return false;
+    try {
+      patchShape(newestShape(clip), patch);
+      return true;
+    } catch {
+      return false;
+    }
+  });
 }
 
 /** What can't be is said when it is given; on its way to a whole value it changes nothing. */
@@ -83,8 +109,11 @@ export async function changeShape(patch: Partial<ShapeRecord>, isGiven = true): 
     showChange();
     return;
   }
-  if (!queue.waiting.some(({ id }) => id === clip.id)) bases.set(clip.id, clip.shape!);
-  await queue.add({ id: clip.id, patch, isGiven });
+  const clips = [clip, ...peersFor(patch)];
+  for (const { id, shape: base } of clips) {
+    if (!queue.waiting.some(({ ids }) => ids.includes(id))) bases.set(id, base!);
+  }
+  await queue.add({ ids: clips.map(({ id }) => id), patch, isGiven });
 }
 
 /** Settles when every change is live. */

@@ -7,6 +7,7 @@ import type { ShapeRecord } from '#core/records/graphics.ts';
 import { rasterShape } from '../../draw/shape-canvas.ts';
 import { watchTyping } from '../../kit/typing.ts';
 import { selectAlone } from '../../session/selection.ts';
+import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
 import { changeShape, onShapeChange } from './edited-shape.ts';
 import { bindShapePanel } from './shape-panel.ts';
@@ -64,6 +65,21 @@ test('a parallelogram leans as far as its width allows', () => {
   expect([shape().skew, field('shapeSkewAngle').value]).toEqual([0.25, '26.57']);
   set('shapeBaseWidth', '200');
   expect([shape().skew, field('shapeSkew').value]).toEqual([0, '0']);
+});
+
+test('shapes picked together change together, in one step; other clips and what a shape cannot have leave them be', () => {
+  const square = rasterShape({ type: 'rectangle', width: 100, height: 100 });
+  const star = rasterShape({ type: 'star', width: 200, height: 100, fill: '#00ff00' });
+  openProject([clip('s', 0, 2, square), clip('t', 0, 2, star), clip('picture', 0, 2)]);
+  selectAlone(layer('s'));
+  session.multiSelection = new Set(['s', 't', 'picture']);
+  sync();
+  set('shapeFill', '#ff0000');
+  expect([shape().fill, layer('t').shape!.fill]).toEqual(['#ff0000', '#ff0000']);
+  expect([layer('t').shape!.width, session.history.length]).toEqual([200, 2]);
+  expect(layer('t').src).not.toBe(star.src);
+  field('shapeCorner0Enabled').click();
+  expect([shape().corners?.length, layer('t').shape!.corners]).toEqual([4, undefined]);
 });
 
 test('an arrow can become a rectangle, but nothing else a contour', () => {

@@ -17,7 +17,7 @@ import {
   markDrag,
   onDragOver,
   prepareAssetDrag,
-  setAssetDragging,
+  showAssetDrag,
 } from '../timeline/drags/asset-drag.ts';
 import { cancelItemDrag, clearDropMarks, startItemDrag } from '../timeline/drags/item-drag.ts';
 import { assetOf, entryUnder, keyOf } from './entry-input.ts';
@@ -69,13 +69,12 @@ function startDrag(event: DragEvent): void {
   data.effectAllowed = 'copy';
   // A page that changes while a drag begins makes the browser give it up.
   setTimeout(() => {
-    if (draggedAsset()?.id === assetId) setAssetDragging(true);
+    if (draggedAsset()?.id === assetId) showAssetDrag();
   });
 }
 
 function endDrag(): void {
   finishAssetDrag();
-  setAssetDragging(false);
   forEachDocument((page) => {
     clearDropMarks(page);
     for (const element of page.querySelectorAll('.dragging')) element.classList.remove('dragging');

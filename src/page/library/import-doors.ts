@@ -7,7 +7,7 @@ import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { panels } from '../session/panels.ts';
 import { playheadTime } from '../session/session.ts';
 import { status } from '../session/status.ts';
-import { droppedAssetId, onDragOver } from '../timeline/drags/asset-drag.ts';
+import { droppedAssetId, finishAssetDrag, onDragOver } from '../timeline/drags/asset-drag.ts';
 import { importFiles } from './import-job.ts';
 import { library } from './library-state.ts';
 import { placeOneAsset } from './place-asset.ts';
@@ -112,6 +112,7 @@ function installStageDrop(): void {
     mark(false);
     const place = { at: playheadTime(), auto: true };
     const id = droppedAssetId(event.dataTransfer);
+    finishAssetDrag();
     if (id) placeOneAsset(id, place);
     else panels.files?.drop(event.dataTransfer, { placement: place });
   });

@@ -102,6 +102,8 @@ export function finishAssetDrag(): void {
   clearInterval(dragged.samples);
   sampleRuntime();
   dragged = null;
+  // Ahead of the drop: the row for a new track takes room, and what is dropped would be brought into the view beside it.
+  markDragging(false);
   panels.timeline?.clearDrop?.();
   dragPerformance.stop();
 }
@@ -124,7 +126,12 @@ function sampleRuntime(): void {
   );
 }
 
-export function setAssetDragging(on: boolean): void {
+/** Shows on the page that an asset is being dragged, until that ends. */
+export function showAssetDrag(): void {
+  markDragging(true);
+}
+
+function markDragging(on: boolean): void {
   forEachDocument(({ body }) => body.classList.toggle('asset-dragging', on));
   offerNewTrack(on && dragged ? clipKind(dragged.asset) : null);
 }

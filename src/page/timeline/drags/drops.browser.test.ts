@@ -12,7 +12,14 @@ import { session } from '../../session/session.ts';
 import { clip, openProject } from '../../session/testing.ts';
 import { measureTimeline, timeAtPoint, timelineSeconds } from '../space.ts';
 import { putTimelineIntoPage } from '../testing.ts';
-import { dropOnTimeline, finishAssetDrag, prepareAssetDrag, setAssetDragging } from './asset-drag.ts';
+import {
+  ASSET_TYPE,
+  dropOnTimeline,
+  finishAssetDrag,
+  markDrag,
+  prepareAssetDrag,
+  showAssetDrag,
+} from './asset-drag.ts';
 import { dropOverlay, setDragFlag, showDropPreview } from './drop-signs.ts';
 import { previewAssetDrop } from './drops.ts';
 import { edgeSpeed } from './edge-scroll.ts';
@@ -89,7 +96,8 @@ function openWithAssets(): void {
   const [first, next, above] = [clip('a', 0, 2.3), clip('b', 2.6, 3.7, { trackId: 'a' }), clip('c', 1, 3)];
   const sound = clip('s', 0.4, 1.7, { src: WAV, video });
   openProject([first, next, above, sound] as Layer[], { assets }, installed);
-  panels.library = { placeAsset, takeStage() {} } as Partial<LibraryHandle> as LibraryHandle;
+  const library: Partial<LibraryHandle> = { placeAsset, takeStage() {}, scheduleRefresh() {} };
+  panels.library = library as LibraryHandle;
   renderTimeline();
 }
 
@@ -100,7 +108,7 @@ test('an asset lands where its drag has shown it, wherever that is', () => {
     openWithAssets();
     const asset = random.pick(assets);
     prepareAssetDrag(asset.id);
-    setAssetDragging(true);
+    showAssetDrag();
     const view = control('effectTimeline').getBoundingClientRect();
     const near = bar(random.pick(['a', 'b', 'c', 's'])).getBoundingClientRect();
     const [x, y] = random.chance(0.5)
@@ -114,7 +122,6 @@ test('an asset lands where its drag has shown it, wherever that is', () => {
     const left = landing?.left ?? (shown('snap')?.left ?? 0) + 1;
     const start = timeAtPoint(measureTimeline()!, left);
     finishAssetDrag();
-    setAssetDragging(false);
     // What lies over the timeline takes no drop.
     if (!control('effectTimeline').contains(target)) continue;
 
@@ -148,7 +155,7 @@ test.each([0, 100])('no row moves away from under what is aimed at, scrolled by 
   const before = rows();
   for (const asset of assets) {
     prepareAssetDrag(asset.id);
-    setAssetDragging(true);
+    showAssetDrag();
     await settled();
     expect(rows(), asset.id).toEqual(before);
     const room = qs(`.${clipKind(asset)} > .new-track-row`)!.getBoundingClientRect();
@@ -156,10 +163,29 @@ test.each([0, 100])('no row moves away from under what is aimed at, scrolled by 
       document.elementFromPoint(room.right - 100, room.top + 18)?.closest('.new-track-row'),
     ).not.toBeNull();
     finishAssetDrag();
-    setAssetDragging(false);
     await settled();
     expect(rows(), asset.id).toEqual(before);
   }
+});
+
+test('the row of what is dropped is in the view, also where the ruler comes back down', () => {
+  openWithAssets();
+  const many = Array.from({ length: 20 }, (_, index) => clip(`c${index}`, 0, 2));
+  openProject(many, { assets }, { ...panels });
+  renderTimeline();
+  control('effectTimeline').scrollTop = 100;
+  prepareAssetDrag('photo');
+  showAssetDrag();
+  const dataTransfer = new DataTransfer();
+  markDrag(dataTransfer, ASSET_TYPE, 'photo');
+  const topmost = qs('.layer-head > .timeline-track')!;
+  const clientX = bar('c19').getBoundingClientRect().right + 50;
+  topmost.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, clientX, dataTransfer }));
+  renderTimeline();
+  // As the browser tells the drag's end.
+  finishAssetDrag();
+  const { top } = bar(session.selectedId!).getBoundingClientRect();
+  expect(top).toBeGreaterThanOrEqual(qs('.ruler-row')!.getBoundingClientRect().bottom);
 });
 
 test('the nearer the edge, the faster it scrolls', () => {

@@ -13,7 +13,7 @@ import { playheadTime } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { settleTimelineSpace } from '../space.ts';
 import { stopTimelineZoom } from '../zoom.ts';
-import { dropOnTimeline, finishAssetDrag, prepareAssetDrag, setAssetDragging } from './asset-drag.ts';
+import { dropOnTimeline, finishAssetDrag, prepareAssetDrag, showAssetDrag } from './asset-drag.ts';
 import { runningGestures } from './running-gestures.ts';
 
 export interface DraggedItem {
@@ -108,7 +108,7 @@ export function startItemDrag(
     setPlaying(false);
     if (item.kind === 'asset') {
       prepareAssetDrag(item.id);
-      setAssetDragging(true);
+      showAssetDrag();
     }
     const label = page.createElement('div');
     label.className = 'item-drag-ghost';
@@ -120,10 +120,7 @@ export function startItemDrag(
   function clear(): void {
     running = null;
     runningGestures.itemDrag = false;
-    if (item.kind === 'asset' && ghost) {
-      setAssetDragging(false);
-      finishAssetDrag();
-    }
+    if (item.kind === 'asset' && ghost) finishAssetDrag();
     ghost?.remove();
     panels.timeline?.clearDrop?.();
     clearDropMarks(page);

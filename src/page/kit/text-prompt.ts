@@ -94,10 +94,9 @@ export function askText(
     // The browser tells late that the question before was closed.
     dialog.addEventListener('close', () => dialog.open || finish(null), { signal });
     dialog.showModal();
-    setTimeout(() => {
-      field.focus();
-      field.select();
-    });
+    // At once: what is typed next must neither miss the field nor be selected and typed over.
+    field.focus();
+    field.select();
   });
 }
 

@@ -47,10 +47,10 @@ export function chooseFile(view: FolderView): Promise<FileStep | null> {
     onEnter(path, () => answer({ go: path.value.trim() }));
     const above = tool('above', labels.above, () => answer({ go: '..' }));
     above.disabled = !view.hasParent;
-    const newFolder = tool('newFolder', labels.newFolder, () => list.prepend(folderForm()));
+    const newFolder = tool('newFolder', labels.newFolder, askFolderName);
 
-    /** A line in the list for the name of a folder to make. */
-    function folderForm(): HTMLElement {
+    /** Puts a line into the list for the name of a folder to make. */
+    function askFolderName(): void {
       newFolder.disabled = true;
       const field = textField(labels.newFolder, labels.newFolder);
       const create = make('button', 'line', labels.create);
@@ -67,8 +67,8 @@ export function chooseFile(view: FolderView): Promise<FileStep | null> {
         newFolder.disabled = false;
         newFolder.focus();
       });
-      requestAnimationFrame(() => field.select());
-      return line;
+      list.prepend(line);
+      field.select();
     }
 
     let chosen: string | null = choosesFolder ? '' : null;

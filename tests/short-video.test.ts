@@ -213,7 +213,7 @@ test('three films, a cut, a photo, a title, subtitles and music become a film', 
   await again.click('[data-menu="file"]');
   const [chooser] = await Promise.all([again.waitForEvent('filechooser'), choose(again, '열기')]);
   await chooser.setFiles(files.path('summer.vbrv'));
-  await says(again, 'summer.vbrv');
+  await says(again, 'summer.vbrv을(를) 열었습니다.');
   await again.click('#render');
   await again.check('input[value=mp4]');
   await again.click('#exportStart');

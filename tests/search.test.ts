@@ -135,9 +135,8 @@ async function indexTimeline(): Promise<ToolAnswer> {
 
 test('a person has the timeline indexed, searches it and goes to what was found', async () => {
   const text = (id: string) => run<string>(`return get('${id}').textContent`);
-  await run(`get('openTimelineSearch').click()`);
-  await eventually(async () => expect(await text('timelineSearchStatus')).toMatch(/ 7\/\d+ /));
-  await run(`get('timelineSearchIndex').click()`);
+  // Indexing begins before the dialog has found out how much there is.
+  await run(`get('openTimelineSearch').click(); get('timelineSearchIndex').click()`);
   await eventually(async () =>
     expect(await text('timelineSearchStatus')).toMatch(/ (\d+)\/\1 .* (\d+)\/\2$/),
   );

@@ -34,8 +34,9 @@ export function installTimelineSearchDialog(): void {
 
   let isBusy = false;
   let isRunning = false;
-  let isPolling = false;
   let timer = 0;
+  /** Counts the looks at the index. Only the last one shows what it finds: another one may have begun before the run. */
+  let looks = 0;
   /** Whose results are shown. */
   let shown: TimelineSearch | null = null;
 
@@ -71,20 +72,21 @@ export function installTimelineSearchDialog(): void {
 
   async function poll(): Promise<void> {
     clearTimeout(timer);
-    if (isPolling || !dialog.open) return;
-    isPolling = true;
+    if (!dialog.open) return;
+    const look = ++looks;
     try {
       const search = timelineSearch();
       if (shown && shown !== search) clear();
       const found = await search.status();
+      if (look !== looks) return;
       isRunning = found.state === 'running';
       control('timelineSearchStatus').textContent = statusText(found);
       const failure = search.failure();
       if (!isRunning && failure) tell(failure);
     } catch (error) {
+      if (look !== looks) return;
       tell(error);
     }
-    isPolling = false;
     showControls();
     if (dialog.open && isRunning) timer = window.setTimeout(poll, POLL_MS);
   }

@@ -135,19 +135,21 @@ export function createTimelineSearch(host: TimelineSearchHost) {
   }
 
   async function status() {
-    const { known, snapshot, sampling, inventory, sound } = await look(job?.sampling);
+    // A run that ends while this looks may have done more than is counted here.
+    const [running, ended] = [job, last];
+    const { known, snapshot, sampling, inventory, sound } = await look(running?.sampling);
     const { targets, complete, changed, missing, pending } = inventory;
     const count = (wanted: TargetKind) => targets.filter(({ kind }) => kind === wanted).length;
-    const isIndexed = last.state === 'idle' && known;
+    const isIndexed = ended.state === 'idle' && known;
     return {
-      ...{ state: last.state as State | 'indexed' | 'running', stats: last.stats },
-      lastError: last.error?.message ?? null,
+      ...{ state: ended.state as State | 'indexed' | 'running', stats: ended.stats },
+      lastError: ended.error?.message ?? null,
       audio: {
         ...{ targets: sound.targets.length, samples: sound.windows.size, complete: sound.complete },
         ...{ missing: sound.missing, indexedRevision: sound.indexedRevision, pending: sound.pending },
       },
       ...(isIndexed && { state: 'indexed' as const, stats: known.stats }),
-      ...(job && { state: 'running' as const, progress: job.progress, stats: job.stats }),
+      ...(running && { state: 'running' as const, progress: running.progress, stats: running.stats }),
       ...{ revision: snapshot.revision, indexedRevision: known?.revision ?? null },
       ...{ indexedSampling: known?.sampling ?? null, sampling, targets: targets.length },
       kinds: { scene: count('scene'), group: count('group'), clip: count('clip') },

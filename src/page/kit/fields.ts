@@ -20,6 +20,11 @@ export interface Subject<T> {
   commit(record: T): boolean;
   /** Tells the person why a value can't be taken. */
   refuse(reason: unknown): void;
+  /**
+   * For a subject whose edits reach other records too, with values of their own: remembers them all before the first preview.
+   * What it returns brings them back. Nothing while the record stands alone.
+   */
+  keep?(): (() => void) | null;
 }
 
 /** A control and the value that it stands for. `write` may throw what the person should read. */
@@ -116,8 +121,8 @@ export interface FieldTable<T> {
 export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix = ''): Fields {
   const find = <E extends HTMLElement>(id: string) => control<E>(prefix + id);
   const shows: ((record: T) => void)[] = [];
-  /** What the record held before somebody began to type or drag. */
-  const untouched = new Map<object, unknown>();
+  /** What the record held before somebody began to type or drag, and what brings back all that is edited with it. */
+  const untouched = new Map<object, { value: unknown; bringBack: (() => void) | null | undefined }>();
 
   function sync(): void {
     const record = subject.record();
@@ -140,7 +145,7 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
       return false;
     }
     if (!isGiven) {
-      if (!untouched.has(binding)) untouched.set(binding, before);
+      if (!untouched.has(binding)) untouched.set(binding, { value: before, bringBack: subject.keep?.() });
       subject.preview(record);
       return true;
     }
@@ -153,10 +158,13 @@ export function bindFields<T>(subject: Subject<T>, table: FieldTable<T>, prefix 
   function refuse<V>(binding: Binding<T, V>, reason?: unknown): void {
     const record = subject.record();
     // A field may stand for no value, which comes back as any other does.
-    const before = untouched.has(binding) ? (untouched.get(binding) as V | null) : null;
+    const { value, bringBack } = untouched.get(binding) ?? { value: null };
     untouched.delete(binding);
-    if (record && before !== null) binding.write(record, before);
-    if (record) subject.commit(record);
+    if (bringBack) bringBack();
+    else if (record) {
+      if (value !== null) binding.write(record, value as V);
+      subject.commit(record);
+    }
     sync();
     if (reason) subject.refuse(reason);
   }

@@ -83,6 +83,7 @@ function lookOf(shape: Subject<ShapeRecord>): Subject<Look> {
       return record !== null && shape.commit(record);
     },
     refuse: shape.refuse,
+    keep: shape.keep,
   };
 }
 

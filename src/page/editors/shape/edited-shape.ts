@@ -81,11 +81,12 @@ function newestShape({ id, shape }: Layer): ShapeRecord {
     .reduce((changed, { patch }) => patchShape(changed, patch), shape!);
 }
 
-/** The shapes picked with the selected one that can be changed alike. An outline of another clip keeps its form. */
-function peersFor(patch: Partial<ShapeRecord>): Layer[] {
+/** The selected shape, and those picked with it that can be changed alike. An outline of another clip keeps its form. */
+function shapesFor(patch: Partial<ShapeRecord>): Layer[] {
+  const lead = active();
   const picked = bulkClips();
-  if (!picked || picked.mixed) return [];
-  return picked.peers.filter((clip) => {
+  const peers = picked && !picked.mixed ? picked.peers : [];
+  const alike = peers.filter((clip) => {
     if (!clip.shape || clip.followContour) return false;
     try {
       patchShape(newestShape(clip), patch);
@@ -94,13 +95,13 @@ function peersFor(patch: Partial<ShapeRecord>): Layer[] {
       return false;
     }
   });
+  return lead?.shape ? [lead, ...alike] : [];
 }
 
 /** What can't be is said when it is given; on its way to a whole value it changes nothing. */
 export async function changeShape(patch: Partial<ShapeRecord>, isGiven = true): Promise<void> {
-  const clip = active();
   const shape = leadShape();
-  if (!clip || !shape) return;
+  if (!shape) return;
   try {
     patchShape(shape, patch);
   } catch (reason) {
@@ -109,7 +110,7 @@ export async function changeShape(patch: Partial<ShapeRecord>, isGiven = true): 
     showChange();
     return;
   }
-  const clips = [clip, ...peersFor(patch)];
+  const clips = shapesFor(patch);
   for (const { id, shape: base } of clips) {
     if (!queue.waiting.some(({ ids }) => ids.includes(id))) bases.set(id, base!);
   }
@@ -124,6 +125,7 @@ export function flushShapes(): Promise<void> {
 export const editedShape = drawnSubject<ShapeRecord>({
   record: leadShape,
   change: (patch, isGiven) => void changeShape(patch, isGiven),
+  clips: () => shapesFor({}),
   check(patch) {
     const shape = leadShape();
     if (shape) patchShape(shape, patch);

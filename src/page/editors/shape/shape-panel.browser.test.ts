@@ -69,7 +69,7 @@ test('a parallelogram leans as far as its width allows', () => {
 
 test('shapes picked together change together, in one step; other clips and what a shape cannot have leave them be', () => {
   const square = rasterShape({ type: 'rectangle', width: 100, height: 100 });
-  const star = rasterShape({ type: 'star', width: 200, height: 100, fill: '#00ff00' });
+  const star = rasterShape({ type: 'star', width: 200, height: 100, fill: '#00ff00', strokeWidth: 8 });
   openProject([clip('s', 0, 2, square), clip('t', 0, 2, star), clip('picture', 0, 2)]);
   selectAlone(layer('s'));
   session.multiSelection = new Set(['s', 't', 'picture']);
@@ -78,6 +78,8 @@ test('shapes picked together change together, in one step; other clips and what 
   expect([shape().fill, layer('t').shape!.fill]).toEqual(['#ff0000', '#ff0000']);
   expect([layer('t').shape!.width, session.history.length]).toEqual([200, 2]);
   expect(layer('t').src).not.toBe(star.src);
+  set('shapeStrokeWidth', '50', '5000');
+  expect([shape().strokeWidth, layer('t').shape!.strokeWidth]).toEqual([2, 8]);
   field('shapeCorner0Enabled').click();
   expect([shape().corners?.length, layer('t').shape!.corners]).toEqual([4, undefined]);
 });

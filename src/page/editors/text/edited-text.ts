@@ -80,6 +80,7 @@ function checkRoom(patch: StylePatch): void {
 export const editedText = drawnSubject<TextRecord>({
   record: leadText,
   change: (patch) => void restyleTexts(patch).catch(showTextError),
+  clips: textTargets,
   check: checkRoom,
   refuse: showTextError,
 });

@@ -51,8 +51,8 @@ export function bindRowList<T, R extends object>(
   const shown = new Map<string, ShownField>();
   /** The controls may say more than the record: something is being typed, or waits for other values. */
   let isHeld = false;
-  /** What the record held before somebody began to type or drag. */
-  let untouched: readonly R[] | null = null;
+  /** What the record held before somebody began to type or drag, and what brings back all that is edited with it. */
+  let untouched: { rows: readonly R[]; bringBack: (() => void) | null | undefined } | null = null;
   /** A field that goes while it is typed in gives its value once more, while the others still have those of the old rows. */
   let isDrawing = false;
 
@@ -114,9 +114,14 @@ export function bindRowList<T, R extends object>(
   /** Nothing stays of what was shown on the way to a value that can't be taken: its first digits are one that nobody wanted. */
   function takeBack(record: T): void {
     if (!untouched) return;
-    kind.write(record, untouched);
-    rows = kind.read(record);
+    const { rows: before, bringBack } = untouched;
     untouched = null;
+    rows = before;
+    if (bringBack) {
+      bringBack();
+      return;
+    }
+    kind.write(record, before);
     subject.commit(record);
   }
 
@@ -140,7 +145,7 @@ export function bindRowList<T, R extends object>(
       return;
     }
     if (!isGiven) {
-      untouched ??= before;
+      untouched ??= { rows: before, bringBack: subject.keep?.() };
       subject.preview(record);
       return;
     }

@@ -3,10 +3,14 @@
 import type { Effect } from '#core/records/effects.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import type { Subject } from '../../kit/fields.ts';
+import { commitLater } from '../history/history.ts';
+import { keepClips } from '../keep-clips.ts';
 import { editingEffect } from '../live-clips.ts';
 import { draw } from '../refresh.ts';
+import { clipById } from '../selection-sets.ts';
 import { active, session } from '../session.ts';
 import { showRefusal } from '../status.ts';
+import { drawLater } from '../undrawn-pictures.ts';
 import { recordEdit } from './commands.ts';
 
 function liveRecord<T>(record: () => T | null | undefined): Subject<T> {
@@ -26,6 +30,8 @@ export interface DrawnRecord<T> {
    * end the burst.
    */
   change(patch: Partial<T>, isGiven: boolean): void;
+  /** The clips that a change reaches. */
+  clips(): readonly Layer[];
   /** Throws what the person should read of a change that the record can't take. */
   check?(patch: Partial<T>): void;
   refuse(reason: unknown): void;
@@ -38,6 +44,7 @@ export interface DrawnRecord<T> {
 export function drawnSubject<T extends object>({
   record,
   change,
+  clips,
   check,
   refuse,
 }: DrawnRecord<T>): Subject<T> {
@@ -53,5 +60,19 @@ export function drawnSubject<T extends object>({
       return true;
     },
     refuse,
+    keep() {
+      const ids = clips().map(({ id }) => id);
+      return ids.length > 1 ? keepDrawn(ids) : null;
+    },
+  };
+}
+
+function keepDrawn(ids: readonly string[]): () => void {
+  const bringBack = keepClips(ids);
+  return () => {
+    bringBack();
+    for (const id of ids) drawLater(clipById(id) ?? {});
+    commitLater();
+    draw();
   };
 }

@@ -38,6 +38,8 @@ interface Run {
   took: number;
   /** The most memory that was in use after a chunk, in bytes. */
   most: number;
+  /** The longest time in which nothing else could run. */
+  halt: number;
 }
 
 async function mix(name: string, seconds: number, hasEffects = true): Promise<Run> {
@@ -45,14 +47,21 @@ async function mix(name: string, seconds: number, hasEffects = true): Promise<Ru
     noise.subarray(0, Math.round(length * RATE) * 2);
   let most = 0;
   const started = performance.now();
+  let [halt, turn, isMixing] = [0, started, true];
+  (function nextTurn() {
+    halt = Math.max(halt, performance.now() - turn);
+    turn = performance.now();
+    if (isMixing) setImmediate(nextTurn);
+  })();
   for await (const _ of mixAudioChunks(project(seconds, hasEffects), { decode })) {
     const { heapUsed, arrayBuffers } = process.memoryUsage();
     most = Math.max(most, heapUsed + arrayBuffers);
   }
+  isMixing = false;
   const took = performance.now() - started;
   const memory = `${Math.round(most / 2 ** 20)} MB`;
   console.log(`  ${name.padEnd(48)} ${took.toFixed(3).padStart(9)} ms, ${memory}`);
-  return { took, most };
+  return { took, most, halt };
 }
 
 await mix('20 s, to warm up', 20);
@@ -63,3 +72,6 @@ const times = (a: number, b: number) => (a / b).toFixed(2);
 console.log(`  effects cost ${times(minute.took, plain.took)} times as much`);
 console.log(`  four minutes take ${times(long.took, minute.took)} times as long`);
 console.log(`  and ${times(long.most, minute.most)} times the memory`);
+console.log(
+  `  the page stands still for up to ${((100 * minute.halt) / minute.took).toFixed(1)} % of a minute's time`,
+);

@@ -50,6 +50,26 @@ test.each([
   expect(largest(steady)).toBeLessThan(0.51);
 });
 
+test('gives a long sound piece by piece as it does at once, its pitch curve too', () => {
+  const sound = noise(48_000);
+  const pitches = sound.map((_, at) => 7 * Math.sin(at / 5000));
+  const [once, pieces] = [0, 1].map(() => createPitchShifter({ rate: 48_000 }));
+  const out = { once: new Float32Array(sound.length), pieces: new Float32Array(sound.length) };
+  for (const part of [sound.subarray(0, 30_000), sound.subarray(30_000)]) {
+    const from = part.byteOffset / 4;
+    const semitones = pitches.subarray(from);
+    const whole = out.once.subarray(from);
+    once!.process(part, part, whole, whole, part.length, semitones);
+    pieces!.feed(part, part, part.length, semitones);
+    for (let at = 0; at < part.length; at += 1000) {
+      const piece = out.pieces.subarray(from + at, from + at + 1000);
+      pieces!.take(piece, piece, piece.length);
+    }
+  }
+  expect(largest(out.once)).toBeGreaterThan(0.1);
+  expect(out.pieces).toEqual(out.once);
+});
+
 test('keeps the timing of what it moves', () => {
   const sound = sine(440, 48_000).map((sample, at) => (at > 20_000 && at < 30_000 ? sample : 0));
   const { out, latency } = shifted(sound, 7);

@@ -19,6 +19,10 @@ export interface PitchShifter {
     count?: number,
     semitones?: number | Float32Array,
   ): void;
+  /** The first half of `process`, for a long sound whose result is taken piece by piece. */
+  feed(left: Float32Array, right: Float32Array, count: number, semitones: number | Float32Array): void;
+  /** The second half: gives the next `count` samples. No more can be taken than were fed. */
+  take(outLeft: Float32Array, outRight: Float32Array, count: number): void;
 }
 
 const FIRST_ROOM = 32_768;
@@ -147,12 +151,13 @@ export function createPitchShifter({ rate }: { rate: number }): PitchShifter {
     state.grains++;
   }
 
-  function store(
+  function feed(
     inLeft: Float32Array,
     inRight: Float32Array,
     count: number,
     semitones: number | Float32Array,
-  ) {
+  ): void {
+    dropUsedInput();
     const used = state.received - state.base;
     if (used + count > left.length) growInput(Math.max(used + count, left.length * 2));
     for (let i = 0; i < count; i++) {
@@ -186,23 +191,26 @@ export function createPitchShifter({ rate }: { rate: number }): PitchShifter {
     state.base += unused;
   }
 
-  return {
-    latency,
-    process(inLeft, inRight, outLeft, outRight, count = inLeft.length, semitones = 0) {
-      store(inLeft, inRight, count, semitones);
-      const until = state.given + count;
-      while (state.grains * hop <= until - 1) {
-        const needed = state.grains * hop - state.given + grain;
-        if (needed > sumLeft.length) {
-          sumLeft = withRoom(sumLeft, needed * 2);
-          sumRight = withRoom(sumRight, needed * 2);
-        }
-        addGrain();
+  function take(outLeft: Float32Array, outRight: Float32Array, count: number): void {
+    const until = state.given + count;
+    while (state.grains * hop <= until - 1) {
+      const needed = state.grains * hop - state.given + grain;
+      if (needed > sumLeft.length) {
+        sumLeft = withRoom(sumLeft, needed * 2);
+        sumRight = withRoom(sumRight, needed * 2);
       }
-      give(sumLeft, outLeft, count);
-      give(sumRight, outRight, count);
-      state.given = until;
-      dropUsedInput();
+      addGrain();
+    }
+    give(sumLeft, outLeft, count);
+    give(sumRight, outRight, count);
+    state.given = until;
+  }
+
+  return {
+    ...{ latency, feed, take },
+    process(inLeft, inRight, outLeft, outRight, count = inLeft.length, semitones = 0) {
+      feed(inLeft, inRight, count, semitones);
+      take(outLeft, outRight, count);
     },
   };
 }

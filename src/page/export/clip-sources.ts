@@ -17,6 +17,7 @@ import { drawTextCanvas } from '../draw/text-canvas.ts';
 import type { FrameElement } from '../gpu/frame-source.ts';
 import { mediaState, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { loadedImage } from '../kit/loaded-image.ts';
+import { createBreaks } from '../kit/next-frame.ts';
 import { readAlphaSource } from '../media/alpha-analysis.ts';
 import { loadVideo } from '../media/film-loading.ts';
 import { neededOutlines } from '../media/needed-outlines.ts';
@@ -80,9 +81,10 @@ export async function loadSources(
   recordDiagnostic('media.sources-load-start', { videoLayers, output: project.output ?? null });
   const fonts = (project.fonts ?? []).map((font) => ({ ...font, src: mediaUrl(font.src) }));
   const readable = await readableFonts(fonts);
-  signal?.throwIfAborted();
+  const takeBreak = createBreaks();
 
   for (const layer of project.layers) {
+    await takeBreak();
     signal?.throwIfAborted();
     if (needed ? !needed.has(layer.id) : respectOutput && !isInOutput(layer, project)) continue;
     if (layer.group || !layer.visible || isAudioSource(layer.src) || isOnHiddenTrack(layer, project))

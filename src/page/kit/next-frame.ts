@@ -18,6 +18,19 @@ export function nextTask(): Promise<void> {
   });
 }
 
+/** Milliseconds that a long loop may keep the page: an animation frame has 16. */
+const TURN = 10;
+
+/** For long loops. The returned function gives the page a break when the work since the last one has taken long enough. */
+export function createBreaks(): () => Promise<void> {
+  let turnEnd = performance.now() + TURN;
+  return async () => {
+    if (performance.now() < turnEnd) return;
+    await nextTask();
+    turnEnd = performance.now() + TURN;
+  };
+}
+
 /** For looking again whether something has happened of which nobody tells. */
 export async function pause(milliseconds: number): Promise<void> {
   if (!document.hidden) return new Promise((resolve) => setTimeout(resolve, milliseconds));

@@ -22,8 +22,8 @@ export interface VoiceOptions {
   decode: AudioDecoder;
   /** The decoder seeks inexactly, so that its stretches have to be matched to each other. */
   alignChunks: boolean;
-  /** Throws once the mix was canceled. */
-  check(): void;
+  /** A break when the page needs one. Throws once the mix was canceled. */
+  rest(): Promise<void>;
 }
 
 export interface ClipVoice {
@@ -38,8 +38,8 @@ const FULL_SCALE = 32_768;
  */
 const ROOM = 1 / 4;
 const FX_PIECE = 128;
-/** Short, so that fades and ducking are reckoned only about where they are. */
-const GAIN_PIECE = 4096;
+/** Short, so that the page answers in between, and that fades and ducking are reckoned only about where they are. */
+const PIECE = 4096;
 
 /** One sound of the mix, through all clips of its run. */
 export function createClipVoice(
@@ -47,7 +47,7 @@ export function createClipVoice(
   run: readonly HeardClip[],
   options: VoiceOptions,
 ): ClipVoice {
-  const { rate, check } = options;
+  const { rate, rest } = options;
   const begin = run[0]!;
   const { start, period, loop } = begin.placement;
   const { last } = run.at(-1)!;
@@ -71,8 +71,8 @@ export function createClipVoice(
     fx.end = at + left.length;
   }
 
-  function mix(sum: StereoSum, to: number, { samples, skip }: Stretch, frames: number, at: number): void {
-    const count = Math.min(frames, Math.max(0, samples.length / 2 - skip));
+  /** Adds `count` samples from `skip` on, which begin at output sample `at`. */
+  function mix(sum: StereoSum, to: number, { samples, skip }: Stretch, count: number, at: number): void {
     const left = new Float32Array(count);
     const right = new Float32Array(count);
     for (let i = 0; i < count; i++) {
@@ -92,13 +92,17 @@ export function createClipVoice(
     async add(sum, at) {
       const until = Math.min(at + sum.left.length, last);
       for (let cursor = Math.max(at, begin.first); cursor < until; ) {
-        check();
+        await rest();
         const local = loop ? (cursor - start) % period : cursor - start;
         // No stretch goes on past the end of the source: a loop starts over there.
         const frames = Math.min(until - cursor, loop ? period - local : Infinity);
-        const stretch = await source(cursor, local, frames);
-        check();
-        mix(sum, cursor - at, stretch, frames, cursor);
+        const { samples, skip } = await source(cursor, local, frames);
+        const count = Math.min(frames, Math.max(0, samples.length / 2 - skip));
+        for (let from = 0; from < count; from += PIECE) {
+          await rest();
+          const piece = { samples, skip: skip + from };
+          mix(sum, cursor - at + from, piece, Math.min(PIECE, count - from), cursor + from);
+        }
         cursor += frames;
       }
     },
@@ -140,17 +144,12 @@ function createPart(
   ) as [number, number, number, number];
 
   function applyGains({ left, right }: StereoSum, local: number): void {
-    const count = left.length;
-    const changing = gainsWithin(video, local / rate, (local + count) / rate, length);
-    for (let from = 0; changing && from < count; from += GAIN_PIECE) {
-      const until = Math.min(count, from + GAIN_PIECE);
-      const gains = gainsWithin(changing, (local + from) / rate, (local + until) / rate, length);
-      if (!gains) continue;
-      for (let i = from; i < until; i++) {
-        const gain = clipGain(gains, (local + i) / rate, length);
-        left[i]! *= gain;
-        right[i]! *= gain;
-      }
+    const gains = gainsWithin(video, local / rate, (local + left.length) / rate, length);
+    if (!gains) return;
+    for (let i = 0; i < left.length; i++) {
+      const gain = clipGain(gains, (local + i) / rate, length);
+      left[i]! *= gain;
+      right[i]! *= gain;
     }
   }
 
@@ -217,7 +216,7 @@ function plainSource(
 }
 
 /** Sound whose pitch follows a curve. The shifter is late, so each run of it is fed that much ahead. */
-function curvedSource(run: readonly HeardClip[], { rate, decode }: VoiceOptions): Source {
+function curvedSource(run: readonly HeardClip[], { rate, decode, rest }: VoiceOptions): Source {
   const { clip, placement } = run[0]!;
   const { start, source, speed } = placement;
   const { placement: end } = run.at(-1)!;
@@ -262,7 +261,12 @@ function curvedSource(run: readonly HeardClip[], { rate, decode }: VoiceOptions)
       }
     }
     const semitones = left.map((_, k) => pitchAt(base + fed + k - shifter.latency));
-    shifter.process(left, right, left, right, count, semitones);
+    shifter.feed(left, right, count, semitones);
+    for (let at = 0; at < count; at += PIECE) {
+      await rest();
+      const to = Math.min(count, at + PIECE);
+      shifter.take(left.subarray(at, to), right.subarray(at, to), to - at);
+    }
     const samples = new Float32Array(frames * 2);
     for (let i = 0; i < frames; i++) {
       samples[i * 2] = left[drop + i]!;

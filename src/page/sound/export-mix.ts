@@ -13,7 +13,7 @@ import { createLimiter } from '#core/sound/limiter.ts';
 import { createLoudnessMeter } from '#core/sound/loudness.ts';
 import { SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import type { AudioChunk } from '#core/sound/types.ts';
-import { nextTask } from '../kit/next-frame.ts';
+import { createBreaks } from '../kit/next-frame.ts';
 import { type AudioDecoder, decodeAudioRange } from './audio-decoder.ts';
 import { createClipVoice, type StereoSum } from './clip-voice.ts';
 import { heardClip, soundRuns } from './sound-runs.ts';
@@ -40,6 +40,8 @@ export interface MixOptions extends LoudnessOptions {
 }
 
 const CHANNELS = 2;
+/** Samples that are limited before the page may answer. */
+const LIMITED_PIECE = 2 ** 15;
 
 /** The sum of all clips, without the master stage. */
 async function* mixClips(project: Project, options: MixOptions): AsyncGenerator<StereoSum> {
@@ -53,24 +55,24 @@ async function* mixClips(project: Project, options: MixOptions): AsyncGenerator<
     decode = decodeAudioRange,
     alignChunks = decode === decodeAudioRange,
   } = options;
-  const check = () => {
+  const takeBreak = createBreaks();
+  const rest = async () => {
+    await takeBreak();
     if (signal?.aborted) throw new DOMException(t('출력을 취소했습니다.'), 'AbortError');
   };
   const voices = withProjectIndex(() => {
     const heard = audibleClips(project).map((clip) => heardClip(project, clip, rate));
-    const decoding = { rate, decode, alignChunks, check };
+    const decoding = { rate, decode, alignChunks, rest };
     return soundRuns(heard, rate).map((run) => createClipVoice(project, run, decoding));
   });
   const first = Math.round(start * rate);
   const last = Math.round(end * rate);
   const step = Math.max(1, Math.round(seconds * rate));
   for (let at = first; at < last; at += step) {
-    check();
+    await rest();
     const count = Math.min(step, last - at);
     const sum = { left: new Float32Array(count), right: new Float32Array(count) };
     for (const voice of voices) await voice.add(sum, at);
-    // Where nothing is decoded, no other wait lets the page answer.
-    await nextTask();
     onProgress?.(at + count - first, last - first);
     yield sum;
   }
@@ -87,9 +89,13 @@ export async function* mixAudioChunks(
   const limiter = hasMaster && master.limiter ? createLimiter({ rate }) : null;
   const late = limiter?.latency ?? 0;
   const chunks = createChunker(rate, late);
+  const takeBreak = createBreaks();
   for await (const sum of mixClips(project, options)) {
     if (gain !== 1) scale(sum, gain);
-    limiter?.process(sum.left, sum.right);
+    for (let at = 0; limiter && at < sum.left.length; at += LIMITED_PIECE) {
+      await takeBreak();
+      limiter.process(sum.left.subarray(at, at + LIMITED_PIECE), sum.right.subarray(at, at + LIMITED_PIECE));
+    }
     chunks.expect(sum.left.length);
     yield* chunks.add(sum);
   }

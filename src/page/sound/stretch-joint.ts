@@ -59,6 +59,10 @@ export function createStretchJoint(rate: number): StretchJoint {
     let tailEnergy = 0;
     for (let k = 0; k < match; k += COMPARED) tailEnergy += tail[k]! ** 2;
     if (tailEnergy < (match / COMPARED) * AUDIBLE ** 2) return 0;
+    // Each sample is compared hundreds of times.
+    const earliest = lead - reach - match;
+    const middles = new Float64Array(match + 2 * reach);
+    for (let i = Math.max(0, -earliest); i < middles.length; i++) middles[i] = middle(samples, earliest + i);
 
     function score(late: number): number {
       const first = lead + late - match;
@@ -66,7 +70,7 @@ export function createStretchJoint(rate: number): StretchJoint {
       let dot = 0;
       let energy = 0;
       for (let k = 0; k < match; k += COMPARED) {
-        const value = middle(samples, first + k);
+        const value = middles[first - earliest + k]!;
         dot += value * tail[k]!;
         energy += value * value;
       }

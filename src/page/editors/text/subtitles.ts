@@ -13,7 +13,7 @@ import { decodeAnyText } from '#core/language/decode-text.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, Project, Track } from '#core/records/project.ts';
 import { download } from '../../files/save.ts';
-import { nextTask } from '../../kit/next-frame.ts';
+import { createBreaks } from '../../kit/next-frame.ts';
 import { DRAWN_AT_ONCE, laterPicture, textPicture } from '../../media/text-pictures.ts';
 import { watchForEdits } from '../../session/commands/create-clip.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
@@ -24,8 +24,6 @@ import { prepareTexts } from './text-changes.ts';
 
 /** Canvas pixels between subtitles that show at the same time. */
 const GAP = 8;
-/** Milliseconds of drawing before the page gets a turn. */
-const TURN = 12;
 
 export interface Retiming {
   speed: number;
@@ -91,7 +89,7 @@ async function drawSubtitles(
   const texts = laid.map(({ content }) => normalizeText({ content, role: 'subtitle' }));
   await prepareTexts(texts);
   const clips: Layer[] = [];
-  let turnEnd = performance.now() + TURN;
+  const takeBreak = createBreaks();
   for (const [index, { start, end, lane }] of laid.entries()) {
     const first = Math.round(start * fps);
     const timing = { start: first / fps, end: Math.max(first + 1, Math.round(end * fps)) / fps };
@@ -99,10 +97,8 @@ async function drawSubtitles(
     const place = (size: Layer['dimensions']) => textPlacement(size, state, { subtitle: true });
     const picture = index < DRAWN_AT_ONCE ? textPicture : laterPicture;
     clips.push(newTextClip(texts[index]!, tracks[lane]!, timing, place, picture));
-    if (performance.now() < turnEnd) continue;
-    await nextTask();
+    await takeBreak();
     givenUp.throwIfAborted();
-    turnEnd = performance.now() + TURN;
   }
   return clips;
 }

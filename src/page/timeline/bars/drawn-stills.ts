@@ -11,15 +11,13 @@ import type { Layer } from '#core/records/project.ts';
 import { prepareCanvasImages } from '../../draw/canvas-images.ts';
 import { rasterLamp } from '../../draw/lamp-picture.ts';
 import { shapeInBox } from '../../draw/shape-canvas.ts';
-import { nextTask } from '../../kit/next-frame.ts';
+import { createBreaks } from '../../kit/next-frame.ts';
 import { mediaUrl } from '../../media/media-url.ts';
 import { whenShown } from '../../session/first-show.ts';
 import { showPicture } from './tile-wishes.ts';
 
 /** Twice that of a tall row, for dense screens. */
 const HEIGHT = 136;
-/** Milliseconds of drawing after which the page may answer. */
-const TURN = 20;
 
 interface Still {
   record: ShapeRecord | Lamp;
@@ -29,7 +27,7 @@ interface Still {
 
 const stills = new WeakMap<Element, Still>();
 const drawing = createSerialQueue();
-let turnEnd = 0;
+const takeBreak = createBreaks();
 
 const recordOf = ({ shape, lamp }: Layer) => shape ?? lamp;
 
@@ -56,10 +54,7 @@ export async function showDrawnStill(holder: Element, clip: Layer): Promise<void
 
 async function pictureOf({ shape, lamp }: Layer): Promise<string> {
   // Hundreds may be asked for at once.
-  if (performance.now() > turnEnd) {
-    await nextTask();
-    turnEnd = performance.now() + TURN;
-  }
+  await takeBreak();
   if (!shape) return rasterLamp(lamp).src;
   // One that can't be loaded is left out here; the stage tells of it.
   await prepareCanvasImages(graphicSources({ shape }), mediaUrl).catch(() => {});

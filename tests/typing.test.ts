@@ -165,6 +165,28 @@ test('texts outside of the output are typed into, too, also one that is added at
   expect(await page.textContent('#outputMenu')).toContain('0초 ~ 1초');
 });
 
+test('a text that fades in is typed into at its first frame, where only its frame is seen', async () => {
+  const timing = { start: 0, end: 2 };
+  const fade = { id: 'in', clipId: 'name', start: 0, end: 0.5, effect: { preset: 'enter' } };
+  const { page } = await openWith(
+    'faded',
+    [
+      { id: 'ground', trackId: 'ground', shape: { type: 'rectangle', width: 1280, height: 720 }, timing },
+      { id: 'name', trackId: 'name', text: { content: 'Ben' }, timing },
+    ],
+    {
+      tracks: [
+        { id: 'ground', name: 'ground' },
+        { id: 'name', name: 'name', effectTracks: [{ id: 'lane', name: 'lane', effects: [fade] }] },
+      ],
+    },
+  );
+  await page.locator('.layer-range[data-layer-id="name"]').click();
+  await typeInto(page, 'name');
+  await page.keyboard.type(' in motion');
+  expect(await typed(page)).toEqual(['Ben in motion']);
+});
+
 test('Korean and Japanese input, styled letters and undo, typed and after a reload', async () => {
   const { page, service } = await openWith('words', [
     { id: 'old', text: { content: 'old' }, placement: { y: 250 } },

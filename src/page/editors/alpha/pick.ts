@@ -32,6 +32,11 @@ export function pickClip(point: Point, boxClipId: string): string {
     (at) => at,
     (node) => ({ ...scene, layers: [node] }),
   );
+  // The frame is all that is seen of a selected clip while it is faded out.
+  if (boxClipId && boxClipId === session.selectedId) {
+    const held = candidates.find(({ node }) => node.id === boxClipId);
+    if (held && held.node.opacity <= 0) return boxClipId;
+  }
   return candidates.findLast((candidate) => isHit(candidate, point))?.node.id ?? '';
 }
 

@@ -19,12 +19,22 @@ import { roomInScene } from './scenes/scene-edit.ts';
 const MAX_SIDE = 4096;
 const NAMES_LENGTH = 80;
 
+/** A shape that follows a clip's outline stands where that does. */
+function followed({ layers }: Project, { followContour }: Layer): Layer | undefined {
+  return followContour && layers.find(({ id }) => id === followContour.sourceId);
+}
+
+function standing(project: Project, clip: Layer): Layer {
+  const source = followed(project, clip);
+  return source ? { ...clip, placement: source.placement, corners: source.corners } : clip;
+}
+
 /** Why these clips can't become one picture, for the person to read; null when they can. */
 export function mergeProblem(project: Project, clips: readonly Layer[]): string | null {
   if (clips.some(isGroup)) {
     return t('그룹 클립은 내부 레이어를 펼쳐 개별 클립을 선택한 뒤 합치세요.');
   }
-  if (clips.some((clip) => clip.video)) {
+  if (clips.some((clip) => clip.video || followed(project, clip)?.video)) {
     return t('합치기는 이미지 클립만 됩니다. 영상이 섞여 있으면 그룹으로 묶어 함께 움직이세요.');
   }
   if (clips.some((clip) => clip.lamp || clip.focus)) {
@@ -44,11 +54,12 @@ export interface MergedPicture extends Size {
 
 /** How large the picture has to be so that the sharpest clip loses nothing. */
 export function mergedPicture(project: Project, clips: readonly Layer[]): MergedPicture {
-  const boxes = clips.map((clip) => drawnBox(project, clip));
+  const placed = clips.map((clip) => standing(project, clip));
+  const boxes = placed.map((clip) => drawnBox(project, clip));
   const [left, top] = [Math.min(...boxes.map((box) => box.left)), Math.min(...boxes.map((box) => box.top))];
   const right = Math.max(...boxes.map((box) => box.right));
   const bottom = Math.max(...boxes.map((box) => box.bottom));
-  const detail = clips.map((clip) => {
+  const detail = placed.map((clip) => {
     const box = layerBounds(clip, clip.placement, project);
     return Math.min(clip.dimensions.width / box.width, clip.dimensions.height / box.height);
   });
@@ -86,13 +97,14 @@ function drawnBox(project: Project, { shadow, corners, ...clip }: Layer) {
 /** The clips alone, as they are placed and without what moves or changes them in time: its first frame is the picture. */
 export function mergeStage(project: Project, clips: readonly Layer[]): Project {
   const { output: _, master: __, assets: ___, markers: ____, ...stage } = project;
-  const layers = clips.map(({ followContour, transitionIn, groupId, sceneId, sceneOverflow, ...clip }) => ({
-    ...clip,
-    visible: true,
-    timing: timeRange(0, null),
-    effect: defaultEffect(),
-    effects: [],
-  }));
+  const layers = clips.map((clip) => {
+    const { followContour, transitionIn, groupId, sceneId, sceneOverflow, ...alone } = standing(
+      project,
+      clip,
+    );
+    const still = { effect: defaultEffect(), effects: [], timing: timeRange(0, null) };
+    return { ...alone, ...still, visible: true };
+  });
   return { ...stage, layers, tracks: [], scenes: [], durationInFrames: 1 };
 }
 

@@ -26,6 +26,7 @@ import { commit } from './history/history.ts';
 import { panels } from './panels.ts';
 import { draw, syncControls } from './refresh.ts';
 import { deselectRange } from './selection.ts';
+import { followedClip } from './selection-sets.ts';
 import { active, sceneSeconds, seenFrame, session } from './session.ts';
 import { status } from './status.ts';
 
@@ -116,7 +117,10 @@ function shownOffsets(clip: Layer): EffectOffsets | null {
 }
 
 /** Where a clip is seen at the playhead, with its zoom and move effects. Fields and gestures edit this one. */
-export function effPlacement(clip: Layer, placement: Placement = clip.placement): Placement {
+export function effPlacement(clip: Layer): Placement {
+  const followed = followedClip(clip);
+  if (followed) return effPlacement(followed);
+  const { placement } = clip;
   const offsets = shownOffsets(clip);
   if (!offsets) return placement;
   const { x, y } = frameOffset(clip, placement, offsets);

@@ -14,6 +14,11 @@ export function clipById(id: string | null | undefined): Layer | undefined {
   return session.state.layers.find((clip) => clip.id === id);
 }
 
+/** The clip whose outline a shape follows: it stands where that does. */
+export function followedClip({ followContour }: Layer): Layer | undefined {
+  return followContour && clipById(followContour.sourceId);
+}
+
 /** For what was begun with a clip that an undo or an agent may have removed meanwhile. */
 export function remainingClip(id: string): Layer {
   const clip = clipById(id);

@@ -18,6 +18,10 @@ const quarters = () =>
     }
   });
 
+/** The outline of such a picture. */
+const paths = [[[0, 0], [200, 0], [200, 200], [0, 200]]]; // biome-ignore format: one line
+const square = { width: 200, height: 200 };
+
 const frame = async () => (await exportedPixels(0, { background: '#808080' })).data;
 
 test('the merged clip looks as the clips did, also past the edge of the canvas', async () => {
@@ -38,6 +42,15 @@ test('the merged clip looks as the clips did, also past the edge of the canvas',
         ...{ trackId: 'shape', shape: normalizeShape({ type: 'star', width: 300, height: 300 }) },
         ...{ placement: { x: 100, y: 60, scale: 0.5 }, dimensions: { width: 300, height: 300 } },
       }),
+      // It isn't where its own record says.
+      testClip('outline', {
+        ...{
+          trackId: 'outline',
+          shape: normalizeShape({ type: 'path', ...square, paths, fillOpacity: 0.5 }),
+        },
+        ...{ placement: { x: 0, y: 0, scale: 1 }, dimensions: square },
+        followContour: { sourceId: 'turned', threshold: 8, tolerance: 1 },
+      }),
       testClip('text', {
         ...{ trackId: 'text', text: normalizeText({ content: '합치기' }) },
         ...{ placement: { x: 0, y: -60, scale: 0.4 }, dimensions: { width: 400, height: 120 } },
@@ -49,9 +62,9 @@ test('the merged clip looks as the clips did, also past the edge of the canvas',
   const before = await frame();
   expect(new Set(before).size).toBeGreaterThan(50);
   session.selectedId = 'text';
-  session.multiSelection = new Set(['text', 'shape', 'pinned', 'turned']);
+  session.multiSelection = new Set(['text', 'outline', 'shape', 'pinned', 'turned']);
   await mergeSelected();
-  expect(messages.at(-1)).toContain('4');
+  expect(messages.at(-1)).toContain('5');
   expect(session.state.layers.map(({ id }) => id)).toEqual(['text']);
   const after = await frame();
   let [sum, most] = [0, 0];

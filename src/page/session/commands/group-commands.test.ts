@@ -1,9 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { groupParent, isGroup } from '#core/document/group-model.ts';
 import { savable } from '#core/document/testing.ts';
+import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { MenuCommand } from '../../kit/menu/menu-entry.ts';
 import { stepHistory } from '../history/history.ts';
+import { effPlacement } from '../live-clips.ts';
 import { panels } from '../panels.ts';
 import { select, toggleMulti } from '../selection.ts';
 import { session } from '../session.ts';
@@ -218,4 +220,15 @@ test('picked clips line up, turn and mirror as one piece', () => {
   mirrorPicked('x');
   expect(places()).toEqual(placed);
   savable(session.state);
+});
+
+test('an outline is where the picture is that it follows', () => {
+  const size = layer('b').dimensions;
+  const paths = [[[0, 0], [9, 0], [0, 9]]]; // biome-ignore format: one line
+  layer('b').shape = normalizeShape({ type: 'path', paths, ...size });
+  layer('b').followContour = { sourceId: 'a', threshold: 8, tolerance: 1 };
+  pick('a', 'b');
+  alignClips('centerX');
+  expect(layer('a').placement.x).toBeCloseTo(0);
+  expect(effPlacement(layer('b'))).toEqual(layer('a').placement);
 });

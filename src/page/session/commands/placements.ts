@@ -11,7 +11,7 @@ import {
 import type { Point } from '#core/records/effects.ts';
 import type { Layer, Placement, Size } from '#core/records/project.ts';
 import type { AlignMode } from '../editor-handles.ts';
-import { clipById, selectionSet } from '../selection-sets.ts';
+import { clipById, followedClip, selectionSet } from '../selection-sets.ts';
 import { session } from '../session.ts';
 import { recordEdit, selectedClipIds } from './commands.ts';
 
@@ -43,10 +43,11 @@ export function selectedGroupBounds(): Box {
 }
 
 function boundsOf(ids: readonly string[]): Box {
-  return groupBounds(
-    ids.map((id) => clipById(id)!),
-    session.state,
-  );
+  const clips = ids.map((id) => {
+    const clip = clipById(id)!;
+    return { ...clip, placement: (followedClip(clip) ?? clip).placement };
+  });
+  return groupBounds(clips, session.state);
 }
 
 /** Turns the picked clips about their common middle, clockwise on the screen. */

@@ -2,9 +2,11 @@ import { expect, test } from 'vitest';
 import { visualBounds } from '../clips/placement.ts';
 import { PNG, savable, testClip, testProject } from '../document/testing.ts';
 import { normalizeLamp } from '../effects/looks/lamp.ts';
+import { sceneFrame } from '../frame/scene.ts';
+import { normalizeText } from '../graphics/text/text.ts';
 import type { Layer } from '../records/project.ts';
 import { createGroup } from './groups/group-edit.ts';
-import { mergeClips, mergedPicture, mergeProblem } from './merge-clips.ts';
+import { mergeClips, mergedPicture, mergeProblem, mergeStage } from './merge-clips.ts';
 
 /** 1000 pixels square, 400 wide on the canvas. */
 const square = (id: string, x: number, more: Partial<Omit<Layer, 'video'>> = {}) =>
@@ -39,6 +41,13 @@ test('a turned and mirrored clip with a shadow has room, and nothing of it is ap
   const { left, right } = visualBounds(merged, merged.placement, project);
   expect([left, right]).toEqual([expect.closeTo(picture.area.x, 6), expect.any(Number)]);
   expect(right).toBeGreaterThan(640 + 200 + 50);
+});
+
+test('words that appear little by little are all in the picture, also those of a text that was cut', () => {
+  const text = normalizeText({ content: 'one two 100', reveal: 'words', count: { to: 100 } });
+  const half = square('a', 0, { text, motion: { before: 0, after: 2 } });
+  const [drawn] = sceneFrame(mergeStage(testProject([half]), [half]), 0).layers;
+  expect(drawn).toMatchObject({ textWords: 3, textCount: 100 });
 });
 
 test.each([

@@ -102,6 +102,8 @@ export function mergeStage(project: Project, clips: readonly Layer[]): Project {
       project,
       clip,
     );
+    // The first half of a cut text shows but a part of the words that appear little by little.
+    if (clip.text) delete alone.motion;
     const still = { effect: defaultEffect(), effects: [], timing: timeRange(0, null) };
     return { ...alone, ...still, visible: true };
   });
@@ -125,6 +127,7 @@ const DRAWN = [
   'assetId',
   'poster',
   'partOf',
+  'motion',
 ] as const satisfies readonly (keyof Layer)[];
 
 /**

@@ -1,9 +1,11 @@
 import { afterEach, beforeAll, expect, test } from 'vitest';
 import { byId, popups } from '../elements.ts';
 import { detach, dock } from '../windows/panel-windows.ts';
+import { openWorkPanel } from '../work-panel.ts';
 import type { MenuEntry } from './menu-entry.ts';
 import { closeMenu, installPopupMenu, openMenu } from './popup-menu.ts';
 import '../base.css';
+import '../work-panel.css';
 import '../../menus/menus.css';
 
 const done: string[] = [];
@@ -137,4 +139,13 @@ test('a menu opens in the window that asks, above its dialog, and comes home wit
   openMenu(0, 0, [entry('there')], page);
   dock('panel');
   expect([menu().ownerDocument, menu().hidden]).toEqual([document, true]);
+});
+
+test('a menu in the corner where running work is shown lies over it', () => {
+  const { element } = openWorkPanel(() => {});
+  const { x, y } = element.getBoundingClientRect();
+  openMenu(x, y, [entry('a')]);
+  const { left, top } = menu().querySelector('button')!.getBoundingClientRect();
+  expect(document.elementFromPoint(left + 5, top + 5)?.closest('button')?.textContent).toBe('a');
+  element.remove();
 });

@@ -1,3 +1,4 @@
+import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { wavBytes } from '#core/formats/wav.ts';
 import { says, serveEditor } from './support/editor.ts';
@@ -68,16 +69,31 @@ test.each([
   await expect.poll(loudest, PATIENT).toBe(0);
 });
 
-test('a sound is heard at its new pitch', async () => {
+async function selectTone(): Promise<Page> {
   const page = await editor.open({ before });
   const buffer = Buffer.from(project(1));
   await page.setInputFiles('#load', { name: 'tone.json', mimeType: 'application/json', buffer });
   await expect.poll(() => page.textContent('#status'), PATIENT).toBe('tone.json을(를) 열었습니다.');
   await page.locator('[data-track-id="track"] [data-layer-id="tone"]').first().click();
+  return page;
+}
+
+test('a sound is heard at its new pitch', async () => {
+  const page = await selectTone();
   await page.fill('#videoPitch', '12');
   await page.press('#videoPitch', 'Enter');
   await says(page, '음높이를 바꾼 미리듣기를 준비했습니다.');
   await page.click('#play');
   const pitch = () => page.evaluate(() => (window as never as { pitch?(): number }).pitch?.() ?? 0);
   await expect.poll(async () => Math.round((await pitch()) / 50) * 50, PATIENT).toBe(900);
+});
+
+test('a sound gets its effects where its empty list of them says', async () => {
+  const page = await selectTone();
+  await page.click('[data-group="anim"]');
+  await page.locator('#clipEffectsEmpty', { hasText: '타임라인에서 클립을 우클릭' }).waitFor();
+  expect(await page.isVisible('#openEffectLibrary')).toBe(false);
+  await page.locator('.layer-range[data-layer-id="tone"]').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '덕킹' }).click();
+  await page.locator('.effect-range').waitFor();
 });

@@ -323,6 +323,10 @@ export const inspector: Texts = {
     'No effects yet. Click a card in the “Effects” tab on the left to add one at the playhead.',
     'エフェクトはまだありません。左の「エフェクト」タブでカードを押すと、再生位置に追加されます。',
   ],
+  '아직 효과가 없습니다. 타임라인에서 클립을 우클릭하면 소리 효과(덕킹 등)를 추가할 수 있습니다.': [
+    'No effects yet. Right-click the clip on the timeline to add an audio effect, such as ducking.',
+    'エフェクトはまだありません。タイムラインでクリップを右クリックすると、ダッキングなどのオーディオエフェクトを追加できます。',
+  ],
   '효과 라이브러리 열기': ['Open the “Effects” tab', '「エフェクト」タブを開く'],
   '클립을 고른 뒤 카드를 누르면 재생 위치에 효과가 들어갑니다.': [
     'Pick a clip, then click a card to add the effect at the playhead.',

@@ -164,6 +164,7 @@ test('a clip goes into the scenes that it crosses, and out again', () => {
   expect(command(menu(), '현재 영역 one 씬에 넣기')!.description).toBeUndefined();
   command(menu(), '현재 영역 one 씬에 넣기')!.run();
   expect(layer('a').sceneId).toBe('one');
+  expect(messages.at(-1)).toBe('“one” 씬에 클립 1개가 들어 있습니다.');
   select('a');
   expect(command(menu(), '경계 넘기 허용')!.checked).toBe(false);
   command(menu(), '씬에서 제외')!.run();

@@ -2,10 +2,10 @@
 
 import { clipSpan, spansOverlap } from '#core/clips/time-span.ts';
 import { sceneOverflow, sceneOwner } from '#core/document/scene-model.ts';
-import { registerSceneArea } from '#core/edits/scenes/scene-area.ts';
 import { setSceneMembership } from '#core/edits/scenes/scene-edit.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
+import { addToScene } from '../editors/scenes/scene-menu.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { markerEdit } from '../session/commands/commands.ts';
 import { selectNothing } from '../session/selection.ts';
@@ -23,7 +23,7 @@ export function sceneEntries(clip: Layer, picked: readonly Layer[]): MenuEntry[]
   const entries: MenuEntry[] = crossing.map((scene) => ({
     label: t('현재 영역 {0} 씬에 넣기', scene.name),
     ...namesakeTimes(scene, crossing),
-    run: () => markerEdit(() => registerSceneArea(state, scene.id, { ids: [clip.id] })),
+    run: () => addToScene(scene.id, { ids: [clip.id] }),
   }));
   if (owners.size) entries.push(leaveEntry(clip, picked, owners));
   if (own) {

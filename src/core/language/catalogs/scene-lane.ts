@@ -14,6 +14,10 @@ export const sceneLane: Texts = {
     'シーンを右クリックして「範囲内のクリップを追加」を選ぶか、左のアセットをここにドラッグします。',
   ],
   '영역 클립 등록': ['Add clips in this range', '範囲内のクリップを追加'],
+  '“{0}” 씬에 클립 {1}개가 들어 있습니다.': [
+    'The scene “{0}” holds {1} {1|clip|clips}.',
+    'シーン「{0}」にはクリップが{1}個あります。',
+  ],
   '내용에 맞추기': ['Fit to contents', '内容に合わせる'],
   '씬 에셋으로 저장': ['Save as scene asset', 'シーンアセットとして保存'],
   '씬 에셋 업데이트': ['Update scene asset', 'シーンアセットを更新'],

@@ -1,7 +1,12 @@
 /** What can be done with a scene by its menu, and adding and deleting scenes. */
 import { roundTo } from '#core/base/checks.ts';
 import { sceneMembers } from '#core/document/scene-model.ts';
-import { registerSceneArea, sceneAreaCandidates, sceneBounds } from '#core/edits/scenes/scene-area.ts';
+import {
+  type RegisterOptions,
+  registerSceneArea,
+  sceneAreaCandidates,
+  sceneBounds,
+} from '#core/edits/scenes/scene-area.ts';
 import { addScene, editScene, newSceneRange, removeScene } from '#core/edits/scenes/scene-edit.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Scene } from '#core/records/project.ts';
@@ -11,7 +16,7 @@ import type { MenuEntry } from '../../kit/menu/menu-entry.ts';
 import { askOtherName } from '../../kit/text-prompt.ts';
 import { markerEdit } from '../../session/commands/commands.ts';
 import { session } from '../../session/session.ts';
-import { showError } from '../../session/status.ts';
+import { showError, status } from '../../session/status.ts';
 import { activateScene, forgetScene, sceneById } from './lane-state.ts';
 import { exportScene, saveScene } from './scene-documents.ts';
 
@@ -31,6 +36,13 @@ export function createScene(): void {
 export function deleteScene(id: string): void {
   forgetScene();
   markerEdit(() => removeScene(session.state, id));
+}
+
+/** Makes clips in the scene's time its members. Nothing else on the page shows that they are. */
+export function addToScene(id: string, options: RegisterOptions): void {
+  if (!markerEdit(() => registerSceneArea(session.state, id, options))) return;
+  const count = session.state.layers.filter(({ sceneId }) => sceneId === id).length;
+  status(t('“{0}” 씬에 클립 {1}개가 들어 있습니다.', sceneById(id)!.name, count));
 }
 
 export function sceneMenu({ id, name, color, start, end, assetId }: Scene): MenuEntry[] {
@@ -85,7 +97,7 @@ function pickColor(value: string, take: (color: string) => void): void {
   picker.click();
 }
 
-/** Makes the clips in the scene's time its members. */
+/** Asks first where clips reach out of the scene. */
 async function registerClips(id: string): Promise<void> {
   try {
     const crossing = sceneAreaCandidates(session.state, id).filter((candidate) => candidate.crossing);
@@ -105,7 +117,7 @@ async function registerClips(id: string): Promise<void> {
       : true;
     // It may be gone by now.
     if (includeCrossing === null || !sceneById(id)) return;
-    markerEdit(() => registerSceneArea(session.state, id, { includeCrossing }));
+    addToScene(id, { includeCrossing });
   } catch (error) {
     showError(error);
   }

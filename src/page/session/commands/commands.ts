@@ -34,17 +34,17 @@ export function recordEdit(): boolean {
 /**
  * Runs an edit that may refuse. A refusal shows its reason and records nothing. The edit sees to all clips that it concerns:
  * what it does to the selected one isn't copied to those picked with it, though its key may have been pressed in the
- * inspector.
+ * inspector. Tells whether it stands.
  */
-export function markerEdit(edit: () => void, message?: string): void {
+export function markerEdit(edit: () => void, message?: string): boolean {
   session.bulkEdit = null;
   try {
     edit();
   } catch (error) {
     showRefusal(error);
-    return;
+    return false;
   }
-  finishEdit(message);
+  return finishEdit(message);
 }
 
 /** The clips that a command acts on: all picked ones, else the selected one. */

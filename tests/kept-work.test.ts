@@ -64,6 +64,7 @@ test('every kind of clip comes back after a crash, and goes along to the page of
   const page = await editor.open({ before }, context);
   await page.setInputFiles('#load', packed);
   await says(page, 'Every clip.vbrv을(를) 열었습니다.');
+  await page.fill('#frameNumber', '45');
   await importFiles(page, films.path('beach.mp4'));
   await says(page, '에셋을 가져왔습니다');
   await backedUp(page);
@@ -73,6 +74,7 @@ test('every kind of clip comes back after a crash, and goes along to the page of
   const again = await editor.open({ before }, context);
   await restore(again);
   expect((await contentOf(again)).content).toEqual(content);
+  expect(await again.inputValue('#frameNumber')).toBe('45');
 
   await again.addInitScript(() => {
     const look = () => {
@@ -90,6 +92,7 @@ test('every kind of clip comes back after a crash, and goes along to the page of
   }
   // The samples that the editor begins with would look as if the work was gone.
   expect(await again.evaluate(() => sessionStorage.getItem('samples'))).toBeNull();
+  expect(await again.inputValue('#frameNumber')).toBe('45');
   const last = await contentOf(again);
   expect(last.content).toEqual(content);
 

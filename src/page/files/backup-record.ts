@@ -42,6 +42,7 @@ function recordOf(live: Snapshot, steps: readonly Snapshot[] = []): BackupRecord
     isDownloaded: !dirty() && session.savedByDownload,
     fileName: session.projectName,
     projectNameIsDefault: session.projectNameIsDefault,
+    frame: session.frame,
     // What a desktop window saves into is no file that the database takes.
     ...(!desktop && { place: projectPlace() }),
   };

@@ -38,6 +38,8 @@ export interface BackupFacts {
   isDownloaded?: boolean;
   fileName: string;
   projectNameIsDefault: boolean;
+  /** Where the playhead stood. Older backups don't tell. */
+  frame?: number;
   transfer?: BackupTransfer;
   place?: ProjectPlace;
 }

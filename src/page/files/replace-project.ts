@@ -68,11 +68,12 @@ async function mayLoseWork(page: Document = document): Promise<boolean> {
 
 /**
  * Opens a document over the live one, once it is checked and no save runs. Until then nothing of the live project is touched.
- * Something else shows in the places of damaged files.
+ * Something else shows in the places of damaged files. The playhead goes to `frame`.
  */
 export async function openInstead(
   document: UncheckedDocument,
   history: OpenedHistory | null = null,
+  frame = 0,
 ): Promise<void> {
   const project = liveForm(document);
   await replaceDamagedFiles(project);
@@ -87,7 +88,7 @@ export async function openInstead(
   const release = holdUntilShown();
   const before = knownMedia();
   try {
-    replaceProject(project, steps);
+    replaceProject(project, steps, frame);
     void showConvertedFiles();
   } finally {
     void firstPictureDrawn().then(() => {
@@ -106,10 +107,10 @@ function liveForm(document: UncheckedDocument): Project {
   return project;
 }
 
-function replaceProject(project: Project, history: OpenedHistory | null): void {
+function replaceProject(project: Project, history: OpenedHistory | null, frame: number): void {
   resetHistory();
   projectReplaced();
-  session.frame = 0;
+  session.frame = frame;
   apply(project);
   if (!history) {
     recordApplied();

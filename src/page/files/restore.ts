@@ -150,7 +150,8 @@ async function openBackup(record: FoundBackup, nameless: string): Promise<string
   }
   await replaceLostFiles([salvaged.project, ...(history?.entries ?? [])]);
   const isDamaged = salvaged.damaged.length > 0;
-  await openInstead(salvaged.project, isDamaged ? history && uncheckedHistory(history) : history);
+  const steps = isDamaged ? history && uncheckedHistory(history) : history;
+  await openInstead(salvaged.project, steps, record.frame);
   // From here on the live project is what was found.
   await takeFound();
   session.projectNameIsDefault = record.projectNameIsDefault === true;

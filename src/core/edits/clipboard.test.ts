@@ -121,6 +121,17 @@ describe('moving a clip to another track', () => {
     expect([placed!.lane.name, placed!.segment.id, placed!.segment.start]).toEqual(['x', 'r', 9]);
   });
 
+  it('leaves those hidden that were so, and copies them hidden', () => {
+    const edited = project();
+    edited.tracks![0]!.effectTracks![0]!.visible = false;
+    edited.tracks![1]!.effectTracks = [lane('x')] as never;
+    moveClipToTrack(edited, 'a', 'u', { at: 9 });
+    const [copy] = paste(edited, ['a'], 20, { target: 't' });
+    for (const id of ['a', copy!]) {
+      expect(clipEffects(savable(edited), id)).toMatchObject([{ lane: { visible: false } }]);
+    }
+  });
+
   it('makes a track in front when none is named', () => {
     const edited = project();
     const sound = moveClipToTrack(edited, 's');
@@ -268,8 +279,8 @@ describe('pasting clips', () => {
       ],
       tracks(
         { id: 't' },
-        { id: 'in', groupId: 'g' },
-        { id: 'over', groupId: 'g' },
+        { id: 'in', groupId: 'g', visible: false },
+        { id: 'over', groupId: 'g', gain: -12, pan: 0.5, role: 'voice' },
         { id: 'empty', groupId: 'g' },
       ),
     );
@@ -286,6 +297,10 @@ describe('pasting clips', () => {
       group,
       group,
       group,
+    ]);
+    expect(saved.tracks!.slice(5, 7)).toMatchObject([
+      { visible: false },
+      { gain: -12, pan: 0.5, role: 'voice' },
     ]);
   });
 

@@ -1,7 +1,7 @@
 /** Copying and pasting clips, and moving them between tracks. Their effect ranges go with them. */
 
 import { isFiniteNumber, roundTo } from '../base/checks.ts';
-import { clone } from '../base/clone.ts';
+import { clone, definedOnly } from '../base/clone.ts';
 import type { Size } from '../base/geometry.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipEnd, clipKind, clipStart, clipTrackId, moveVideoClip, trackKind } from '../clips/clips.ts';
@@ -47,6 +47,8 @@ import { transact } from './transaction.ts';
 export interface CopiedRange {
   laneName: string;
   laneNameFields: NameFields;
+  /** Its lane is hidden. */
+  isHidden?: true;
   offset: number;
   span: number;
   effect: Effect;
@@ -58,8 +60,12 @@ export interface CopiedClip {
   layer: Layer;
   trackName: string;
   trackNameFields: NameFields;
+  /** Of a track in a copied group: what is hidden or turned down there is so in the copy. */
+  trackSettings?: Partial<Track>;
   effects: CopiedRange[];
 }
+
+const settingsOf = ({ visible, gain, pan, role }: Track) => definedOnly({ visible, gain, pan, role });
 
 /** Copied clips. They stay inside the editor and never reach the system's clipboard. */
 export interface ClipsPayload {
@@ -162,6 +168,7 @@ export function moveClipToTrack(
       span: end - wanted,
       laneName: lane.name,
       laneNameFields: nameFields(lane, { kind: 'lane' }),
+      isHidden: lane.visible === false,
       id: segment.id,
       enabled: segment.enabled,
       motion: segment.motion,
@@ -268,9 +275,11 @@ function copyClip(project: Project, clip: Layer, copied: ReadonlySet<string>): C
     layer,
     trackName: track?.name ?? clip.name,
     trackNameFields: nameFields(track ?? clip, { kind: 'track' }),
+    ...(isInside && track && { trackSettings: settingsOf(track) }),
     effects: clipEffects(project, clip.id).map(({ lane, segment }) => ({
       laneName: lane.name,
       laneNameFields: nameFields(lane, { kind: 'lane' }),
+      ...(lane.visible === false && { isHidden: true }),
       offset: segment.start - clipStart(clip),
       span: (segment.end ?? seconds) - segment.start,
       effect: clone(segment.effect),
@@ -447,8 +456,9 @@ function freeShift(project: Project, parts: readonly PastedTrack[]): number | nu
   return null;
 }
 
-function copiedTrackFields({ layer, trackName, trackNameFields }: CopiedClip) {
+function copiedTrackFields({ layer, trackName, trackNameFields, trackSettings }: CopiedClip) {
   return {
+    ...trackSettings,
     ...derivedName(trackNameFields ?? { name: trackName }, 'copy', { kind: 'track' }),
     ...(clipKind(layer) === 'audio' && { kind: 'audio' as const }),
   };

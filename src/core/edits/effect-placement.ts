@@ -30,6 +30,8 @@ export interface EffectPlacement {
   laneNameFields?: NameFields;
   /** This lane comes before all others. */
   laneId?: string;
+  /** It goes on a hidden lane, as it came from one; others never do unless `laneId` says so. */
+  isHidden?: boolean;
   id?: string;
   enabled?: boolean;
   /** The part of a longer motion that it shows. */
@@ -74,6 +76,7 @@ export function placeEffect(
     span = 1,
     laneName,
     laneId,
+    isHidden = false,
     id,
     enabled = true,
     motion,
@@ -84,7 +87,9 @@ export function placeEffect(
   track.effectTracks ??= [];
   const lanes = track.effectTracks;
   const rank = (lane: EffectTrack) => (lane.id === laneId ? 0 : lane.name === laneName ? 1 : 2);
-  const ordered = lanes.toSorted((a, b) => rank(a) - rank(b));
+  const ordered = lanes
+    .filter((lane) => lane.id === laneId || (lane.visible === false) === isHidden)
+    .sort((a, b) => rank(a) - rank(b));
 
   const { fps } = project;
   const seconds = projectSeconds(project);
@@ -142,13 +147,14 @@ export function placeEffect(
 function newLane(
   lanes: readonly EffectTrack[],
   effect: Effect,
-  { laneName, laneNameFields }: EffectPlacement,
+  { laneName, laneNameFields, isHidden }: EffectPlacement,
 ): EffectTrack {
   const isNamed = laneName !== undefined && !lanes.some((lane) => lane.name === laneName);
   const name = isNamed
     ? (laneNameFields ?? nameFields({ name: laneName, effects: [{ effect }] }, { kind: 'lane' }))
     : automaticName('effects', lanes.length + 1);
-  return { id: `fxtrack-${crypto.randomUUID()}`, ...clone(name), effects: [] };
+  const id = `fxtrack-${crypto.randomUUID()}`;
+  return { id, ...(isHidden && { visible: false }), ...clone(name), effects: [] };
 }
 
 /** One copied effect range. */

@@ -273,6 +273,7 @@ describe('a scene in the library', () => {
 
   test('is placed as a new scene whose clips name one another', () => {
     const { project, asset } = library();
+    asset.scene!.tracks![0]!.solo = true;
     savable(project);
     project.scenes = [];
     for (const clip of project.layers) {
@@ -292,6 +293,7 @@ describe('a scene in the library', () => {
     const track = saved.tracks!.find(({ id }) => id === pic!.trackId)!;
     expect(track.effectTracks![1]!.effects[0]!.effect.lightSource).toBe(lamp!.id);
     expect([saved.fonts!.length, saved.luts!.length]).toEqual([3, 1]);
+    expect(saved.tracks!.some(({ solo }) => solo)).toBe(false);
     expect(() => placeSceneAsset(project, asset.id, 16.9)).toThrow('Scenes cannot overlap');
     expect(() => placeSceneAsset(project, 'asset-pic', 30)).toThrow('Not a scene asset');
   });

@@ -148,6 +148,8 @@ function placeClips(nested: Project, scene: Scene, timing: (span: Span) => Span)
   for (const track of tracks) {
     track.id = trackIds.get(track.id)!;
     if (track.groupId) track.groupId = groupIds.get(track.groupId)!;
+    // Who listened to it alone when the scene was stored would silence the rest of this film.
+    delete track.solo;
     for (const lane of track.effectTracks ?? []) {
       lane.id = newId('lane');
       for (const range of lane.effects) {

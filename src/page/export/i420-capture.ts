@@ -6,10 +6,11 @@ import type { Size } from '#core/records/project.ts';
 import { createDevice, fullPass } from '../gpu/device.ts';
 import { createProgram, type Texture } from '../gpu/program.ts';
 import chromaShader from './chroma.glsl?raw';
+import { createGpuReader } from './gpu-reader.ts';
 import lumaShader from './luma.glsl?raw';
 
 export interface CapturedPicture {
-  /** Settles when `frame` won't block the page, which has decoders and a person to serve meanwhile. */
+  /** Settles when `frame` won't block the page. */
   drawn(): Promise<void>;
   /** A video frame of the picture, or null when the GPU lost it meanwhile. To be called once. */
   frame(timing: { timestamp: number; duration: number }): VideoFrame | null;
@@ -49,15 +50,9 @@ export function createI420Capture(gl: WebGL2RenderingContext, width: number, hei
     { offset: lumaBytes, stride: chromaSize.width * 4 },
     { offset: lumaBytes + chromaBytes, stride: chromaSize.width * 4 },
   ];
-  let isLost = false;
-  const onLost = () => {
-    isLost = true;
-  };
-  const isGone = () => isLost || gl.isContextLost();
-  gl.canvas.addEventListener('webglcontextlost', onLost);
   // A frame copies its data, so one array serves all.
   const data = new Uint8Array(lumaBytes + 2 * chromaBytes);
-  const free: WebGLBuffer[] = [];
+  const reader = createGpuReader(gl, data.length);
 
   function texture(size: Size): Texture {
     const made = device.createTexture();
@@ -83,72 +78,48 @@ export function createI420Capture(gl: WebGL2RenderingContext, width: number, hei
     createPass(chromaShader, chromaSize, layout.slice(1)),
   ];
 
-  function buffer(): WebGLBuffer {
-    const known = free.pop();
-    if (known) return known;
-    const made = gl.createBuffer();
-    gl.bindBuffer(gl.PIXEL_PACK_BUFFER, made);
-    // Of a STREAM_READ buffer the browser makes a copy at each fence, which it never reads.
-    gl.bufferData(gl.PIXEL_PACK_BUFFER, data.length, gl.STREAM_COPY);
-    return made;
+  function drawPlanes(): void {
+    for (const { program, framebuffer, size, outputs } of passes) {
+      gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
+      gl.viewport(0, 0, size.width, size.height);
+      device.draw(fullPass(program, { picture, ...canvas }));
+      for (const { attachment, offset } of outputs) {
+        gl.readBuffer(attachment);
+        gl.readPixels(0, 0, size.width, size.height, gl.RGBA, gl.UNSIGNED_BYTE, offset);
+      }
+    }
   }
 
   return {
     get isLost() {
-      return isGone();
+      return reader.isLost;
     },
     capture() {
       gl.bindFramebuffer(gl.FRAMEBUFFER, null);
       device.write(picture, () =>
         gl.copyTexSubImage2D(gl.TEXTURE_2D, 0, 0, 0, 0, 0, canvas.width, canvas.height),
       );
-      const target = buffer();
-      gl.bindBuffer(gl.PIXEL_PACK_BUFFER, target);
-      for (const { program, framebuffer, size, outputs } of passes) {
-        gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
-        gl.viewport(0, 0, size.width, size.height);
-        device.draw(fullPass(program, { picture, ...canvas }));
-        for (const { attachment, offset } of outputs) {
-          gl.readBuffer(attachment);
-          gl.readPixels(0, 0, size.width, size.height, gl.RGBA, gl.UNSIGNED_BYTE, offset);
-        }
-      }
-      gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
-      const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
-      gl.flush();
-      const isUnderway = () => !isGone() && gl.getSyncParameter(fence!, gl.SYNC_STATUS) === gl.UNSIGNALED;
-      function release(): void {
-        if (!isGone()) gl.deleteSync(fence);
-        free.push(target);
-      }
+      const { drawn, into, discard } = reader.begin(drawPlanes);
       return {
-        async drawn() {
-          // The timers of a hidden page run once a second: it is better off blocked.
-          while (!document.hidden && isUnderway()) await new Promise((resolve) => setTimeout(resolve, 1));
-        },
+        ...{ drawn, discard },
         frame(timing) {
           data[0] = NOTHING;
-          gl.bindBuffer(gl.PIXEL_PACK_BUFFER, target);
-          gl.getBufferSubData(gl.PIXEL_PACK_BUFFER, 0, data);
-          gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
-          release();
+          into(data);
           // The browser tells of the loss later. Until then nothing is read, and the last picture would stay there.
-          if (isGone() || data[0] === NOTHING) return null;
+          if (reader.isLost || data[0] === NOTHING) return null;
           const size = { codedWidth: width, codedHeight: height };
           return new VideoFrame(data, { format: 'I420', ...size, layout, colorSpace: BT709, ...timing });
         },
-        discard: release,
       };
     },
     dispose() {
-      gl.canvas.removeEventListener('webglcontextlost', onLost);
       for (const { program, framebuffer, outputs } of passes) {
         program.dispose();
         gl.deleteFramebuffer(framebuffer);
         for (const output of outputs) device.discard(output.texture);
       }
       device.discard(picture);
-      for (const kept of free) gl.deleteBuffer(kept);
+      reader.dispose();
       device.dispose();
     },
   };

@@ -1,11 +1,14 @@
 /** A transparent QuickTime film: ProRes 4444 from several engines at once, with plain sound. */
 import { createMovMuxer } from '#core/formats/mov.ts';
 import { t } from '#core/language/i18n.ts';
+import type { Size } from '#core/records/project.ts';
 import type { EngineError } from '../media/engine.ts';
 import { createEncoderPool } from '../media/prores-pool.ts';
 import { unlessCanceled } from './export-cancel.ts';
 import type { ExportJob } from './export-job.ts';
 import type { Bytes, SinkResult } from './file-sink.ts';
+import type { FrameStage } from './frame-stage.ts';
+import { createGpuReader, type GpuReader } from './gpu-reader.ts';
 import { activeClips } from './mp4-export.ts';
 
 /** RGBA bytes of the frames that go to an engine together. */
@@ -32,6 +35,7 @@ export async function exportMov(job: ExportJob): Promise<SinkResult> {
     onRetry: (retry) => report.retries?.push(retry),
   });
   const pool = await unlessCanceled(starting, signal);
+  const camera = createCamera(stage, project);
   try {
     const frameBytes = width * height * 4;
     const batchFrames = Math.max(1, Math.floor(BATCH_BYTES / frameBytes));
@@ -83,16 +87,11 @@ export async function exportMov(job: ExportJob): Promise<SinkResult> {
         const scene = await stage.prepare(first + frame);
         report.activeClips = activeClips(scene);
         report.phase = 'render';
-        const shown = await stage.draw(scene, {}, (isSame) => {
+        const shown = await stage.draw(scene, {}, async (isSame) => {
           const last = order.at(-1) ?? -1;
           // A picture that stands still is encoded once a batch.
           if (isSame && last >= 0) return last;
-          readStraight(
-            stage.gl,
-            width,
-            height,
-            rgba.subarray((last + 1) * frameBytes, (last + 2) * frameBytes),
-          );
+          await camera.read(rgba.subarray((last + 1) * frameBytes, (last + 2) * frameBytes));
           return last + 1;
         });
         order.push(shown);
@@ -115,6 +114,7 @@ export async function exportMov(job: ExportJob): Promise<SinkResult> {
     report.phase = 'sink-close';
     return await sink.close();
   } finally {
+    camera.dispose();
     pool.close();
   }
 }
@@ -125,26 +125,20 @@ function inBatch(error: EngineError, batchStart: number, batchEnd: number): Engi
   return Object.assign(told, { name, code, stack, diagnostic: { ...diagnostic, batchStart, batchEnd } });
 }
 
-/** Reads the canvas from its top row down, with colours that are not multiplied by their alpha. */
-export function readStraight(
-  gl: WebGL2RenderingContext,
-  width: number,
-  height: number,
-  target: Uint8Array,
-): void {
-  const rows = new Uint8Array(target.length);
-  gl.bindFramebuffer(gl.FRAMEBUFFER, null);
-  gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, rows);
-  const stride = width * 4;
-  for (let row = 0; row < height; row++) {
-    const start = (height - 1 - row) * stride;
-    target.set(rows.subarray(start, start + stride), row * stride);
-  }
-  for (let at = 3; at < target.length; at += 4) {
-    const alpha = target[at]!;
-    if (alpha === 0 || alpha === 255) continue;
-    for (let channel = at - 3; channel < at; channel++) {
-      target[channel] = Math.min(255, Math.round((target[channel]! * 255) / alpha));
-    }
-  }
+/** Reads the canvas as it was drawn: rows from the bottom, colours multiplied by their alpha. */
+function createCamera(stage: FrameStage, { width, height }: Size) {
+  let reader: GpuReader | undefined;
+  return {
+    async read(target: Uint8Array): Promise<void> {
+      const { gl } = stage;
+      if (!reader || reader.isLost) reader = createGpuReader(gl, target.length);
+      const { drawn, into } = reader.begin(() => {
+        gl.bindFramebuffer(gl.FRAMEBUFFER, null);
+        gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, 0);
+      });
+      await drawn();
+      into(target);
+    },
+    dispose: () => reader?.dispose(),
+  };
 }

@@ -16,7 +16,7 @@ export interface EngineFile {
   data: ArrayBuffer | ArrayBufferView<ArrayBuffer> | Blob;
 }
 
-/** Frames back to back: straight RGBA, rows from the top. */
+/** RGBA frames back to back, as a canvas is read: rows from the bottom, colours multiplied by their alpha. */
 export interface ProresInput {
   width: number;
   height: number;

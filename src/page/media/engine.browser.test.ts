@@ -74,14 +74,17 @@ test('the engine lasts for as many runs as a long export needs', async () => {
   engine.terminate();
 });
 
-test('ProRes frames keep colours and straight alpha', async () => {
+test('ProRes frames keep the colours of a canvas, and their alpha beside them', async () => {
   const [width, height] = [64, 36];
   const colours = [
     [255, 0, 0, 255],
     [30, 120, 240, 128],
     [250, 250, 250, 0],
   ];
-  const picture = (colour: number[]) => Array.from({ length: width * height }, () => colour).flat();
+  const picture = ([red, green, blue, alpha]: number[]) => {
+    const multiplied = [red!, green!, blue!].map((value) => (alpha ? (value * alpha) / 255 : value));
+    return Array.from({ length: width * height }, () => [...multiplied, alpha!]).flat();
+  };
   const rgba = new Uint8Array(colours.flatMap(picture)).buffer;
   const frames = await encodeProres({ width, height, fps: 29.97, rgba });
   expect(frames.length).toBe(3);

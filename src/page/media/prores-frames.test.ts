@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { splitProresFrames } from './prores-frames.ts';
+import { splitProresFrames, straightenFrames } from './prores-frames.ts';
 
 function frame(size: number, claimed = size, name = 'icpf'): number[] {
   const head = [0, 0, claimed >> 8, claimed & 255, ...new TextEncoder().encode(name)];
@@ -19,4 +19,17 @@ test.each([
   ['another sort of frame', frame(12, 12, 'jpeg')],
 ])('refuses %s', (_, damaged) => {
   expect(() => split(frame(9), damaged)).toThrow('damaged');
+});
+
+test('frames of a canvas are turned the right way up, each by itself, and lose what their alpha has taken', () => {
+  const [clear, half, full] = [
+    [0, 0, 0, 0],
+    [64, 13, 128, 128],
+    [9, 99, 200, 255],
+  ];
+  const frames = [full, clear, half, full, half, clear];
+  const rgba = Uint8Array.from(frames.flat() as number[]);
+  straightenFrames(rgba, 1, 3);
+  const straight = [128, 26, 255, 128];
+  expect([...rgba]).toEqual([straight, clear, full, clear, straight, full].flat());
 });

@@ -11,7 +11,7 @@ import type {
 } from './engine-protocol.ts';
 import { memoryFault } from './engine-protocol.ts';
 import type { FfmpegCore } from './ffmpeg-core.ts';
-import { splitProresFrames } from './prores-frames.ts';
+import { splitProresFrames, straightenFrames } from './prores-frames.ts';
 
 declare function importScripts(address: string): void;
 declare const createFFmpegCore: (options: { mainScriptUrlOrBlob: string }) => Promise<FfmpegCore>;
@@ -125,7 +125,9 @@ function attempt(step: () => void): void {
 async function encode({ width, height, fps, rgba }: ProresInput): Answer<EngineReplies['encode']> {
   const { FS } = core;
   try {
-    FS.writeFile('in.raw', new Uint8Array(rgba));
+    const frames = new Uint8Array(rgba);
+    straightenFrames(frames, width, height);
+    FS.writeFile('in.raw', frames);
     const code = execute([
       ...['-hide_banner', '-loglevel', 'error'],
       ...[
@@ -147,8 +149,8 @@ async function encode({ width, height, fps, rgba }: ProresInput): Answer<EngineR
     ]);
     FS.unlink('in.raw');
     if (code !== 0) throw new Error(texts.encode + log.slice(-3).join(' '));
-    const frames = splitProresFrames(FS.readFile('out.bin'), texts.parse);
-    return { frames, transfer: frames };
+    const encoded = splitProresFrames(FS.readFile('out.bin'), texts.parse);
+    return { frames: encoded, transfer: encoded };
   } finally {
     for (const name of ['in.raw', 'out.bin']) attempt(() => FS.unlink(name));
   }

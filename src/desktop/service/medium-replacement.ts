@@ -4,8 +4,7 @@ import { onWholeProject } from '#core/agent/stored-documents.ts';
 import { roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { partWithin } from '#core/clips/playback.ts';
-import { groupWindow } from '#core/document/group-model.ts';
-import { cutToSpan, playedPart } from '#core/edits/groups/cut-away.ts';
+import { keepShownParts } from '#core/edits/groups/cut-away.ts';
 import { type StoredProject, withSources } from '#core/files/package.ts';
 import { SOUND } from '#core/media/media-store.ts';
 import type { Asset, Layer, Project, VideoSettings } from '#core/records/project.ts';
@@ -70,25 +69,13 @@ export async function withMedium(
   return { project: heard, warnings: [...warnings, ...oldSounds(heard, old)] };
 }
 
-/**
- * Halves of cut films hold their film whole. Where one shows what lies behind the end of the new file, it keeps only what it
- * shows, which then gives way to what lies before it.
- */
 function withShownParts(
   project: StoredProject,
   sources: ReadonlySet<string>,
   duration: number,
 ): StoredProject {
   const copy = clone({ ...project, layers: project.layers ?? [] }) as Project;
-  const isChanged = onWholeProject(copy, () => {
-    const outside = copy.layers.filter((clip) => {
-      const { src, groupId, video } = clip;
-      const isCut = groupId && sources.has(src) && video?.end !== undefined && !video.loop;
-      return isCut && playedPart(copy, clip).video!.end > duration;
-    });
-    for (const clip of outside) cutToSpan(copy, clip, groupWindow(copy, clip));
-    return outside.length > 0;
-  });
+  const isChanged = onWholeProject(copy, () => keepShownParts(copy, (src) => sources.has(src), duration));
   return isChanged ? copy : project;
 }
 

@@ -4,6 +4,8 @@
  */
 
 import type { ListedFile } from '#core/desktop/project-service.ts';
+import { keepShownParts } from '#core/edits/groups/cut-away.ts';
+import { transact } from '#core/edits/transaction.ts';
 import { t } from '#core/language/i18n.ts';
 import { compareNames, parentFolder, remapAssetFolder } from '#core/library/asset-browsing.ts';
 import { type ImportedFile, importedAssets } from '#core/library/asset-records.ts';
@@ -106,10 +108,10 @@ export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void
     for (const rename of renames) follow(b, rename);
     const replaced = takeReplaced(b, loaded, { sources, played });
     const added = takeFresh(b, loaded, fresh);
-    commitAndShow(b, before);
+    const stands = commitAndShow(b, before);
     // Neither need be an edit, which would ask for the save: the document on the disk names files that aren't there.
     if (renames.length || removed.used.length) await saveToBridgeNow();
-    tell({ added, renames, replaced, ...removed });
+    if (stands) tell({ added, renames, replaced, ...removed });
   } else if (hasNewFolders || initial) panels.library?.render();
   if (failures.length) throw failures[0];
 }
@@ -120,14 +122,16 @@ const namedOnDisk = (b: Bridge): Promise<Set<string>> =>
     () => new Set(),
   );
 
-function commitAndShow(b: Bridge, before: ExchangedProject): void {
+/** Tells whether the document took the edit: if not, the status line says why. */
+function commitAndShow(b: Bridge, before: ExchangedProject): boolean {
   const after = liveDocument();
-  commit((undone) => withChange(b, undone, { before, after }));
+  const stands = commit((undone) => withChange(b, undone, { before, after }));
   rebuild();
   panels.timeline?.refreshMedia();
   panels.library?.render();
   syncControls();
   draw();
+  return stands;
 }
 
 interface LoadedFile {
@@ -333,6 +337,9 @@ function takeReplaced(b: Bridge, loaded: Loaded, { sources, played }: OldSources
     const media = loaded.get(path)?.media;
     if (!media) continue;
     const old = sources.get(path)!;
+    const plays = (source: string) => [old, copy].includes(fileSource(source));
+    const duration = media.video?.duration ?? Infinity;
+    transact(session.state, (project) => keepShownParts(project, plays, duration));
     playInstead(items(), [old, copy], media);
     if (isStandIn(old)) giveBack(old, media);
     // Undo steps may still play the old source, so the link goes on knowing where one lies that the page lacks.

@@ -1,5 +1,6 @@
 /** Another file in the place of one that clips and assets play. */
 import { showsMedia } from '#core/clips/clips.ts';
+import { partWithin } from '#core/clips/playback.ts';
 import { shownSize } from '#core/graphics/sprite.ts';
 import { fileSource, soundBase, soundOf } from '#core/media/media-store.ts';
 import type { Asset, Layer } from '#core/records/project.ts';
@@ -38,6 +39,7 @@ function takeMedium(item: Item, { src, originalSrc, dimensions, video, poster }:
   }
   if (poster && !isSound) item.poster = poster;
   if (!item.video || !video?.duration) return;
-  const { duration } = video;
-  item.video = { ...item.video, duration, end: Math.min(item.video.end ?? duration, duration) };
+  const { former: _, ...played } = item.video;
+  const { duration, fps = played.fps } = video;
+  item.video = { ...played, duration, fps, ...partWithin(item.video, duration) };
 }

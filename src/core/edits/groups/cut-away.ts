@@ -141,3 +141,22 @@ export function dropCutAway(project: Project, members: readonly Layer[], shown: 
   }
   if (gone.length) removeClips(project, gone);
 }
+
+/**
+ * To be called before a file gives way to one that is so long. Halves of cut films hold their film whole: where one shows what
+ * lies behind the end of the new file, it keeps only what it shows, which then gives way to what lies before it. Changes the
+ * project, and tells whether there was such a half.
+ */
+export function keepShownParts(
+  project: Project,
+  plays: (source: string) => boolean,
+  duration: number,
+): boolean {
+  const outside = project.layers.filter((clip) => {
+    const { src, groupId, video } = clip;
+    const isCut = groupId && plays(src) && video?.end !== undefined && !video.loop;
+    return isCut && playedPart(project, clip).video!.end > duration;
+  });
+  for (const clip of outside) cutToSpan(project, clip, groupWindow(project, clip));
+  return outside.length > 0;
+}

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { normalizeVideo } from '#core/clips/playback.ts';
+import { MP4, testClip } from '#core/document/testing.ts';
+import { playInstead } from './played-instead.ts';
+
+test('a clip of the end of a film plays what a shorter one has, and its own part again once that is back', () => {
+  const film = (id: string, video: object) => testClip(id, { video: { duration: 6, fps: 30, ...video } });
+  const clips = [film('late', { start: 3, end: 6 }), film('frozen', { start: 4, end: 6, freeze: 5 })];
+  const parts = () =>
+    clips.map(({ video }) => {
+      const { start, end, freeze, fps } = normalizeVideo(video);
+      return [start, end, freeze, fps];
+    });
+  const before = parts();
+  playInstead(clips, [MP4], { src: MP4, video: { duration: 2, fps: 25 } });
+  expect(parts()).toEqual([
+    [0, 2, undefined, 25],
+    [0, 2, expect.closeTo(1), 25],
+  ]);
+  playInstead(clips, [MP4], { src: MP4, video: { duration: 6, fps: 30 } });
+  expect(parts()).toEqual(before);
+});

@@ -133,7 +133,7 @@ test('of a folder of 500 files all good ones come in, and one message tells of t
   await page.setInputFiles('#uploadAssetFolder', files.path('many'));
   const said =
     '480개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요. 파일이 끝까지 복사되지 않아 일부만 보이는 이미지가 있습니다: 007.png. 21개는 건너뛰었습니다. ';
-  await expect.poll(() => message(page), { timeout: 40_000 }).toContain(said);
+  await page.locator('#status', { hasText: said }).waitFor();
   // It says why for one of them, and names the others. What the line has no room for shows under the pointer.
   const told = (await message(page))!;
   expect(told.slice(said.length)).toMatch(/^(broken \d+|panorama)\.png: ./);

@@ -288,6 +288,29 @@ test('saving goes on after a look at the disk has failed, and after a program ha
   await eventually(() => expect(clipOnDisk(service, 'note')).toBeDefined());
 });
 
+test('edits go on being saved when a wrong document comes before the page has loaded what the last save met', async () => {
+  const { service, page } = await open();
+  const writeWrong = () => {
+    const written = JSON.parse(readFileSync(service.projectPath, 'utf8'));
+    written.layers.push({ id: 'wrong', timing: 1 }, { id: 'note', text: { content: 'Hi' } });
+    writeFileSync(service.projectPath, JSON.stringify(written));
+  };
+  await intercept(page, service, 'PUT project', async (save) => {
+    await patch(service, [place('a', { y: -120 })], '--no-wait');
+    await save.continue();
+  });
+  await intercept(page, service, 'GET info', async (reload) => {
+    writeWrong();
+    await reload.continue();
+  });
+  await nudge(page);
+  await says(page, '프로젝트를 열지 못했습니다');
+  await nudge(page);
+  await isSavedAt(service, 302);
+  expect(placeOnDisk(service, 'a')!.y).toBe(-120);
+  expect(clipOnDisk(service, 'note')).toBeDefined();
+});
+
 test('an edit beside a document that a program has cut off goes to the service at once, and not with the next try', async () => {
   const { service, page } = await open();
   await page.clock.install();

@@ -78,8 +78,8 @@ export interface Bridge extends MediaCache {
   transportConnected: boolean;
   /** Why the last open, reload or look at the disk failed. While it is set nothing is saved. */
   error: string | null;
-  /** The revision on the disk that doesn't load, and whether files that it lacks are overdue. */
-  awaited: { revision: string | null; isLate: boolean } | null;
+  /** The revision on the disk that doesn't load. It is given up when it is wrong itself, or files that it lacks are overdue. */
+  awaited: { revision: string | null; isGivenUp: boolean } | null;
   /** Why the last save failed. */
   saveError: string | null;
   /** It failed since the project's file is gone, is another one or write-protected: no waiting helps. */

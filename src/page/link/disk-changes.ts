@@ -59,7 +59,7 @@ async function bringIn(b: Bridge): Promise<void> {
   else if (hasUnsaved(b) && !b.error) await saveToBridgeNow();
   else {
     await reloadBridgeProject();
-    if (!b.error || !hasUnsaved(b) || !(isOverdue(b) || (await isDiskWrong(b)))) return;
+    if (!b.error || !hasUnsaved(b) || !(await isGivenUp(b))) return;
     // Nobody may ever put it right. The service joins the person's edits with whatever is sound, or keeps them beside it.
     Object.assign(b, { error: null, saveError: b.error });
     await saveToBridgeNow();
@@ -67,15 +67,17 @@ async function bringIn(b: Bridge): Promise<void> {
 }
 
 /** Programs may write a document before its files. Who edits meanwhile can't be saved until then, so they have only so long. */
-function isOverdue(b: Bridge): boolean {
+async function isGivenUp(b: Bridge): Promise<boolean> {
   if (b.awaited?.revision !== b.diskRevision) {
-    const awaited = { revision: b.diskRevision, isLate: false };
+    const awaited = { revision: b.diskRevision, isGivenUp: false };
     b.awaited = awaited;
     afterAwakeTime(FILES_MS, () => {
-      awaited.isLate = true;
+      awaited.isGivenUp = true;
     });
   }
-  return b.awaited!.isLate;
+  const awaited = b.awaited!;
+  awaited.isGivenUp ||= await isDiskWrong(b);
+  return awaited.isGivenUp;
 }
 
 /** Whether the document itself is to blame, and no file that is still to come. One may be cut off, so that nobody can read it. */

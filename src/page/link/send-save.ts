@@ -30,8 +30,21 @@ export async function sendSave(b: Bridge, save: PreparedSave): Promise<SaveAnswe
   }
   const answer = await sendWithSides(b, save);
   if (answer) return answer;
-  if (behind) throw outdated();
-  return client.saveProject(text, { id, version, history });
+  return behind ? sendBeside(b, save) : client.saveProject(text, { id, version, history });
+}
+
+/**
+ * What a link that is behind saves beside a document that never loads. The service takes over what is sound in that, or keeps the
+ * save when nobody can read it.
+ */
+async function sendBeside(b: Bridge, { id, text, history }: PreparedSave): Promise<SaveAnswer> {
+  const disk = await readDisk(b).catch(() => null);
+  if (!b.base || !b.awaited?.isGivenUp || b.awaited.revision !== b.diskRevision) throw outdated();
+  // Only this revision's changes are surely in the page, should it be there again.
+  if (!disk) return b.client.saveProject(text, { id, version: b.appliedRevision, history, sides: null });
+  const theirs = new Blob([JSON.stringify(disk.document)]);
+  const sides = { base: await documentText(b, b.base), theirs };
+  return b.client.saveProject(text, { id, version: disk.version, history, sides });
 }
 
 /** Null when the page can't load what is on the disk, or that keeps changing. */

@@ -77,14 +77,16 @@ test.each([90, 180])('a film turned by %i° looks the same while it waits for it
   expect(Math.max(...playing.map((value, at) => Math.abs(value - stopped[at]!)))).toBeLessThan(6);
 });
 
-test('a jump to another part of a cut film shows that part next, and nothing in between', async () => {
+/** Two parts of a film that shows one colour after the other, with a time for each. */
+async function openParts(name: string, next: number): Promise<Page> {
   const part = (start: number, at: number) => ({
     ...{ id: `from-${start}`, src: 'media/film.mp4', timing: { start: at, end: at + 1 } },
     video: { duration: 6, start, end: start + 1, loop: false },
   });
-  const project = { width: 640, height: 360, layers: [part(2, 0), part(4, 20)], durationInFrames: 660 };
+  const layers = [part(2, 0), part(4, next)];
+  const project = { width: 640, height: 360, layers, durationInFrames: (next + 2) * 30 };
   const files = { 'project.vimbrel': project, 'media/film.mp4': films.read('colours.mp4') };
-  const page = await openServed(editor, await bench.open(files, 'cut', { origins: [editor.address] }));
+  const page = await openServed(editor, await bench.open(files, name, { origins: [editor.address] }));
   await page.evaluate(() => {
     const context = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!;
     context.globalCompositeOperation = 'copy';
@@ -97,22 +99,45 @@ test('a jump to another part of a cut film shows that part next, and nothing in 
       requestAnimationFrame(look);
     });
   });
-  const seen = () => page.evaluate(() => window.seen);
-  const [LIME, BLUE] = ['0101', '0011'];
-  await expect.poll(async () => (await seen()).at(-1), PATIENT).toBe(LIME);
+  await expect.poll(async () => (await seen(page)).at(-1), PATIENT).toBe(LIME);
+  return page;
+}
+
+const seen = (page: Page) => page.evaluate(() => window.seen);
+const [LIME, BLUE] = ['0101', '0011'];
+
+test('a jump to another part of a cut film shows that part next, and nothing in between', async () => {
+  const page = await openParts('jump', 20);
   // Its file takes a while to come.
   await page.route('**/film.mp4*', (route) => setTimeout(() => route.continue(), 1000));
   await page.fill('#frameNumber', '610');
   await page.keyboard.press('Enter');
-  await expect.poll(async () => (await seen()).at(-1), PATIENT).toBe(BLUE);
-  expect((await seen()).slice(-2)).toEqual([LIME, BLUE]);
+  await expect.poll(async () => (await seen(page)).at(-1), PATIENT).toBe(BLUE);
+  expect((await seen(page)).slice(-2)).toEqual([LIME, BLUE]);
   // Nor while playback waits for the film.
   await page.fill('#frameNumber', '5');
   await page.keyboard.press('Enter');
   await page.click('#play');
-  const next = async () => (await seen())[(await seen()).lastIndexOf(BLUE) + 1];
+  const next = async () => (await seen(page))[(await seen(page)).lastIndexOf(BLUE) + 1];
   await expect.poll(next, PATIENT).toBeDefined();
   expect(await next()).toBe(LIME);
+});
+
+test('a page that is late at a cut shows nothing between the two films', async () => {
+  const page = await openParts('late', 1);
+  await page.evaluate(() => {
+    const number = document.querySelector<HTMLInputElement>('#frameNumber')!;
+    requestAnimationFrame(function look() {
+      if (Number(number.value) < 25) return requestAnimationFrame(look);
+      const end = performance.now() + 600;
+      while (performance.now() < end);
+    });
+  });
+  await page.click('#play');
+  await expect.poll(async () => (await seen(page)).includes(BLUE), PATIENT).toBe(true);
+  const colours = await seen(page);
+  const first = colours.indexOf(LIME);
+  expect(colours.slice(first, first + 2)).toEqual([LIME, BLUE]);
 });
 
 test('a frame that is typed while the film plays is the one that shows', async () => {

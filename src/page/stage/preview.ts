@@ -20,7 +20,7 @@ import type { StageView } from '../session/stage-view.ts';
 import { showError } from '../session/status.ts';
 import { canvasOrigin, type Origin, stageBox } from './geometry.ts';
 import { awaitsPicture, uploadUpcoming } from './picture-uploads.ts';
-import { isArriving } from './playback/arriving-films.ts';
+import { isArriving, PATIENCE } from './playback/arriving-films.ts';
 import { delayedPicture } from './playback/picture-delay.ts';
 
 const MiB = 2 ** 20;
@@ -197,8 +197,8 @@ function forgetOthers(compositor: Compositor, nodes: readonly SceneLayer[]): voi
 let lookAgain = 0;
 
 /**
- * At rest, and where playback waits for a film, the picture before stays until the films and large pictures of the next one
- * are there.
+ * At rest, and where playback waits for a film or has just moved it, the picture before stays until the films and large
+ * pictures of the next one are there.
  */
 function keepsPicture(compositor: Compositor, nodes: readonly SceneLayer[], sources: FrameSources): boolean {
   clearTimeout(lookAgain);
@@ -207,7 +207,11 @@ function keepsPicture(compositor: Compositor, nodes: readonly SceneLayer[], sour
     const source = sources.get(sourceId);
     return source?.video === true && !hasFrame(source.element) && !compositor.preloaded(sourceId);
   };
-  if (session.playing) return panels.media?.waiting === true && nodes.some(isMissing);
+  if (session.playing) {
+    const isMoved = ({ id, sourceId = id }: SceneLayer) =>
+      performance.now() - (session.views.get(sourceId)?.lastSeek ?? 0) < PATIENCE;
+    return nodes.some((node) => isMissing(node) && (panels.media?.waiting === true || isMoved(node)));
+  }
   if (awaitsPicture(compositor, nodes, sources)) return true;
   const isAwaited = nodes.some((node) => {
     const view = session.views.get(node.sourceId ?? node.id);

@@ -7,7 +7,7 @@ import type { StageView } from '../../session/stage-view.ts';
 
 const HAVE_CURRENT_DATA = 2;
 /** Milliseconds after which whatever there is is shown. */
-const PATIENCE = 3000;
+export const PATIENCE = 3000;
 /** A picture so many seconds away passes for that of the playhead. */
 const NEAR = 0.05;
 

@@ -80,7 +80,13 @@ export function placeOneAsset(id: string, place: TimelinePlace): void {
   const count = draggedAssetIds(id, library.selection, assets).length;
   const name = assets.find((asset) => asset.id === id)?.name ?? '';
   if (!placeAsset(id, place).length || count < 2) return;
-  status(t('선택한 에셋 {0}개 중 “{1}”만 놓았습니다. 타임라인에는 하나씩 놓습니다.', count, name));
+  status(
+    t(
+      '선택한 에셋 {0}개 중 “{1}”만 놓았습니다. 여러 개를 차례로 놓으려면 폴더에서 파일을 타임라인으로 끌어 오세요.',
+      count,
+      name,
+    ),
+  );
 }
 
 function placeScene(asset: Asset, at: number): Layer[] {

@@ -2,10 +2,11 @@ import type { Texts } from './texts.ts';
 
 export const library: Texts = {
   미디어: ['Media', 'メディア'],
-  '선택한 에셋 {0}개 중 “{1}”만 놓았습니다. 타임라인에는 하나씩 놓습니다.': [
-    'Only “{1}” of {0} selected assets was placed. The timeline takes one at a time.',
-    '選択した{0}個のアセットのうち「{1}」だけを置きました。タイムラインには1つずつ置きます。',
-  ],
+  '선택한 에셋 {0}개 중 “{1}”만 놓았습니다. 여러 개를 차례로 놓으려면 폴더에서 파일을 타임라인으로 끌어 오세요.':
+    [
+      'Only “{1}” of {0} selected assets was placed. To place several in a row, drag their files from a folder onto the timeline.',
+      '選択した{0}個のアセットのうち「{1}」だけを置きました。続けて置くには、フォルダーからファイルをタイムラインへドラッグします。',
+    ],
   '미디어\u2060': ['Media', '素材'],
   '저장\u2060': ['Stored', '保存先'],
   '도형\u2060': ['Shapes', '図形'],

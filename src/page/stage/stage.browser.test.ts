@@ -13,6 +13,7 @@ import { select } from '../session/selection.ts';
 import { session } from '../session/session.ts';
 import { clip, layer, openProject } from '../session/testing.ts';
 import { canvasOrigin, toCanvasPoint, view } from './geometry.ts';
+import { installClipMedia } from './playback/clip-media.ts';
 import { putStageIntoPage, shownPixels } from './testing.ts';
 import { fitView, setZoom } from './view.ts';
 
@@ -78,6 +79,22 @@ test('boxes lie where the clips are, only while they are shown', () => {
   session.frame = 100;
   draw();
   expect([boxOf('a').style.display, boxOf('b').style.display]).toEqual(['none', 'block']);
+});
+
+test('of all films only those about the playhead stand on the page, below the handles of their clips', () => {
+  const films = [0, 20, 40].map((start, index) => ({
+    ...film('abc'[index]!),
+    timing: { start, end: start + 10 },
+  }));
+  openProject(films, { durationInFrames: 1800, output: { start: 0, end: 60 } }, installed);
+  installClipMedia();
+  const onPage = () => ['a', 'b', 'c'].filter((id) => boxOf(id).querySelector('video'));
+  draw();
+  expect(onPage()).toEqual(['a']);
+  session.frame = 25 * session.state.fps;
+  draw();
+  expect(onPage()).toEqual(['b']);
+  expect(boxOf('b').firstElementChild!.localName).toBe('video');
 });
 
 test('a member of a group moves with the group', () => {

@@ -138,7 +138,9 @@ function createView(clip: Layer, old: StageView | undefined): StageView {
   view.box.classList.toggle('focus-clip', Boolean(clip.focus));
   view.box.classList.toggle('audio-layer', isAudioSource(clip.src));
   setUpMedia(view, clip);
-  if (image.parentElement !== view.box) view.box.append(image);
+  // The browser looks at each film on the page in every frame. So one is there only about the playhead (`clip-media.ts`).
+  const isShown = !('play' in image) || image.parentElement;
+  if (isShown && image.parentElement !== view.box) view.box.append(image);
   return view;
 }
 

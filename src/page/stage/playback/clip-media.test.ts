@@ -80,6 +80,7 @@ class FakeMedia extends EventTarget {
   }
   load() {}
   replaceWith() {}
+  remove() {}
   cloneNode() {
     const copy = new FakeMedia();
     copy.src = this.source;

@@ -17,6 +17,7 @@ import { panels } from '../../session/panels.ts';
 import { sceneSeconds, session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';
 import { awaitPicture, endWait } from './arriving-films.ts';
+import { putOnPage } from './exchange-elements.ts';
 import { keepPace, leads, notePace } from './media-pace.ts';
 import {
   aim,
@@ -96,6 +97,7 @@ export function syncVideo(clip: Layer, view: StageView, localFrame: number, live
     return;
   }
   keptSounds.delete(view.image as HTMLAudioElement);
+  putOnPage(view);
   const moment = { ...momentOf(clip, view, live ? localFrame : first, live, away), soon, isSound };
   const { plays, cued, stepped } = moment;
   // A clip that repeats starts anew with each pass.
@@ -257,6 +259,7 @@ function silence(view: StageView): void {
  * service, and all of them together would starve the one that plays. A film's own sound streams the whole film.
  */
 function release(view: StageView): void {
+  view.image.remove();
   const loaded = [view.image as HTMLVideoElement, view.proxy].filter((video) => video?.hasAttribute('src'));
   endWait(view.image as HTMLVideoElement);
   if (!loaded.length) return;

@@ -1,8 +1,17 @@
-/** A clip goes on in another media element, which takes the first one's place on the page. */
+/** Where the media elements of clips stand on the page, and how a clip goes on in another one. */
+import type { StageView } from '../../session/stage-view.ts';
 
 const LISTENERS = ['onloadeddata', 'onplaying', 'onwaiting', 'onstalled', 'onseeked'] as const;
 
-/** Both keep playing: an element stops only when it is on no page once the script has ended. The second may be on none. */
+/** Gives a clip's element its place, below what else its box holds. */
+export function putOnPage({ box, image }: StageView): void {
+  if (image.parentNode !== box) box.prepend(image);
+}
+
+/**
+ * The second takes the first one's place, and may be on no page. Both keep playing: an element stops only when it is on none
+ * once the script has ended.
+ */
 export function exchangeElements(one: HTMLMediaElement, other: HTMLMediaElement): void {
   for (const name of LISTENERS) [one[name], other[name]] = [other[name], one[name]];
   [one.style.cssText, other.style.cssText] = [other.style.cssText, one.style.cssText];

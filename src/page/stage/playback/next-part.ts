@@ -12,7 +12,7 @@ import { clipById } from '../../session/selection-sets.ts';
 import { sceneSeconds, session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';
 import { playsOn } from '../../sound/sound-runs.ts';
-import { exchangeElements } from './exchange-elements.ts';
+import { exchangeElements, putOnPage } from './exchange-elements.ts';
 import { passLead } from './media-pace.ts';
 
 /** Before a drawn frame of playback looks at its clips. */
@@ -87,6 +87,7 @@ type Part = readonly [clip: Layer, view: StageView];
 
 function exchange(before: Part, next: Part): void {
   const [[clip, view], [nextClip, nextView]] = [before, next];
+  putOnPage(nextView);
   exchangeElements(view.image as HTMLMediaElement, nextView.image as HTMLMediaElement);
   const playing = ofElement(view);
   Object.assign(view, ofElement(nextView));

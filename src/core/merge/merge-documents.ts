@@ -68,6 +68,7 @@ import { dropCovered, showUncovered } from './uncovered-clips.ts';
 import { redoCuts } from './undone-cuts.ts';
 import { holdWordNames, nameByWords } from './word-names.ts';
 import { forgetParts, leaveOutEffects, noteParts } from './written-parts.ts';
+import { groupRests } from './written-rests.ts';
 
 /** Local is the person's side: it wins where both changed one thing, and the other value is named. */
 export function mergeDocuments<T>(base: T, local: T, remote: T): Merged<T> {
@@ -92,6 +93,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const repeated = repeatedSide(sides);
   if (repeated) return mergeProject(repeated === 1 ? local : remote, local, remote);
   const conflicts: Conflict[] = [];
+  groupRests(sides);
   const noted = noteParts(sides);
   dropRepeatedRests(sides);
   const rates = holdFrameRate(sides);

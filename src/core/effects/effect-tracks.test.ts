@@ -119,6 +119,18 @@ it('moves overlapping ranges to other lanes, the later start first to go', () =>
   expect(lanes[2]!.autoName).toMatchObject({ key: 'effects', args: [3] });
 });
 
+it('neither shows a hidden range nor hides another one where it moves them', () => {
+  const hidden = { ...lane('h', [0, 3], [1, 4]), visible: false };
+  const tracks = [track(hidden, lane('l', [0, 3], [1, 4]), lane('m'))];
+  separateOverlappingEffects(tracks, 10);
+  expect(tracks[0]!.effectTracks).toMatchObject([
+    { id: 'h', effects: [{ id: 'a' }] },
+    { id: 'l', effects: [{ id: 'a' }] },
+    { id: 'm', effects: [{ id: 'b' }] },
+    { id: 'fx-separated-4', visible: false, effects: [{ id: 'b' }] },
+  ]);
+});
+
 it('changes nothing when there is no lane left', () => {
   const tracks = [track(...Array.from({ length: 16 }, (_, i) => lane(`l${i}`, [0, 2], [1, 3])))];
   const before = structuredClone(tracks);

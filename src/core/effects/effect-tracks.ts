@@ -186,13 +186,16 @@ function separateTrack(lanes: EffectTrack[], plan: Plan, seconds: number): Effec
     );
   };
   for (const lane of lanes.slice()) {
+    const isHidden = lane.visible === false;
+    // What is hidden stays so, and what shows stays seen.
+    const others = () => lanes.filter((other) => other !== lane && (other.visible === false) === isHidden);
     const accepted: EffectSegment[] = [];
     for (const range of inOrder(plan.get(lane)!)) {
       if (accepted.length < MAX_SEGMENTS && !accepted.some((other) => overlaps(range, other, seconds))) {
         accepted.push(range);
         continue;
       }
-      const target = lanes.find((other) => other !== lane && hasRoom(other, range)) ?? addLane(lanes, plan);
+      const target = others().find((other) => hasRoom(other, range)) ?? addLane(lanes, plan, isHidden);
       plan.get(target)!.push(range);
     }
     plan.set(lane, accepted);
@@ -200,7 +203,7 @@ function separateTrack(lanes: EffectTrack[], plan: Plan, seconds: number): Effec
   return lanes;
 }
 
-function addLane(lanes: EffectTrack[], plan: Plan): EffectTrack {
+function addLane(lanes: EffectTrack[], plan: Plan, isHidden: boolean): EffectTrack {
   if (lanes.length >= MAX_LANES) {
     throw new Error(t('겹치는 효과를 분리할 효과 트랙 공간이 부족합니다.'));
   }
@@ -209,6 +212,7 @@ function addLane(lanes: EffectTrack[], plan: Plan): EffectTrack {
   while (used.has(`fx-separated-${number}`)) number++;
   const lane: EffectTrack = {
     id: `fx-separated-${number}`,
+    ...(isHidden && { visible: false }),
     ...automaticName('effects', number),
     effects: [],
   };

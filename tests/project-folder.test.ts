@@ -152,10 +152,15 @@ test('a file that no project can hold stays out, and all else is saved', async (
   await says(page, '작업 폴더의 파일을 확인하지 못했습니다: wide.png: 이미지 크기 정보 오류');
   films.ffmpeg('-f', 'lavfi', '-i', 'color=s=32x20', '-frames:v', '1', 'logo.gif');
   writeFileSync(join(service.root, 'media/logo.gif'), films.read('logo.gif'));
-  const logo = () => onDisk(service).assets?.find(({ name }) => name === 'logo.gif');
-  await vi.waitFor(() => expect(logo()?.src).toBe('media/logo.gif'), { timeout: 15_000 });
+  const asset = (name: string) => onDisk(service).assets?.find((other) => other.name === name);
+  const isListed = (name: string) =>
+    vi.waitFor(() => expect(asset(name)?.src).toBe(`media/${name}`), { timeout: 15_000 });
+  await isListed('logo.gif');
   // It doesn't move, so it is no film.
-  expect(logo()).not.toHaveProperty('video');
+  expect(asset('logo.gif')).not.toHaveProperty('video');
+  // Whoever writes it again may have mended it.
+  writeFileSync(join(service.root, 'media/wide.png'), picture('small'));
+  await isListed('wide.png');
 });
 
 test('a file that only the library lists may go for good', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { folderChanges, type MissingFile } from './folder-changes.ts';
+import { finishedFiles, folderChanges, type MissingFile } from './folder-changes.ts';
 
 const file = (path: string, size = 1, modified = 1) => ({ path, size, modified });
 const listing = (...files: ReturnType<typeof file>[]) => new Map(files.map((entry) => [entry.path, entry]));
@@ -23,4 +23,13 @@ test('a file that goes and comes under another name can be told from a deleted o
 
   folderChanges(known, [...known.values()], pending, 3600);
   expect(pending.size).toBe(0);
+});
+
+test('a file counts once nobody writes to it any more', () => {
+  const known = listing(file('old.mp4', 7));
+  const list = (old: number, fresh: number) => [file('old.mp4', 8, old), file('new.mp4', 9, fresh)];
+  expect(finishedFiles(known, list(9000, 9900), 10_000)).toEqual([file('old.mp4', 7)]);
+  // Another clock is fast.
+  const finished = list(8000, 99_000);
+  expect(finishedFiles(known, finished, 10_000)).toEqual(finished);
 });

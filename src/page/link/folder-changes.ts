@@ -15,6 +15,22 @@ export interface FolderChanges {
 /** So long, in milliseconds, a file may be missing before it counts as deleted: some programs rename in two steps. */
 const GRACE = 2500;
 
+/** For so long, in milliseconds, nobody has written to a file that is finished. */
+export const WRITING = 1500;
+
+/** Half a film can't be played. Clocks may differ: what comes from the future is finished. */
+export const isBeingWritten = ({ modified }: ListedFile, now: number): boolean =>
+  modified <= now && now - modified < WRITING;
+
+/** The list without what is still being written: a new file is not there yet, and an old one is as it was. */
+export function finishedFiles(
+  known: ReadonlyMap<string, ListedFile>,
+  list: readonly ListedFile[],
+  now: number,
+): ListedFile[] {
+  return list.flatMap((file) => (isBeingWritten(file, now) ? (known.get(file.path) ?? []) : file));
+}
+
 /** Keeps `pending` up to date, but for the files that the caller then finds to be renamed or deleted. */
 export function folderChanges(
   known: ReadonlyMap<string, ListedFile>,

@@ -25,7 +25,13 @@ import { type Bridge, bridge } from './bridge.ts';
 import { isNotFound } from './client.ts';
 import { isStandIn } from './damaged-media.ts';
 import { type ExchangedProject, liveDocument } from './exchanged-document.ts';
-import { type FolderChanges, folderChanges } from './folder-changes.ts';
+import {
+  type FolderChanges,
+  finishedFiles,
+  folderChanges,
+  isBeingWritten,
+  WRITING,
+} from './folder-changes.ts';
 import { nameAnew } from './history-text.ts';
 import { notePaths } from './load-project.ts';
 import { bridgeMedia, localAdapter } from './media.ts';
@@ -69,21 +75,29 @@ interface Rename {
   source: string;
 }
 
-/** Runs inside the link's queue, or while a project opens. Fails when a new file can't be read. */
-export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void> {
+/**
+ * Runs inside the link's queue, or while a project opens. Fails when a new file can't be read. With `asked`, somebody has told of
+ * files that they have written.
+ */
+export async function syncBridgeFilesNow({ initial = false, asked = false } = {}): Promise<void> {
   const b = bridge;
   if (!b) return;
   const { files: listed, folders } = await b.client
     .tree()
     .catch(async () => ({ files: await b.client.files(), folders: [] }));
   if (bridge !== b) return;
-  const files = spelledAsLinked(b, listed);
+  const there = spelledAsLinked(b, listed);
+  const now = Date.now();
+  const isWaiting = !initial && !asked && there.some((file) => isBeingWritten(file, now));
+  const files = isWaiting ? finishedFiles(b.known, there, now) : there;
   const paths = folders.map(({ path }) => path).sort(compareNames);
   const hasNewFolders = paths.join('|') !== b.folders.join('|');
   b.folders = paths;
 
-  const changes = initial ? firstLook(b, files) : folderChanges(b.known, files, b.pending, Date.now());
+  const changes = initial ? firstLook(b, files) : folderChanges(b.known, files, b.pending, now);
   const sources = new Map(Array.from(b.paths, ([source, path]) => [path, source]));
+  // What could not be read so far may be whole now.
+  changes.added.push(...changes.replaced.filter(({ path }) => !sources.has(path)));
   // The first look is no job of the queue.
   const awaited = <T>(wait: Promise<T>) => (initial ? wait : lettingSavesPass(wait));
   const { renames, fresh, returned } = await awaited(sortAdded(b, changes, sources, { initial }));
@@ -103,7 +117,9 @@ export async function syncBridgeFilesNow({ initial = false } = {}): Promise<void
   const before = isEdit ? liveDocument() : null;
   const removed = dropDeleted(b, deleted, sources);
   clearTimeout(retry);
-  if (b.pending.size) retry = window.setTimeout(() => void syncBridgeFiles(), RETRY_MS);
+  if (b.pending.size || isWaiting) {
+    retry = window.setTimeout(() => void syncBridgeFiles(), isWaiting ? WRITING : RETRY_MS);
+  }
   if (before) {
     for (const rename of renames) follow(b, rename);
     const replaced = takeReplaced(b, loaded, { sources, played });

@@ -23,7 +23,7 @@ export async function refreshBridgeMedia(b: Bridge, paths: readonly string[]): P
     }
     await reloadBridgeProject();
     if (b.error) throw new Error(b.error);
-    await syncBridgeFilesNow();
+    await syncBridgeFilesNow({ asked: true });
   });
   // The person was at work, and the reload has stood back.
   if (b.behind) await b.hooks.lookAgain();

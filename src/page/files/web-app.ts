@@ -1,5 +1,6 @@
 /** The browser's editor as an installed application: its offline copy, the offer to install it, and opened files. */
 import { t } from '#core/language/i18n.ts';
+import { loadCore } from '../media/engine-files.ts';
 import { panels } from '../session/panels.ts';
 import { messageForPeople } from '../session/refusals.ts';
 import { status } from '../session/status.ts';
@@ -31,6 +32,8 @@ export function installWebApp(): void {
   });
   window.addEventListener('appinstalled', () => {
     installPrompt = null;
+    // It converts the films that are imported, and applications are also used without a network.
+    void loadCore().catch(() => {});
     status(t('앱으로 설치했습니다. .vbrv 파일을 더블클릭하면 이 앱에서 열립니다.'));
   });
   const { launchQueue } = window as { launchQueue?: LaunchQueue };

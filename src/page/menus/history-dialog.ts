@@ -22,6 +22,7 @@ import type { Snapshot } from '../session/history/history-types.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
+import { localTimeOfDay } from '../session/time-format.ts';
 
 export function installHistoryDialog(): void {
   panels.history = { update };
@@ -88,7 +89,7 @@ async function renderHistory(): Promise<void> {
       'data-step': index,
     };
     const mark = view('span', { class: 'history-mark' }, current ? '● ' : '\u3000');
-    return view('button', props, mark, `${historyMeta[index]?.time ?? ''} · ${label}`);
+    return view('button', props, mark, `${localTimeOfDay(historyMeta[index]?.time ?? '')} · ${label}`);
   });
   showIn(control('historyList'), entries);
 }

@@ -1,6 +1,6 @@
 /** Times as people read them. */
 import type { Span } from '#core/clips/time-span.ts';
-import { t } from '#core/language/i18n.ts';
+import { dateLocale, t } from '#core/language/i18n.ts';
 import { session } from './session.ts';
 
 interface Named extends Span {
@@ -37,4 +37,15 @@ export function frameLabel(frame: number, fps: number): string {
 export function clockTime(seconds: number): string {
   const tenths = Math.round(seconds * 10);
   return `${Math.floor(tenths / 600)}:${((tenths % 600) / 10).toFixed(1).padStart(4, '0')}`;
+}
+
+/** "3:29:05" */
+export function timeOfDay(date: Date): string {
+  return date.toLocaleTimeString(dateLocale, { hour12: false });
+}
+
+/** A time of day as the present language writes it, whichever it was written in. */
+export function localTimeOfDay(written: string): string {
+  const [hours, minutes, seconds] = (written.match(/\d+/g) ?? []).map(Number);
+  return seconds === undefined ? written : timeOfDay(new Date(2000, 0, 1, hours, minutes, seconds));
 }

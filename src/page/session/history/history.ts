@@ -5,7 +5,7 @@ import { historyLabel } from '#core/document/edit-history.ts';
 import { assertChanges } from '#core/document/project.ts';
 import { assertScenes } from '#core/document/scene-model.ts';
 import { prepareLayer } from '#core/edits/editor-form.ts';
-import { dateLocale, t } from '#core/language/i18n.ts';
+import { t } from '#core/language/i18n.ts';
 import { isDragging } from '../../kit/drag.ts';
 import { keyPress } from '../../kit/held-key.ts';
 import { nextTask } from '../../kit/next-frame.ts';
@@ -18,6 +18,7 @@ import { panels } from '../panels.ts';
 import { draw, rebuild, syncControls, updateUndo } from '../refresh.ts';
 import { active, session } from '../session.ts';
 import { showError, showRefusal, status } from '../status.ts';
+import { timeOfDay } from '../time-format.ts';
 import { ensureTracks } from '../track-upkeep.ts';
 import { drawPictures } from '../undrawn-pictures.ts';
 import { apply, selectFrom } from './apply.ts';
@@ -110,7 +111,7 @@ function addStep(step: Snapshot, joined?: Joined): void {
   const entries = [...session.history.slice(0, kept), step, ...later];
   const meta = [
     ...session.historyMeta.slice(0, kept),
-    { label: historyLabel(currentEntry(), step), time: timeOfDay() },
+    { label: historyLabel(currentEntry(), step), time: timeOfDay(new Date()) },
     ...session.historyMeta.slice(kept, kept + later.length),
   ];
   session.history = entries.slice(-MAX_STEPS);
@@ -135,10 +136,6 @@ function rollBack(before: Snapshot | undefined): void {
   rebuild();
   syncControls();
   draw();
-}
-
-function timeOfDay(): string {
-  return new Date().toLocaleTimeString(dateLocale, { hour12: false });
 }
 
 /** Whether undo has something to take back, if only what is no step yet or still being worked out. */
@@ -355,7 +352,7 @@ export function clearHistory(): void {
   const entry = session.history[session.historyIndex];
   if (!entry) return;
   session.history = [entry];
-  session.historyMeta = [{ label: t('내역 지운 뒤 상태'), time: timeOfDay() }];
+  session.historyMeta = [{ label: t('내역 지운 뒤 상태'), time: timeOfDay(new Date()) }];
   session.historyIndex = 0;
   session.savedEntry = null;
   updateUndo();

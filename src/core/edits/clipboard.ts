@@ -54,6 +54,7 @@ export interface CopiedRange {
   effect: Effect;
   enabled: boolean;
   motion?: MotionWindow | undefined;
+  open?: boolean | undefined;
 }
 
 export interface CopiedClip {
@@ -172,6 +173,7 @@ export function moveClipToTrack(
       id: segment.id,
       enabled: segment.enabled,
       motion: segment.motion,
+      open: segment.open,
     });
     if (frame(placed.start) !== frame(wanted) || frame(placed.end!) !== frame(end)) {
       throw new Error(t('옮길 효과 트랙의 빈 공간이 부족합니다.'));
@@ -285,6 +287,7 @@ function copyClip(project: Project, clip: Layer, copied: ReadonlySet<string>): C
       effect: clone(segment.effect),
       enabled: segment.enabled,
       motion: segment.motion,
+      open: segment.open,
     })),
   };
 }

@@ -36,6 +36,8 @@ export interface EffectPlacement {
   enabled?: boolean;
   /** The part of a longer motion that it shows. */
   motion?: MotionWindow | undefined;
+  /** Where it reaches its clip's end it goes on following that. */
+  open?: boolean | undefined;
   /** It is refused rather than placed later or made shorter. */
   keepsTime?: boolean;
 }
@@ -80,6 +82,7 @@ export function placeEffect(
     id,
     enabled = true,
     motion,
+    open,
     keepsTime,
   } = placement;
   const track = project.tracks?.find((candidate) => candidate.id === clipTrackId(clip));
@@ -119,6 +122,7 @@ export function placeEffect(
       effect: clone(effect),
       enabled,
       ...(motion && { motion: { ...motion } }),
+      ...(open && Math.abs(range.end - end) < SAME_TIME && { open }),
     };
     setSpan(segment, range.start, range.end);
     lane.effects.push(segment);
@@ -164,22 +168,23 @@ export interface EffectPayload {
   span: number;
   enabled: boolean;
   motion?: MotionWindow | undefined;
+  open?: boolean | undefined;
   /** The colour table that it uses: it may be pasted into another project. */
   luts: LutEntry[];
 }
 
 /** An open end counts to the end of the project. */
 export function copyEffect(project: Project, range: EffectSegment): EffectPayload {
-  const { effect, start, end, enabled, motion } = range;
+  const { effect, start, end, enabled, motion, open } = range;
   const span = (end ?? projectSeconds(project)) - start;
   const luts = (project.luts ?? []).filter(({ id }) => id === effect.lut);
-  return { kind: 'effect', effect: clone(effect), span, enabled, motion, luts };
+  return { kind: 'effect', effect: clone(effect), span, enabled, motion, open, luts };
 }
 
 /** The project changes only when everything succeeds. */
 export function pasteEffect(
   project: Project,
-  { effect, span, enabled, motion, luts }: EffectPayload,
+  { effect, span, enabled, motion, open, luts }: EffectPayload,
   clip: Layer,
   at: number,
   { laneId }: { laneId?: string } = {},
@@ -191,6 +196,7 @@ export function pasteEffect(
     span,
     enabled,
     motion,
+    open,
     laneId,
   };
   return transact(project, (copy) => {

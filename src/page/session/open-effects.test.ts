@@ -1,6 +1,11 @@
 import { expect, test } from 'vitest';
+import { normalizeVideo } from '#core/clips/playback.ts';
+import { WAV } from '#core/document/testing.ts';
+import { moveClipToTrack } from '#core/edits/clipboard.ts';
+import { clipEffects } from '#core/edits/effect-placement.ts';
 import { withOpenEnds } from '#core/files/open-ranges.ts';
 import type { PresetId } from '#core/records/effects.ts';
+import { addEffectToClip } from './commands/add-effect.ts';
 import { commit } from './history/history.ts';
 import { session } from './session.ts';
 import { clip, layer, openProject, track } from './testing.ts';
@@ -31,3 +36,18 @@ test.each<PresetId>(['duck', 'blur'])(
     expect(trim(7)).toEqual([6, 6]);
   },
 );
+
+test('a sound that is drawn out keeps the effects of all of it, also on another track', () => {
+  openProject([clip('song', 0, 5, { src: WAV, video: normalizeVideo({ duration: 20 }) })]);
+  addEffectToClip(layer('song'), 'duck', 2);
+  const last = () => {
+    reconcileEffects();
+    return clipEffects(session.state, 'song').map(({ segment }) => segment.end);
+  };
+  layer('song').timing!.end = 9;
+  expect(last()).toEqual([9]);
+  moveClipToTrack(session.state, 'song');
+  reconcileEffects();
+  layer('song').timing!.end = 12;
+  expect(last()).toEqual([12]);
+});

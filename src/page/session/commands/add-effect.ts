@@ -43,6 +43,8 @@ export function placeOnClip(
       span,
       laneName: presets[preset],
       laneNameFields: automaticName(`preset.${preset}`),
+      // Music that is drawn out goes on giving way to voices.
+      open: isAudioPreset(preset),
     });
   } catch (error) {
     showError(error);

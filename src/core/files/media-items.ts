@@ -29,8 +29,12 @@ export function* mediaItems(project: MediaProject): Generator<MediaItem> {
 /** The files that these projects use and that live in this page only, by source. Pictures that are yet to be drawn have none. */
 export function backupMedia(projects: Iterable<MediaProject>): Map<string, Blob> {
   const saved = new Map<string, Blob>();
+  // Undo steps share what an edit has left alone.
+  const seen = new Set<MediaItem>();
   for (const project of projects) {
     for (const item of mediaItems(project)) {
+      if (seen.has(item)) continue;
+      seen.add(item);
       for (const source of itemSources(item).map(fileSource)) {
         const file = isUndrawn(source) ? null : mediaBlob(source);
         if (file) saved.set(source, file);

@@ -208,15 +208,22 @@ test('pages that are open together keep what each has, for those that follow', a
   expect((await stored()).media).toEqual(['file 1', 'file 2']);
 });
 
-test('a write that fails leaves the last backup whole, and the next one succeeds', async () => {
-  const { writeBackup } = await openPage();
-  await writeBackup(record({ one: file('1') }));
-  const broken = record({ two: file('2') }, { fileName: (() => {}) as unknown as string });
-  expect(await writeBackup(broken)).toBe(false);
-  expect(await findAfterClosing()).toMatchObject({ fileName: 'Film', missing: new Map() });
-  expect(await writeBackup(record({ two: file('2') }))).toBe(true);
-  expect((await stored()).media).toEqual(['two']);
-});
+const refused = () => {};
+
+test.each([
+  ['document', { fileName: refused }],
+  ['history', { fileName: 'Broken', history: { entries: [], meta: [], index: refused } }],
+])(
+  'a write that fails at the %s leaves the last backup whole, and the next one succeeds',
+  async (_, broken) => {
+    const { writeBackup } = await openPage();
+    await writeBackup(record({ one: file('1') }));
+    expect(await writeBackup(record({ two: file('2') }, broken as never))).toBe(false);
+    expect(await findAfterClosing()).toMatchObject({ fileName: 'Film', missing: new Map() });
+    expect(await writeBackup(record({ two: file('2') }))).toBe(true);
+    expect((await stored()).media).toEqual(['two']);
+  },
+);
 
 test('drawn pictures of any size are stored with their undo steps', async () => {
   const { writeBackup } = await openPage();

@@ -264,12 +264,18 @@ async function writeRecord(
   };
   // The browser copies a long history as slowly as the page has put it together, and the page answers in between.
   if (!isLeaving) await nextTask();
-  await change('backup', (store) => {
-    store.put(record, key);
-    if (quick) return;
+  const writeDocument = (store: IDBObjectStore) => void store.put(record, key);
+  const writeHistory = (store: IDBObjectStore) => {
     if (history) store.put(storedHistory(history), historyKey(key));
     else store.delete(historyKey(key));
-  });
+  };
+  const writeBoth = (store: IDBObjectStore) => {
+    writeDocument(store);
+    writeHistory(store);
+  };
+  if (quick) await change('backup', writeDocument);
+  else if (isLeaving) await change('backup', writeBoth);
+  else await change('backup', writeDocument, writeHistory);
   const unused = [...named.keys()].filter((name) => !files.has(name));
   named = files;
   return unused;

@@ -69,8 +69,11 @@ export function read<T>(store: StoreName, ask: (store: IDBObjectStore) => IDBReq
   return attempt((opened) => answer(ask(opened.transaction(store).objectStore(store))));
 }
 
-/** Either all of an edit happens or nothing. */
-export function change(store: StoreName, edit: (store: IDBObjectStore) => void): Promise<void> {
+/** Either all edits happen or nothing. Each has a turn of its own: the browser copies what it stores while the page waits. */
+export function change(
+  store: StoreName,
+  ...edits: readonly ((store: IDBObjectStore) => void)[]
+): Promise<void> {
   return attempt(async (opened) => {
     const transaction = opened.transaction(store, 'readwrite');
     const done = new Promise<void>((resolve, reject) => {
@@ -78,14 +81,21 @@ export function change(store: StoreName, edit: (store: IDBObjectStore) => void):
       transaction.onerror = () => reject(transaction.error);
       transaction.onabort = () => reject(transaction.error ?? new Error(t('백업이 취소되었습니다.')));
     });
-    try {
-      edit(transaction.objectStore(store));
-      // By itself that happens only in a later turn, which a page that is being left doesn't have.
-      transaction.commit();
-    } catch {
-      // The browser has ended one that it refuses.
-      if (!transaction.error) transaction.abort();
+    const records = transaction.objectStore(store);
+    const waiting = [...edits];
+    function editNext(): void {
+      try {
+        waiting.shift()?.(records);
+        // Any request keeps the transaction open for another turn.
+        if (waiting.length) records.count().onsuccess = editNext;
+        // By itself that happens only in a later turn, which a page that is being left doesn't have.
+        else transaction.commit();
+      } catch {
+        // The browser has ended one that it refuses.
+        if (!transaction.error) transaction.abort();
+      }
     }
+    editNext();
     await done;
   });
 }

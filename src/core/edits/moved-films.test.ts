@@ -61,6 +61,14 @@ function placeGroup(group: Layer, random: RandomSource): void {
   if (random.chance(0.4)) group.frame = { x: 20, y: 30, width: 300, height: 200 };
 }
 
+/** What they hold isn't seen, wherever it gets. */
+function hideRows({ tracks = [] }: Project, random: RandomSource): void {
+  for (const track of tracks) {
+    if (track.groupId && random.chance(0.3)) track.visible = false;
+    for (const lane of track.effectTracks ?? []) if (random.chance(0.2)) lane.visible = false;
+  }
+}
+
 /** With effects, transitions and a group. */
 function randomFilm(random: RandomSource): Project {
   const film = clipsAnywhere(random);
@@ -82,6 +90,7 @@ function randomFilm(random: RandomSource): Project {
       placeEffect(film, clip, randomEffect(random.pick(KINDS), random), place);
     }
   }
+  hideRows(film, random);
   return savable(film);
 }
 

@@ -80,9 +80,18 @@ export function withState<T>(context: RasterContext, draw: () => T): T {
  * browser's other encoders wait for an idle moment that a busy or hidden window may not have for a second.
  */
 export function canvasBlob(canvas: HTMLCanvasElement, type = 'image/png', quality?: number): Blob | null {
-  const url = canvas.toDataURL(type, quality);
+  const encoded = encodeCanvas(canvas, type, quality);
+  return encoded && new Blob([encoded.bytes], { type: encoded.type });
+}
+
+/** The same, for who needs its bytes: to read them from the blob is a round trip through the browser. */
+export function encodeCanvas(
+  canvas: HTMLCanvasElement,
+  wanted = 'image/png',
+  quality?: number,
+): { bytes: Uint8Array<ArrayBuffer>; type: string } | null {
+  const url = canvas.toDataURL(wanted, quality);
   const comma = url.indexOf(',');
   const header = /^data:(image\/[^;,]+)(?:;[^,]*)?;base64$/.exec(url.slice(0, comma));
-  if (!header) return null;
-  return new Blob([decodeBase64(url.slice(comma + 1))], { type: header[1]! });
+  return header && { bytes: decodeBase64(url.slice(comma + 1)), type: header[1]! };
 }

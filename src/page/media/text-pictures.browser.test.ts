@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { isUndrawn, mediaType, releaseMedia, sourceBlob } from '#core/media/media-store.ts';
+import { fingerprintBlob } from './media-tasks.ts';
 import { mediaUrl } from './media-url.ts';
 import { layOutAgentText, renderAgentText } from './text-pictures.ts';
 
@@ -17,6 +18,10 @@ test('a text that is only laid out has the size of its picture, and that itself 
   const bytes = async (source: string) => new Uint8Array(await (await sourceBlob(source)).arrayBuffer());
   expect(shown).toEqual(await bytes(drawn.src));
   expect(shown).toEqual(await bytes(later.src));
+  // Its checksum is known from the drawing, and a package names the picture by it.
+  expect(await fingerprintBlob(await sourceBlob(later.src))).toEqual(
+    await fingerprintBlob(new Blob([shown])),
+  );
 
   releaseMedia(later.src);
   await expect(fetch(address)).rejects.toThrow();

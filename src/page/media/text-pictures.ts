@@ -1,6 +1,7 @@
 /** Draws the pictures of text clips that come without one, as in the short form in which agents write projects. */
 import type { AgentClip } from '#core/agent/agent-form.ts';
 import { type TextPicture, textsToDraw } from '#core/agent/agent-project.ts';
+import { crc32 } from '#core/formats/crc32.ts';
 import { graphicSources, mapGraphicSources } from '#core/graphics/graphic-paint.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { withoutFonts } from '#core/graphics/text/text-fonts.ts';
@@ -8,12 +9,12 @@ import { t } from '#core/language/i18n.ts';
 import { registerDrawing, registerMedia } from '#core/media/media-store.ts';
 import type { TextRecord } from '#core/records/graphics.ts';
 import type { Layer, ProjectFont, Size } from '#core/records/project.ts';
-import { blankCanvas, canvasBlob } from '../draw/canvas.ts';
+import { blankCanvas, encodeCanvas } from '../draw/canvas.ts';
 import { prepareCanvasImages } from '../draw/canvas-images.ts';
 import { loadTextFonts, registerFonts } from '../draw/fonts.ts';
 import { drawTextCanvas, layoutText, type TextTiming } from '../draw/text-canvas.ts';
 import { operationPerformance } from '../kit/diagnostics/performance-overlay.ts';
-import { mapMedia } from './media-tasks.ts';
+import { mapMedia, rememberChecksum } from './media-tasks.ts';
 
 /** The canvas width of a document that names none. */
 const USUAL_WIDTH = 1280;
@@ -88,14 +89,18 @@ function drawText(text: TextRecord, width: number): { picture: Blob; dimensions:
   const timing: TextTiming = {};
   const size = drawTextCanvas(canvas, text, width, { timing });
   const drawn = performance.now();
-  const picture = canvasBlob(canvas);
+  const encoded = encodeCanvas(canvas);
   const samples = {
     textLayout: timing.layoutMs ?? 0,
     textDraw: timing.drawMs ?? 0,
     textEncode: performance.now() - drawn,
   };
   for (const [name, milliseconds] of Object.entries(samples)) operationPerformance.record(name, milliseconds);
-  if (!picture) throw new Error(t('텍스트 이미지를 만들지 못했습니다.'));
+  if (!encoded) throw new Error(t('텍스트 이미지를 만들지 못했습니다.'));
+  const { bytes, type } = encoded;
+  const picture = new Blob([bytes], { type });
+  // A save that is the first to need a thousand of them would read each back.
+  rememberChecksum(picture, crc32(bytes));
   return { picture, dimensions: { width: size.width, height: size.height } };
 }
 

@@ -3,6 +3,7 @@
  * photos can be read, so each wish counts only until its turn comes.
  */
 import { windowOf } from '../../kit/elements.ts';
+import { createBreaks } from '../../kit/next-frame.ts';
 import { whenShown } from '../../session/first-show.ts';
 
 /** Makes the picture, unless that can't be done. */
@@ -18,6 +19,7 @@ export function createTileWishes(): TileWishes {
   /** The newest wish of each tile. */
   const wishes = new Map<HTMLImageElement, Wish>();
   let isWorking = false;
+  const takeBreak = createBreaks();
 
   async function work(): Promise<void> {
     isWorking = true;
@@ -28,6 +30,8 @@ export function createTileWishes(): TileWishes {
       // A file that can't be read leaves its tiles as they are.
       const picture = await wish().catch(() => null);
       if (picture && tile.isConnected && !wishes.has(tile)) showPicture(tile, picture);
+      // Pictures that are known already come without a wait.
+      await takeBreak();
     }
     isWorking = false;
   }

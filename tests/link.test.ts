@@ -22,6 +22,8 @@ async function drag(page: Page, id: string, milliseconds: number, during = async
   for (let share = 0; share < 1; ) {
     share = Math.min(1, (Date.now() - started) / milliseconds);
     await moveBy(-share * DISTANCE, share * DISTANCE);
+    // It moves with the next frame.
+    await page.evaluate(() => new Promise(requestAnimationFrame));
     // It snaps to lines, but never leaves the hand.
     const now = await boxOf(page, id);
     expect(Math.abs(now.x - x + share * DISTANCE)).toBeLessThan(12);

@@ -135,6 +135,30 @@ test('of two tabs that save one file at once the later is asked', async () => {
   expect(await page.title()).toContain('•');
 });
 
+test('who closes the page as soon as it says that all is saved finds no unsaved work later', async () => {
+  const page = await editor.open({ before });
+  await splitCat(page);
+  await backedUp(page);
+  const atOnce = page.evaluate(async () => {
+    const line = document.getElementById('status')!;
+    await new Promise<void>((said) => {
+      const look = () => line.textContent!.includes('에 저장했습니다.') && said();
+      new MutationObserver(look).observe(line, { childList: true, characterData: true, subtree: true });
+    });
+    const request = indexedDB.open('vimbrel-editor');
+    await new Promise((resolve) => {
+      request.onsuccess = resolve;
+    });
+    const record = request.result.transaction('backup').objectStore('backup').get('current');
+    await new Promise((resolve) => {
+      record.onsuccess = resolve;
+    });
+    return record.result.dirty;
+  });
+  await page.keyboard.press('Control+s');
+  expect(await atOnce).toBe(false);
+});
+
 test('who opens another project is not asked about work that is being saved', async () => {
   const page = await editor.open({ before });
   const goOn = await holdSaves(page);

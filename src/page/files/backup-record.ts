@@ -10,7 +10,7 @@ import { isLazy } from '../session/history/history-list.ts';
 import type { HistoryEntry, Snapshot } from '../session/history/history-types.ts';
 import { snapshot } from '../session/history/snapshot.ts';
 import { session } from '../session/session.ts';
-import type { BackupHistory, BackupRecord } from './backup.ts';
+import type { BackupHistory, BackupLabel, BackupRecord } from './backup.ts';
 import { projectPlace } from './project-place.ts';
 import { type WholeHistory, wholeHistory } from './whole-history.ts';
 
@@ -38,6 +38,13 @@ function recordOf(live: Snapshot, steps: readonly Snapshot[] = []): BackupRecord
     project: states[0]!,
     media,
     savedAt: Date.now(),
+    ...currentFacts(),
+  };
+}
+
+/** What a backup tells of the live project beside its content. */
+export function currentFacts(): BackupLabel {
+  return {
     dirty: dirty(),
     isDownloaded: !dirty() && session.savedByDownload,
     fileName: session.projectName,

@@ -44,6 +44,8 @@ export interface BackupFacts {
   place?: ProjectPlace;
 }
 
+export type BackupLabel = Omit<BackupFacts, 'project' | 'savedAt'>;
+
 export interface BackupRecord extends BackupFacts {
   history?: BackupHistory | undefined;
   /** The data URLs behind the references in the document. */
@@ -132,6 +134,14 @@ export async function writeBackup(
   } catch {
     return false;
   }
+}
+
+/** Notes whether the stored work is saved, and where. The next whole record takes its time. */
+export function labelBackup(label: BackupLabel): Promise<void> {
+  return queue.run(async () => {
+    const record = own && (await readRecord(own.key));
+    if (record) await change('backup', (store) => store.put({ ...record, ...label }, own!.key));
+  });
 }
 
 /**

@@ -1,4 +1,6 @@
 /** Saves the live project where it belongs: into a package, a folder, or through the desktop's project service. */
+
+import { withinAwakeTime } from '#core/base/awake-time.ts';
 import { normalizeProject } from '#core/document/project.ts';
 import { t } from '#core/language/i18n.ts';
 import { usedProject } from '#core/library/asset-usage.ts';
@@ -19,6 +21,8 @@ import { ready } from '../session/ready.ts';
 import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
+import { labelBackup } from './backup.ts';
+import { currentFacts } from './backup-record.ts';
 import { lostNote, replaceLostFiles, savedWithoutLostFiles, unreadableFiles } from './lost-media.ts';
 import {
   askToWrite,
@@ -40,6 +44,9 @@ import {
   saveProjectDocument,
 } from './project-save.ts';
 import { loadWholeHistory } from './whole-history.ts';
+
+/** A browser whose database doesn't answer holds up no save. */
+const BACKUP_MS = 2000;
 
 let running: Promise<void> = Promise.resolve();
 
@@ -189,9 +196,16 @@ function setSaving(saving: boolean): void {
   for (const id of ['save', 'saveOptions']) enable(control(id), !saving);
 }
 
+/** Who reads that all is saved may close the page at once, and must not hear of unsaved work when they come back. */
+async function backupFollows(): Promise<void> {
+  const labelled = labelBackup(currentFacts()).catch(() => {});
+  await withinAwakeTime(BACKUP_MS, labelled, undefined);
+}
+
 async function saveFolder(dir: FileSystemDirectoryHandle): Promise<void> {
   status(t('폴더에 저장 중…'));
   const { fileName, note } = await saveLinkedFolder(dir);
+  await backupFollows();
   status(
     t('{0}에 저장했습니다. 미디어는 폴더에 그대로 있고 media.index.json만 갱신했습니다.', fileName) + note,
   );
@@ -250,6 +264,7 @@ async function savePackage(mode: SaveMode, usedOnly: boolean): Promise<void> {
   }
   if (saved.handle) await rememberFile(saved.handle);
   moveTo(saved);
+  await backupFollows();
   status((saved.refused ? refusedText(saved) : savedText(saved)) + note);
 }
 

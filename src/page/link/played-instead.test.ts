@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { normalizeVideo } from '#core/clips/playback.ts';
-import { MP4, testClip } from '#core/document/testing.ts';
+import { MP4, PNG, testClip } from '#core/document/testing.ts';
 import { playInstead } from './played-instead.ts';
 
 test('a clip of the end of a film plays what a shorter one has, and its own part again once that is back', () => {
@@ -19,4 +19,15 @@ test('a clip of the end of a film plays what a shorter one has, and its own part
   ]);
   playInstead(clips, [MP4], { src: MP4, video: { duration: 6, fps: 30 } });
   expect(parts()).toEqual(before);
+});
+
+test('an animation becomes a picture, and a picture an animation', () => {
+  const moving = { duration: 2, fps: 10 };
+  const clips = [testClip('picture'), testClip('moving', { video: moving, originalSrc: 'a.gif' })];
+  playInstead(clips, [PNG], { src: 'moving', video: moving });
+  playInstead(clips, ['a.gif', MP4], { src: 'still' });
+  expect(clips.map(({ src, originalSrc, video }) => [src, originalSrc, video?.duration])).toEqual([
+    ['moving', undefined, 2],
+    ['still', undefined, undefined],
+  ]);
 });

@@ -1,9 +1,9 @@
 /** Another file in the place of one that clips and assets play. */
 import { showsMedia } from '#core/clips/clips.ts';
-import { partWithin } from '#core/clips/playback.ts';
+import { normalizeVideo, partWithin } from '#core/clips/playback.ts';
 import { shownSize } from '#core/graphics/sprite.ts';
 import { fileSource, soundBase, soundOf } from '#core/media/media-store.ts';
-import type { Asset, Layer } from '#core/records/project.ts';
+import type { Asset, Layer, VideoSettings } from '#core/records/project.ts';
 import type { MediaRecord } from './media-cache.ts';
 
 export type Item = Layer | Asset;
@@ -38,8 +38,16 @@ function takeMedium(item: Item, { src, originalSrc, dimensions, video, poster }:
     item.dimensions = shownSize(dimensions, (item as Layer).sprite);
   }
   if (poster && !isSound) item.poster = poster;
-  if (!item.video || !video?.duration) return;
-  const { former: _, ...played } = item.video;
+  if (video?.duration) item.video = playedFrom(item.video, video as VideoSettings);
+  else if (!isSound) {
+    // A picture now, as an animation may become one.
+    for (const key of ['video', 'poster', 'originalSrc'] as const) delete item[key];
+  }
+}
+
+function playedFrom(before: VideoSettings | undefined, video: VideoSettings): VideoSettings {
+  if (!before) return normalizeVideo({ ...video, muted: true });
+  const { former: _, ...played } = before;
   const { duration, fps = played.fps } = video;
-  item.video = { ...played, duration, fps, ...partWithin(item.video, duration) };
+  return { ...played, duration, fps, ...partWithin(before, duration) };
 }

@@ -29,6 +29,7 @@ const droppedTakes = takes.flatMap(({ id, trackId, ...film }) => [
   { id: `${id}-film`, groupId: id, ...film },
 ]);
 const intro = { id: 'intro', length: 2 };
+const between = { id: 'between', before: 'take2', length: 2 };
 const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
   ['trimAlong', { clip, edge, to }] as const;
 
@@ -61,6 +62,12 @@ testMerges([
     layers: takes,
     local: [otherAgent('intro', intro), otherAgent(...trimAlong('take1', 'end', 22.8))],
     remote: [agent(...trimAlong('take0', 'end', 13.2)), agent('intro', intro)],
+  },
+  {
+    name: 'takes lie in a row around the film that two agents have put between them, though each has trimmed another one',
+    layers: takes,
+    local: [otherAgent('insertFilm', between), otherAgent(...trimAlong('take1', 'end', 22.8))],
+    remote: [agent(...trimAlong('take0', 'end', 13.2)), agent('insertFilm', between)],
   },
   {
     name: 'what follows a film that the agent trims goes along with its end though the person has made it faster',

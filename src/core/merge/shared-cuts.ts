@@ -8,7 +8,7 @@ import { clipTrackId } from '../clips/clips.ts';
 import { clipContent } from '../clips/content.ts';
 import { projectSeconds, SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { conflictAt } from '../document/project-merge.ts';
-import type { Conflict, Project } from '../records/project.ts';
+import type { Conflict, Project, Track } from '../records/project.ts';
 import { type Cut, cutsSince, familyOf, isHeld, noteOther, partsOf } from './cuts-since.ts';
 import { exactly } from './given-times.ts';
 import { isSameDelta, type Times, timesIn } from './joined-times.ts';
@@ -69,9 +69,24 @@ export function shareCuts(sides: Sides, conflicts: Conflict[]): SharedCuts {
     [remote, mine],
   ] as const)
     for (const cut of cuts) keepStill([base, side], cut, trimmed);
-  for (const side of sides) fitNewGroups(side, shared);
+  for (const side of sides) {
+    orderTracks(side, cuts);
+    fitNewGroups(side, shared);
+  }
   for (const ids of own) for (const id of shared.keys()) ids.set(id, id);
   return { own, trimmed, shared: new Set(shared.keys()) };
+}
+
+/** The tracks in the parts of a group lie in the order in which each copy was cut, which is nobody's wish. */
+function orderTracks(project: Project, cuts: readonly Cut[]): void {
+  const places = new Map(cuts.map(({ part }, place) => [part, place]));
+  const placeOf = ({ groupId }: Track) => places.get(groupId ?? '');
+  const isInner = (track: Track) => placeOf(track) !== undefined;
+  const inner = project.tracks
+    ?.filter(isInner)
+    .sort((a, b) => placeOf(a)! - placeOf(b)!)
+    .values();
+  if (inner) project.tracks = project.tracks!.map((track) => (isInner(track) ? inner.next().value! : track));
 }
 
 /** Gives the cuts of both sides the names that they are to have. */

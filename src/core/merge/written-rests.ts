@@ -12,10 +12,10 @@ import { projectEqual } from '../document/project-merge.ts';
 import { splitGroup } from '../edits/groups/group-edit.ts';
 import { shiftClip } from '../edits/ripple.ts';
 import { fileSource } from '../media/media-store.ts';
-import type { Layer, Project } from '../records/project.ts';
+import type { Layer, Project, Track } from '../records/project.ts';
 import { isHeld } from './cuts-since.ts';
 import { isSameDelta } from './joined-times.ts';
-import { bothWays, clipsById, lanesOf, type Sides } from './sides.ts';
+import { bothWays, byId, clipsById, lanesOf, type Sides } from './sides.ts';
 
 const USUAL = { x: 0, y: 0, scale: 1 };
 
@@ -25,6 +25,7 @@ export function groupRests([base, ...sides]: Sides): void {
     const isNew = (clip: Layer) => clip.video && !clip.groupId && !clip.partOf && !before.has(clip.id);
     const added = side.layers.filter(isNew);
     if (!added.length) continue;
+    const old = byId(base.tracks);
     const files = new Set(added.map(({ src }) => src));
     for (const film of base.layers) {
       const group = before.get(film.groupId ?? '');
@@ -32,7 +33,7 @@ export function groupRests([base, ...sides]: Sides): void {
       const held = groupDescendants(base, group.id);
       const [sound, ...others] = held.filter((clip) => clip !== film);
       const isAlone = !others.length && (!sound || fileSource(sound.src) === film.src);
-      if (isAlone && hasWorkedOn(group, held, other)) cutLike(side, { group, film, sound }, added);
+      if (isAlone && hasWorkedOn(group, held, other)) cutLike(side, { group, film, sound, old }, added);
     }
   }
 }
@@ -47,8 +48,8 @@ function hasWorkedOn(group: Layer, held: readonly Layer[], side: Project): boole
     return isSameDelta(was.start, is.start) && isSameDelta(was.end, is.end);
   };
   return (
-    [group, ...held].some((clip) => !projectEqual(clip, now.get(clip.id))) &&
-    groupDescendants(side, group.id).length <= held.length &&
+    (groupDescendants(side, group.id).length > held.length ||
+      [group, ...held].some((clip) => !projectEqual(clip, now.get(clip.id)))) &&
     held.every(isWhole)
   );
 }
@@ -57,6 +58,8 @@ interface PlacedFilm {
   group: Layer;
   film: Layer;
   sound: Layer | undefined;
+  /** The tracks that were there before. */
+  old: ReadonlyMap<string, Track>;
 }
 
 /** Puts groups in the place of the new clips that go on with a film behind the end of its group. */
@@ -66,6 +69,7 @@ function cutLike(side: Project, placed: PlacedFilm, added: readonly Layer[]): vo
     now.get(clip?.id ?? ''),
   );
   if (!group || !film?.video || isHeld(film)) return;
+  const { old } = placed;
   const { start: first, speed } = film.video;
   const [begin, left] = [clipStart(group), clipEnd(group)];
   const shown = first + (clipEnd(placed.group) - clipStart(placed.film)) * speed;
@@ -81,6 +85,11 @@ function cutLike(side: Project, placed: PlacedFilm, added: readonly Layer[]): vo
     const length = clipEnd(rest) - clipStart(rest);
     const clipOf = (id: string) => side.layers.find((clip) => clip.id === id)!;
     side.layers = side.layers.filter(({ id }) => id !== rest.id && id !== heard?.id);
+    // The track of the sound was made for that.
+    side.tracks = side.tracks?.filter(
+      ({ id }) =>
+        id !== heard?.trackId || old.has(id) || side.layers.some((clip) => clipTrackId(clip) === id),
+    );
     clipOf(group.id).timing = timeRange(begin, from + length);
     splitGroup(side, group.id, from, { partId: rest.id, mayLeaveScenes: true });
     clipOf(group.id).timing = timeRange(begin, left);

@@ -1,8 +1,8 @@
 /** An agent takes the pauses out of a film that a person has placed, which is a group with its sound, while somebody else works on it. */
 import { expect, test } from 'vitest';
-import { clipEnd, clipStart } from '#core/clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { contentStart } from '#core/clips/content.ts';
-import { isAudioSource } from '#core/clips/playback.ts';
+import { isGroup } from '#core/document/group-model.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { Copy } from './testing/copy.ts';
 import { opened } from './testing/documents.ts';
@@ -16,6 +16,7 @@ const placed = savedFilm({
   layers: [
     { id: 'talk', group: true, trackId: 'main', placement, timing: { start: 0, end: 24 } },
     { id: 'film', groupId: 'talk', src: 'talk.mp4', timing: { start: 0, end: 24 }, video: { end: 24 } },
+    { id: 'title', src: 'a.png', timing: { start: 1, end: 6 } },
   ],
 } as never);
 
@@ -47,10 +48,10 @@ const leave =
     copy.patch({ op: 'set', clip: 'talk', value: { timing: { end } } }, ...added);
   };
 
-/** When each picture plays, which seconds of the file, and how large. */
+/** When each part of the film plays, from which second of the file, and how large. */
 const shown = (document: StoredProject) =>
   opened(document)
-    .layers.filter(({ groupId, src }) => !groupId && !isAudioSource(src))
+    .layers.filter(isGroup)
     .sort((a, b) => clipStart(a) - clipStart(b))
     .map(
       (clip) => `${clipStart(clip)}–${clipEnd(clip)} from ${contentStart(clip)} ×${clip.placement!.scale}`,
@@ -74,6 +75,11 @@ test.each<[string, Edit[], string[]]>([
     ['2–6 from 0 ×1.25', '6–10 from 6 ×1.25', '10–15 from 19 ×1.25'],
   ],
   [
+    'puts a title into it',
+    [does('join', { clip: 'title', group: 'talk' })],
+    ['0–4 from 0 ×1.25', '4–8 from 6 ×1.25', '8–13 from 19 ×1.25'],
+  ],
+  [
     'takes out another pause',
     [leave([0, 8], [9, 24])],
     ['0–4 from 0 ×1.25', '4–6 from 6 ×1.25', '6–7 from 9 ×1.25', '7–12 from 19 ×1.25'],
@@ -85,4 +91,7 @@ test.each<[string, Edit[], string[]]>([
   const { project, conflicts } = mergedIn('saved', [base, mine, theirs]);
   expect(shown(project)).toEqual(wanted);
   expect(conflicts).toEqual([]);
+  const { tracks, layers } = opened(project);
+  const used = new Set(layers.map(clipTrackId));
+  expect(tracks!.filter(({ id }) => !used.has(id))).toEqual([]);
 });

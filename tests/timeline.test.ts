@@ -99,7 +99,9 @@ test('clips are moved, trimmed and carried to other tracks, each in one step', a
 
   // A row for a new track shows once the pointer has left the clip's own.
   await hold(page, 'rose', 0.5, 0, 60);
-  const { x, y, height } = (await page.locator('.media > .new-track-row > .asset-drop-new').boundingBox())!;
+  const row = page.locator('.media > .new-track-row > .asset-drop-new');
+  await row.waitFor();
+  const { x, y, height } = (await row.boundingBox())!;
   await page.mouse.move(x + 400, y + height / 2);
   await page.mouse.up();
   expect(await message(page)).toBe('새 트랙으로 옮겼습니다. 효과도 함께 옮겨졌습니다.');

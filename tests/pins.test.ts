@@ -34,10 +34,10 @@ test('a pin is pulled while an agent edits, gets keys on its bar, and is there a
   expect(await page.locator('.resize-handle:visible').count()).toBe(0);
   await page.mouse.move(x, y);
   await page.mouse.down();
-  await page.mouse.move(x + 4, y);
   // It waits for the hand.
   const patched = patch(service, [place('a', { x: -200, y: 40, scale: 0.4 })]);
-  await page.mouse.move(x + 34, y, { steps: 10 });
+  // A quick hand, or a busy page, makes one event of the whole way.
+  await page.mouse.move(x + 34, y);
   await page.mouse.up();
   await patched;
   expect((await middle(page, '.pin-handle'))[0]).toBeCloseTo(x + 30, -1);

@@ -74,7 +74,7 @@ interface Grip {
 function dragPin(press: PointerEvent, pressed: PinnedPicture, revert: () => void): StageGesture {
   let grip: Grip | null = null;
 
-  function start(pointer: StagePointer): void {
+  function start(pointer: Pick<StagePointer, 'clientX' | 'clientY'>): void {
     let pins = pinsOnStage();
     let pin = pins && chosenPin(pins);
     if (!pins || !pin) return;
@@ -108,13 +108,21 @@ function dragPin(press: PointerEvent, pressed: PinnedPicture, revert: () => void
     pointerId: press.pointerId,
     endings: { cancel: 'restore', blur: 'restore', escape: 'restore', missedRelease: 'restore' },
     move(pointer) {
-      const pins = pinsOnStage();
-      const pin = pins && chosenPin(pins);
+      let pins = pinsOnStage();
+      let pin = pins && chosenPin(pins);
       if (!pin || pin.locked) return;
-      const way = Math.hypot(pointer.clientX - press.clientX, pointer.clientY - press.clientY);
+      const [right, down] = [pointer.clientX - press.clientX, pointer.clientY - press.clientY];
+      const way = Math.hypot(right, down);
       if (!grip && way < THRESHOLD) return;
-      if (grip) pullTo(pins, pin, pointer, grip);
-      else start(pointer);
+      if (!grip) {
+        // A quick hand is far beyond the threshold by the first event.
+        const share = THRESHOLD / way;
+        const clientX = press.clientX + share * right;
+        start({ clientX, clientY: press.clientY + share * down });
+        pins = pinsOnStage();
+        pin = pins && chosenPin(pins);
+      }
+      if (grip && pins && pin) pullTo(pins, pin, pointer, grip);
       draw();
     },
     revert() {

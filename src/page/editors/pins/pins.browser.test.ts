@@ -14,7 +14,7 @@ import { draw, syncControls } from '../../session/refresh.ts';
 import { selectRange } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, openProject } from '../../session/testing.ts';
-import { toCanvasPoint } from '../../stage/geometry.ts';
+import { canvasOrigin, toCanvasPoint } from '../../stage/geometry.ts';
 import { shownScene } from '../../stage/preview.ts';
 import { dragOnStage, putStageIntoPage } from '../../stage/testing.ts';
 import { setZoom } from '../../stage/view.ts';
@@ -131,12 +131,13 @@ test.each(['style', 'keys'] as const)(
       setZoom(zoom);
       const from = handleAt();
       const to = { x: from.x + 17, y: from.y - 12 };
-      // The pull begins once the pointer has left the place of the press.
+      // The pull begins 3 screen pixels from the press, however far the first event is.
+      const begun = 3 / canvasOrigin().s;
       await dragOnStage(find('.pin-handle'), [
         from,
         from,
-        { x: from.x + 4, y: from.y },
-        { x: to.x + 4, y: to.y },
+        { x: from.x + 2 * begun, y: from.y },
+        { x: to.x + begun, y: to.y },
       ]);
       expect(distance(handleAt(), to)).toBeLessThan(1);
       expect(distance(await exportedDot(), to)).toBeLessThan(1.5);

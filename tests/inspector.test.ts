@@ -106,32 +106,6 @@ test('a width that is typed for several clips is that of each, in one step', asy
   expect(await widths()).toEqual(before);
 });
 
-test('a length that is typed for several clips is that of each, as far as there is room', async () => {
-  const times = { one: [0, 3], two: [5, 8], three: [9, 12], next: [13, 14] } as const;
-  const layers = Object.entries(times).map(([id, [start, end]]) => ({
-    ...{ id, name: id, trackId: id === 'one' ? 'own' : 'shared', shape: { type: 'star' } },
-    timing: { start, end },
-  }));
-  const page = await editor.open({
-    address: `#json=${encodeURIComponent(JSON.stringify({ layers }))}`,
-    started: (opened) => says(opened, '프로젝트를 열었습니다'),
-  });
-  const barOf = (id: string) => page.locator(`.timeline-bar[data-layer-id="${id}"]`);
-  const shown = () => Promise.all(Object.keys(times).map((id) => barOf(id).getAttribute('aria-label')));
-  const before = await shown();
-  await barOf('three').click();
-  await barOf('two').click({ modifiers: ['Control'] });
-  await barOf('one').click({ modifiers: ['Control'] });
-  await page.click('[data-group="adjust"]');
-  await page.click('[data-tab="timing"]');
-  await page.fill('#layerDuration', '5');
-  await page.press('#layerDuration', 'Enter');
-  const after = ['one 0초 – 5초', 'two 5초 – 9초', 'three 9초 – 13초', 'next 13초 – 14초'];
-  await expect.poll(shown).toEqual(after);
-  await page.click('#undo');
-  await expect.poll(shown).toEqual(before);
-});
-
 /** What people type into fields, and what stands there afterwards. */
 const typedNumbers: [clip: string, tab: string, field: string, typed: string, kept: string][] = [
   ['text', 'place', 'scale', '12', '0.5'],

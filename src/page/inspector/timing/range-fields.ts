@@ -14,7 +14,6 @@ import type { Layer } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, qsa } from '../../kit/elements.ts';
 import { onGivenUp } from '../../kit/typing.ts';
-import { bulkClips } from '../../session/bulk-edit.ts';
 import { deleteRange } from '../../session/commands/clip-commands.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { effectLane, selectedSegment } from '../../session/live-clips.ts';
@@ -115,23 +114,7 @@ function typeClipRange(field: RangeField, typed: number): void {
   const seconds = typed / rate + (field === 'start' ? origin : 0);
   const before = clipOrigin?.id === clip.id ? clipOrigin : rememberClip(clip);
   const range = before && typedClipRange(session.state, clip, before, field, seconds);
-  if (!range) return;
-  copyLastStep().edit(() => {
-    setSpan(clip.timing!, range.start, range.end);
-    if (field === 'length') shareLength(typed);
-  });
-}
-
-/** Each of the clips picked together lasts as long, where its neighbours leave it the room. Their starts are their own. */
-function shareLength(typed: number): void {
-  const targets = bulkClips();
-  if (!targets || targets.mixed) return;
-  for (const peer of targets.peers) {
-    const { timing } = peer;
-    const seconds = typed / groupClock(peer).rate;
-    const range = timing && typedClipRange(session.state, peer, timing, 'length', seconds);
-    if (range) setSpan(timing, range.start, range.end);
-  }
+  if (range) copyLastStep().edit(() => setSpan(clip.timing!, range.start, range.end));
 }
 
 /** With all that has followed the clip. */

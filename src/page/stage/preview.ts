@@ -197,20 +197,21 @@ function forgetOthers(compositor: Compositor, nodes: readonly SceneLayer[]): voi
 let lookAgain = 0;
 
 /**
- * At rest, and where playback waits for a film or has just moved it, the picture before stays until the films and large
- * pictures of the next one are there.
+ * At rest, and where playback waits for a film, the picture before stays until the films and large pictures of the next one
+ * are there. So it does while films play on but all of the next ones are still sought, since the page was late at their cut.
  */
 function keepsPicture(compositor: Compositor, nodes: readonly SceneLayer[], sources: FrameSources): boolean {
   clearTimeout(lookAgain);
   if (!presented) return false;
-  const isMissing = ({ id, sourceId = id }: SceneLayer) => {
-    const source = sources.get(sourceId);
-    return source?.video === true && !hasFrame(source.element) && !compositor.preloaded(sourceId);
+  const isFilm = ({ id, sourceId = id }: SceneLayer) => sources.get(sourceId)?.video === true;
+  const isMissing = (node: SceneLayer) => {
+    const { sourceId = node.id } = node;
+    return isFilm(node) && !hasFrame(sources.get(sourceId)!.element) && !compositor.preloaded(sourceId);
   };
   if (session.playing) {
-    const isMoved = ({ id, sourceId = id }: SceneLayer) =>
-      performance.now() - (session.views.get(sourceId)?.lastSeek ?? 0) < PATIENCE;
-    return nodes.some((node) => isMissing(node) && (panels.media?.waiting === true || isMoved(node)));
+    if (panels.media?.waiting) return nodes.some(isMissing);
+    const films = nodes.filter(isFilm);
+    return films.length > 0 && films.every((node) => isMissing(node) && isSought(node));
   }
   if (awaitsPicture(compositor, nodes, sources)) return true;
   const isAwaited = nodes.some((node) => {
@@ -219,6 +220,12 @@ function keepsPicture(compositor: Compositor, nodes: readonly SceneLayer[], sour
   });
   if (isAwaited) lookAgain = setTimeout(schedulePreview, AWAITED_AGAIN);
   return isAwaited;
+}
+
+/** Films that are played backwards are always sought: the stage would stand still with them. */
+function isSought({ id, sourceId = id }: SceneLayer): boolean {
+  const view = session.views.get(sourceId);
+  return view?.wasPlaying === true && performance.now() - view.lastSeek < PATIENCE;
 }
 
 /** The rest of the frame is drawn. A clip that keeps failing says so once, not sixty times a second. */

@@ -198,6 +198,34 @@ test('the stage goes on showing what it has until a photo is decoded beside it',
   expect(elements).toEqual([]);
 });
 
+test('at a late cut the picture before stays until a film is sought, unless another one plays or it runs backwards', () => {
+  const playing = Object.assign(document.createElement('canvas'), { width: 1280, height: 720 });
+  open(film('under'), film('over'));
+  const [under, over] = [session.views.get('under')!, session.views.get('over')!];
+  Object.assign(under, { image: playing });
+  const show = (colour: string) => {
+    const context = playing.getContext('2d')!;
+    context.fillStyle = colour;
+    context.fillRect(0, 0, 1280, 720);
+  };
+  const middle = () => [
+    ...shownPixels()
+      .data.slice((360 * 1280 + 640) * 4)
+      .subarray(0, 4),
+  ];
+  session.playing = true;
+  for (const view of [under, over]) Object.assign(view, { lastSeek: Infinity, wasPlaying: true });
+  show('red');
+  expect(middle()).toEqual([255, 0, 0, 255]);
+  show('blue');
+  expect(middle()).toEqual([0, 0, 255, 255]);
+  session.state.layers.shift();
+  expect(middle()).toEqual([0, 0, 255, 255]);
+  over.wasPlaying = false;
+  expect(middle()).toEqual([0, 0, 0, 0]);
+  session.playing = false;
+});
+
 test('zooming keeps the canvas point under the pointer, between a quarter and eight times', () => {
   open(clip('a', 0, 10));
   fitView();

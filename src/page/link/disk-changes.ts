@@ -76,7 +76,8 @@ async function isGivenUp(b: Bridge): Promise<boolean> {
     });
   }
   const awaited = b.awaited!;
-  awaited.isGivenUp ||= await isDiskWrong(b);
+  // The time may also run out during the look at the disk.
+  if (!awaited.isGivenUp && (await isDiskWrong(b))) awaited.isGivenUp = true;
   return awaited.isGivenUp;
 }
 

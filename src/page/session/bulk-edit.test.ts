@@ -30,6 +30,7 @@ beforeEach(() => {
     video('v', 1),
     video('w', 3),
     clip('t', 0, 5, { text: normalizeText({ content: 'hello' }) }),
+    clip('f', 0, 5, { focus: {} as Layer['focus'] }),
   ]);
   session.bulkEdit = 'clip';
 });
@@ -55,11 +56,13 @@ test('looks are shared too, and of those that a clip has already only what chang
   };
   Object.assign(layer('b'), { shadow: { ...shadow, color: '#ff0000' }, mask: triangle });
   change({ shadow, mask: ellipse });
-  pick('a', 'b', 'c');
+  pick('a', 'b', 'c', 'f');
   change({ shadow: { ...shadow, blur: 3 }, mask: { ...ellipse, x: 0.5, feather: 0.1 }, blend: 'multiply' });
   expect(layer('b')).toMatchObject({ shadow: { color: '#ff0000', blur: 3 }, blend: 'multiply' });
   expect(layer('b').mask).toEqual({ ...triangle, feather: 0.1 });
   expect(layer('c')).toMatchObject({ shadow: { ...shadow, blur: 3 }, mask: { x: 0.5 } });
+  // Nobody could take it away there again.
+  expect(layer('f')).not.toHaveProperty('shadow');
   change({ mask: { ...ellipse, shape: 'rectangle' } });
   expect(layer('b').mask).toEqual(layer('a').mask);
   delete layer('a').shadow;

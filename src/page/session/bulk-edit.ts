@@ -1,6 +1,6 @@
 /** An edit in the inspector reaches every picked item of one kind: each step copies what changed on the primary one. */
 import { clone } from '#core/base/clone.ts';
-import { normalizeVideo } from '#core/clips/playback.ts';
+import { isAudioSource, normalizeVideo } from '#core/clips/playback.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
 import { normalizeMask } from '#core/effects/looks/mask.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
@@ -96,6 +96,8 @@ function shareLooks(before: Layer, after: Layer, peers: readonly Layer[]): void 
   const patch = patchOf(looksOf(before), looksOf(after));
   if (!Object.keys(patch.set).length && !patch.del.length) return;
   for (const peer of peers) {
+    // There nobody could see them, or take them away.
+    if (peer.focus || isAudioSource(peer.src)) continue;
     const mask = mergedLook(before.mask, after.mask, peer.mask);
     const shadow = mergedLook(before.shadow, after.shadow, peer.shadow);
     applyPatch(peer, patch);

@@ -618,12 +618,14 @@ test('the playhead leaves a sound that stands still behind, and one that has end
   expect(media('music').play).toHaveBeenCalledTimes(1);
 });
 
-test('a film played backwards is stepped in silence', () => {
+test('a film played backwards is stepped in silence, and the stage draws each picture before the next one is sought', async () => {
   open([film(0, 10, { reverse: true, end: 10 })]);
   redraw(0);
   play(0);
   media().endSeek();
   redraw(30);
+  expect(media().seeking).toBe(false);
+  await Promise.resolve();
   expect(media().seeks).toEqual([9.98, 8.98]);
   expect(media()).toMatchObject({ paused: true, muted: true });
 });

@@ -138,10 +138,15 @@ export function followPlayhead(moment: MediaMoment): void {
   }
 }
 
-/** While playing: shows the next frame of a clip that no element can play. */
+/**
+ * While playing: shows the next frame of a clip that no element can play. An element that seeks has no picture, so the stage
+ * first draws the one that it was sent to before, which it does in the same task.
+ */
 export function step({ view, media, target }: MediaMoment): void {
-  if (media.seeking || media.readyState < HAVE_CURRENT_DATA) return;
-  if (Math.abs(media.currentTime - target) > 0.5 / session.state.fps) seek(media, view, target);
+  queueMicrotask(() => {
+    if (media.seeking || media.readyState < HAVE_CURRENT_DATA) return;
+    if (Math.abs(media.currentTime - target) > 0.5 / session.state.fps) seek(media, view, target);
+  });
 }
 
 /**

@@ -9,6 +9,7 @@ import { timeRange } from '../clips/time-span.ts';
 import { groupDescendants, groupWindow, isGroup } from '../document/group-model.ts';
 import { conflictAt } from '../document/project-merge.ts';
 import { cutToSpan } from '../edits/groups/cut-away.ts';
+import { nameBefore } from '../edits/part-names.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
@@ -197,8 +198,9 @@ function regroupedClips(faster: Faster, isFirst: boolean): Regrouped {
   const isTrimmed = others[0]!.groupTrimmed && contentStart(others[0]!) > contentStart(old) + SLACK;
   const taken = isFirst && !isTrimmed ? [] : late.filter((clip) => isWhole(clip) && !isCut(clip));
   const left = idsOf(side.layers.filter((clip) => wasIn(clip) && !clip.groupId && !hasFollowed(clip)));
-  // A new group, or a part, is of clips that were there.
-  const isNew = (clip: Layer) => !isGroup(clip) && !before.has(clip.id) && !before.has(familyOf(clip));
+  // A new group, a part, or what a cut group holds in its second half is of clips that were there.
+  const isNew = (clip: Layer) =>
+    !isGroup(clip) && ![clip.id, familyOf(clip), nameBefore(clip.id)].some((id) => before.has(id));
   const added = other.layers.filter((clip) => isIn(clip, others) && isNew(clip) && isCut(clip));
   return { came, joined, left, late, taken, added };
 }

@@ -9,6 +9,7 @@ import { followSplit } from '../edits/follow-split.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import { splitGroup } from '../edits/groups/group-edit.ts';
 import { partName, renamedPart } from '../edits/part-names.ts';
+import { removeClips } from '../edits/remove-clips.ts';
 import { cutWithStill, shiftClip, shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { type Cut, isHeld, partsOf } from './cuts-since.ts';
@@ -48,7 +49,8 @@ function cutOrTrimmed(project: Project, cut: Cut, trimmed: Set<string>): boolean
     );
     trimmed.add(rest?.id ?? part);
     makePause(project, cut);
-    if (rest) becomePart(project, rest, cut);
+    if (rest && isGroup(rest)) becomeSecondHalf(project, rest, cut, trimmed);
+    else if (rest) becomePart(project, rest, cut);
     if (still) trimmed.add(still.id);
     return true;
   }
@@ -97,6 +99,21 @@ function growOver(project: Project, parts: readonly Layer[], { from, shown }: Cu
       last.timing!.end = clipEnd(last, seconds) + (shown.end - end) / rate;
   } else if (start > from - SAME_TIME && !first.groupTrimmed)
     first.timing!.start -= (start - shown.start) / rate;
+}
+
+/** What a group holds is called otherwise in its second half. So the group is cut where it would be if it weren't trimmed. */
+function becomeSecondHalf(project: Project, group: Layer, cut: Cut, trimmed: Set<string>): void {
+  const { start, rate } = clipContent(group, projectSeconds(project));
+  const begin = clipStart(group);
+  const time = begin - (start - cut.from) / rate;
+  group.timing = { ...group.timing!, start: time - 1 };
+  splitGroup(project, group.id, time, { partId: cut.part, mayLeaveScenes: true });
+  for (const { id } of groupDescendants(project, group.id)) trimmed.add(id);
+  removeClips(project, [group.id]);
+  const part = project.layers.find(({ id }) => id === cut.part)!;
+  part.timing = { ...part.timing!, start: begin };
+  part.partOf!.from = cut.from;
+  if (group.transitionIn) part.transitionIn = group.transitionIn;
 }
 
 function becomePart(project: Project, clip: Layer, { whole, part, from }: Cut): void {

@@ -229,6 +229,16 @@ testMerges([
     remote: [otherPerson('groupSpeed', { clip: 'box', speed: 2 })],
   },
   {
+    name: 'all that a group holds gets faster with it where one person has trimmed off the half in front of another one’s cut',
+    layers: held,
+    local: [
+      person('trimGroup', { clip: 'box', edge: 'start', to: 4 }),
+      person('groupSpeed', { clip: 'box', speed: 2 }),
+    ],
+    remote: [otherPerson('cut', { clip: 'box', at: 3, part: 'rest' })],
+    form: 'saved',
+  },
+  {
     name: 'no gap is left where one person cuts a pause out of a group while another one makes that faster',
     layers: [
       { ...box, timing: { start: 0, end: 20 } },

@@ -37,6 +37,17 @@ testMerges([
     remote: [agent('place', { clip: 'title', field: 'rotation', value: 30 })],
   },
   {
+    name: 'a group shows the same seconds where one person begins it behind the pause that another one has cut out of it',
+    layers: held,
+    local: [person('trimGroup', { clip: 'box', edge: 'start', to: 4 })],
+    remote: [
+      otherPerson('cut', { clip: 'box', at: 3, part: 'rest' }),
+      otherPerson('trimGroup', { clip: 'box', edge: 'end', to: 2 }),
+      otherPerson('move', { clip: 'rest', by: -1 }),
+    ],
+    form: 'saved',
+  },
+  {
     name: 'what lay in a group that one person dissolves stays where another one has cut something out of it',
     layers: held,
     local: [person('ungroup', { clip: 'box' })],

@@ -4,7 +4,7 @@
  * with the whole film, so that the other side's work reaches it.
  */
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
-import { clipContent } from '../clips/content.ts';
+import { clipContent, contentRate } from '../clips/content.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { groupDescendants } from '../document/group-model.ts';
@@ -38,18 +38,24 @@ export function groupRests([base, ...sides]: Sides): void {
   }
 }
 
-/** Whether one side has changed a group or what it holds, all of which still plays as long as before. */
+/** Whether one side has changed a group or what it holds, all of which still lies there, and plays as much of its file at the group's pace. */
 function hasWorkedOn(group: Layer, held: readonly Layer[], side: Project): boolean {
   const now = clipsById([side])[0];
+  const inside = groupDescendants(side, group.id);
   const isWhole = (clip: Layer) => {
-    const left = now.get(clip.id);
-    if (!left) return !now.has(group.id);
+    const [left, around] = [clip, group].map(({ id }) => now.get(id));
+    if (!left) return !around;
+    if (around && !inside.includes(left)) return false;
     const [was, is] = [clipContent(clip, 0), clipContent(left, 0)];
-    return isSameDelta(was.start, is.start) && isSameDelta(was.end, is.end);
+    const pace = around ? contentRate(around) / contentRate(group) : 1;
+    return (
+      isSameDelta(was.start, is.start) &&
+      isSameDelta(was.end, is.end) &&
+      isSameDelta(was.rate * pace, is.rate)
+    );
   };
   return (
-    (groupDescendants(side, group.id).length > held.length ||
-      [group, ...held].some((clip) => !projectEqual(clip, now.get(clip.id)))) &&
+    (inside.length > held.length || [group, ...held].some((clip) => !projectEqual(clip, now.get(clip.id)))) &&
     held.every(isWhole)
   );
 }

@@ -38,14 +38,15 @@ export function groupRests([base, ...sides]: Sides): void {
   }
 }
 
-/** Whether one side has changed a group or what it holds, all of which still lies there, and plays as much of its file at the group's pace. */
+/** Whether one side has changed a group or what it holds. The film still lies there, and all plays as much of its file at the group's pace. */
 function hasWorkedOn(group: Layer, held: readonly Layer[], side: Project): boolean {
   const now = clipsById([side])[0];
   const inside = groupDescendants(side, group.id);
   const isWhole = (clip: Layer) => {
     const [left, around] = [clip, group].map(({ id }) => now.get(id));
-    if (!left) return !around;
-    if (around && !inside.includes(left)) return false;
+    const isSound = isAudioSource(clip.src);
+    if (!left) return !around || isSound;
+    if (around && !isSound && !inside.includes(left)) return false;
     const [was, is] = [clipContent(clip, 0), clipContent(left, 0)];
     const pace = around ? contentRate(around) / contentRate(group) : 1;
     return (

@@ -69,6 +69,11 @@ test.each<[string, Edit[], string[]]>([
     [does('trimGroup', { clip: 'talk', edge: 'end', to: 20 })],
     ['0–4 from 0 ×1.25', '4–8 from 6 ×1.25', '8–9 from 19 ×1.25'],
   ],
+  [
+    'deletes its sound',
+    [does('removeTrack', { track: 'film-audio', clips: ['film-audio'] })],
+    ['0–4 from 0 ×1.25', '4–8 from 6 ×1.25', '8–13 from 19 ×1.25'],
+  ],
   // What is no part of the group doesn't go along with a film that has left its place in it.
   ['makes only the film in it faster', [does('speed', { clip: 'film', speed: 2 })], ['0–4 from 0 ×1.25']],
   ['takes the film out of its group', [does('leave', { clip: 'film' })], ['0–4 from 0 ×1.25']],

@@ -129,28 +129,40 @@ test('an odd canvas loses its last column and row, and H.264 its key frames come
   expect(samples.flatMap(({ key }, index) => (key ? [index] : []))).toEqual([0, 60]);
 });
 
-test('a transparent film keeps size, colours and alpha', async () => {
-  const [width, height] = [193, 91];
-  // At half its speed, so that each picture stands for two frames.
-  const of = project([filmClip({ speed: 0.5 })], { width, height, durationInFrames: 12 });
-  const film = await exported(of, { format: 'prores-mov' });
-  const { code, log, outputs } = await runWithFiles({
-    files: [{ name: 'film.mov', data: film }],
-    args: [
-      ...['-hide_banner', '-loglevel', 'warning', '-i', 'film.mov'],
-      ...['-f', 'rawvideo', '-pix_fmt', 'rgba', 'out.raw'],
-    ],
-    outputs: ['out.raw'],
-  });
-  expect([code, log]).toEqual([0, []]);
-  const pixels = new Uint8ClampedArray(outputs['out.raw'] as ArrayBuffer);
-  const bytes = width * height * 4;
-  expect(pixels.length).toBe(bytes * 12);
-  const seventh = new ImageData(pixels.slice(7 * bytes, 8 * bytes), width, height);
-  expect(numberIn(await createImageBitmap(seventh), { width, height })).toBe(3);
-  const alphaAt = (y: number) => seventh.data[(y * width + 5) * 4 + 3];
-  expect([alphaAt(3), alphaAt(45), alphaAt(88)]).toEqual([0, 255, 0]);
-});
+test.each([false, true])(
+  'a transparent film keeps size, colours and alpha (the GPU is lost meanwhile: %s)',
+  async (isLost) => {
+    const [width, height] = [193, 91];
+    // At half its speed, so that each picture stands for two frames.
+    const of = project([filmClip({ speed: 0.5 })], { width, height, durationInFrames: 12 });
+    const { getBufferSubData } = WebGL2RenderingContext.prototype;
+    const read = vi.spyOn(WebGL2RenderingContext.prototype, 'getBufferSubData');
+    read.mockImplementation(function (this: WebGL2RenderingContext, ...args) {
+      if (!isLost || read.mock.calls.length !== 4) return getBufferSubData.apply(this, args);
+      // The browser tells of it later.
+      const loss = this.getExtension('WEBGL_lose_context')!;
+      setTimeout(() => loss.loseContext(), 20);
+      setTimeout(() => loss.restoreContext(), 50);
+    });
+    const film = await exported(of, { format: 'prores-mov' });
+    const { code, log, outputs } = await runWithFiles({
+      files: [{ name: 'film.mov', data: film }],
+      args: [
+        ...['-hide_banner', '-loglevel', 'warning', '-i', 'film.mov'],
+        ...['-f', 'rawvideo', '-pix_fmt', 'rgba', 'out.raw'],
+      ],
+      outputs: ['out.raw'],
+    });
+    expect([code, log]).toEqual([0, []]);
+    const pixels = new Uint8ClampedArray(outputs['out.raw'] as ArrayBuffer);
+    const bytes = width * height * 4;
+    expect(pixels.length).toBe(bytes * 12);
+    const seventh = new ImageData(pixels.slice(7 * bytes, 8 * bytes), width, height);
+    expect(numberIn(await createImageBitmap(seventh), { width, height })).toBe(3);
+    const alphaAt = (y: number) => seventh.data[(y * width + 5) * 4 + 3];
+    expect([alphaAt(3), alphaAt(45), alphaAt(88)]).toEqual([0, 255, 0]);
+  },
+);
 
 test('a ZIP holds one transparent picture a frame', async () => {
   const zip = await exported(project([filmClip()], { durationInFrames: 3 }), {

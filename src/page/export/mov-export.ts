@@ -1,4 +1,5 @@
 /** A transparent QuickTime film: ProRes 4444 from several engines at once, with plain sound. */
+import { withinAwakeTime } from '#core/base/awake-time.ts';
 import { createMovMuxer } from '#core/formats/mov.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Size } from '#core/records/project.ts';
@@ -125,6 +126,11 @@ function inBatch(error: EngineError, batchStart: number, batchEnd: number): Engi
   return Object.assign(told, { name, code, stack, diagnostic: { ...diagnostic, batchStart, batchEnd } });
 }
 
+/** A pixel that no canvas gives: its colours are multiplied by its alpha, which is 0. */
+const UNREAD = [254, 1, 253, 0];
+/** Milliseconds in which the browser tells that it has lost the GPU. */
+const TOLD_MS = 5000;
+
 /** Reads the canvas as it was drawn: rows from the bottom, colours multiplied by their alpha. */
 function createCamera(stage: FrameStage, { width, height }: Size) {
   let reader: GpuReader | undefined;
@@ -137,7 +143,14 @@ function createCamera(stage: FrameStage, { width, height }: Size) {
         gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, 0);
       });
       await drawn();
+      target.set(UNREAD);
       into(target);
+      if (gl.isContextLost() || UNREAD.some((value, at) => target[at] !== value)) return;
+      // Nothing is read any more, but the stage draws the picture again only once it knows that.
+      const told = new Promise((tell) =>
+        gl.canvas.addEventListener('webglcontextlost', tell, { once: true }),
+      );
+      await withinAwakeTime(TOLD_MS, told, undefined);
     },
     dispose: () => reader?.dispose(),
   };

@@ -32,6 +32,9 @@ export function shareInsertions(sides: Sides): void {
   );
   // What both have also cut or grouped alike was there before, and moves by the steps for that.
   if (added.some(({ group, partOf }) => group || partOf)) return;
+  // Whoever has moved nothing has made no room, and there may be a thousand captions that both have.
+  const [base, ...edited] = sides;
+  if (edited.every((side) => !changesOfDelta(base, side, () => 0))) return;
   // What lies behind the last one is known, and then that one itself.
   for (const clips of putInTogether(added).reverse()) shareInsertion(sides, clips);
 }

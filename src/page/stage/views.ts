@@ -219,9 +219,18 @@ function setUpMedia(view: StageView, clip: Layer): void {
   image.onstalled = image.onwaiting;
   image.onseeked = () => {
     view.lastSeek = performance.now();
+    if ('videoWidth' in view.image && !stagePreview()) showSought(view.image);
     schedulePreview();
     if (!session.playing) resyncAfterSeek();
   };
+}
+
+/**
+ * Without a GPU the page shows films themselves, and the browser may leave one that has just come onto it at its first picture
+ * until somebody asks for the next.
+ */
+function showSought(film: HTMLVideoElement): void {
+  if ('requestVideoFrameCallback' in film) film.requestVideoFrameCallback(() => {});
 }
 
 /** Asks for the copies that sounds play at a new pitch, and gives each element what it is to play now. */

@@ -117,26 +117,31 @@ function isPast({ motion: { until = 1 } }: Moving): boolean {
 
 /**
  * The part of a motion that a trim has hidden shows again as far as the clip's edge is drawn out. A range without an end of
- * its own goes all the way.
+ * its own goes all the way, also to an earlier start of the clip if it begins with that.
  */
 function regrown(range: Moving, { start, end }: Span, was: Span): Moving {
   const { open, motion } = range;
   const { before, after, until } = motion;
   const isAt = (time: number, edge: number) => Math.abs(time - edge) < SAME_TIME;
-  if (until !== undefined) {
-    const [begin, stop] = [range.start - before, range.start + until];
-    if (!isPast(range) || start > stop - SAME_TIME) return range;
-    const from = Math.max(begin, start);
-    return { ...range, start: from, end: stop, motion: { before: from - begin, after } };
-  }
-  const earlier = isAt(range.start, was.start) ? clamp(was.start - start, 0, before) : 0;
-  const later = isAt(range.end, was.end) ? clamp(end - was.end, 0, open ? Infinity : after) : 0;
-  return {
+  const earlier = isAt(range.start, was.start) ? Math.max(0, was.start - start) : 0;
+  const later = isAt(range.end, was.end) ? Math.max(0, end - was.end) : 0;
+  const grown = (first: number, last: number) => ({
     ...range,
-    start: range.start - earlier,
-    end: range.end + later,
-    motion: { before: before - earlier, after: Math.max(0, after - later) },
-  };
+    start: range.start - first,
+    end: range.end + last,
+  });
+  if (until === undefined) {
+    return {
+      ...grown(open ? earlier : Math.min(earlier, before), open ? later : Math.min(later, after)),
+      motion: { before: Math.max(0, before - earlier), after: Math.max(0, after - later) },
+    };
+  }
+  // What stands still has no way to go on.
+  if (!isPast(range)) return open ? grown(earlier, later) : range;
+  const [begin, stop] = [range.start - before, range.start + until];
+  if (start > stop - SAME_TIME) return range;
+  const from = Math.max(begin, start);
+  return { ...range, start: from, end: stop, motion: { before: from - begin, after } };
 }
 
 /** Entrances and exits stay at the edges of a clip that loses its beginning or its end. */

@@ -4,7 +4,8 @@ import { WAV } from '#core/document/testing.ts';
 import { moveClipToTrack } from '#core/edits/clipboard.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
 import { withOpenEnds } from '#core/files/open-ranges.ts';
-import type { PresetId } from '#core/records/effects.ts';
+import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
+import type { Layer } from '#core/records/project.ts';
 import { addEffectToClip } from './commands/add-effect.ts';
 import { commit } from './history/history.ts';
 import { session } from './session.ts';
@@ -50,4 +51,41 @@ test('a sound that is drawn out keeps the effects of all of it, also on another 
   reconcileEffects();
   layer('song').timing!.end = 12;
   expect(last()).toEqual([12]);
+});
+
+const keys = [{ time: 0, value: 1, curve: 'linear' as const }];
+const film = { video: normalizeVideo({ start: 2, end: 6, duration: 20 }) };
+
+test.each<[string, Partial<Layer>, Partial<EffectSegment>, [number, number]]>([
+  ['a zoom over a whole photo', {}, {}, [0, 8]],
+  ['a zoom over a whole film', film, {}, [0, 8]],
+  ['a zoom that stands still', {}, { motion: { before: 1, after: 1, until: 0.1 } }, [0, 8]],
+  ['a zoom over half of a photo', {}, { end: 4 }, [2, 4]],
+  [
+    'keys for the pictures of a film',
+    film,
+    { effect: { preset: 'zoom', animation: { zoom: keys } } as Effect },
+    [2, 6],
+  ],
+])('where a clip is drawn out on both sides, %s lies from %s', (_, more, patch, expected) => {
+  const range = {
+    id: 'fx',
+    clipId: 'a',
+    start: 2,
+    end: 6,
+    effect: { preset: 'zoom' },
+    enabled: true,
+    ...patch,
+  };
+  const lane = { id: 'lane', name: 'lane', effects: [range as EffectSegment] };
+  openProject([clip('a', 2, 6, more)], { tracks: [{ id: 'a', name: 'a', effectTracks: [lane] }] });
+  for (const timing of [
+    { start: 2, end: 8 },
+    { start: 0, end: 8 },
+  ]) {
+    layer('a').timing = timing;
+    reconcileEffects();
+  }
+  const { start, end } = clipEffects(session.state, 'a')[0]!.segment;
+  expect([start, end]).toEqual(expected);
 });

@@ -26,10 +26,16 @@ export const isSoundOf = (picture: string, heard: string) => heard === picture +
 
 const picturesFor = ({ layers }: Clips, sound: Layer) => pictureFor(layers, sound, isSoundOf);
 
+/** The video that a sound plays with. Of several copies of that, each sound has its own. */
+function videoFor(project: Clips, sound: Layer): Layer | undefined {
+  const pictures = picturesFor(project, sound);
+  return pictures.find(({ id }) => soundId(id) === sound.id) ?? pictures[0];
+}
+
 /** The clip with a video's sound, as long as it plays with it. */
 export function soundFor(project: Clips, video: Layer): Layer | undefined {
   return project.layers.find(
-    (sound) => sound.src === video.src + SOUND && picturesFor(project, sound).includes(video),
+    (sound) => sound.src === video.src + SOUND && videoFor(project, sound) === video,
   );
 }
 
@@ -53,7 +59,7 @@ export function soundsInStep(
 ): () => string[] {
   if (!isRecord(operation) || !MOVING.includes(`${operation.op}`)) return () => [];
   const pairs = project.layers.flatMap((sound) => {
-    const [video] = sound.src?.endsWith(SOUND) && !placed.has(sound.id) ? picturesFor(project, sound) : [];
+    const video = sound.src?.endsWith(SOUND) && !placed.has(sound.id) && videoFor(project, sound);
     return video
       ? [{ video: video.id, seenAt: clipStart(video), id: sound.id, heardAt: clipStart(sound) }]
       : [];
@@ -105,7 +111,7 @@ export function partedSounds(before: StoredProject, after: StoredProject): strin
     return sound && !known.has(sound.id) && isSoundOf(video.src, sound.src) ? outOfStep(video, sound) : [];
   });
   const ofEarlierOnes = earlier.flatMap((sound) => {
-    const [video] = sound.src?.endsWith(SOUND) ? picturesFor({ layers: earlier }, sound) : [];
+    const video = sound.src?.endsWith(SOUND) && videoFor({ layers: earlier }, sound);
     if (!video) return [];
     const [seen, heard] = [clips.get(video.id), clips.get(sound.id)];
     if (!heard) return [];

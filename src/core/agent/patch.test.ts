@@ -730,6 +730,18 @@ describe('the sound of a video', () => {
     ]);
   });
 
+  test('moves with its own video, not with the same one on another track', () => {
+    const [sound, picture] = film('copy', 0).map((clip) => ({ ...clip, trackId: clip.id }));
+    const document = { fps: 30, layers: [...film('a', 0), sound, picture] } as unknown as Project;
+    const { project } = applyPatch(document, { op: 'move', clip: 'copy', by: 2 });
+    expect(project.layers.map(({ id, timing }) => [id, timing!.start])).toEqual([
+      ['a-audio', 0],
+      ['a', 0],
+      ['copy-audio', 2],
+      ['copy', 2],
+    ]);
+  });
+
   test('stays on its track when the patch moves the next video, too', () => {
     const { after, times } = edited(...['a', 'b'].map((id) => ({ op: 'move', clip: id, by: 2 })));
     expect([times['a-audio'], times['b-audio']]).toEqual([

@@ -221,12 +221,13 @@ export function playsInStep(
   picture: Layer,
   sameFile: (picture: string, sound: string) => boolean,
 ): boolean {
+  // Almost every clip is told apart by its times, which cost least to look at.
+  if (clipStart(sound) >= clipEnd(picture) || clipStart(picture) >= clipEnd(sound)) return false;
   const [heard, seen] = [sound.video, picture.video];
   if (!heard || !seen || !isAudioSource(sound.src) || isAudioSource(picture.src)) return false;
   if (seen.reverse || seen.freeze !== undefined || sound.groupId !== picture.groupId) return false;
   const [a, b] = [playedPart(heard), playedPart(seen)];
-  const isTogether = clipStart(sound) < clipEnd(picture) && clipStart(picture) < clipEnd(sound);
-  if (!isTogether || a.speed !== b.speed || !sameFile(picture.src, sound.src)) return false;
+  if (a.speed !== b.speed || !sameFile(picture.src, sound.src)) return false;
   const begins = (clip: Layer, { start, speed }: typeof a) => clipStart(clip) - start / speed;
   return Math.abs(begins(sound, a) - begins(picture, b)) < 1e-3;
 }

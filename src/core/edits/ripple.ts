@@ -4,7 +4,8 @@ import { isFiniteNumber, microseconds, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
-import { clipEnd, clipStart, clipTrackId, playsInStep } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { soundsOfRow } from '../clips/own-sounds.ts';
 import { isAudioSource, normalizeVideo, pictureTime } from '../clips/playback.ts';
 import { withProjectIndex } from '../clips/project-index.ts';
 import {
@@ -266,11 +267,7 @@ export function insertHold(
         clipTrackId(other) === clipTrackId(clip) &&
         clipStart(other) >= oldEnd - SAME_TIME,
     );
-    const heard = sounds
-      ? copy.layers.filter((sound) =>
-          [clip, ...later].some((picture) => playsInStep(sound, picture, sounds.sameFile)),
-        )
-      : [];
+    const heard = sounds ? soundsOfRow(copy.layers, [clip, ...later], sounds.sameFile) : [];
     const [left, hold, right] = cutWithStill(copy, clip, cut, duration, { holdId, rightId });
     shiftClips(
       copy,

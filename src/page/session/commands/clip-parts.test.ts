@@ -107,6 +107,29 @@ test.each<[string, number[], number[]]>([
   expect(moving).toHaveLength(5);
 });
 
+test.each([
+  ['film', 'copy', 8],
+  ['copy', 'film', 8],
+  // A closer view of some seconds of it, with or without a sound of its own.
+  ['film', 'copy', 4],
+  ['copy', 'film', 4],
+  ['silent-copy', 'film', 4],
+])('a freeze of a %s leaves the %s alone that plays at the same time, and its sound', (frozen, left, end) => {
+  const play = (id: string, src: string, until: number) =>
+    clip(id, 0, until, { src, video: { duration: 8, start: 0, end: until, loop: false } as never });
+  const pair = (id: string, until: number) => [
+    play(`${id}-sound`, soundOf(file)!, until),
+    play(id, file, until),
+  ];
+  const copy = frozen === 'silent-copy' ? [play(frozen, file, end)] : pair('copy', end);
+  openProject([...pair('film', 8), ...copy], { durationInFrames: 400 });
+  holdFrame(layer(frozen), 2, 1);
+  finishEdit();
+  const ends = (id: string) => [id, `${id}-sound`].map((one) => layer(one).timing!.end);
+  expect(ends(left)).toEqual(Array(2).fill(left === 'film' ? 8 : end));
+  if (frozen !== 'silent-copy') expect(ends(frozen)).toEqual([2, 2]);
+});
+
 test('cutting inside a group takes the empty end off it, and is one undo step', async () => {
   select('film');
   toggleMulti('other');

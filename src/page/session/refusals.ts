@@ -34,7 +34,7 @@ const REFUSALS: readonly (readonly [pattern: RegExp, text: (named: string) => st
     /^Clip lies outside its scene: (\S+)/,
     (id) => t('“{0}” 클립은 씬 밖으로 나갈 수 없습니다.', clipName(id)),
   ],
-  [/^Already belongs to another scene/, () => t('다른 씬에 속한 클립이 있습니다.')],
+  [/^Already belongs to another scene: (.+)/, (name) => t('“{0}” 클립은 다른 씬에 속해 있습니다.', name)],
   [
     /^(?:Cannot (?:paste into a different scene|move members between)|Select clips with the same scene)/,
     () => t('서로 다른 씬의 클립은 한곳에 모을 수 없습니다.'),

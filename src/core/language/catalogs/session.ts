@@ -173,9 +173,9 @@ export const session: Texts = {
     '“{0}” can’t leave its scene.',
     '「{0}」はシーンの外に出せません。',
   ],
-  '다른 씬에 속한 클립이 있습니다.': [
-    'Some clips belong to another scene.',
-    '別のシーンに属するクリップがあります。',
+  '“{0}” 클립은 다른 씬에 속해 있습니다.': [
+    '“{0}” belongs to another scene.',
+    '「{0}」は別のシーンに属しています。',
   ],
   '서로 다른 씬의 클립은 한곳에 모을 수 없습니다.': [
     'Clips of different scenes can’t be put together.',

@@ -45,6 +45,13 @@ describe('a drawn text', () => {
     expect(inkBox(draw({ reveal: 'chars' }, { visibleWords: 0 })).right).toBe(0);
   });
 
+  it.each(['العربية', 'سلام، لا بأس', 'دُرَر'])('joins Arabic letters on a curve, too: %s', (content) => {
+    const [line, curve] = [draw({ content }), draw({ content, warp: 'arc', warpBend: 0 })];
+    const [straight, bent] = [inkBox(line), inkBox(curve)];
+    expect(Math.abs(bent.right - bent.left - (straight.right - straight.left)), 'width').toBeLessThan(5);
+    expect(count(curve, [255, 0, 0]) / count(line, [255, 0, 0])).toBeCloseTo(1, 1);
+  });
+
   it('takes carriage returns of other programs as line breaks', () => {
     expect(draw({ content: '가\r\n나\r다' }).height).toBe(draw({ content: '가\n나\n다' }).height);
   });

@@ -7,6 +7,7 @@ import { t } from '../../language/i18n.ts';
 import type { TextAlign, TextRecord } from '../../records/graphics.ts';
 import type { Rect, Size } from '../../records/project.ts';
 import { type Grapheme, graphemes } from './graphemes.ts';
+import { joinedLetter } from './joined-letters.ts';
 import { isLeftwardParagraph, placeLeftward } from './leftward-letters.ts';
 import { normalizeText, RUN_STYLE_KEYS } from './text.ts';
 import { revealLimit } from './text-reveal.ts';
@@ -253,8 +254,8 @@ export function breakLines(text: TextRecord, canvasWidth: number, measure: Measu
       continue;
     }
     const advance = () => {
-      // Warped letters are drawn one by one.
-      const last = text.warp === 'none' ? items.at(-1) : undefined;
+      if (text.warp !== 'none') return widthOf(joinedLetter(text.content, index, segment), style);
+      const last = items.at(-1);
       const before = last && sameStyle(last.style, style) ? last.text : undefined;
       return letterAdvance(segment, before, (letters) => widthOf(letters, style));
     };
@@ -369,6 +370,7 @@ function warpedItem(
   cy: number,
 ): TextDrawItem {
   const center = item.x + item.width / 2;
+  const letter = joinedLetter(text.content, item.index, item.text);
   const { dx, dy, rot, scale, skew } = textWarp(text.warp, text.warpBend / 100, {
     center,
     lineWidth,
@@ -377,7 +379,7 @@ function warpedItem(
   });
   return {
     style: item.style,
-    text: item.isLeftward ? leftward(item.text) : item.text,
+    text: item.isLeftward ? leftward(letter) : letter,
     x: left + center + dx,
     cy: cy + dy,
     left: -item.width / 2,

@@ -9,7 +9,7 @@ import { bulkTargets } from './bulk-edit.ts';
 import { commit } from './history/history.ts';
 import { findSegment, keyOfSegment } from './selection-sets.ts';
 import { session } from './session.ts';
-import { clip, layer, openProject } from './testing.ts';
+import { clip, layer, messages, openProject } from './testing.ts';
 
 const video = (id: string, start: number) =>
   clip(id, 0, 5, {
@@ -44,6 +44,20 @@ test('an edit of the inspector reaches all picked clips of one kind, in one step
   commit();
   expect(layer('b').placement).not.toHaveProperty('flipX');
   expect(session.history).toHaveLength(3);
+});
+
+test('who types a length or a position for several clips reads that only one has changed', () => {
+  pick('a', 'b');
+  const says = (change: (clip: Layer) => void) => {
+    messages.length = 0;
+    change(layer('a'));
+    commit();
+    return messages;
+  };
+  const text = '위치와 시간은 클립마다 따로입니다. "a"만 바뀌었습니다.';
+  expect(says((a) => Object.assign(a.timing!, { end: 3 }))).toEqual([text]);
+  expect(says((a) => Object.assign(a.placement, { x: 30 }))).toEqual([text]);
+  expect(says((a) => Object.assign(a.placement, { scale: 3 }))).toEqual([]);
 });
 
 test('looks are shared too, and of those that a clip has already only what changed', () => {

@@ -1,12 +1,15 @@
 /** An edit in the inspector reaches every picked item of one kind: each step copies what changed on the primary one. */
 import { clone } from '#core/base/clone.ts';
 import { isAudioSource, normalizeVideo } from '#core/clips/playback.ts';
+import { projectEqual } from '#core/document/project-merge.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
 import { normalizeMask } from '#core/effects/looks/mask.ts';
+import { t } from '#core/language/i18n.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { effectSelection, findSegment, selectionSet } from './selection-sets.ts';
 import { active, session } from './session.ts';
+import { status } from './status.ts';
 
 export type BulkScope = 'clip' | 'effect';
 
@@ -87,6 +90,17 @@ export function propagateBulk(before: Project, scope: BulkScope): void {
   }
   shareLooks(old, main, peers);
   if (old.video && main.video) shareVideo(old.video, main.video, peers);
+  tellUnshared(before, main, peers);
+}
+
+const placeOf = ({ placement: { x, y }, timing, video }: Layer) => [x, y, timing, video?.start, video?.end];
+
+/** The note above the settings says that they reach all picked clips. */
+function tellUnshared({ layers }: Project, main: Layer, peers: readonly Layer[]): void {
+  const old = new Map(layers.map((clip) => [clip.id, clip]));
+  const isMoved = !projectEqual(placeOf(old.get(main.id)!), placeOf(main));
+  if (!isMoved || peers.some((peer) => !projectEqual(old.get(peer.id), peer))) return;
+  status(t('위치와 시간은 클립마다 따로입니다. "{0}"만 바뀌었습니다.', main.name));
 }
 
 const looksOf = ({ blend, corners, mask, shadow }: Layer) => ({ blend, corners, mask, shadow });

@@ -67,7 +67,7 @@ test.each<[string, Partial<Layer>, Partial<EffectSegment>, [number, number]]>([
     { effect: { preset: 'zoom', animation: { zoom: keys } } as Effect },
     [2, 6],
   ],
-])('where a clip is drawn out on both sides, %s lies from %s', (_, more, patch, expected) => {
+])('a clip that is drawn out on both sides: %s', (_, more, patch, expected) => {
   const range = {
     id: 'fx',
     clipId: 'a',

@@ -342,6 +342,10 @@ export const inspector: Texts = {
     '{0} selected · changing a setting applies to all of them.',
     '{0}個を選択中 · 設定を変えると選択したすべてに適用されます。',
   ],
+  '위치와 시간은 클립마다 따로입니다. "{0}"만 바뀌었습니다.': [
+    'Each clip keeps its own position and time. Only “{0}” has changed.',
+    '位置と時間はクリップごとに別々です。「{0}」だけが変わりました。',
+  ],
   '그룹의 잘린 영역을 모두 되돌렸습니다. 안의 내용은 그대로입니다.': [
     'The whole group shows again. Its contents are where they were.',
     'グループの切り取りをすべて元に戻しました。中身はそのままです。',

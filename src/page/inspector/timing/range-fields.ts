@@ -126,18 +126,18 @@ function restoreClip(): void {
 function finishClipRange(field: RangeField, typed: number): void {
   const clip = active();
   if (!clip?.timing) return;
-  sayAdjusted(
+  rememberClip(clip);
+  recordTyped(
     typed,
     clipTimes(clip)[field],
     t('다른 클립과 겹치지 않고 지원하는 시간 안에 들도록 가능한 범위로 맞췄습니다.'),
   );
-  rememberClip(clip);
-  recordEdit();
 }
 
 /** Tells whoever gets another time than the typed one. After a time that fits, nothing is left of that. */
-function sayAdjusted(typed: number, taken: number, text: string): void {
-  status(wasAdjusted(typed, taken) ? text : '');
+function recordTyped(typed: number, taken: number, text: string): void {
+  status('');
+  if (recordEdit() && wasAdjusted(typed, taken)) status(text);
 }
 
 function typeEffectRange(field: RangeField, typed: number): void {
@@ -175,15 +175,14 @@ function finishEffectRange(field: RangeField, typed: number): void {
   if (!range) return;
   const { start, end } = range;
   const taken = field === 'start' ? start : (end ?? sceneSeconds()) - start;
-  sayAdjusted(
+  effectOrigin = copyOf(range);
+  recordTyped(
     typed,
     taken,
     t(
       '효과 구간은 클립 안에 있어야 하고 같은 효과 트랙의 다른 효과와 겹칠 수 없어 가능한 값으로 맞췄습니다.',
     ),
   );
-  effectOrigin = copyOf(range);
-  recordEdit();
 }
 
 function drawToEnd(): void {

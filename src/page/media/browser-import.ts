@@ -5,7 +5,7 @@ import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { hasOpenGroups, hasReorderedFragments } from '#core/formats/mp4-reader.ts';
 import { hasLooseAlpha } from '#core/formats/webm-reader.ts';
 import { t } from '#core/language/i18n.ts';
-import { parseProbe, type WasmProbe } from '#core/media/engine-probe.ts';
+import type { WasmProbe } from '#core/media/engine-probe.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import {
@@ -22,7 +22,7 @@ import { AFTER_PADDING, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { withVideo } from './decode.ts';
 import { type Engine, loadProresEngine, runWithFiles, startDedicatedEngine } from './engine.ts';
 import type { EngineReplies, EngineRun } from './engine-protocol.ts';
-import { type ImportOptions, inputName, percent, prepareEngine } from './import-engine.ts';
+import { type ImportOptions, inputName, percent, prepareEngine, probeFile } from './import-engine.ts';
 import { diskPart, removeWithMedia } from './private-disk.ts';
 import { encoderCount } from './prores-pool.ts';
 import { isDamaged } from './video-lifecycle.ts';
@@ -56,12 +56,6 @@ interface Source {
   showsPictures: boolean;
   signal: AbortSignal | undefined;
   status(text: string, done?: number): void;
-}
-
-/** FFmpeg ends with an error because no output is named; what it read is in the log. */
-async function probeFile(file: Blob, name: string, signal: AbortSignal | undefined): Promise<WasmProbe> {
-  const args = ['-hide_banner', '-loglevel', 'info', '-i', name];
-  return parseProbe((await runWithFiles({ files: [{ name, data: file }], args, signal })).log);
 }
 
 function register(data: ArrayBuffer | Blob, type: string): string {

@@ -1,6 +1,7 @@
 /** FFmpeg for an import: what the person hears of its download, and how it ends when the import is given up. */
 import { t } from '#core/language/i18n.ts';
-import { loadProresEngine } from './engine.ts';
+import { parseProbe, type WasmProbe } from '#core/media/engine-probe.ts';
+import { loadProresEngine, runWithFiles } from './engine.ts';
 import { type DownloadProgress, stopDownload } from './engine-files.ts';
 
 export interface ImportOptions {
@@ -38,6 +39,16 @@ export async function prepareEngine(file: File, options: ImportOptions): Promise
   await loadImportEngine(options);
   // A long 4K film is looked at for a while, and nothing is downloaded any more.
   onStatus?.(t('{0} 읽는 중…', file.name));
+}
+
+/** FFmpeg ends with an error because no output is named; what it read is in the log. */
+export async function probeFile(
+  file: Blob,
+  name: string,
+  signal: AbortSignal | undefined,
+): Promise<WasmProbe> {
+  const args = ['-hide_banner', '-loglevel', 'info', '-i', name];
+  return parseProbe((await runWithFiles({ files: [{ name, data: file }], args, signal })).log);
 }
 
 /** How FFmpeg's arguments name a file. */

@@ -116,8 +116,7 @@ test('a sound whose decoder needs a while begins when it did', async () => {
     await mediaBlob(src)!.arrayBuffer(),
   );
   const begins = sound.getChannelData(0).findIndex((value) => Math.abs(value) > 0.03) / sound.sampleRate;
-  expect(begins).toBeGreaterThan(0.52);
-  expect(begins).toBeLessThan(0.58);
+  expect(begins).toBeCloseTo(0.5, 2);
 });
 
 test.each([

@@ -5,12 +5,13 @@ import { packedMediaExtension } from '#core/files/package.ts';
 import { isUneven } from '#core/formats/mpeg-sound.ts';
 import { t } from '#core/language/i18n.ts';
 import type { ImportedFile } from '#core/library/asset-records.ts';
+import type { WasmProbe } from '#core/media/engine-probe.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { AUDIO_MIME, SAMPLE_RATE } from '#core/sound/sound-files.ts';
 import { FIRST_SOUND, FROM_START, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { runWithFiles, type SharedRun } from './engine.ts';
 import { inTurn } from './film-loading.ts';
-import { type ImportOptions, loadImportEngine } from './import-engine.ts';
+import { type ImportOptions, loadImportEngine, probeFile } from './import-engine.ts';
 import { diskPart, removeWithMedia } from './private-disk.ts';
 import { releaseVideo, waitVideo } from './video-lifecycle.ts';
 
@@ -102,6 +103,13 @@ async function playedLength(bytes: Blob): Promise<number> {
   }
 }
 
+/**
+ * Windows Media begins a sound one piece early. Since its files know no times below zero, all comes that much late in them;
+ * beside pictures that doesn't matter, for they do, too.
+ */
+const onTime = ({ video, audio }: WasmProbe) =>
+  !video && /^wmav[12]$/.test(audio?.codec ?? '') ? 'asetpts=PTS-S/SR/TB,' : '';
+
 /** The sound of any file that FFmpeg reads, a film's too. Null where it finds none. */
 export async function soundToM4a(
   file: Blob,
@@ -109,6 +117,7 @@ export async function soundToM4a(
   options: Pick<SharedRun, 'onProgress' | 'signal'> = {},
 ): Promise<Blob | null> {
   const name = `in.${ending || 'bin'}`;
+  const probe = await probeFile(file, name, options.signal);
   const { code, outputs } = await runWithFiles({
     files: [{ name, data: file }],
     args: [
@@ -117,7 +126,7 @@ export async function soundToM4a(
       name,
       ...FIRST_SOUND,
       '-af',
-      `${FROM_START},${TWO_SIDES}`,
+      `${onTime(probe)}${FROM_START},${TWO_SIDES}`,
       '-c:a',
       'aac',
       '-b:a',

@@ -4,7 +4,7 @@ import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
 import { visualScale } from '#core/graphics/text/text-placement.ts';
 import { says } from './support/editor.ts';
-import { onDisk, openServed } from './support/served-editor.ts';
+import { hasOpened, onDisk, openServed } from './support/served-editor.ts';
 import { boxOf, clipOnDisk, grab, place, placeOnDisk, serveTwoClips } from './support/two-clips.ts';
 
 const { editor, bench, serve, patch } = serveTwoClips();
@@ -204,6 +204,15 @@ test('a group that an agent has written shortly is shown to the person who delet
   expect(await page.locator('.conflict-frames').isVisible()).toBe(true);
   await page.getByRole('button', { name: 'AI 변경 적용' }).click();
   await eventually(() => expect(placeOnDisk(service, 'b')).toMatchObject({ x: 100 }));
+});
+
+test('a window that is loaded anew has its playhead where it was', async () => {
+  const page = await openServed(editor, await serve());
+  await page.fill('#frameNumber', '40');
+  await page.press('#frameNumber', 'Enter');
+  await page.reload();
+  await hasOpened(page);
+  expect(await page.inputValue('#frameNumber')).toBe('40');
 });
 
 test('a package keeps each edit with its undo step, also when its page or its service ends', async () => {

@@ -15,6 +15,7 @@ import { installConnectionNotice, showConnection } from './connection-notice.ts'
 import { isStandIn } from './damaged-media.ts';
 import { bridgeChanged, noteRevision } from './disk-changes.ts';
 import { cancelFolderCheck, syncBridgeFiles, syncBridgeFilesNow } from './folder-sync.ts';
+import { installKeptPlayhead } from './kept-playhead.ts';
 import { dropHash, openLinkedProject } from './linked-project.ts';
 import { localAdapter } from './media.ts';
 import { reportBridgeConnected } from './open-project.ts';
@@ -130,6 +131,7 @@ function restoreAdapter(source: string) {
 
 export function installLink(): void {
   installConnectionNotice();
+  installKeptPlayhead();
   configureLocalMediaResolver(restoreAdapter);
   const open = () => openLinkedProject(hooks);
   panels.link = {

@@ -63,6 +63,7 @@ import {
 } from './exchanged-document.ts';
 import { rememberStored } from './history-text.ts';
 import { keepPlace } from './keep-place.ts';
+import { keptPlayhead } from './kept-playhead.ts';
 import { type LoadedProject, loadProject, namesUnloadedMedia } from './load-project.ts';
 import { fillLatePosters, startPosters } from './posters.ts';
 import { lettingSavesPass } from './queue.ts';
@@ -159,6 +160,7 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
   startOpenLaps();
   const { project } = loaded;
   const incoming = mergedForm({ ...project, name });
+  session.frame = keptPlayhead(base);
   goLive(project, history, entries);
   takeOver(b, { document, version, incoming });
   // Should one of them come back, it is new.

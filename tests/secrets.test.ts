@@ -4,7 +4,7 @@ import { get } from 'node:http';
 import { createServer } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import type { Editor } from '#desktop/app/project-windows.ts';
+import type { Editor } from '#desktop/app/editor-work.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
 import { createDesk, type Desk, type StartedApplication } from './support/application.ts';
 

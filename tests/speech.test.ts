@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Layer } from '#core/records/project.ts';
-import type { Editor } from '#desktop/app/project-windows.ts';
+import type { Editor } from '#desktop/app/editor-work.ts';
 import type { HostWindow } from '#desktop/host/host.ts';
 import { createDesk, type Desk } from './support/application.ts';
 import { filmFolder, testPicture } from './support/films.ts';

@@ -3,7 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type TemplateKey, templateProject, templates } from '#core/templates/templates.ts';
-import type { Editor } from '#desktop/app/project-windows.ts';
+import type { Editor } from '#desktop/app/editor-work.ts';
 import { createDesk, type Desk, type StartedApplication } from './support/application.ts';
 
 let desk: Desk;

@@ -15,6 +15,7 @@ import { createCrashWatch } from './crash-watch.ts';
 import { createDiagnostics } from './diagnostics.ts';
 import { offerEditsOfDeleted } from './earlier-edits.ts';
 import { createEditorChrome } from './editor-chrome.ts';
+import type { Editor } from './editor-work.ts';
 import { failureForPeople } from './failure-texts.ts';
 import type { Folders } from './folders.ts';
 import { createMainLog } from './main-log.ts';
@@ -22,12 +23,7 @@ import { createMediaCache } from './media-cache.ts';
 import { applicationMenu } from './menu.ts';
 import { chooseProject, pageObject } from './page-requests.ts';
 import { createProjectMoves } from './project-moves.ts';
-import {
-  createProjectWindows,
-  type Editor,
-  type ProjectWindows,
-  type ProjectWindowsOptions,
-} from './project-windows.ts';
+import { createProjectWindows, type ProjectWindows, type ProjectWindowsOptions } from './project-windows.ts';
 import { openRecentProjects } from './recent-projects.ts';
 import { openSettings, type Settings } from './settings.ts';
 import { targetsIn } from './start-targets.ts';

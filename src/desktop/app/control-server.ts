@@ -6,7 +6,8 @@ import { isRecord } from '#core/base/checks.ts';
 import type { OpenProject, OpenProjects } from '../cli/open-projects.ts';
 import { listenAlone } from '../system/listen-alone.ts';
 import { errorMessage } from '../system/request-error.ts';
-import type { Editor, ProjectWindows } from './project-windows.ts';
+import { type Editor, unsavedWork } from './editor-work.ts';
+import type { ProjectWindows } from './project-windows.ts';
 
 export interface ControlServer {
   /** Removes the socket's file, and hangs up on those who wait. */
@@ -44,7 +45,7 @@ export async function startControlServer(
     const editor = [...projects.editors.values()].find(({ service }) => service.projectId === projectId);
     if (!editor) throw new Error('Project is not open');
     if (typeof target !== 'string' || !isAbsolute(target)) throw new Error('Use an absolute export path');
-    const unsaved = editor.service.hasEditor() ? await projects.unsavedWork(editor) : null;
+    const unsaved = editor.service.hasEditor() ? await unsavedWork(editor) : null;
     const options = { usedOnly: Boolean(usedOnly), includeHistory: Boolean(includeHistory), unsaved };
     const written = await editor.service.exportFile(target, options);
     return { status: 200, value: { ...written, ...(unsaved?.lost && { lost: unsaved.lost }) } };

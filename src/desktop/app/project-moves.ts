@@ -13,9 +13,10 @@ import {
   undoWorkspaceMove,
 } from '../workspace/agent-workspace.ts';
 import type { EditorChrome } from './editor-chrome.ts';
+import { type Editor, isExporting, isImporting, isOnDisk, saveEditor, unsavedWork } from './editor-work.ts';
 import type { Log } from './main-log.ts';
 import { projectFolderName } from './new-project.ts';
-import { destroyWindow, type Editor, type ProjectWindows } from './project-windows.ts';
+import { destroyWindow, type ProjectWindows } from './project-windows.ts';
 import type { RecentProjects } from './recent-projects.ts';
 import { installedTool, installTool, type ToolOptions } from './tool-install.ts';
 
@@ -56,8 +57,8 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
 
   /** What a person edited after the last save would stay behind in the old window, and go with it, as would an export or an import. */
   async function withoutEdits<T>(editor: Editor, work: () => Promise<T>): Promise<T> {
-    if (await projects.isExporting(editor)) throw new Error(t('내보내기가 아직 끝나지 않았습니다.'));
-    if (await projects.isImporting(editor)) throw new Error(t('가져오기가 아직 끝나지 않았습니다.'));
+    if (await isExporting(editor)) throw new Error(t('내보내기가 아직 끝나지 않았습니다.'));
+    if (await isImporting(editor)) throw new Error(t('가져오기가 아직 끝나지 않았습니다.'));
     const enable = (isEnabled: boolean) =>
       Promise.all(chrome.windowsOf(editor.window).map((window) => window.setEnabled(isEnabled)));
     await enable(false);
@@ -80,7 +81,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
   async function canSaveHere(editor: Editor): Promise<boolean> {
     const { storage, hasItsFile } = editor.service;
     if (storage !== 'archive') return storage === 'folder';
-    const isSaved = (await projects.isImporting(editor)) || (await projects.isOnDisk(editor));
+    const isSaved = (await isImporting(editor)) || (await isOnDisk(editor));
     return isSaved && hasItsFile();
   }
 
@@ -144,7 +145,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
   async function prepareWorkspace(editor: Editor, layout: WorkspaceLayout): Promise<AgentWorkspace> {
     const { withProjectLock } = editor.service;
     const sourceFile = await packageOf(editor);
-    if (!(await projects.save(editor))) {
+    if (!(await saveEditor(editor))) {
       throw new Error('Save the current edits before preparing an agent workspace');
     }
     const { path: cliPath } = await installTool(tool);
@@ -168,7 +169,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
 
   /** What is edited beside the file dialog belongs to the copy too, so the editor is asked afterwards. */
   async function writeCopy(editor: Editor, file: string, options: CopyOptions) {
-    const unsaved = await projects.unsavedWork(editor);
+    const unsaved = await unsavedWork(editor);
     const written = await editor.service.exportFile(file, { ...options, unsaved });
     const { lost } = unsaved ?? {};
     const { lostMedia } = written;
@@ -219,7 +220,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
       const { name, after } = await renamed(before, typed);
       if (isSamePath(before, after)) return { name, unchanged: true };
       return withoutEdits(editor, async () => {
-        if (!(await projects.save(editor))) throw new Error(t('이름을 바꾸기 전에 현재 변경을 저장하세요'));
+        if (!(await saveEditor(editor))) throw new Error(t('이름을 바꾸기 전에 현재 변경을 저장하세요'));
         // A project is called after its file, so the document needs no change.
         return editor.service.withProjectLock(async () => {
           await moveWithWorkspace(before, after);

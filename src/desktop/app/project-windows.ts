@@ -2,19 +2,18 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { UnsavedWork } from '#core/agent/types.ts';
 import { awakeStopwatch, withinAwakeTime } from '#core/base/awake-time.ts';
-import { isRecord } from '#core/base/checks.ts';
 import { type EditorLoading, OPEN_CANCELED } from '#core/desktop/bridge.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Area, Host, HostWindow } from '../host/host.ts';
-import type { AgentAnswer } from '../service/agent/agent-side.ts';
 import { discardEdits } from '../service/packages/deleted-projects.ts';
 import { type ProjectService, type ServiceOptions, startProjectService } from '../service/project-service.ts';
 import { errorMessage } from '../system/request-error.ts';
+import { type ClosingQuestionsOptions, createClosingQuestions } from './closing-questions.ts';
 import { createCrashWatch } from './crash-watch.ts';
 import { offerEdits } from './earlier-edits.ts';
+import { type Editor, holdsNothing, isOnDisk, PROMPT_MS } from './editor-work.ts';
 import { failureForPeople } from './failure-texts.ts';
 import { createLoadingWindow, type LoadingWindow, openCanceled } from './loading-window.ts';
 import type { Log } from './main-log.ts';
@@ -22,39 +21,11 @@ import { projectRootFor } from './project-root.ts';
 import type { RecentProjects } from './recent-projects.ts';
 
 const READY_MS = 180_000;
-const SAVE_MS = 8000;
-const ANSWER_MS = 30_000;
-/** For what the page answers at once, unless it hangs. */
-const PROMPT_MS = 3000;
+const DRAIN_MS = 8000;
 const THUMBNAIL_WIDTH = 320;
 const REVIVE_PAUSE_MS = 100;
-/** Between two looks whether the work that a question is about still runs. */
-const LOOK_PAUSE_MS = 250;
 const LONGEST_FILE = 300;
-/** What stands before the name in the title of a window with unsaved changes. */
-const UNSAVED = '• ';
-
 const EDITOR_PHASES = new Set<unknown>(['media', 'layout', 'text', 'history', 'presentation']);
-
-export interface Editor {
-  readonly window: HostWindow;
-  readonly service: ProjectService;
-  /** The project's key: its first place, or its work copy once another project is there. */
-  root: string;
-  readonly loading: LoadingWindow;
-  /** The project's folder or package, where it was when somebody last looked: other programs may move it while it is open. */
-  place: string;
-  /** As the window's title has it. */
-  name: string;
-  /** The window shows. */
-  loaded: boolean;
-  /** The steps before closing, while they run. */
-  closing: Promise<boolean> | null;
-  /** The window of the file in which the project lives now. */
-  successor: Editor | null;
-  /** Gives the project the name that was being typed when its window closed. */
-  rename: (() => Promise<void>) | null;
-}
 
 export interface ProjectWindowsOptions {
   host: Host;
@@ -69,8 +40,7 @@ export interface ProjectWindowsOptions {
   onOpened(): void;
   /** Neither a project nor one that opens is left. */
   onNoneLeft(): void;
-  /** Lets the person save a copy of what can't be saved in its place. False when they cancel. */
-  saveCopy(editor: Editor): Promise<boolean>;
+  saveCopy: ClosingQuestionsOptions['saveCopy'];
   /** Renames a project once it has closed. Fails at once when it can't have the name. */
   renameClosed(editor: Editor, name: string): Promise<() => Promise<void>>;
   /** What only tests set differently. */
@@ -95,16 +65,6 @@ export interface ProjectWindows {
   drain(): Promise<void>;
   /** Saves, and loads the editor's page anew. */
   reload(editor: Editor): Promise<void>;
-  /** Asks the editor's page to save. False when that fails or takes too long. */
-  save(editor: Editor): Promise<boolean>;
-  /** The same, but conflicts may wait for the person: theirs are the values on the disk. */
-  isOnDisk(editor: Editor): Promise<boolean>;
-  /** Saves. What the editor holds when that fails, so that a copy has it all the same; else null. */
-  unsavedWork(editor: Editor): Promise<UnsavedWork | null>;
-  /** Exports are made by the page, and end with it. */
-  isExporting(editor: Editor): Promise<boolean>;
-  /** The page brings files in, and no save is answered before that has ended. */
-  isImporting(editor: Editor): Promise<boolean>;
   editorOf(window: HostWindow): Editor | undefined;
   loadingOf(window: HostWindow): LoadingWindow | undefined;
   /** What an editor's page says while it opens. False when it no longer counts. */
@@ -120,6 +80,7 @@ interface Opening {
 
 export function createProjectWindows(options: ProjectWindowsOptions): ProjectWindows {
   const { host, recent, log } = options;
+  const { isSafe, mayEndExport } = createClosingQuestions(options);
   const editors = new Map<string, Editor>();
   const opening = new Map<string, Opening>();
   const loadingWindows = new Map<string, LoadingWindow>();
@@ -367,41 +328,6 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     return place;
   }
 
-  /** Settles when the page has an answer, however long its save takes. */
-  async function askToSave(
-    { service }: Editor,
-    isEnough: (answer: AgentAnswer) => boolean,
-  ): Promise<boolean> {
-    return service.hasEditor() && service.request('save', { latest: true }).then(isEnough, () => false);
-  }
-
-  /** Whether a save has succeeded in reasonable time. */
-  async function inTime({ service }: Editor, saved: Promise<boolean>): Promise<boolean> {
-    // Long films take longer than that on a slow disk.
-    for (let written = -1; written !== service.writtenBytes; ) {
-      written = service.writtenBytes;
-      const isDone = await withinAwakeTime(SAVE_MS, saved, null);
-      if (isDone !== null) return isDone;
-    }
-    return false;
-  }
-
-  const save = (editor: Editor) => inTime(editor, askToSave(editor, isSaved));
-  const isOnDisk = (editor: Editor) => inTime(editor, askToSave(editor, isWritten));
-
-  async function unsavedWork(editor: Editor): Promise<UnsavedWork | null> {
-    if (await save(editor)) return null;
-    const asked = editor.service.request('state', { wholeDocument: true });
-    const answer = await withinAwakeTime(ANSWER_MS, asked, null);
-    const found = (answer?.result ?? {}) as Partial<UnsavedWork> & { error?: unknown };
-    const { document, history = null, lost, error } = found;
-    if (typeof document === 'string') return { document, history, lost };
-    // The page may have crashed.
-    const refused = await editor.service.refusedWork();
-    if (refused) return refused;
-    throw new Error(String(error ?? t('편집기가 응답하지 않습니다.')));
-  }
-
   function close(editor: Editor): Promise<boolean> {
     const keep = () => {
       editor.closing = null;
@@ -449,97 +375,10 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
     }
   }
 
-  /** Whether all is on the disk, or nobody wants it there. */
-  async function isSafe(editor: Editor): Promise<boolean> {
-    const saved = askToSave(editor, isWritten);
-    return (await inTime(editor, saved)) || mayCloseUnsaved(editor, saved);
-  }
-
   /** The page leaves without asking, so what it holds has to be safe first. */
   async function reload(editor: Editor): Promise<void> {
     if (!(await mayEndExport(editor))) return;
     if ((await isOnDisk(editor)) || holdsNothing(editor)) editor.window.reload();
-  }
-
-  async function holds({ window }: Editor, condition: string): Promise<boolean> {
-    const answer = window.evaluate(condition).catch(() => false);
-    return (await withinAwakeTime(PROMPT_MS, answer, false)) === true;
-  }
-
-  const isExporting = (editor: Editor) => holds(editor, EXPORTING);
-  const isImporting = (editor: Editor) => holds(editor, IMPORTING);
-
-  async function mayEndExport(editor: Editor): Promise<boolean> {
-    if (!(await isExporting(editor))) return true;
-    return mayEnd(editor, EXPORTING, {
-      message: t('내보내기가 아직 끝나지 않았습니다.'),
-      detail: t('지금 중단하면 파일이 만들어지지 않습니다.'),
-      end: t('내보내기 중단'),
-    });
-  }
-
-  /** The question goes away with what it is about. The window stays then, since it says how that came out. */
-  async function mayEnd(
-    { window }: Editor,
-    condition: string,
-    { message, detail, end }: { message: string; detail: string; end: string },
-  ): Promise<boolean> {
-    const buttons = [end, t('취소')];
-    let isAsking = true;
-    const untilOver = async () => {
-      while (isAsking && (await window.evaluate(condition).catch(() => false))) await wait(LOOK_PAUSE_MS);
-    };
-    const question = { message, detail, buttons, main: 1, cancel: 1, owner: window, over: untilOver() };
-    const answer = await host.dialogs.ask({ kind: 'warning', ...question });
-    isAsking = false;
-    return answer === 0;
-  }
-
-  async function mayCloseUnsaved(editor: Editor, saved: Promise<boolean>): Promise<boolean> {
-    if (holdsNothing(editor)) return true;
-    // Edits are saved meanwhile.
-    if (!isMarkedUnsaved(editor) && (await isImporting(editor))) {
-      return mayEnd(editor, IMPORTING, {
-        message: t('가져오기가 아직 끝나지 않았습니다.'),
-        detail: t('지금 중단하면 그 파일은 프로젝트에 들어가지 않습니다. 나머지는 모두 저장되었습니다.'),
-        end: t('가져오기 중단'),
-      });
-    }
-    let isLate = false;
-    const over = new Promise<void>((resolve) => {
-      void saved.then((isDone) => {
-        isLate = isDone;
-        if (isDone) resolve();
-      });
-    });
-    const mayClose = await askToCloseUnsaved(editor, over);
-    // The person may have gone on editing beside the question.
-    if (isLate && !mayClose) return !isMarkedUnsaved(editor) || isSafe(editor);
-    // A disk that hangs must not keep the window.
-    if (mayClose) void editor.service.giveUpRefused().catch((error) => log(`edits: ${errorMessage(error)}`));
-    return mayClose;
-  }
-
-  async function askToCloseUnsaved(editor: Editor, over: Promise<void>): Promise<boolean> {
-    for (let detail = t('그래도 창을 닫을까요?'); ; ) {
-      const answer = await host.dialogs.ask({
-        kind: 'warning',
-        message: t('마지막 변경을 저장하지 못했습니다.'),
-        detail,
-        buttons: [t('저장하지 않고 닫기'), t('취소'), t('사본 저장…')],
-        main: 2,
-        cancel: 1,
-        owner: editor.window,
-        over,
-      });
-      if (answer !== 2) return answer === 0;
-      try {
-        if (await options.saveCopy(editor)) return true;
-      } catch (error) {
-        log(`copy: ${errorMessage(error)}`);
-        detail = t('사본을 저장하지 못했습니다: ') + errorMessage(error);
-      }
-    }
   }
 
   async function storeThumbnail({ window, place }: Editor): Promise<void> {
@@ -569,9 +408,9 @@ export function createProjectWindows(options: ProjectWindowsOptions): ProjectWin
       return editors.size + loadingWindows.size;
     },
     places: () => Promise.all(Array.from(editors.values(), follow)),
-    ...{ open, close, reload, save, isOnDisk, unsavedWork, isExporting, isImporting, editorOf },
+    ...{ open, close, reload, editorOf },
     async drain() {
-      await withinAwakeTime(SAVE_MS, Promise.all(draining.values()), undefined);
+      await withinAwakeTime(DRAIN_MS, Promise.all(draining.values()), undefined);
     },
     loadingOf: (window) => [...loadingWindows.values()].find((loading) => loading.window === window),
     report(window, news) {
@@ -606,24 +445,8 @@ export function destroyWindow(window: HostWindow): Promise<void> {
 
 const tooSlow = () => new Error(t('프로젝트 준비 시간이 초과되었습니다. 다시 열어 주세요.'));
 
-const isSaved = ({ status, result }: AgentAnswer) => status < 300 && !(isRecord(result) && result.error);
-
-/** Conflicts that wait refuse a save after it was made: the person's values are those on the disk. */
-function isWritten(answer: AgentAnswer): boolean {
-  const { code, unsaved, syncError } = isRecord(answer.result) ? answer.result : {};
-  return isSaved(answer) || (code === 'CONFLICT_PENDING' && !unsaved && !syncError);
-}
-
-const isMarkedUnsaved = ({ window }: Editor) => window.title.startsWith(UNSAVED);
-
-/** Of a page that can't be asked to save. One that is just connecting anew may hold changes, and its title says so. */
-const holdsNothing = (editor: Editor) => !editor.service.hasEditor() && !isMarkedUnsaved(editor);
-
-const EXPORTING = `!document.getElementById('cancelExport').hidden`;
 const NAME_FIELD = `document.querySelector('.project-name-input')`;
 const TYPED_NAME = `${NAME_FIELD}?.value`;
-const IMPORTING = `document.getElementById('importAssets').matches(':disabled, [aria-disabled=true]')`;
-
 /** The largest canvas that can be seen is the stage. */
 const LARGEST_CANVAS = `(() => {
   const areas = [...document.querySelectorAll('canvas')]

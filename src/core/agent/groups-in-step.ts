@@ -7,7 +7,7 @@ import { shiftClips } from '../edits/clip-shift.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
-import { completeLasting } from './agent-project.ts';
+import { completeLasting } from './agent-effects.ts';
 import { moveToTrack } from './patch-clips.ts';
 import { freshId, insertTrack, merge, shown } from './patch-records.ts';
 import { giveRoom } from './patch-sounds.ts';

@@ -18,7 +18,7 @@ import { rectClip } from '../edits/reframe.ts';
 import { applyShifts, rippleShifts } from '../edits/ripple.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Layer, Project, Track, VideoSettings } from '../records/project.ts';
-import { completeLasting } from './agent-project.ts';
+import { completeLasting } from './agent-effects.ts';
 import { nameOfWords, takeForm, takeRect, takeSheet, wholeText } from './patch-drawn.ts';
 import { leaveGroups, moveWhole, takeGroupTimes } from './patch-groups.ts';
 import {

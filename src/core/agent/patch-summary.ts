@@ -7,7 +7,7 @@ import { absoluteEffectRanges } from '../document/project-validation.ts';
 import type { StoredProject } from '../files/package.ts';
 import type { Effect, EffectSegment } from '../records/effects.ts';
 import type { Layer, Track } from '../records/project.ts';
-import { canonical } from './agent-project.ts';
+import { canonical } from './agent-effects.ts';
 import { soundOnly, storedKind } from './stored-documents.ts';
 
 export interface ChangeSummary {

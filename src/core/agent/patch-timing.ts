@@ -8,7 +8,7 @@ import { assertScenes } from '../document/scene-model.ts';
 import { applyShifts, gapShifts, insertHold } from '../edits/ripple.ts';
 import { clearTransition, type NewTransition, setTransition } from '../edits/transition-edit.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { completeLasting } from './agent-project.ts';
+import { completeLasting } from './agent-effects.ts';
 import { soundId } from './clip-media.ts';
 import { type Edit, fail, findClip, findTrack, freshId, shown } from './patch-records.ts';
 import { giveRoom, isSoundOf } from './patch-sounds.ts';

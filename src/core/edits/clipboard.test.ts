@@ -3,8 +3,9 @@ import { validateProjectStructure } from '../document/project-validation.ts';
 import { savable, testClip, testProject, WAV } from '../document/testing.ts';
 import { lutEntry } from '../effects/looks/lut.ts';
 import type { Layer, Project } from '../records/project.ts';
-import { copyClips, moveClipToTrack, pasteClips } from './clipboard.ts';
+import { copyClips, pasteClips } from './clipboard.ts';
 import { clipEffects, copyEffect, pasteEffect, placeEffect } from './effect-placement.ts';
+import { moveClipToTrack } from './move-to-track.ts';
 import { reframeProject as resizeCanvas } from './resize-canvas.ts';
 
 const clip = (id: string, track: string, start: number, end: number, fields: object = {}) =>

@@ -1,10 +1,10 @@
-/** Copying and pasting clips, and moving them between tracks. Their effect ranges go with them. */
+/** Copying and pasting clips. Their effect ranges go with them. */
 
-import { isFiniteNumber, roundTo } from '../base/checks.ts';
+import { roundTo } from '../base/checks.ts';
 import { clone, definedOnly } from '../base/clone.ts';
 import type { Size } from '../base/geometry.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
-import { clipEnd, clipKind, clipStart, clipTrackId, moveVideoClip, trackKind } from '../clips/clips.ts';
+import { clipKind, clipStart, clipTrackId, moveVideoClip, trackKind } from '../clips/clips.ts';
 import { derivedName, nameFields, withName } from '../clips/names.ts';
 import { withinReach } from '../clips/placement.ts';
 import { trackById, withProjectIndex } from '../clips/project-index.ts';
@@ -12,7 +12,6 @@ import {
   clipSpan,
   growProject,
   inFrames,
-  leastOverlap,
   projectSeconds,
   SAME_TIME,
   type Span,
@@ -25,11 +24,10 @@ import {
   isGroup,
   playedSpan,
   syncGroupTracks,
-  trackParentId,
   withDescendants,
 } from '../document/group-model.ts';
 import { normalizeFonts } from '../document/library.ts';
-import { assertScenes, sceneOverflow, sceneOwner } from '../document/scene-model.ts';
+import { sceneOverflow, sceneOwner } from '../document/scene-model.ts';
 import { addLuts } from '../effects/looks/lut.ts';
 import { fontUsers } from '../graphics/text/text-fonts.ts';
 import { t } from '../language/i18n.ts';
@@ -41,6 +39,7 @@ import { cutToSpan } from './groups/cut-away.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
 import { clipOnCanvas } from './resize-canvas.ts';
 import { setSceneMembership } from './scenes/scene-edit.ts';
+import { addTrack, collide, spanOf, trackIsFree } from './track-room.ts';
 import { transact } from './transaction.ts';
 
 /** An effect range of a copied clip, in seconds from the clip's start. */
@@ -93,129 +92,6 @@ export interface PasteOptions {
   newTracks?: boolean;
   /** Canvas pixels by which the pasted clips are moved. */
   offset?: { x: number; y: number };
-}
-
-function collide(a: Span, b: Span, least = SAME_TIME): boolean {
-  return a.start <= b.end - least && a.end >= b.start + least;
-}
-
-function spanOf(clip: Layer, project: Project): Span {
-  return { start: clipStart(clip), end: clipEnd(clip, projectSeconds(project)) };
-}
-
-/** Whether no clip on the track, but for the excepted ones, touches the time. */
-export function trackIsFree(
-  project: Project,
-  trackId: string,
-  range: Span,
-  except: readonly string[] = [],
-): boolean {
-  const least = leastOverlap(project);
-  return !project.layers.some(
-    (clip) =>
-      clipTrackId(clip) === trackId &&
-      !except.includes(clip.id) &&
-      collide(range, spanOf(clip, project), least),
-  );
-}
-
-function addTrack(project: Project, fields: NameFields & Pick<Track, 'groupId' | 'kind'>): Track {
-  const track: Track = { id: `track-${crypto.randomUUID()}`, ...fields, effectTracks: [] };
-  project.tracks = [...(project.tracks ?? []), track];
-  return track;
-}
-
-/**
- * Moves a clip to another track, or to a new one in front without `targetTrackId`, and to the time `at`.
- * Returns the track's id. The project changes only when everything succeeds.
- */
-export function moveClipToTrack(
-  project: Project,
-  clipId: string,
-  targetTrackId?: string | null,
-  { at }: { at?: number } = {},
-): string {
-  const copy = clone(project);
-  const place = copy.layers.findIndex((layer) => layer.id === clipId);
-  const clip = copy.layers[place];
-  if (!clip) throw new Error(t('클립을 찾을 수 없습니다.'));
-  const old = spanOf(clip, copy);
-  const start = at ?? old.start;
-  const delta = start - old.start;
-  // Only a member of a group that starts before 0 already may stay there.
-  if (!isFiniteNumber(start) || start < Math.min(0, old.start) || old.end + delta > MAX_SECONDS) {
-    throw new Error(t('적용 구간은 0초 이상이며 종료가 시작보다 뒤여야 합니다'));
-  }
-  const ranges = clipEffects(copy, clipId).map(({ lane, segment }) => {
-    const end = segment.end ?? projectSeconds(copy);
-    return { lane, segment, start: segment.start + delta, end: end + delta };
-  });
-  const moved = moveVideoClip({ ...clip, timing: timeRange(old.start, old.end) }, start);
-  copy.layers[place] = moved;
-  growProject(copy, old.end + delta);
-
-  const target = targetTrackId
-    ? copy.tracks?.find((track) => track.id === targetTrackId)
-    : addTrack(copy, newTrackFields(copy, moved));
-  if (!target) throw new Error(t('트랙을 찾을 수 없습니다.'));
-  assertFits(copy, moved, target);
-
-  for (const { lane, segment } of ranges) lane.effects = lane.effects.filter((range) => range !== segment);
-  moved.trackId = target.id;
-  const frame = (time: number) => Math.round(time * copy.fps);
-  for (const { lane, segment, start: wanted, end } of ranges) {
-    const { segment: placed } = placeEffect(copy, moved, segment.effect, {
-      at: wanted,
-      span: end - wanted,
-      laneName: lane.name,
-      laneNameFields: nameFields(lane, { kind: 'lane' }),
-      isHidden: lane.visible === false,
-      id: segment.id,
-      enabled: segment.enabled,
-      motion: segment.motion,
-      open: segment.open,
-    });
-    if (frame(placed.start) !== frame(wanted) || frame(placed.end!) !== frame(end)) {
-      throw new Error(t('옮길 효과 트랙의 빈 공간이 부족합니다.'));
-    }
-  }
-  assertScenes(copy);
-  // The clip stays the same record for those who hold it.
-  Object.assign(project.layers[place]!, moved);
-  project.tracks = copy.tracks;
-  project.durationInFrames = copy.durationInFrames;
-  return target.id;
-}
-
-function newTrackFields(project: Project, clip: Layer): NameFields & Pick<Track, 'groupId' | 'kind'> {
-  const group = groupParent(project, clip);
-  return {
-    ...nameFields(clip, { kind: 'clip' }),
-    ...(group && { groupId: group.id }),
-    ...(clipKind(clip) === 'audio' && { kind: 'audio' }),
-  };
-}
-
-function assertFits(project: Project, clip: Layer, target: Track): void {
-  const others = project.layers.filter((other) => other !== clip);
-  const kind = clipKind(clip);
-  if (trackKind(target, others) !== kind) {
-    throw new Error(
-      kind === 'audio'
-        ? t('음성은 오디오 트랙에만 놓을 수 있습니다.')
-        : t('이미지·영상은 미디어 트랙에만 놓을 수 있습니다.'),
-    );
-  }
-  const group = groupParent(project, clip)?.id;
-  const strangers = others.some(
-    (other) => clipTrackId(other) === target.id && groupParent(project, other)?.id !== group,
-  );
-  if (trackParentId(project, target) !== group || strangers) {
-    throw new Error(t('같은 그룹 안에서만 클립을 옮길 수 있습니다.'));
-  }
-  if (!trackIsFree(project, target.id, spanOf(clip, project), [clip.id])) {
-    throw new Error(t('옮길 트랙의 같은 시간에 다른 클립이 있습니다.'));
-  }
 }
 
 /** The document without what groups have cut away of clips that leave them. The given one stays as it is. */

@@ -5,9 +5,9 @@ import { clipSpan, growProject, projectSeconds, type Span, spansOverlap } from '
 import { groupDescendants, groupParent } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import { reachesOut, sceneMembers, sceneOverflow, sceneOwner } from '../document/scene-model.ts';
-import { trackIsFree } from '../edits/clipboard.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import { freeSpan } from '../edits/scenes/scene-edit.ts';
+import { trackIsFree } from '../edits/track-room.ts';
 import type { Conflict, Layer, Project, Scene } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';

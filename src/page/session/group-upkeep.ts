@@ -2,9 +2,10 @@
 import { clipTrackId } from '#core/clips/clips.ts';
 import { clipSpan, growProject } from '#core/clips/time-span.ts';
 import { isGroup } from '#core/document/group-model.ts';
-import { moveClipToTrack, trackIsFree } from '#core/edits/clipboard.ts';
 import { fitGroups, sameTiming } from '#core/edits/groups/fit-groups.ts';
 import { retimeGroups } from '#core/edits/groups/group-timing.ts';
+import { moveClipToTrack } from '#core/edits/move-to-track.ts';
+import { trackIsFree } from '#core/edits/track-room.ts';
 import type { Layer } from '#core/records/project.ts';
 import { currentEntry } from './history/history-list.ts';
 import { sceneSeconds, session } from './session.ts';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { normalizeVideo } from '#core/clips/playback.ts';
 import { WAV } from '#core/document/testing.ts';
-import { moveClipToTrack } from '#core/edits/clipboard.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
+import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { withOpenEnds } from '#core/files/open-ranges.ts';
 import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';

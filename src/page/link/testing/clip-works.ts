@@ -4,9 +4,11 @@ import { clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { growProject, projectSeconds, SAME_TIME } from '#core/clips/time-span.ts';
 import { isGroup } from '#core/document/group-model.ts';
-import { copyClips, moveClipToTrack, pasteClips, trackIsFree } from '#core/edits/clipboard.ts';
+import { copyClips, pasteClips } from '#core/edits/clipboard.ts';
+import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { removeClips } from '#core/edits/remove-clips.ts';
 import { applyShifts, rippleShifts } from '#core/edits/ripple.ts';
+import { trackIsFree } from '#core/edits/track-room.ts';
 import type { Layer, Project, Track } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';
 import {

@@ -3,9 +3,10 @@ import { clipEnd, clipStart, clipTrackId, showsMedia } from '#core/clips/clips.t
 import { isGroup } from '#core/document/group-model.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
 import { sliceSound } from '#core/edits/clip-cuts.ts';
-import { copyClips, pasteClips, trackIsFree } from '#core/edits/clipboard.ts';
+import { copyClips, pasteClips } from '#core/edits/clipboard.ts';
 import { removeClips } from '#core/edits/remove-clips.ts';
 import { reframeProject } from '#core/edits/resize-canvas.ts';
+import { trackIsFree } from '#core/edits/track-room.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { editTextContent, nameOfText } from '#core/graphics/text/text-edit.ts';
 import { soundOf } from '#core/media/media-store.ts';

@@ -15,7 +15,6 @@ import { projectEqual } from '#core/document/project-merge.ts';
 import type { RandomSource } from '#core/document/testing.ts';
 import { changeVideo } from '#core/edits/change-video.ts';
 import { isSplittable, splitVideoClip, trimVideoClip } from '#core/edits/clip-cuts.ts';
-import { trackIsFree } from '#core/edits/clipboard.ts';
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { followSplit } from '#core/edits/follow-split.ts';
 import { splitGroup } from '#core/edits/groups/group-edit.ts';
@@ -32,6 +31,7 @@ import {
   shiftClips,
 } from '#core/edits/ripple.ts';
 import type { KeptPart } from '#core/edits/silence.ts';
+import { trackIsFree } from '#core/edits/track-room.ts';
 import { soundOf } from '#core/media/media-store.ts';
 import { familyOf } from '#core/merge/cuts-since.ts';
 import { renameClip } from '#core/merge/make-cut.ts';

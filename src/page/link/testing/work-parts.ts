@@ -1,7 +1,8 @@
 import { clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { growProject, projectSeconds, timeRange } from '#core/clips/time-span.ts';
 import type { RandomSource } from '#core/document/testing.ts';
-import { moveClipToTrack, trackIsFree } from '#core/edits/clipboard.ts';
+import { moveClipToTrack } from '#core/edits/move-to-track.ts';
+import { trackIsFree } from '#core/edits/track-room.ts';
 import type { Layer, Project, Track } from '#core/records/project.ts';
 import type { Copy, Side } from './copy.ts';
 

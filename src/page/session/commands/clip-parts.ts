@@ -2,8 +2,8 @@
 import { isAloneOnTrack, pictureFor, playsInStep } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
-import { moveClipToTrack } from '#core/edits/clipboard.ts';
 import { keepParts, type RemovedParts } from '#core/edits/kept-parts.ts';
+import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { insertHold } from '#core/edits/ripple.ts';
 import type { KeptPart } from '#core/edits/silence.ts';
 import { transact } from '#core/edits/transaction.ts';

@@ -1,5 +1,5 @@
 /** Moving a clip between tracks, with its effects. */
-import { moveClipToTrack } from '#core/edits/clipboard.ts';
+import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { t } from '#core/language/i18n.ts';
 import { session } from '../session.ts';
 import { markerEdit } from './commands.ts';

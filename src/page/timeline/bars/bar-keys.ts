@@ -3,7 +3,7 @@
 import { letterKey } from '#core/base/letter-key.ts';
 import { clipTrackId, moveVideoClip } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds, setSpan } from '#core/clips/time-span.ts';
-import { trackIsFree } from '#core/edits/clipboard.ts';
+import { trackIsFree } from '#core/edits/track-room.ts';
 import { constrainLaneRange } from '#core/effects/lane-room.ts';
 import { dragTimeRange } from '#core/effects/time-range.ts';
 import type { TimeRange } from '#core/records/effects.ts';

@@ -12,8 +12,9 @@ import {
 import { clipSpan, growProject, projectSeconds, type Span, timeRange } from '#core/clips/time-span.ts';
 import { groupParent, trackParentId } from '#core/document/group-model.ts';
 import { trimVideoClip } from '#core/edits/clip-cuts.ts';
-import { moveClipToTrack, trackIsFree } from '#core/edits/clipboard.ts';
+import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { sceneLimits } from '#core/edits/scenes/scene-edit.ts';
+import { trackIsFree } from '#core/edits/track-room.ts';
 import { type DragEdge, dragTimeRange } from '#core/effects/time-range.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, Project } from '#core/records/project.ts';

@@ -1,0 +1,35 @@
+/** Whether a track has room at a time, and new tracks for what finds none. */
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { leastOverlap, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
+import type { NameFields } from '../records/names.ts';
+import type { Layer, Project, Track } from '../records/project.ts';
+
+export function collide(a: Span, b: Span, least = SAME_TIME): boolean {
+  return a.start <= b.end - least && a.end >= b.start + least;
+}
+
+export function spanOf(clip: Layer, project: Project): Span {
+  return { start: clipStart(clip), end: clipEnd(clip, projectSeconds(project)) };
+}
+
+/** Whether no clip on the track, but for the excepted ones, touches the time. */
+export function trackIsFree(
+  project: Project,
+  trackId: string,
+  range: Span,
+  except: readonly string[] = [],
+): boolean {
+  const least = leastOverlap(project);
+  return !project.layers.some(
+    (clip) =>
+      clipTrackId(clip) === trackId &&
+      !except.includes(clip.id) &&
+      collide(range, spanOf(clip, project), least),
+  );
+}
+
+export function addTrack(project: Project, fields: NameFields & Pick<Track, 'groupId' | 'kind'>): Track {
+  const track: Track = { id: `track-${crypto.randomUUID()}`, ...fields, effectTracks: [] };
+  project.tracks = [...(project.tracks ?? []), track];
+  return track;
+}

@@ -1,8 +1,9 @@
 /** Reads video clips by the page's own decoders, no more of them at once than the machine takes. */
 import { createSerialQueue } from '#core/base/serial-queue.ts';
-import type { VideoTrack } from '#core/formats/mp4-reader.ts';
+import { readVideoTrack, type VideoTrack } from '#core/formats/mp4-reader.ts';
 import { mediaPolicy } from '#core/media/adaptive-media.ts';
 import { mediaBlob, mediaSize } from '#core/media/media-store.ts';
+import type { Layer } from '#core/records/project.ts';
 import type { FrameElement } from '../gpu/frame-source.ts';
 import {
   type ByteSource,
@@ -58,9 +59,25 @@ export function sequentialFrames(
     return reader;
   }
 
+  async function trackOf(file: string): Promise<VideoTrack | null> {
+    const known = tracks.get(file);
+    if (known) return known;
+    const reader = await readerOf(file);
+    const track = reader && (await readVideoTrack(reader.read, reader.size).catch(() => null));
+    if (!track || track.unsupported !== undefined) return null;
+    tracks.set(file, track);
+    return track;
+  }
+
+  /** The original, unless its copy holds the same pictures: that one names all of their colours, as decoders need it. */
+  async function bestFile({ src, originalSrc }: Layer): Promise<string> {
+    if (!originalSrc) return src;
+    const [copy, original] = [await trackOf(src), await trackOf(originalSrc)];
+    return copy && original && holdSamePictures(copy, original) ? src : originalSrc;
+  }
+
   function addClip(clip: VideoClip): () => void {
     const { layer, original: fallback, release: releaseFallback } = clip;
-    const file = layer.originalSrc ?? layer.src;
     const entry: ClipReport = {
       id: layer.id,
       get path() {
@@ -87,6 +104,7 @@ export function sequentialFrames(
         return null;
       }
       const why: { reason?: string } = {};
+      const file = await bestFile(layer);
       const sequence = await createVideoSequence(await readerOf(file), {
         track: tracks.get(file),
         fps: layer.video?.fps,
@@ -165,4 +183,11 @@ export function sequentialFrames(
     await opening.idle();
     for (const decoder of [...open.keys()]) close(decoder);
   };
+}
+
+function holdSamePictures({ samples }: VideoTrack, other: VideoTrack): boolean {
+  return (
+    samples.length === other.samples.length &&
+    samples.every(({ size }, index) => size === other.samples[index]!.size)
+  );
 }

@@ -6,6 +6,7 @@ import { forgetMedia, registerLocalMedia, registerMedia, registerRemote } from '
 import type { FrameStreamRequest, LocalAdapter } from '#core/media/types.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import type { FrameElement } from '../gpu/frame-source.ts';
+import { browserVideo } from '../media/browser-import.ts';
 import { FILM_HEIGHT, FILM_WIDTH, numberedFilm, numberIn } from '../media/testing/numbered-film.ts';
 import { type ClipSources, loadSources, noSources } from './clip-sources.ts';
 import { type FrameCounts, noFrameCounts } from './export-report.ts';
@@ -116,6 +117,15 @@ test.each([
     expect(await shownNumber(sources)).toBe(frame);
   }
   expect(report.clips[0]).toMatchObject({ path: 'local-frame', reason: 'alpha' });
+});
+
+test('a film that names its colours in part is shown in those that its copy names', async () => {
+  const encode = ['-vf', 'setparams=colorspace=bt709', '-c:v', 'libx264', '-preset', 'ultrafast'];
+  const original = await numberedFilm({ frames: 30, fps: '30', encode });
+  const { src: copy } = await browserVideo(original, 'mp4');
+  const { sources, show } = await open(project({ src: copy, originalSrc: registerMedia(original) }));
+  await show(10);
+  expect(sources.pictures.get('film')?.element).toMatchObject({ colorSpace: { matrix: 'bt709' } });
 });
 
 /** A desktop that streams frames which carry their number, and counts what it is asked for. */

@@ -10,7 +10,6 @@ import type { AgentOp, CommandArgs, ServiceInfo, UnsavedWork } from '#core/agent
 import type { DeletionOutcome } from '#core/desktop/project-service.ts';
 import { mediaNames, PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
-import { usedProject } from '#core/library/asset-usage.ts';
 import { mediaCacheRoot } from '../media/find-ffmpeg.ts';
 import { createLocalMedia } from '../media/local-media.ts';
 import type { MediaStatus } from '../media/media-jobs.ts';
@@ -26,9 +25,9 @@ import type { AgentAnswer } from './agent/agent-side.ts';
 import { resolveAssetDeletion } from './asset-changes.ts';
 import { createAssetDeletionRequests } from './asset-deletions.ts';
 import { createConflicts } from './conflicts.ts';
+import { type ExportedFile, type ExportOptions, exportFile } from './export-file.ts';
 import { createFolderLook } from './folder-listing.ts';
 import { renewHistory, renewMedia } from './folder-media.ts';
-import { packForeignDocument } from './foreign-document.ts';
 import { createEventStream } from './http/event-stream.ts';
 import { createFront } from './http/front.ts';
 import { routes } from './http/routes.ts';
@@ -36,22 +35,17 @@ import { writeMediaIndex } from './media-index-file.ts';
 import { mediaSources } from './media-lookups.ts';
 import { createMutationQueue, type Mutate } from './mutation-queue.ts';
 import { discardEdits } from './packages/deleted-projects.ts';
-import { bringMedia } from './packages/mend-copy.ts';
-import { packFolder } from './packages/packing.ts';
 import { shareRenders } from './packages/put-aside.ts';
 import { readRefused, setRefusedAside } from './packages/refused-work.ts';
-import { restoreMedia } from './packages/restore-media.ts';
 import { followSource } from './packages/source-file.ts';
 import { forgetEdits, readMarker } from './packages/source-marker.ts';
-import { dropAbandoned, dropLeftovers, type Storage, stageProject } from './packages/staging.ts';
-import { makeStandIns } from './packages/stand-ins.ts';
+import { dropLeftovers, type Storage, stageProject } from './packages/staging.ts';
 import type { UnpackProgress } from './packages/unpacking.ts';
 import { occupy, PACKAGE_COPIES, passOn, placeForCopy } from './packages/work-copies.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { copyRecords, dropRecords } from './project-records.ts';
 import { type Archive, createProjectStore } from './project-store.ts';
 import { ensureProjectSupport, type SupportFile } from './project-support.ts';
-import { parseHistory } from './saved-history.ts';
 import {
   ASSET_AUDIO_VECTORS,
   AUDIO_VECTORS,
@@ -59,17 +53,14 @@ import {
   TIMELINE_VECTORS,
 } from './search/search-files.ts';
 import { createEmbeddingStore } from './search/vector-store.ts';
-import { API_VERSION, parseDocument, type Service, savedHistory } from './service.ts';
+import { API_VERSION, parseDocument, type Service } from './service.ts';
 import { checkOwnFiles, packageTitle, projectFileIn, resolveTarget } from './targets.ts';
 import { validateProjectFile } from './validate-project.ts';
 import type { VerifyProgress } from './verified-media.ts';
+import { watchDisk } from './watch-disk.ts';
 
 export const APP_ORIGIN = 'app://vimbrel';
 
-const DOCUMENT_POLL_MS = 500;
-const FOLDER_POLL_MS = 1000;
-/** On macOS a look for a file that has moved starts a program. */
-const SOURCE_POLL_MS = 3000;
 const PING_MS = 20_000;
 const VECTOR_PACK_MS = 3000;
 
@@ -104,20 +95,6 @@ export interface ServiceOptions {
   stageLegacy?: boolean;
   onProgress?: (progress: StartProgress) => void;
   signal?: AbortSignal;
-}
-
-export interface ExportOptions {
-  usedOnly?: boolean;
-  includeHistory?: boolean;
-  /** What the editor holds and can't save; otherwise the copy is one of the saved project. */
-  unsaved?: UnsavedWork | null;
-}
-
-export interface ExportedFile {
-  file: string;
-  usedOnly: boolean;
-  /** What people call the media that are nowhere left, and for which others stand in the copy. */
-  lostMedia?: string[];
 }
 
 export interface ProjectService {
@@ -286,10 +263,11 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     { requestTimeout: 0, keepAliveTimeout: 60_000 },
     createFront({ service, routes, origins: options.origins ?? [APP_ORIGIN], token, editorAuthorization }),
   );
-  const timers = startTimers(service, () => {
+  const looks = watchDisk(service, () => {
     if (archive) events.announce('renamed', { name: packageTitle(archive.source.path) });
     options.onMoved?.();
   });
+  const timers = [...looks, setInterval(events.ping, PING_MS)];
   const stopWork = async () => {
     media.close();
     for (const timer of timers) clearInterval(timer);
@@ -380,53 +358,6 @@ async function isServiceAt(service: Service, path: string): Promise<boolean> {
   return (await source.find()) === file && hasItsFile(service);
 }
 
-async function exportFile(
-  service: Service,
-  target: string,
-  { usedOnly = false, includeHistory = false, unsaved }: ExportOptions,
-): Promise<ExportedFile> {
-  if (!/\.vbrv$/i.test(target)) throw new Error('Choose an .vbrv file');
-  if (await stat(target).catch(() => null)) throw new Error('Export needs a new file name');
-  const { root, store, media } = service;
-  await dropAbandoned(target);
-  // A file that was missing may be back in the project's folder.
-  await renewMedia(service).catch((error) => service.log(`project folder: ${errorMessage(error)}`));
-  // Of what the editor holds nothing needs to be on the disk any more.
-  const bytes = unsaved ? null : await store.readProject();
-  const given = bytes ? parseDocument(bytes) : parseSavedDocument(unsaved!.document, basename(target));
-  const readHistory = () =>
-    bytes ? savedHistory(service) : parseHistory(Buffer.from(unsaved!.history ?? ''));
-  if (store.archive) {
-    // The package still has what programs have cleaned out of the work copy.
-    await restoreMedia(root, await store.archive.source.find()).catch((error) =>
-      service.log(`work copy: ${errorMessage(error)}`),
-    );
-  }
-  // The files of a project folder are linked into its work copy, and whoever writes one anew in place changes both.
-  const asFound = !store.archive;
-  const standIns = await makeStandIns(root, usedOnly ? usedProject(given) : given, {
-    ffmpeg: media.program,
-    asFound,
-  });
-  try {
-    await packFolder(root, target, {
-      project: standIns.project,
-      standIns: standIns.files,
-      history: includeHistory ? await readHistory() : null,
-      ...{ usedOnly, asFound, dropLostSteps: true, contentAddressed: true },
-      async beforeCommit() {
-        if (bytes && (await store.revision()) !== sha(bytes)) {
-          throw new Error('Project changed while exporting');
-        }
-      },
-    });
-  } finally {
-    await standIns.drop();
-  }
-  const { lost } = standIns;
-  return { file: target, usedOnly, ...(lost.length > 0 && { lostMedia: lost }) };
-}
-
 /** Writes new vectors into the single-file project once no more have come for a while. */
 function createVectorPacker(
   mutate: Mutate,
@@ -454,67 +385,6 @@ function createVectorPacker(
       await running;
     },
   };
-}
-
-/** Files and programs change projects without telling: only looking at them shows it. */
-function startTimers(service: Service, onMoved: () => void): NodeJS.Timeout[] {
-  const { root, store, events, log, mutate, storage, source, lookAtFolder } = service;
-  let place = source?.path;
-  let isForeign = false;
-
-  async function restoreCopy(): Promise<void> {
-    await store.restoreDocument();
-    // The editor goes on showing them.
-    await bringMedia(root, { source: source!.path, media: (await readMarker(root))?.media, log });
-  }
-
-  async function pollDocument(): Promise<void> {
-    if (await store.hasLostDocument()) await mutate(restoreCopy);
-    const diskRevision = await store.foreignChange();
-    if (!diskRevision) {
-      // Whoever wrote it seems to be done.
-      if (isForeign) await packForeignDocument(service);
-      isForeign = false;
-      return;
-    }
-    isForeign = true;
-    events.announce('change', { diskRevision });
-    log('change detected in project.json');
-  }
-
-  async function pollSource(): Promise<void> {
-    const found = await source?.glance();
-    if (found !== place) {
-      place = found;
-      onMoved();
-    }
-    // Whoever looks at the old film would edit it in vain.
-    if (!events.clients.size || !(await store.hasForeignArchive())) return;
-    await mutate(store.renewFromArchive).catch((error) => log(`newer project file: ${errorMessage(error)}`));
-  }
-
-  const every = (delay: number, look: () => Promise<unknown>) => {
-    let looking = false;
-    return setInterval(() => {
-      if (looking) return;
-      looking = true;
-      look()
-        .catch(() => {})
-        .finally(() => {
-          looking = false;
-        });
-    }, delay);
-  };
-  const timers = [
-    every(DOCUMENT_POLL_MS, pollDocument),
-    every(SOURCE_POLL_MS, pollSource),
-    setInterval(events.ping, PING_MS),
-  ];
-  if (storage === 'folder') {
-    void lookAtFolder().catch(() => {});
-    timers.push(every(FOLDER_POLL_MS, lookAtFolder));
-  }
-  return timers;
 }
 
 function mediaProgress(status: MediaStatus, names: ReadonlyMap<string, string>): StartProgress | null {

@@ -202,6 +202,17 @@ test('a proposal is shown beside the project first, and applied as it was shown'
   expect(await at()).toEqual(before);
 });
 
+test('the next undo after a comparison is of what the person did last', async () => {
+  const { run, page } = await serve('groups', { layers: [still, { ...still, id: 'copy' }] });
+  await page.click('.layer-range[data-layer-id="pic"]');
+  await page.click('.layer-range[data-layer-id="copy"]', { modifiers: ['Control'] });
+  await page.keyboard.press('Control+g');
+  const change = [{ op: 'set', project: true, value: { output: { start: 0, end: 1 } } }];
+  expect(await run('patch', JSON.stringify(change), '--compare')).toMatchObject({ applied: false });
+  await page.click('#undo');
+  expect((await run('state')).clips).toHaveLength(2);
+});
+
 test('a scene of new clips is stored with the area that they are drawn in', async () => {
   const { service, run } = await serve('scenes', { layers: [still] });
   films.ffmpeg(...testPicture('1', 1, '100x300'), '-frames:v', '1', 'sign.png');

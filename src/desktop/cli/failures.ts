@@ -16,7 +16,16 @@ export const ASK_ABOUT_REFUSED = `${ASK_TO_DECIDE} Don't repeat the command: all
 /** What was compared is gone with its revision: the same command would fail again. */
 export const COMPARE_AGAIN = 'run the same patch with --compare again and use the new comparisonId';
 
+/** Somebody else has worked on while the editor drew, so that it drew the project as it was before. */
+export const isOvertaken = (message: string): boolean =>
+  / during inspection$|^Editor changed while comparing|^Save the current editor edits before/.test(message);
+
 const LOOK_AGAIN = 'vimbrel wait --latest, then repeat the command';
+
+const SEEN_BEFORE = `path shows the project as it was before somebody's latest edit, which may be all you need; to see that edit too, ${LOOK_AGAIN}`;
+
+const COMPARED_BEFORE =
+  'the person goes on editing: compare again when they pause, or apply the patch with --no-compare, which leaves their edits in place, and look at the result';
 
 const MEND_DOCUMENT =
   'another program has written the document by hand: vimbrel validate <workdir> tells what is wrong. Mend it there, and the editor loads it by itself';
@@ -89,11 +98,13 @@ export function failureRecord(error: unknown, command?: string): FailureRecord {
 }
 
 /** What to do about a failure that doesn't say so itself. */
-function nextStep(error: unknown, { error: text, code, errors }: FailureRecord, command?: string) {
+function nextStep(error: unknown, { error: text, code, errors, path }: FailureRecord, command?: string) {
   if (error instanceof WrongArguments) return `vimbrel help ${command}`;
   const message = String(text);
-  // Somebody else has worked on while the editor drew.
-  if (/ during inspection$/.test(message)) return LOOK_AGAIN;
+  if (isOvertaken(message)) {
+    if (command === 'patch') return COMPARED_BEFORE;
+    return path === undefined ? LOOK_AGAIN : SEEN_BEFORE;
+  }
   if (message.startsWith('The project document on disk is unreadable')) return MEND_DOCUMENT;
   const [fault] = Array.isArray(errors) ? errors : [];
   const known = NEXT.get(fault?.code) ?? NEXT.get(String(code));

@@ -30,7 +30,7 @@ import type { Layer, Project } from '#core/records/project.ts';
 import { decodeText } from '../system/decode-text.ts';
 import { isSuccess } from '../system/http-client.ts';
 import { fillClipSizes } from './clip-sizes.ts';
-import { ASK_ABOUT_REFUSED, COMPARE_AGAIN } from './failures.ts';
+import { ASK_ABOUT_REFUSED, COMPARE_AGAIN, isOvertaken } from './failures.ts';
 import { chosenProject, type OpenProject } from './open-projects.ts';
 import {
   numberIn,
@@ -56,6 +56,12 @@ import type { Command, Surroundings } from './surroundings.ts';
 
 const COMPARED_FRAMES = ['--time', '--from', '--to', '--count'];
 const ATTEMPTS = 3;
+/** The person was quicker: their edit came between the document that was read and what should be done with it. */
+const OUTDATED: ReadonlySet<string | undefined> = new Set([
+  'REVISION_CHANGED',
+  'REVISION_NOT_LOADED',
+  'COMPARISON_STALE',
+]);
 
 interface Patch {
   operations: unknown;
@@ -83,11 +89,11 @@ export const patchCommand: Command = async (args, around) => {
     try {
       return await patchOnce(patch, { attempt, isLast: changes === ATTEMPTS - 1 }, around);
     } catch (error) {
-      const { code } = error as AgentFailure;
+      const { code, message } = error as AgentFailure;
       // Whoever took the id is done by then, so this ends however many add something at once.
       if (code === 'ID_TAKEN') continue;
       // What was compared is gone with its revision; anything else can be done again to the new one.
-      const isRepeatable = code === 'REVISION_CHANGED' && comparison === undefined;
+      const isRepeatable = (OUTDATED.has(code) || isOvertaken(message)) && comparison === undefined;
       if (!isRepeatable || ++changes === ATTEMPTS) throw error;
     }
   }

@@ -2,12 +2,13 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { briefState } from '#core/agent/brief-state.ts';
+import { AgentFailure } from '#core/agent/failure.ts';
 import type { AgentOp } from '#core/agent/types.ts';
 import { decodeText } from '../system/decode-text.ts';
 import { parseCommand } from './command-arguments.ts';
 import { openProject } from './open-projects.ts';
 import { PROJECT_OPTIONS, WrongArguments } from './options.ts';
-import { readRevision, sendCommand } from './service-client.ts';
+import { type Answer, readRevision, sendCommand } from './service-client.ts';
 import type { Surroundings } from './surroundings.ts';
 
 export async function relayCommand(op: AgentOp, typed: string[], around: Surroundings): Promise<object> {
@@ -29,8 +30,15 @@ export async function relayCommand(op: AgentOp, typed: string[], around: Surroun
     args.projectId ??= project.projectId;
     args.revision ??= await readRevision(project);
   }
-  const answer = await sendCommand(project, op, args);
-  if (typeof answer.path === 'string') around.note(join(project.root, answer.path));
+  const tellPath = ({ path }: Answer) => {
+    if (typeof path === 'string') around.note(join(project.root, path));
+  };
+  const answer = await sendCommand(project, op, args).catch((error) => {
+    // A picture that the person's next edit has overtaken is there all the same.
+    if (error instanceof AgentFailure) tellPath(error.details);
+    throw error;
+  });
+  tellPath(answer);
   if (isBrief) return briefState(answer);
   if (op !== 'export' || isPinned) return answer;
   const { projectId, revision } = args;

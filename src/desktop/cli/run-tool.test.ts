@@ -518,11 +518,12 @@ test.each<[string, object, object, RegExp]>([
   },
 );
 
-test('a look that somebody else’s change has met is to be repeated', async () => {
+test('a look that somebody else’s change has met is to be repeated, or used as it is', async () => {
   const error = 'The project was edited during inspection';
   await connectEditor(service, () => ({ path: 'renders/frame.png', error }));
-  const { result } = await run(['frame', '1', ...here]);
+  const { result, notes } = await run(['frame', '1', ...here]);
   expect(result).toMatchObject({ error, next: expect.stringContaining('then repeat the command') });
+  expect(notes).toContain(join(service.root, 'renders/frame.png'));
 });
 
 test('what many agents add at once is all there, though none has named it', async () => {

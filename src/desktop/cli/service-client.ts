@@ -37,7 +37,7 @@ export async function sendCommand(
   const status = answer.statusCode ?? 0;
   const value = record(await readText(answer)) ?? { error: `Bad answer from VIMBREL (${status})` };
   if (isSuccess(answer) && !value.error) return value;
-  throw new AgentFailure(`${value.error ?? status}`, undefined, value);
+  throw new AgentFailure(`${value.error ?? status}`, value.code as string | undefined, value);
 }
 
 function record(text: string): Answer | null {

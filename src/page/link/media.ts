@@ -3,7 +3,14 @@ import { isStillGif } from '#core/formats/gif.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaExtension, stripExtension } from '#core/library/asset-names.ts';
 import { displaySize } from '#core/media/display-size.ts';
-import { mediaBlob, registerLocalMedia, registerMedia, registerRemote } from '#core/media/media-store.ts';
+import {
+  mediaBlob,
+  mediaType,
+  registerLocalMedia,
+  registerMedia,
+  registerRemote,
+  sourceBlob,
+} from '#core/media/media-store.ts';
 import type { LocalAdapter, LocalProbe } from '#core/media/types.ts';
 import type { Size, VideoSettings } from '#core/records/project.ts';
 import { decode } from '../media/decode.ts';
@@ -247,8 +254,8 @@ async function wholeMedium(
 async function heldSource(cache: MediaCache, path: string, bytes: Blob): Promise<string | null> {
   for (const [source, place] of cache.paths) {
     if (place !== path) continue;
-    const blob = mediaBlob(source);
-    if (blob?.type.startsWith('image/') && (await sameContent(blob, bytes))) return source;
+    if (!mediaType(source).startsWith('image/')) continue;
+    if (await sameContent(await sourceBlob(source), bytes)) return source;
   }
   return null;
 }

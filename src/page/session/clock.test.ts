@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { advance, outputLengthText, playheadBounds, seekTo, setPlaying, shownFrame } from './clock.ts';
-import { commit } from './history/history.ts';
+import { apply } from './history/apply.ts';
+import { commit, resetHistory } from './history/history.ts';
 import { outputRange, setOutput } from './output-range.ts';
 import { panels, type TransportHandle } from './panels.ts';
 import { session } from './session.ts';
@@ -31,6 +32,18 @@ test('the lock keeps the playhead in the output range and on the frame after it'
   expect(playheadBounds()).toEqual({ min: 0, max: 359 });
   seekTo(3.6);
   expect([session.frame, shownFrame()]).toEqual([4, 60]);
+});
+
+test('a project opens at the first frame of its output', () => {
+  const open = () => {
+    resetHistory();
+    session.frame = 0;
+    apply(session.state);
+    return session.frame;
+  };
+  expect(open()).toBe(60);
+  transport.locked = false;
+  expect(open()).toBe(0);
 });
 
 test.each([

@@ -3,6 +3,7 @@ import { canvasConfig } from '#core/clips/canvas.ts';
 import { localizeProjectNames } from '#core/clips/names.ts';
 import { prepareLayer } from '#core/edits/editor-form.ts';
 import type { Project } from '#core/records/project.ts';
+import { playheadBounds } from '../clock.ts';
 import { editors } from '../editors.ts';
 import { isDemo } from '../initial-document.ts';
 import { panels } from '../panels.ts';
@@ -35,7 +36,9 @@ export function apply(project: Project | Snapshot, choose: (project: Snapshot) =
   prepareGraphics(state);
   choose(project);
   session.demo = state.layers.length > 0 && state.layers.every((clip) => isDemo(clip.id));
-  session.frame = Math.min(session.frame, state.durationInFrames - 1);
+  // Where the playhead stays inside the output, a project opens there.
+  const { min, max } = isOpened ? playheadBounds() : { min: 0, max: state.durationInFrames - 1 };
+  session.frame = Math.max(min, Math.min(max, session.frame));
 
   rebuild();
   syncControls();

@@ -1,15 +1,16 @@
 /** An agent takes the pauses out of a film that a person has placed, which is a group with its sound, while somebody else works on it. */
 import { expect, test } from 'vitest';
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
-import { contentStart } from '#core/clips/content.ts';
-import { isGroup } from '#core/document/group-model.ts';
-import type { StoredProject } from '#core/files/package.ts';
+import { isAudioSource } from '#core/clips/playback.ts';
+import { nearestFrame } from '#core/clips/time-span.ts';
+import { randomSource } from '#core/document/testing.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { Copy } from './testing/copy.ts';
 import { opened } from './testing/documents.ts';
 import { savedFilm } from './testing/films.ts';
 import { mergedIn } from './testing/forms.ts';
 import { person } from './testing/met-edits.ts';
-import { run } from './testing/works.ts';
+import { kinds, run } from './testing/works.ts';
 
 const placement = { x: 0, y: 0, scale: 1.25 };
 const placed = savedFilm({
@@ -31,75 +32,126 @@ const enlarge =
     copy.edit(({ layers }) => {
       layers.find((clip) => clip.id === id)!.placement!.scale = 2;
     });
-/** The group ends before the first pause, and the file comes again from behind each. */
+type Part = [from: number, to: number];
+
+/** The group ends before the first pause, and the file comes again from behind each, by itself or in a group. */
 const leave =
-  (...[[, end], ...parts]: [[number, number], ...[number, number][]]): Edit =>
+  (isGrouped: boolean, ...[[, end], ...parts]: [Part, ...Part[]]): Edit =>
   (copy) => {
     let start = end;
-    const added = parts.map(([from, to]) => {
-      const timing = { start, end: start + to - from };
-      start = timing.end;
-      const video = { start: from, end: to };
-      return {
-        op: 'add',
-        clip: { id: `at-${from}`, src: 'talk.mp4', trackId: 'main', placement, video, timing },
-      };
+    const added = parts.flatMap(([from, to]): object[] => {
+      const [id, src] = [`at-${Math.floor(from)}`, 'talk.mp4'];
+      const clip = { id, trackId: 'main', placement, timing: { start, end: start + to - from } };
+      const timing = { start: start - from, preRoll: true };
+      start = clip.timing.end;
+      return isGrouped
+        ? [
+            { id: `${id}-film`, groupId: id, src, timing },
+            { ...clip, group: true },
+          ]
+        : [{ ...clip, src, video: { start: from, end: to } }];
     });
-    copy.patch({ op: 'set', clip: 'talk', value: { timing: { end } } }, ...added);
+    const operations = added.map((clip) => ({ op: 'add', clip }));
+    copy.patch({ op: 'set', clip: 'talk', value: { timing: { end } } }, ...operations);
   };
 
-/** When each part of the film plays, from which second of the file, and how large. */
-const shown = (document: StoredProject) =>
-  opened(document)
-    .layers.filter(isGroup)
-    .sort((a, b) => clipStart(a) - clipStart(b))
-    .map(
-      (clip) => `${clipStart(clip)}–${clipEnd(clip)} from ${contentStart(clip)} ×${clip.placement!.scale}`,
+/** When each part of the film is seen or heard, and from which second of the file. Parts that go on in each other are one. */
+function played({ layers }: Project, isHeard: boolean): string[] {
+  const known = new Map(layers.map((clip) => [clip.id, clip]));
+  const around = (clip: Layer | undefined): Layer[] =>
+    clip ? [clip, ...around(known.get(clip.groupId ?? ''))] : [];
+  const parts = layers
+    .filter(({ src, video }) => video && isAudioSource(src) === isHeard)
+    .map((clip) => {
+      const clips = around(clip);
+      const edges = [Math.max(...clips.map(clipStart)), Math.min(...clips.map((one) => clipEnd(one)))];
+      const [start, end] = edges.map((time) => nearestFrame(time, 30) / 30) as [number, number];
+      const { start: first, speed } = clip.video!;
+      const secondAt = (time: number) => (first + (time - clipStart(clip)) * speed).toFixed(1);
+      const look = !isHeard && clips.some(({ placement }) => placement!.scale === 2) ? ' ×2' : '';
+      return { start, end, from: secondAt(start), to: secondAt(end), look };
+    })
+    .filter(({ start, end }) => start < end)
+    .sort((a, b) => a.start - b.start);
+  const joined: typeof parts = [];
+  for (const part of parts) {
+    const last = joined.findLast(
+      ({ end, to, look }) => end === part.start && to === part.from && look === part.look,
     );
+    if (last) Object.assign(last, { end: part.end, to: part.to });
+    else joined.push(part);
+  }
+  return joined.map(
+    ({ start, end, from, look }) => `${+start.toFixed(2)}–${+end.toFixed(2)} from ${from}${look}`,
+  );
+}
 
-test.each<[string, Edit[], string[]]>([
-  ['makes it larger', [enlarge('talk')], ['0–4 from 0 ×2', '4–8 from 6 ×2', '8–13 from 19 ×2']],
+const PARTS = ['0–4 from 0.0', '4–8 from 6.0', '8–13 from 19.0'];
+
+test.each<[string, Edit[], seen: string[], heard?: string[]]>([
+  ['makes it larger', [enlarge('talk')], PARTS.map((part) => `${part} ×2`)],
   [
     'cuts it, and makes the second part larger',
     [does('cut', { clip: 'talk', at: 12, part: 'rest' }), enlarge('rest')],
-    ['0–4 from 0 ×1.25', '4–8 from 6 ×1.25', '8–13 from 19 ×2'],
+    [PARTS[0]!, PARTS[1]!, `${PARTS[2]} ×2`],
   ],
   [
     'ends it earlier',
     [does('trimGroup', { clip: 'talk', edge: 'end', to: 20 })],
-    ['0–4 from 0 ×1.25', '4–8 from 6 ×1.25', '8–9 from 19 ×1.25'],
+    [PARTS[0]!, PARTS[1]!, '8–9 from 19.0'],
   ],
+  ['deletes its sound', [does('removeTrack', { track: 'film-audio', clips: ['film-audio'] })], PARTS, []],
+  ['makes only the film in it faster', [does('speed', { clip: 'film', speed: 2 })], PARTS],
+  ['takes the film out of its group', [does('leave', { clip: 'film' })], PARTS],
+  ['takes the sound out of its group', [does('leave', { clip: 'film-audio' })], PARTS],
   [
-    'deletes its sound',
-    [does('removeTrack', { track: 'film-audio', clips: ['film-audio'] })],
-    ['0–4 from 0 ×1.25', '4–8 from 6 ×1.25', '8–13 from 19 ×1.25'],
+    'puts its sound into another group',
+    [does('leave', { clip: 'film-audio' }), does('group', { clips: ['title', 'film-audio'], id: 'other' })],
+    PARTS,
   ],
-  // What is no part of the group doesn't go along with a film that has left its place in it.
-  ['makes only the film in it faster', [does('speed', { clip: 'film', speed: 2 })], ['0–4 from 0 ×1.25']],
-  ['takes the film out of its group', [does('leave', { clip: 'film' })], ['0–4 from 0 ×1.25']],
-  [
-    'moves it',
-    [does('move', { clip: 'talk', by: 2 })],
-    ['2–6 from 0 ×1.25', '6–10 from 6 ×1.25', '10–15 from 19 ×1.25'],
-  ],
-  [
-    'puts a title into it',
-    [does('join', { clip: 'title', group: 'talk' })],
-    ['0–4 from 0 ×1.25', '4–8 from 6 ×1.25', '8–13 from 19 ×1.25'],
-  ],
+  ['dissolves its group', [does('ungroup', { clip: 'talk' })], PARTS],
+  ['moves it', [does('move', { clip: 'talk', by: 2 })], ['2–6 from 0.0', '6–10 from 6.0', '10–15 from 19.0']],
+  ['puts a title into it', [does('join', { clip: 'title', group: 'talk' })], PARTS],
   [
     'takes out another pause',
-    [leave([0, 8], [9, 24])],
-    ['0–4 from 0 ×1.25', '4–6 from 6 ×1.25', '6–7 from 9 ×1.25', '7–12 from 19 ×1.25'],
+    [leave(false, [0, 8], [9, 24])],
+    ['0–4 from 0.0', '4–6 from 6.0', '6–7 from 9.0', '7–12 from 19.0'],
   ],
-])('all that is left of it follows where the other one %s', (_, edits, wanted) => {
-  const [base, mine, theirs] = [new Copy(placed), new Copy(placed), new Copy(placed)];
-  for (const edit of edits) edit(mine);
-  leave([0, 4], [6, 10], [19, 24])(theirs);
-  const { project, conflicts } = mergedIn('saved', [base, mine, theirs]);
-  expect(shown(project)).toEqual(wanted);
-  expect(conflicts).toEqual([]);
-  const { tracks, layers } = opened(project);
-  const used = new Set(layers.map(clipTrackId));
-  expect(tracks!.filter(({ id }) => !used.has(id))).toEqual([]);
+])(
+  'all that is left of it follows, with its sound, where the other one %s',
+  (_, edits, seen, heard = seen) => {
+    for (const isGrouped of [false, true]) {
+      const [base, mine, theirs] = [new Copy(placed), new Copy(placed), new Copy(placed)];
+      for (const edit of edits) edit(mine);
+      leave(isGrouped, [0, 4], [6.01, 10.01], [19, 24])(theirs);
+      const { project, conflicts } = mergedIn('saved', [base, mine, theirs]);
+      const film = opened(project);
+      expect(played(film, false)).toEqual(seen);
+      expect(played(film, true)).toEqual(heard.map((part) => part.replace(/ ×.*/, '')));
+      expect(conflicts).toEqual([]);
+      const used = new Set(film.layers.map(clipTrackId));
+      expect(film.tracks!.filter(({ id }) => !used.has(id))).toEqual([]);
+    }
+  },
+);
+
+test('the film is heard as it is seen, whatever somebody else does to it', () => {
+  const edits =
+    'cut,cutOut,move,reorder,trimGroup,groupSpeed,remove,duplicate,group,ungroup,join,leave'.split(',');
+  for (let seed = 1; seed <= 60; seed++) {
+    const random = randomSource(seed);
+    const [base, mine, theirs] = [new Copy(placed), new Copy(placed), new Copy(placed)];
+    const kind = random.pick(edits);
+    try {
+      run(mine, person(kind, kinds[kind]!.plan(mine, random)));
+    } catch {
+      // Nothing here can be edited so.
+      continue;
+    }
+    // They want it so.
+    if (`${played(mine.film, true)}` !== `${played(mine.film, false)}`) continue;
+    leave(random.chance(0.5), [0, 4], [6, 10], [19, 24])(theirs);
+    const film = opened(mergedIn('saved', [base, mine, theirs]).project);
+    expect(played(film, true), `seed ${seed}, ${kind}`).toEqual(played(film, false));
+  }
 });

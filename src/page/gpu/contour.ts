@@ -21,6 +21,9 @@ export function contourColor(rgb: Rgb, grade: SceneGrade | undefined): Rgb {
 
 type Band = (TintedBand & { width: number }) | ContourOutline;
 
+/** Of a silhouette that reaches far beyond the output. */
+const OUTLINE_PIXELS = 16 * 1024 * 1024;
+
 export interface ContourBands {
   /** Draws the node's stroke and outlines over its picture. */
   draw(node: SceneLayer, picture: Picture, output: Output): void;
@@ -36,22 +39,32 @@ export function createContourBands(device: Device, targets: Targets, silhouettes
     // The centred band reaches its full width outwards.
     const reach = (inner ? band.far : band.width) * output.scale;
     const points = pictureCorners(picture, outputMatrix(picture, output));
-    const box = visibleEdges(points, Math.ceil(reach) + 2, output);
-    if (!box) return;
-    const size = { x: box.x1 - box.x0, y: box.y1 - box.y0 };
-    const width = Math.max(1, Math.min(device.maxSize, Math.ceil(size.x)));
-    const height = Math.max(1, Math.min(device.maxSize, Math.ceil(size.y)));
-    const source = targets.create(width, height);
-    silhouettes.capture(picture, output, box, source);
-    const result = targets.create(width, height);
-    const radius = (pixels: number) => [pixels / size.x, pixels / size.y];
+    // A wide band depends on the outline far around the output, but is drawn only where it shows.
+    const pad = Math.ceil(reach) + 2;
+    const outline = visibleEdges(points, 2, output, pad);
+    const shown = visibleEdges(points, inner ? 2 : pad, output, 0);
+    if (!outline || !shown) return;
+    const { width, height } = outline;
+    const detail = Math.min(1, device.finest(outline, OUTLINE_PIXELS));
+    const source = targets.create(Math.ceil(width * detail), Math.ceil(height * detail));
+    silhouettes.capture(picture, output, outline, source);
+    const radius = (pixels: number) => [pixels / width, pixels / height];
+    const values = {
+      source,
+      uvRect: [
+        (shown.x0 - outline.x0) / width,
+        (shown.y0 - outline.y0) / height,
+        ...[shown.width / width, shown.height / height],
+      ],
+    };
+    const result = targets.create(shown.width, shown.height);
     if (inner) {
       const nearRad = radius(band.near * output.scale);
-      targets.draw(result, fullPass(innerRing, { source, nearRad, farRad: radius(reach) }));
+      targets.draw(result, fullPass(innerRing, { ...values, nearRad, farRad: radius(reach) }));
     } else {
-      targets.draw(result, fullPass(ring, { source, rad: radius(reach / 2) }));
+      targets.draw(result, fullPass(ring, { ...values, rad: radius(reach / 2) }));
     }
-    silhouettes.tint(result, output, box, rgb, band.opacity * opacity);
+    silhouettes.tint(result, output, shown, rgb, band.opacity * opacity);
   }
 
   return {

@@ -51,8 +51,7 @@ export function createLightPass(
       const points = pictureCorners(picture, outputMatrix(picture, output));
       const edges = visibleEdges(points, Math.ceil(Math.max(...margins)) + 2, output);
       if (!edges) return;
-      const width = edges.x1 - edges.x0;
-      const height = edges.y1 - edges.y0;
+      const { width, height } = edges;
       const fit = Math.min(1, device.maxSize / width, device.maxSize / height);
       const w = Math.max(1, Math.ceil(width * fit));
       const h = Math.max(1, Math.ceil(height * fit));

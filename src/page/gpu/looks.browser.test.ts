@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { translate } from '#core/base/matrix.ts';
 import { DEFAULT_LAMP, lampStyle, lampValue } from '#core/effects/looks/lamp.ts';
 import { DEFAULT_LIGHT, lightStyle } from '#core/effects/looks/light.ts';
@@ -182,4 +182,17 @@ test('a video’s outline takes a colour, an edge and inner bands', () => {
   ]);
   expect(frame.at(28, 32)).toEqual([0, 255, 0, 255]);
   expect(frame.at(20, 32)[3]).toBe(0);
+});
+
+test('an edge far wider than the output is drawn only where it shows', () => {
+  const looks: Partial<SceneLayer> = {
+    stroke: { rgb: [1, 0, 0], opacity: 1, width: 2000 },
+    contourOutlines: [{ rgb: [0, 1, 0], opacity: 1, near: 2002, far: 2004 }],
+  };
+  const allocate = vi.spyOn(tester.compositor.gl, 'texImage2D');
+  const frame = tester.draw([dot(looks)], { white: { element: white, video: true } });
+  const widths = allocate.mock.calls.map(([, , , width]) => Number(width));
+  allocate.mockRestore();
+  expect(frame.at(32, 32)).toEqual([255, 0, 0, 255]);
+  expect(Math.max(...widths)).toBe(SIZE.width);
 });

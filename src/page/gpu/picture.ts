@@ -115,14 +115,22 @@ export function edgesOf(points: readonly Point[], pad = 0): Edges {
   };
 }
 
-/** The part of a padded box that can reach the output; nothing when it lies outside. */
-export function visibleEdges(points: readonly Point[], pad: number, output: Output): Edges | null {
+/**
+ * The part of a padded box that lies on the output or so many pixels around it; nothing when none does. It is whole pixels
+ * wide and high.
+ */
+export function visibleEdges(
+  points: readonly Point[],
+  pad: number,
+  output: Output,
+  around = pad,
+): (Edges & Size) | null {
   const box = edgesOf(points, pad);
-  const x0 = Math.max(box.x0, -pad);
-  const y0 = Math.max(box.y0, -pad);
-  const x1 = Math.min(box.x1, output.width + pad);
-  const y1 = Math.min(box.y1, output.height + pad);
-  return x1 > x0 && y1 > y0 ? { x0, y0, x1, y1 } : null;
+  const x0 = Math.max(box.x0, -around);
+  const y0 = Math.max(box.y0, -around);
+  const width = Math.ceil(Math.min(box.x1, output.width + around) - x0);
+  const height = Math.ceil(Math.min(box.y1, output.height + around) - y0);
+  return width > 0 && height > 0 ? { x0, y0, x1: x0 + width, y1: y0 + height, width, height } : null;
 }
 
 /** From output pixels to the pixels of a target that holds this box. */

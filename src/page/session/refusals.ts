@@ -18,7 +18,10 @@ const REFUSALS: readonly (readonly [pattern: RegExp, text: (named: string) => st
   ],
   [/^A clip with no end/, () => t('끝 시간이 정해지지 않은 클립입니다. 먼저 길이를 정하세요.')],
   [/^Hold duration is seconds/, () => t('정지 길이는 0초보다 크게 입력하세요.')],
-  [/^A frame hold needs a plain video clip/, () => t('그룹 안의 영상에는 정지 프레임을 넣을 수 없습니다.')],
+  [
+    /^A frame hold needs a plain video clip/,
+    () => t('그룹 안의 영상에는 정지 프레임을 넣을 수 없습니다. 먼저 그룹을 해제하세요.'),
+  ],
 
   [
     /^Unknown (?:scene|clip|marker|group)/,

@@ -140,9 +140,9 @@ export const session: Texts = {
     'This clip has no end yet. Set its length first.',
     'このクリップは終了時間が決まっていません。先に長さを決めてください。',
   ],
-  '그룹 안의 영상에는 정지 프레임을 넣을 수 없습니다.': [
-    'A freeze frame can’t be inserted inside a group.',
-    'グループ内の動画には静止フレームを挿入できません。',
+  '그룹 안의 영상에는 정지 프레임을 넣을 수 없습니다. 먼저 그룹을 해제하세요.': [
+    'A freeze frame can’t be inserted inside a group. Ungroup it first.',
+    'グループ内の動画には静止フレームを挿入できません。先にグループを解除してください。',
   ],
   '프로젝트에 없는 항목입니다. 그사이 삭제되었을 수 있습니다.': [
     'That isn’t in the project. It may have been deleted in the meantime.',

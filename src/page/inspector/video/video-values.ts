@@ -41,7 +41,9 @@ export function videoStates(clip: Layer, project: Project): ControlStates {
     videoHold: {
       hidden: isSound || isHeld,
       disabled: inGroup,
-      title: inGroup ? t('그룹 안에서는 쓸 수 없습니다.') : t('재생 위치의 프레임을 멈춰 끼워 넣습니다'),
+      title: inGroup
+        ? t('그룹 안의 영상에는 정지 프레임을 넣을 수 없습니다. 먼저 그룹을 해제하세요.')
+        : t('재생 위치의 프레임을 멈춰 끼워 넣습니다'),
     },
     videoAudio: { checked: !muted, disabled: !hasAudio },
     videoAudioLabel: { text: isSound ? t('소리 켜기') : t('원본 오디오') },

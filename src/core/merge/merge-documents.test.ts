@@ -1030,6 +1030,16 @@ test('a group that the person has dissolved comes back as fast as the other side
   expect(changedFrame(faster, savable(withChoice(project, path, remote)))).toBeUndefined();
 });
 
+test('who chooses where the other side has moved a clip in a group has it there at the new speed of that', () => {
+  const base = film();
+  const remote = edited(base, move('two', 0.4));
+  const local = edited(base, move('two', -0.4), groupSpeed('group', 2));
+  const { project, conflicts } = mergeDocuments(base, local, remote);
+  const [{ path, remote: value }] = conflicts as [Conflict];
+  const wanted = edited(remote, groupSpeed('group', 2));
+  expect(changedFrame(wanted, savable(withChoice(project, path, value)))).toBeUndefined();
+});
+
 test('a talk is in step with its sound where somebody chooses that it takes over from a film', () => {
   const clip = (id: string, src: string, start: number) => {
     const timing = { start, end: start + 4 };

@@ -25,7 +25,7 @@ import { shareFollowing } from './followed-ends.ts';
 import { giveFrameRate, holdFrameRate } from './frame-rates.ts';
 import { beginWithFilm, earlyGroups, fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
 import { keepOrigins } from './group-origins.ts';
-import { disputeSpeeds, shareSpeeds } from './group-speeds.ts';
+import { giveSpeeds, holdSpeeds } from './held-speeds.ts';
 import { shareHalves } from './joined-halves.ts';
 import { areOneSided, joinValues } from './joined-values.ts';
 import { type KeptClip, withNotes } from './kept-clips.ts';
@@ -123,7 +123,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   changeWhatIsLeft(sides);
   keepOrigins(sides);
   const joined = sides.map(overlapsOf);
-  const disputed = shareSpeeds(sides);
+  const speeds = holdSpeeds(sides);
   const early = earlyGroups(sides);
   const takeovers = sides.map((side, index) =>
     takeoversSince([sides[0], side, sides[index === 1 ? 2 : 1]], joined[index]!),
@@ -145,7 +145,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   shareLooks(sides);
   shareLeftovers(sides);
   shareHalves(sides);
-  const speeds = replayParts();
+  const paces = replayParts();
   const contents = shareContents(sides);
   conflicts.push(...contents);
   shareLists(sides);
@@ -153,15 +153,18 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const edges = { ...groupEdges(sides, cuts.own, reaches), early };
   const dropped = sides.map((side, index) => withParts(side, takeovers[index]!, cuts.own[index]!));
   const following = new Set(dropped.flat().map(({ id }) => id));
-  const notes = { groups: keptGroups(sides), along: movedAlong(sides) };
-  const before = shareTimes(sides, { ...cuts, speeds, following }, edges, conflicts);
+  const faster = speeds.map((side) => side.speeds);
+  const notes = { groups: keptGroups(sides, speeds[1]), faster, along: movedAlong(sides) };
+  const before = shareTimes(sides, { ...cuts, speeds: paces, following }, edges, conflicts);
   shareDeletions(sides, cuts, notes, conflicts);
   sharePlaces(sides, conflicts);
   releaseEnds();
   const { project, conflicts: found } = joinValues(sides, cuts.shared);
   keepTakeovers(project, dropped.flat().toReversed());
   growGroups(project, { before, made, edges });
-  disputeSpeeds(project, disputed, conflicts);
+  giveSpeeds(project, speeds, conflicts);
+  // What can be chosen of theirs lies in the same seconds.
+  for (const side of sides) giveSpeeds(side, speeds, []);
   leaveGoneGroups(project, sides);
   beginWithFilm(project);
   keepInStep(project, pairs);

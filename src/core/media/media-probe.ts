@@ -8,6 +8,10 @@ const ALPHA_FORMAT = /^(?:yuva|rgba|argb|bgra|abgr|gbrap|ya8|ya16|pal8)/;
 const ALPHA_MODE = /alpha_mode\s*:\s*1/;
 /** Such files name one rate, whether pictures are missing or not. */
 const MATROSKA = /^Input #0, matroska/m;
+/** Of these the banner counts the length from time 0, whenever the first picture comes. */
+const COUNTS_FROM_ZERO = /^Input #0, (?:mov|matroska|ogg)/m;
+/** Seconds that nobody misses before a film or a sound begins. */
+const LATEST_START = 0.05;
 /** Rates above this are those of a clock, not of pictures. */
 const HIGHEST_BASE_RATE = 60;
 
@@ -19,11 +23,13 @@ export function parseMediaProbe(log: string): LocalProbe {
   const video =
     videoAt < 0 ? null : videoFacts(lines[videoAt]!, sideData(lines, videoAt), MATROSKA.test(log));
   const start = Number(/Duration: .*, start: (-?[\d.]+)/.exec(log)?.[1] ?? 0);
+  const isLate = start > LATEST_START && COUNTS_FROM_ZERO.test(log);
   return {
-    duration: wholeFrames(duration(log), video?.fps ?? 0),
+    duration: wholeFrames(duration(log) - (isLate ? start : 0), video?.fps ?? 0),
     video: video && start < 0 ? { ...video, early: -start } : video,
     audio: audioFacts(log, lines),
     alpha: video !== null && (ALPHA_FORMAT.test(video.pixelFormat ?? '') || ALPHA_MODE.test(log)),
+    ...(isLate && { isLate }),
   };
 }
 
@@ -75,7 +81,9 @@ function sideData(lines: readonly string[], streamAt: number): string {
 const FIELDS = /\b(?:top|bottom) (?:coded )?first\b/;
 
 /** Codecs that may name the matrix of their colours without the rest, after which browsers guess all of it. */
-const LEAVES_OPEN = /^(?:h264|hevc)$/;
+const NAMES_IN_PART = /^(?:h264|hevc)$/;
+/** Browsers without a graphics card take these for other colours than those with one. */
+const GUESSED_TWICE = /^(?:vp9|av1)$/;
 
 function videoFacts(line: string, side: string, isMatroska: boolean): LocalVideoFacts | null {
   const codec = /Video: (\w+)/.exec(line)?.[1];
@@ -92,10 +100,14 @@ function videoFacts(line: string, side: string, isMatroska: boolean): LocalVideo
     /\b(?:bt\w+|smpte\w+|fcc|gbr)\b/.exec(colours)?.[0],
   ];
   const isNamed = matrix !== undefined && matrix !== 'unknown';
+  const hasAlpha = ALPHA_MODE.test(side);
   // Browsers take the full range for that of photos.
   const unnamedMatrix = pixelFormat?.startsWith('yuvj')
     ? 'smpte170m'
-    : guessedMatrix(codec, Number(size?.[2] ?? 0), ALPHA_MODE.test(side));
+    : guessedMatrix(codec, Number(size?.[2] ?? 0), hasAlpha);
+  const leavesColours = isNamed
+    ? NAMES_IN_PART.test(codec) && [primaries, transfer].includes('unknown')
+    : GUESSED_TWICE.test(codec) && !hasAlpha;
   return {
     codec,
     width: Number(size?.[1] ?? 0),
@@ -107,9 +119,7 @@ function videoFacts(line: string, side: string, isMatroska: boolean): LocalVideo
     squarePixels: pixelShape === 1,
     pixelShape: pixelShape > 0 && Number.isFinite(pixelShape) ? pixelShape : 1,
     matrix: isNamed ? matrix : unnamedMatrix,
-    ...(isNamed &&
-      LEAVES_OPEN.test(codec) &&
-      [primaries, transfer].includes('unknown') && { namesInPart: true }),
+    ...(leavesColours && { leavesColours }),
     isHdr: /arib-std-b67|smpte2084/.test(transfer ?? colours),
     ...((codec === 'dvvideo' || FIELDS.test(colours)) && { interlaced: true }),
   };

@@ -21,17 +21,34 @@ const SCREEN_TAGS = [
   ...['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv'],
 ];
 
+/** What names the colours of high definition in the pictures themselves, as far as these can tell and files leave them open. */
+const NAMES: Record<string, string> = {
+  h264: 'colour_primaries=1:transfer_characteristics=1',
+  hevc: 'colour_primaries=1:transfer_characteristics=1',
+  vp9: 'color_space=bt709',
+  av1: 'color_primaries=1:transfer_characteristics=1:matrix_coefficients=1',
+};
+
 /** Keeps the pictures as they are, and names what a file leaves open of their colours. */
-export function keptPictures({ codec, namesInPart }: LocalVideoFacts): string[] {
-  const names = `${codec}_metadata=colour_primaries=1:transfer_characteristics=1`;
-  return ['-c:v', 'copy', ...(namesInPart ? ['-bsf:v', names] : [])];
+export function keptPictures({ codec, leavesColours }: LocalVideoFacts): string[] {
+  const names = [
+    '-bsf:v',
+    `${codec}_metadata=${NAMES[codec]}`,
+    '-color_primaries',
+    'bt709',
+    '-color_trc',
+    'bt709',
+  ];
+  return ['-c:v', 'copy', ...(leavesColours ? names : [])];
 }
 
 /**
- * For a file whose pictures are kept. The last one of a recording that broke off is there in part, and a browser that comes to
- * it plays the film no more.
+ * How to read a file whose pictures are kept, at their own times. The last one of a recording that broke off is there in part,
+ * and a browser that comes to it plays the film no more.
  */
-export const WHOLE_PICTURES = ['-fflags', '+discardcorrupt'];
+export const wholePictures = ({ early = 0 }: LocalVideoFacts): string[] => [
+  ...['-fflags', '+discardcorrupt', '-itsoffset', decimal(-early)],
+];
 
 /** Films of high dynamic range show white at this many nits (ITU-R BT.2408), and lights on up to the peak. */
 const WHITE = 203;

@@ -72,8 +72,8 @@ export interface LocalVideoFacts extends Size {
   early?: number;
   /** Seconds by which FFmpeg has to seek to before a picture, since else it may begin with a later one. */
   lead?: number;
-  /** It names the matrix of its colours, but not all the rest. Browsers would guess the matrix, too. */
-  namesInPart?: boolean;
+  /** It leaves open which colours it has, and browsers guess them in more ways than one. */
+  leavesColours?: boolean;
   /** Each picture may hold two moments, one in every second line, as those of camcorders and television do. */
   interlaced?: true;
   /** Every step of the rate surely has a picture. */
@@ -108,6 +108,8 @@ export interface LocalProbe {
   alpha: boolean;
   /** It has an alpha channel in which nothing is ever visible: only its pictures count. */
   emptyAlpha?: true;
+  /** Its times begin some way after 0. Browsers wait so long, and other programs don't. */
+  isLate?: true;
   /** A sound whose bytes don't tell the times in it. Browsers take it for shorter or longer, and seek to elsewhere. */
   uneven?: true;
 }

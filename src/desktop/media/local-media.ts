@@ -29,7 +29,7 @@ import {
   showsSomething,
   TRANSPARENT_VP8,
   VISIBILITY_PASSES,
-  WHOLE_PICTURES,
+  wholePictures,
 } from '#core/media/picture-filters.ts';
 import type { FrameRequest, FrameStreamRequest, LocalProbe } from '#core/media/types.ts';
 import { AFTER_PADDING, decimal, TWO_SIDES } from '#core/sound/sound-filters.ts';
@@ -50,7 +50,7 @@ type MediaFacts = LocalProbe & MediaIdentity;
 /** Sets results apart from those of older rules, which took some colours, rates and pixels for others. */
 const DISPLAY = 9;
 /** The same for what is told of a file. */
-const FACTS = 1;
+const FACTS = 2;
 const MAX_SIDE = 8192;
 const SMALL_SIDE = 640;
 const KILL_MS = 500;
@@ -117,15 +117,18 @@ export function createLocalMedia(options: LocalMediaOptions) {
     }
     const answer = { ...facts, ready: true, local: true, path: relative, original: relative } as const;
     const file = await inside(root, relative);
+    const fitsMp4 = video !== null && !alpha && video.codec !== 'vp8';
     const isPlayable =
       !forceProxy &&
       playsNatively(facts, extensionOf(relative)) &&
+      !(facts.isLate && !fitsMp4) &&
       !(video?.codec === 'h264' && (await readIn(file, hasOpenGroups))) &&
       !(alpha && (await readIn(file, hasLooseAlpha)));
     const isHeard = facts.audio?.plays !== false;
-    const keepsPictures = isPlayable && video && isMp4(relative);
     const isRewrap =
-      keepsPictures && (!isHeard || video.namesInPart || (await readIn(file, hasReorderedFragments)));
+      isPlayable &&
+      fitsMp4 &&
+      (!isHeard || facts.isLate || video.leavesColours || (await readIn(file, hasReorderedFragments)));
     if (isPlayable && isHeard && !isRewrap) return { ...answer, proxy: false };
 
     const name = video ? (alpha ? 'proxy.webm' : 'proxy.mp4') : 'proxy.m4a';
@@ -138,7 +141,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
             ...reading,
             ...[...mediaInputArgs(job.file), ...args, '-progress', 'pipe:2', temporary],
           ]);
-        if (isRewrap) await make(rewrapArgs(facts), WHOLE_PICTURES);
+        if (isRewrap) await make(rewrapArgs(facts), wholePictures(video!));
         // Fragments don't tell of open groups before they are joined.
         if (!isRewrap || (await readIn(temporary, hasOpenGroups))) await make(proxyArgs(facts));
       });
@@ -149,13 +152,13 @@ export function createLocalMedia(options: LocalMediaOptions) {
     });
     // Somebody may have deleted it since, as a file that they don't know.
     await copyIntoProject(copy, path);
-    const size = video && {
+    const converted = video && {
       ...video,
       width: even(video.width * video.pixelShape),
       height: even(video.height),
       ...{ squarePixels: true, pixelShape: 1 },
     };
-    return { ...answer, path, proxy: true, key, name, video: size };
+    return { ...answer, path, proxy: true, key, name, video: isRewrap ? video : converted };
   }
 
   async function convert(
@@ -395,8 +398,6 @@ const holdsData = (file: string) =>
     ({ size }) => size > 0,
     () => false,
   );
-
-const isMp4 = (path: string) => /\.(?:mp4|m4v|mov|qt)$/i.test(path);
 
 /** Puts pictures into a new file as they are. Of the sounds that QuickTime files hold, MP4 takes some only. */
 const rewrapArgs = (facts: LocalProbe) => [

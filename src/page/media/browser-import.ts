@@ -15,7 +15,7 @@ import {
   showsSomething,
   TRANSPARENT_VP8,
   VISIBILITY_PASSES,
-  WHOLE_PICTURES,
+  wholePictures,
 } from '#core/media/picture-filters.ts';
 import type { Layer, Size, VideoSettings } from '#core/records/project.ts';
 import { AFTER_PADDING, TWO_SIDES } from '#core/sound/sound-filters.ts';
@@ -95,7 +95,7 @@ export async function browserVideo(
   }
   const isExact = playable !== null && !probe.video.isHdr && (await seeksWell(file));
   const showsPictures = isExact && (await playsFile(file, playable));
-  if (showsPictures && isHeard(probe) && !probe.video.namesInPart) {
+  if (showsPictures && isHeard(probe) && !probe.video.leavesColours && !probe.isLate) {
     return imported(register(file, playable), probe, probe.fps > 0 ? probe.fps : USUAL_FPS, probe.hasAlpha);
   }
   const known = { ...source, showsPictures };
@@ -173,16 +173,20 @@ async function playsFile(file: Blob, type: string): Promise<boolean> {
 const frameRate = (...rates: number[]) => rates.find((rate) => rate > 0) ?? USUAL_FPS;
 
 /** Matroska and Flash tell the times of pictures in whole milliseconds. */
-const ROUNDS_TIMES = /^(?:mkv|flv)$/;
+const ROUNDS_TIMES = /^(?:mkv|webm|flv)$/;
+/** Seconds by which such a file's length may differ from that of its copy, unless it was cut off. */
+const ROUNDED_OFF = 0.1;
 
-/** H.264 in a file that browsers don't open, or don't seek in rightly. Its pictures can stay as they are in another one. */
+/** Pictures that can stay as they are in another file: browsers don't open this one, or don't seek or play in it rightly. */
 function canRewrap({ extension, probe, showsPictures }: Source): boolean {
   const { video, width, height } = probe;
+  // FFmpeg in the page can't decode AV1.
+  if (showsPictures || video?.codec === 'av1') return true;
   const isPlain = video?.codec === 'h264' && !video.isHdr && width % 2 === 0 && height % 2 === 0;
   const isKept = isPlain && video.pixelFormat === 'yuv420p';
   if (ROUNDS_TIMES.test(extension)) return isKept;
   if (/^(?:ts|m2?ts)$/.test(extension)) return isKept && video.steady && !video.interlaced;
-  return playableType(extension) === 'video/mp4' && (showsPictures || (isPlain && video.steady));
+  return playableType(extension) === 'video/mp4' && isPlain && video.steady;
 }
 
 /** An MP4 for editing. */
@@ -194,11 +198,15 @@ async function convertOpaque(source: Source): Promise<ImportedMedia> {
   }
   const result = await probeFile(made, 'out.mp4', signal);
   // Reckoned from rounded times, a rate of 30 would be 30.01. These files name their rate themselves.
-  const facts = ROUNDS_TIMES.test(extension) && probe.fps > 0 ? { ...result, ...timesOf(probe) } : result;
+  const facts =
+    ROUNDS_TIMES.test(extension) && probe.fps > 0 ? { ...result, ...timesOf(probe, result) } : result;
   return imported(register(made, 'video/mp4'), facts, frameRate(facts.fps, probe.fps), false);
 }
 
-const timesOf = ({ fps, duration }: WasmProbe) => ({ fps, duration });
+const timesOf = ({ fps, duration }: WasmProbe, copy: WasmProbe) => ({
+  fps,
+  duration: Math.abs(duration - copy.duration) < ROUNDED_OFF ? duration : copy.duration,
+});
 
 /** Null when it failed, or when the browser doesn't show the pictures that were kept. */
 async function makeMp4(
@@ -212,7 +220,8 @@ async function makeMp4(
   const { code, outputs, discard } = await runWithFiles({
     files: [{ name, data: file }],
     args: [
-      ...['-hide_banner', ...(isRewrap ? WHOLE_PICTURES : []), '-i', name, ...playedTracks(probe), ...video],
+      ...['-hide_banner', ...(isRewrap ? wholePictures(probe.video!) : [])],
+      ...['-i', name, ...playedTracks(probe), ...video],
       ...['-af', TWO_SIDES, '-c:a', 'aac', '-b:a', '192k', '-movflags', '+faststart', 'out.mp4'],
     ],
     outputs: ['out.mp4'],

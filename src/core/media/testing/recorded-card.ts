@@ -75,6 +75,11 @@ const reordered = (isOpen: boolean) => [
 const FRAGMENTS = ['-movflags', 'frag_keyframe+empty_moov+default_base_moof'];
 const x265 = ['-c:v', 'libx265', '-x265-params', 'log-level=none:crf=8', '-pix_fmt', 'yuv420p'];
 const vp9 = ['-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-crf', '10', '-pix_fmt', 'yuv420p'];
+const unnamed =
+  'scale=out_color_matrix=bt709:out_range=tv,format=yuv420p,setparams=color_primaries=unknown:color_trc=unknown:colorspace=unknown';
+const av1 = ['-c:v', 'libaom-av1', '-cpu-used', '8', '-crf', '10'];
+/** Seconds of a live recording that came before. */
+const AFTER_MORE = ['-output_ts_offset', '2'];
 const prores = ['-c:v', 'prores_ks', '-profile:v'];
 const ofPhotos = (matrix: string) => [
   ...['-vf', `scale=out_color_matrix=bt601:out_range=pc,format=yuvj420p,setparams=colorspace=${matrix}`],
@@ -137,6 +142,25 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
   [
     'a screen recorder that writes Matroska',
     { name: 'screen.mkv', ...small, args: [...x264, ...reordered(false), '-c:a', 'flac'] },
+  ],
+  [
+    'AV1 in Matroska, which does not name its colours',
+    { name: 'av1.mkv', ...small, args: ['-vf', unnamed, ...av1, '-c:a', 'libopus'] },
+  ],
+  [
+    'VP9 from the middle of a recording, which does not name its colours',
+    {
+      ...{ name: 'middle.webm', ...small },
+      args: ['-vf', unnamed, ...vp9, ...AFTER_PADDING, ...AFTER_MORE],
+    },
+  ],
+  [
+    'a film from the middle of a recording',
+    {
+      name: 'middle.mov',
+      ...small,
+      args: ['-vf', named('bt709'), ...x264, '-c:a', 'pcm_s16le', ...AFTER_MORE],
+    },
   ],
   [
     'a camera whose groups of pictures lean on those before',

@@ -121,6 +121,18 @@ test.each(examples.filter(isPatch))(
   },
 );
 
+test('what goes on behind a pause is one clip for the person, which holds the whole file with its sound', async () => {
+  const { project: before } = await service.read();
+  const pause = examples.find((example) => isPatch(example) && JSON.stringify(example).includes('preRoll'));
+  expect(await patchBy(filledIn(pause, before), '--no-compare')).toMatchObject({ applied: true });
+  const { layers } = opened((await service.read()).project);
+  const group = layers.find(({ id }) => id === 'rest')!;
+  const held = layers.filter(({ groupId }) => groupId === group.id);
+  const whole = { timing: { start: 10, end: 18 }, video: { start: 0, end: 8 } };
+  expect([group.timing, held]).toMatchObject([{ start: 13, end: 15 }, [whole, whole]]);
+  await service.save(before, (await service.read()).revision);
+});
+
 test.each(examples.filter((example) => example.layers))('project %# is valid', async (project) => {
   const files = { 'project.vimbrel': project, 'A.png': PIXEL, 'image.png': PIXEL };
   const folder = bench.write(files, `new-${project.name ?? 'group'}`);

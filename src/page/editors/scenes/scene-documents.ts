@@ -17,9 +17,16 @@ import { replaceDocument, sceneById } from './lane-state.ts';
 export async function exportScene(id: string, kind: SceneDocumentKind): Promise<void> {
   const read = async () => {
     await panels.sound?.refreshDucks();
-    return extractScene(session.state, id, { cropCanvas: kind === 'vbrv' });
+    return sceneDocument(id, kind);
   };
   await exportSceneDocument(read, sceneById(id)!.name, kind);
+}
+
+/** The scene by itself, as loud as it is in the whole film. */
+export function sceneDocument(id: string, kind: SceneDocumentKind): Project {
+  const { state } = session;
+  const scene = extractScene(state, id, { cropCanvas: kind === 'vbrv' });
+  return { ...scene, ...(state.master && { master: { ...state.master } }) };
 }
 
 /** Saves a scene in the library; `update` replaces the one that it was saved as before. One undo step. */

@@ -14,7 +14,7 @@ import {
   showSceneBox,
   toggleScene,
 } from './lane-state.ts';
-import { saveScene, withSavedScene } from './scene-documents.ts';
+import { saveScene, sceneDocument, withSavedScene } from './scene-documents.ts';
 import { dragScene, stepScene } from './scene-drag.ts';
 import { createScene, deleteScene } from './scene-menu.ts';
 import { sceneTint, textOn } from './scene-row.ts';
@@ -148,6 +148,12 @@ test('an updated scene keeps its id and its place in the library', async () => {
   expect(updated[0]!.scene!.layers.some(({ placement }) => placement.rotation === 45)).toBe(true);
   await saveScene('two', true);
   expect(messages).toEqual(['이 씬의 에셋이 보관함에 없습니다. 새 씬 에셋으로 저장하세요.']);
+});
+
+test.each(['video', 'vbrv'] as const)('a scene that is exported as %s is as loud as in the film', (kind) => {
+  const master = { gain: -6, limiter: false };
+  session.state.master = master;
+  expect(savable(sceneDocument('one', kind)).master).toEqual(master);
 });
 
 test('colours', () => {

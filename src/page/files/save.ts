@@ -45,8 +45,8 @@ import {
 } from './project-save.ts';
 import { loadWholeHistory } from './whole-history.ts';
 
-/** A browser whose database doesn't answer holds up no save. */
-const BACKUP_MS = 2000;
+/** A browser whose database never answers holds up no save. One that writes a large backup may take some seconds. */
+const BACKUP_MS = 10_000;
 
 let running: Promise<void> = Promise.resolve();
 

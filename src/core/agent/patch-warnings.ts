@@ -232,26 +232,34 @@ function edgeNote(name: string, side: 'from' | 'to', view: FrameZoomView): strin
   return [`${name}: the ${side} view (${viewText(view)}) shows the picture's transparent edges${advice}.`];
 }
 
-/** What the editor found of the texts that the patch wrote, or laid out for another canvas. */
+/** What the editor found of the texts that the patch wrote or placed, or laid out for another canvas. */
 export function textWarnings(
   before: StoredProject,
   after: StoredProject,
   notes: readonly TextNote[] = [],
 ): string[] {
-  const earlier = new Map(before.layers?.map((clip) => [clip.id, clip.text]));
+  const earlier = new Map(before.layers?.map((clip) => [clip.id, clip]));
   const isReframed = before.width !== after.width;
-  return (after.layers ?? []).flatMap(({ id, text }) => {
+  return (after.layers ?? []).flatMap(({ id, text, placement }) => {
     const note = notes.find((other) => other.id === id);
-    if (!note || !text || (!isReframed && sameJson(earlier.get(id), text))) return [];
-    const { broken = [], overflow } = note;
+    if (!note || !text) return [];
+    const known = earlier.get(id);
+    const isWritten = isReframed || !sameJson(known?.text, text);
+    const isPlaced = isWritten || !sameJson(known?.placement, placement);
+    const { broken = [], overflow, wide } = note;
     return [
-      ...(broken.length
+      ...(isWritten && broken.length
         ? [
             `text of clip ${id} breaks words: ${broken.join(', ')}. Lines end after any character: write \\n between words, or use a smaller fontSize or a larger maxWidth`,
           ]
         : []),
-      ...(overflow
+      ...(isWritten && overflow
         ? [`text of clip ${id} ${text.box ? "doesn't fit its box" : 'is too large to be drawn whole'}`]
+        : []),
+      ...(isPlaced && wide
+        ? [
+            `text of clip ${id} is wider than the canvas: write \\n between words, or make it smaller${text.layoutWidth ? '. Its lines still are those of another canvas: {"text":{"layoutWidth":null}} lays them out for this one' : ''}`,
+          ]
         : []),
     ];
   });

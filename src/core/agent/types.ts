@@ -129,6 +129,8 @@ export interface TextNote {
   broken?: string[];
   /** The words are higher or wider than their box. */
   overflow?: true;
+  /** They reach past both sides of the canvas. */
+  wide?: true;
 }
 
 /** The editor's answer to one command: the result's own fields, and how its document stands. */

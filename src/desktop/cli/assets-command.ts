@@ -204,12 +204,13 @@ async function upload(
   const file = resolve(typed ?? '');
   if (typed === undefined || !(await stat(file)).isFile()) throw new WrongArguments('Choose an asset file');
   if (SUBTITLES.test(file)) {
-    const clip = { text: { content: 'Words', role: 'subtitle' }, timing: { start: 1, end: 3 } };
+    const text = { content: 'Words', role: 'subtitle' };
+    const clip = { trackId: 'captions', text, timing: { start: 1, end: 3 } };
     throw new AgentFailure(
       'Subtitles are no assets: each is a text clip with the role "subtitle"',
       'NO_ASSET',
       {
-        next: `make a patch with one for each line of the file: ${JSON.stringify([{ op: 'add', clip }])}`,
+        next: `make a patch with one for each line of the file, all on one track: ${JSON.stringify([{ op: 'add', clip }])}`,
       },
     );
   }

@@ -32,7 +32,8 @@ Operations, by id on the current revision (a JSON array):
   {"op":"shift","tracks":["id"],"x":0,"y":120}   canvas pixels; or "clips"
   {"op":"add","clip":{"rect":{"x":0,"y":0,"width":640,"height":80,"fill":"#000000","opacity":0.5}}}   canvas pixels from the top left
 A clip added without "trackId" gets its own track in front of all others; "before" puts a new track behind the named one
-(drawn under it), "after" in front of it.
+(drawn under it), "after" in front of it. Clips that follow each other, such as captions, share one: give all of them the
+same "trackId", which need not exist yet.
 Scenes: "scene":"id" with "op" register (take in its clips), store (into the library), transform ("value": rectangle),
 set, move ("by" or "to") or remove; {"op":"add","scene":{"id","name","start","end"}}; {"op":"place-scene","asset":"id","at":5}.
 Effects: vimbrel help effects. A clip with the "src" of a library asset takes its name, size and video facts.
@@ -89,7 +90,7 @@ Computed from the saved document the way the renderer draws it: place clips by n
 The canvas becomes W×H. What "from" showed (old canvas pixels from the top left; default the whole old canvas) is shown
 inside "to" (new canvas pixels; default "from" fitted and centred).
 One map moves every clip, group member, group frame and pixel-valued effect field: arrangement and relative sizes stay,
-and text keeps its line breaks.
+and text keeps its line breaks: {"op":"set","clip":"id","value":{"text":{"layoutWidth":null}}} lays it out for the new canvas.
 "cover" adds a track of rectangles over the canvas outside "to", in front of everything unless "before" or "after" (a
 track id) says otherwise.
 Example: the 4:3 centre of a 1920×1080 edit in the middle of a 9:16 canvas, with the subtitles lower:

@@ -27,6 +27,9 @@ const SEEN_BEFORE = `path shows the project as it was before somebody's latest e
 const COMPARED_BEFORE =
   'the person goes on editing: compare again when they pause, or apply the patch with --no-compare, which leaves their edits in place, and look at the result';
 
+const COMPARED_LATER =
+  'compare again once that has ended, or apply the patch with --no-compare: an export that runs stays as it was begun';
+
 const MEND_DOCUMENT =
   'another program has written the document by hand: vimbrel validate <workdir> tells what is wrong. Mend it there, and the editor loads it by itself';
 
@@ -104,6 +107,9 @@ function nextStep(error: unknown, { error: text, code, errors, path }: FailureRe
   if (isOvertaken(message)) {
     if (command === 'patch') return COMPARED_BEFORE;
     return path === undefined ? LOOK_AGAIN : SEEN_BEFORE;
+  }
+  if (/^Another (comparison or )?export is running/.test(message)) {
+    return command === 'patch' ? COMPARED_LATER : 'repeat the command once that one has ended';
   }
   if (message.startsWith('The project document on disk is unreadable')) return MEND_DOCUMENT;
   const [fault] = Array.isArray(errors) ? errors : [];

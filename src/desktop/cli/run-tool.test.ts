@@ -526,6 +526,13 @@ test('a look that somebody else’s change has met is to be repeated, or used as
   expect(notes).toContain(join(service.root, 'renders/frame.png'));
 });
 
+test('who cannot compare while an export runs hears what they can do', async () => {
+  await connectEditor(service, () => ({ error: 'Another comparison or export is running' }));
+  const change = JSON.stringify({ op: 'set', clip: 'a', value: { placement: { x: 30 } } });
+  const { result } = await run(['patch', change, '--compare', ...here]);
+  expect(result.next).toContain('--no-compare');
+});
+
 test('what many agents add at once is all there, though none has named it', async () => {
   const add = (content: string) =>
     run(['patch', JSON.stringify({ op: 'add', clip: { text: { content } } }), '--no-compare', ...here]);

@@ -138,6 +138,10 @@ export const stage: Texts = {
     '終了位置をキャンバスに合わせて整列しました。',
   ],
   '삭제했습니다.': ['Deleted.', '削除しました。'],
+  '"{0}"만 삭제했습니다. 함께 선택한 클립은 그대로입니다.': [
+    'Only “{0}” was deleted. The clips selected with it are still there.',
+    '「{0}」だけを削除しました。一緒に選択したクリップは残っています。',
+  ],
 
   // The full-screen player.
   '이 브라우저는 전체화면을 지원하지 않습니다.': [

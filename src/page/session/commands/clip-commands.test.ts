@@ -164,6 +164,7 @@ test('the Delete key’s clip goes alone, also while others are picked', () => {
   toggleMulti('a');
   removeSelected();
   expect(session.state.layers.map(({ id }) => id)).toEqual(['b', 'c']);
+  expect(messages.at(-1)).toBe('"a"만 삭제했습니다. 함께 선택한 클립은 그대로입니다.');
 });
 
 test('gaps close behind removed clips and before a clip; a refusal removes nothing', () => {

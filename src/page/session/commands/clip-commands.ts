@@ -210,9 +210,12 @@ export function closeGapBefore(clip: Layer): void {
 export function removeSelected(): void {
   const clip = active();
   if (!clip) return;
+  const isPicked = selectedClipIds().length > 1;
   session.selectedTrackId = clipTrackId(clip);
   removeClips([clip.id]);
-  finishEdit(t('삭제했습니다.'));
+  finishEdit(
+    isPicked ? t('"{0}"만 삭제했습니다. 함께 선택한 클립은 그대로입니다.', clip.name) : t('삭제했습니다.'),
+  );
 }
 
 /** What the Delete key does to clips. With Shift all picked ones go, and later clips close the gap. */

@@ -238,6 +238,8 @@ test('a selected clip is dragged from under others; beside all clips a drag move
   await expect.poll(() => page.locator(CAT).getAttribute('class')).toContain('selected');
   await page.mouse.click(stage.x + 10, stage.y + 60);
   await expect.poll(() => page.locator(CAT).getAttribute('class')).not.toContain(' selected');
+  await drag(page, [stage.x + 10, stage.y + 60], [stage.width - 20, 0]);
+  expect((await boxOf(page, '#canvas')).x).toBeCloseTo(stage.x + stage.width - 48, 0);
 });
 
 test('the canvas grows under the pointer, and takes other sizes and rates from its dialog', async () => {

@@ -1,4 +1,5 @@
 /** Places the canvas on the stage: zoom, pan and what follows them. */
+import { clamp } from '#core/base/checks.ts';
 import { control } from '../kit/elements.ts';
 import { panels } from '../session/panels.ts';
 import { schedulePreview } from '../session/refresh.ts';
@@ -50,6 +51,24 @@ export function setZoom(
   const box = stageBox();
   view.x = cx - point.x * s - (box.width - width * s) / 2;
   view.y = cy - point.y * s - (box.height - height * s) / 2;
+  applyView();
+}
+
+/** So many pixels of the canvas stay on the stage. */
+const KEPT = 48;
+
+/** Moves the view by hand. Whoever meant to select something with a long drag would else have an empty stage. */
+export function panTo(x: number, y: number): void {
+  const { width, height } = session.state;
+  const box = stageBox();
+  const s = viewScale();
+  const kept = (from: number, to: number, room: number, size: number) => {
+    const most = Math.max(0, (room + size) / 2 - KEPT);
+    // A zoom may have gone further, to a clip beside the canvas.
+    return clamp(to, Math.min(from, -most), Math.max(from, most));
+  };
+  view.x = kept(view.x, x, box.width, width * s);
+  view.y = kept(view.y, y, box.height, height * s);
   applyView();
 }
 

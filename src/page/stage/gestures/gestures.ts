@@ -21,7 +21,7 @@ import { type StageGesture, type StagePointer, session } from '../../session/ses
 import { drawLater } from '../../session/undrawn-pictures.ts';
 import { sharedStageMatrix } from '../draw.ts';
 import { canvasOrigin, toCanvasPoint, view } from '../geometry.ts';
-import { applyView } from '../view.ts';
+import { applyView, panTo } from '../view.ts';
 import {
   type CanvasEdge,
   createTurn,
@@ -273,9 +273,7 @@ export function panView(press: PointerEvent): StageGesture {
     move(pointer) {
       pan.moved ||= travelled(press, pointer);
       if (!pan.moved) return;
-      view.x = start.x + pointer.clientX - press.clientX;
-      view.y = start.y + pointer.clientY - press.clientY;
-      applyView();
+      panTo(start.x + pointer.clientX - press.clientX, start.y + pointer.clientY - press.clientY);
     },
   };
 }

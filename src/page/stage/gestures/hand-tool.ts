@@ -10,7 +10,7 @@ import { setPlaying } from '../../session/clock.ts';
 import { panels } from '../../session/panels.ts';
 import { session } from '../../session/session.ts';
 import { view } from '../geometry.ts';
-import { applyView } from '../view.ts';
+import { panTo } from '../view.ts';
 
 const PRIMARY = 0;
 const MIDDLE = 1;
@@ -139,11 +139,7 @@ function press(event: PointerEvent): void {
 
 function panStage(): Follow {
   const start = { ...view };
-  return (dx, dy) => {
-    view.x = start.x + dx;
-    view.y = start.y + dy;
-    applyView();
-  };
+  return (dx, dy) => panTo(start.x + dx, start.y + dy);
 }
 
 function scroll(panel: Element): Follow {

@@ -11,7 +11,7 @@ import { draw, syncControls } from '../../session/refresh.ts';
 import { clearSelection } from '../../session/selection.ts';
 import { type StageGesture, session } from '../../session/session.ts';
 import { isPresenting, refreshStageBox, stageBox, view } from '../geometry.ts';
-import { applyView, fitView, setZoom } from '../view.ts';
+import { applyView, fitView, panTo, setZoom } from '../view.ts';
 import { gestureFor } from './press.ts';
 import { clearSnaps } from './snapping.ts';
 
@@ -99,9 +99,7 @@ function turnWheel(event: WheelEvent): void {
     const turn = Math.max(-50, Math.min(50, deltaY));
     setZoom(view.zoom * Math.exp(-turn * 0.004), clientX - left, clientY - top);
   } else if (!isPresenting()) {
-    view.x -= deltaX;
-    view.y -= deltaY;
-    applyView();
+    panTo(view.x - deltaX, view.y - deltaY);
   }
 }
 

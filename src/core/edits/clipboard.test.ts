@@ -271,6 +271,19 @@ describe('pasting clips', () => {
     expect(times).toEqual(Array(2).fill([18, 19]));
   });
 
+  it('keeps clips as loud or hidden as they are where a group beside them sends all to new tracks', () => {
+    const music = { src: WAV, video: {} };
+    const project = testProject(
+      [clip('g', 't', 0, 2, { group: true }), clip('m', 'u', 0, 2, music), clip('h', 'v', 0, 2)],
+      tracks({ id: 't' }, { id: 'u', gain: -12, pan: 0.5, role: 'voice' }, { id: 'v', visible: false }),
+    );
+    paste(project, ['g', 'm', 'h'], 5);
+    expect(savable(project).tracks!.slice(4)).toMatchObject([
+      { gain: -12, pan: 0.5, role: 'voice' },
+      { visible: false },
+    ]);
+  });
+
   it('copies groups with their members, empty tracks and what they name', () => {
     const project = testProject(
       [

@@ -60,7 +60,7 @@ export interface CopiedClip {
   layer: Layer;
   trackName: string;
   trackNameFields: NameFields;
-  /** Of a track in a copied group: what is hidden or turned down there is so in the copy. */
+  /** What is hidden or turned down there is so in the copy, where that gets a new track. */
   trackSettings?: Partial<Track>;
   effects: CopiedRange[];
 }
@@ -153,7 +153,7 @@ function copyClip(project: Project, clip: Layer, copied: ReadonlySet<string>): C
     layer,
     trackName: track?.name ?? clip.name,
     trackNameFields: nameFields(track ?? clip, { kind: 'track' }),
-    ...(isInside && track && { trackSettings: settingsOf(track) }),
+    ...(track && { trackSettings: settingsOf(track) }),
     effects: clipEffects(project, clip.id).map(({ lane, segment }) => ({
       laneName: lane.name,
       laneNameFields: nameFields(lane, { kind: 'lane' }),

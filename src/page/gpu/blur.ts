@@ -3,10 +3,13 @@ import { multiply } from '#core/base/matrix.ts';
 import type { SceneBlur } from '#core/frame/types.ts';
 import { clipMatrix, type Device, fullPass } from './device.ts';
 import {
+  type Edges,
   edgesOf,
   intoBox,
+  overlap,
   type Picture,
   type PictureDrawing,
+  padded,
   pictureCorners,
   stagePicture,
 } from './picture.ts';
@@ -17,57 +20,84 @@ import type { Target, Targets } from './targets.ts';
 /** Wide blurs run on a smaller picture, at no more than this many pixels a standard deviation. */
 export const SIGMA_TEXELS = 8;
 
+/** An enlarged picture is blurred whole unless that takes so many times the pixels of what is used of it. */
+const MOST_UNUSED = 2;
+
+const reachOf = ({ amount, renderPadding }: SceneBlur) => renderPadding ?? Math.ceil(3 * amount) + 2;
+const areaOf = ({ x0, y0, x1, y1 }: Edges) => (x1 - x0) * (y1 - y0);
+
 export interface BlurPass {
-  /** The blurred picture, laid out in the parent stage. `scale` is output pixels a stage pixel. */
-  apply(picture: Picture, scale: number, pass: SceneBlur): Picture;
+  /**
+   * The picture after all blurs, laid out in the parent stage. `scale` is output pixels a stage pixel. Outside of `used`, a
+   * part of the stage, it may be wrong.
+   */
+  apply(picture: Picture, scale: number, passes: readonly SceneBlur[], used: Edges): Picture;
   dispose(): void;
 }
 
 export function createBlurPass(device: Device, targets: Targets, drawing: PictureDrawing): BlurPass {
   const program = createProgram(device.gl, colorBlurShader);
-  return {
-    apply(picture, scale, pass) {
-      const sigma = pass.amount;
-      const radius = pass.radius ?? 0;
-      const focused = pass.mode === 'focus' && radius > 0;
-      const pad = pass.renderPadding ?? Math.ceil(3 * sigma) + 2;
-      const box = edgesOf(pictureCorners(picture, picture.matrix), pad);
-      const width = box.x1 - box.x0;
-      const height = box.y1 - box.y0;
-      const finest = focused ? scale : Math.min(scale, SIGMA_TEXELS / Math.max(0.01, sigma));
-      const density = Math.min(finest, device.finest({ width, height }));
-      const w = Math.max(1, Math.ceil(width * density));
-      const h = Math.max(1, Math.ceil(height * density));
 
-      const sharp = targets.create(w, h);
-      const toClip = clipMatrix(multiply(intoBox(box, sharp), picture.matrix), w, h, false);
-      targets.draw(sharp, drawing.draw(picture, toClip, 1, 'replace'));
+  function blur(picture: Picture, scale: number, pass: SceneBlur, used: Edges): Picture {
+    const sigma = pass.amount;
+    const radius = pass.radius ?? 0;
+    const focused = pass.mode === 'focus' && radius > 0;
+    const whole = edgesOf(pictureCorners(picture, picture.matrix), reachOf(pass));
+    const part = overlap(whole, padded(used, reachOf(pass)));
+    if (!part) return picture;
+    const box = areaOf(whole) > MOST_UNUSED * areaOf(part) ? part : whole;
+    const width = box.x1 - box.x0;
+    const height = box.y1 - box.y0;
+    const finest = focused ? scale : Math.min(scale, SIGMA_TEXELS / Math.max(0.01, sigma));
+    const density = Math.min(finest, device.finest({ width, height }));
+    const w = Math.max(1, Math.ceil(width * density));
+    const h = Math.max(1, Math.ceil(height * density));
 
-      const feather = Math.max(pass.feather ?? 80, radius * 0.5, sigma * 3, 1);
-      const step = (source: Target, dir: [number, number], texels: number) => {
-        const blurred = targets.create(w, h);
-        const values = {
-          source,
-          dir,
-          sigma: texels,
-          focusMode: focused ? 1 : 0,
-          bounds: [box.x0, box.y0, width, height],
-          focus: [pass.x ?? 0, pass.y ?? 0],
-          radius,
-          feather,
-        };
-        targets.draw(blurred, fullPass(program, values));
-        return blurred;
+    const sharp = targets.create(w, h);
+    const toClip = clipMatrix(multiply(intoBox(box, sharp), picture.matrix), w, h, false);
+    targets.draw(sharp, drawing.draw(picture, toClip, 1, 'replace'));
+
+    const feather = Math.max(pass.feather ?? 80, radius * 0.5, sigma * 3, 1);
+    const step = (source: Target, dir: [number, number], texels: number) => {
+      const blurred = targets.create(w, h);
+      const values = {
+        source,
+        dir,
+        sigma: texels,
+        focusMode: focused ? 1 : 0,
+        bounds: [box.x0, box.y0, width, height],
+        focus: [pass.x ?? 0, pass.y ?? 0],
+        radius,
+        feather,
       };
-      const across = (sigma * w) / width;
-      let texture: Target;
-      if (pass.mode === 'directional') {
-        const angle = ((pass.angle ?? 0) * Math.PI) / 180;
-        texture = step(sharp, [Math.cos(angle) / w, -Math.sin(angle) / h], across);
-      } else {
-        texture = step(step(sharp, [1 / w, 0], across), [0, 1 / h], (sigma * h) / height);
+      targets.draw(blurred, fullPass(program, values));
+      return blurred;
+    };
+    const across = (sigma * w) / width;
+    let texture: Target;
+    if (pass.mode === 'directional') {
+      const angle = ((pass.angle ?? 0) * Math.PI) / 180;
+      texture = step(sharp, [Math.cos(angle) / w, -Math.sin(angle) / h], across);
+    } else {
+      texture = step(step(sharp, [1 / w, 0], across), [0, 1 / h], (sigma * h) / height);
+    }
+    const size = { width: whole.x1 - whole.x0, height: whole.y1 - whole.y0 };
+    const blurred = stagePicture(texture, { x: whole.x0, y: whole.y0, ...size }, picture.flat);
+    if (box === whole) return blurred;
+    const corner = [(whole.x0 - box.x0) / width, (whole.y0 - box.y0) / height] as const;
+    return { ...blurred, uv: [...corner, size.width / width, size.height / height], clip: true };
+  }
+
+  return {
+    apply(picture, scale, passes, used) {
+      let reach = passes.reduce((sum, pass) => sum + reachOf(pass), 0);
+      let blurred = picture;
+      for (const pass of passes) {
+        // Later passes look at what lies around.
+        reach -= reachOf(pass);
+        blurred = blur(blurred, scale, pass, padded(used, reach));
       }
-      return stagePicture(texture, { x: box.x0, y: box.y0, width, height }, picture.flat);
+      return blurred;
     },
     dispose: () => program.dispose(),
   };

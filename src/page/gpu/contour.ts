@@ -24,6 +24,18 @@ type Band = (TintedBand & { width: number }) | ContourOutline;
 /** Of a silhouette that reaches far beyond the output. */
 const OUTLINE_PIXELS = 16 * 1024 * 1024;
 
+/** In output pixels. A centred band reaches its full width outwards. */
+const bandReach = (band: Band, { scale }: Output) => ('far' in band ? band.far : band.width) * scale;
+
+/** From the outside inwards. */
+const bandsOf = ({ stroke, contourOutlines = [] }: SceneLayer): Band[] =>
+  stroke ? [stroke, ...contourOutlines] : contourOutlines;
+
+/** How far around a pixel the bands look at the silhouette, in output pixels. */
+export function contourReach(node: SceneLayer, output: Output): number {
+  return Math.ceil(Math.max(0, ...bandsOf(node).map((band) => bandReach(band, output)))) + 2;
+}
+
 export interface ContourBands {
   /** Draws the node's stroke and outlines over its picture. */
   draw(node: SceneLayer, picture: Picture, output: Output): void;
@@ -36,8 +48,7 @@ export function createContourBands(device: Device, targets: Targets, silhouettes
 
   function drawBand(band: Band, rgb: Rgb, picture: Picture, output: Output, opacity: number): void {
     const inner = 'far' in band;
-    // The centred band reaches its full width outwards.
-    const reach = (inner ? band.far : band.width) * output.scale;
+    const reach = bandReach(band, output);
     const points = pictureCorners(picture, outputMatrix(picture, output));
     // A wide band depends on the outline far around the output, but is drawn only where it shows.
     const pad = Math.ceil(reach) + 2;
@@ -68,8 +79,9 @@ export function createContourBands(device: Device, targets: Targets, silhouettes
   }
 
   return {
-    draw({ stroke, contourOutlines = [], grade, opacity }, picture, output) {
-      for (const band of stroke ? [stroke, ...contourOutlines] : contourOutlines) {
+    draw(node, picture, output) {
+      const { grade, opacity } = node;
+      for (const band of bandsOf(node)) {
         drawBand(band, contourColor(band.rgb, grade), picture, output, opacity);
       }
     },

@@ -34,6 +34,15 @@ function reachOf(light: LightStyle, scale: number): LightReach {
   };
 }
 
+/** How far around a clip's pixel its lights look at the clip, in output pixels. */
+export function lightReach(lights: readonly LightStyle[], scale: number): number {
+  const reaches = lights.map((light) => {
+    const { rimWidth, rimSigma, heightSigma } = reachOf(light, scale);
+    return Math.max(light.rim > 0 ? rimWidth + 3 * rimSigma : 0, 3 * heightSigma);
+  });
+  return Math.ceil(Math.max(0, ...reaches)) + 2;
+}
+
 export function createLightPass(
   device: Device,
   targets: Targets,
@@ -45,11 +54,8 @@ export function createLightPass(
   return {
     place(picture, output, lights, opacity) {
       const reaches = lights.map((light) => reachOf(light, output.scale));
-      const margins = reaches.map(({ rimWidth, rimSigma, heightSigma }, index) =>
-        Math.max(lights[index]!.rim > 0 ? rimWidth + 3 * rimSigma : 0, 3 * heightSigma),
-      );
       const points = pictureCorners(picture, outputMatrix(picture, output));
-      const edges = visibleEdges(points, Math.ceil(Math.max(...margins)) + 2, output);
+      const edges = visibleEdges(points, lightReach(lights, output.scale), output);
       if (!edges) return;
       const { width, height } = edges;
       const fit = Math.min(1, device.maxSize / width, device.maxSize / height);

@@ -1,8 +1,9 @@
 import { describe, expect, test, vi } from 'vitest';
-import { translate } from '#core/base/matrix.ts';
+import { type Matrix, translate } from '#core/base/matrix.ts';
 import { DEFAULT_LAMP, lampStyle, lampValue } from '#core/effects/looks/lamp.ts';
 import { DEFAULT_LIGHT, lightStyle } from '#core/effects/looks/light.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
+import type { Rgb } from '#core/records/effects.ts';
 import { type Color, clip, frameTester, picture, solid } from './test-frames.ts';
 
 const SIZE = { width: 64, height: 64 };
@@ -34,6 +35,27 @@ describe('blurs', () => {
       { view: { scale: 2, x: -32, y: -32 } },
     );
     expect(Math.abs(zoomed.at(10, 32)[3]! - softEdge(3, 2) * 255)).toBeLessThanOrEqual(12);
+  });
+
+  test('of an enlarged clip take in what shows, and what its shadow brings', () => {
+    const blurs = [{ amount: 1.5 }, { amount: 1 }];
+    const shadow = { rgb: [1, 0, 0] as Rgb, opacity: 1, blur: 0, x: -200, y: 0, size: 1 };
+    const allocate = vi.spyOn(tester.compositor.gl, 'texImage2D');
+    // Its left edge is in the middle of the picture, its right one far away.
+    const enlarged = { matrix: [100, 0, 0, 100, 32, -800] as Matrix, blurs };
+    const alone = tester.draw([clip('white', SMALL, enlarged)], { white });
+    const widths = allocate.mock.calls.map(([, , , width]) => Number(width));
+    allocate.mockRestore();
+    expect(Math.max(...widths)).toBeLessThan(2 * SIZE.width);
+    for (const away of [-3, -1, 1, 3]) {
+      const alpha = alone.at(32 - away, 32)[3]!;
+      expect(Math.abs(alpha - softEdge(away, Math.hypot(1.5, 1)) * 255), `${away} px`).toBeLessThanOrEqual(3);
+    }
+    const shaded = tester.draw([clip('white', SMALL, { ...enlarged, shadow })], { white });
+    expect([shaded.at(8, 32), shaded.at(56, 32)]).toEqual([
+      [255, 0, 0, 255],
+      [255, 255, 255, 255],
+    ]);
   });
 
   test('run along their angle, one after the other, and around a sharp circle', () => {

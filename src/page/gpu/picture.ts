@@ -107,12 +107,33 @@ export interface Edges {
 export function edgesOf(points: readonly Point[], pad = 0): Edges {
   const xs = points.map((point) => point.x);
   const ys = points.map((point) => point.y);
+  const [x0, y0, x1, y1] = [Math.min(...xs), Math.min(...ys), Math.max(...xs), Math.max(...ys)];
+  return padded({ x0, y0, x1, y1 }, pad);
+}
+
+export function padded({ x0, y0, x1, y1 }: Edges, pad: number): Edges {
+  return { x0: x0 - pad, y0: y0 - pad, x1: x1 + pad, y1: y1 + pad };
+}
+
+/** The least box around both. */
+export function hull(a: Edges, b: Edges): Edges {
   return {
-    x0: Math.min(...xs) - pad,
-    y0: Math.min(...ys) - pad,
-    x1: Math.max(...xs) + pad,
-    y1: Math.max(...ys) + pad,
+    x0: Math.min(a.x0, b.x0),
+    y0: Math.min(a.y0, b.y0),
+    x1: Math.max(a.x1, b.x1),
+    y1: Math.max(a.y1, b.y1),
   };
+}
+
+/** What lies in both boxes. */
+export function overlap(a: Edges, b: Edges): Edges | null {
+  const [x0, y0] = [Math.max(a.x0, b.x0), Math.max(a.y0, b.y0)];
+  const [x1, y1] = [Math.min(a.x1, b.x1), Math.min(a.y1, b.y1)];
+  return x1 > x0 && y1 > y0 ? { x0, y0, x1, y1 } : null;
+}
+
+export function outputEdges({ width, height }: Size): Edges {
+  return { x0: 0, y0: 0, x1: width, y1: height };
 }
 
 /**
@@ -125,12 +146,11 @@ export function visibleEdges(
   output: Output,
   around = pad,
 ): (Edges & Size) | null {
-  const box = edgesOf(points, pad);
-  const x0 = Math.max(box.x0, -around);
-  const y0 = Math.max(box.y0, -around);
-  const width = Math.ceil(Math.min(box.x1, output.width + around) - x0);
-  const height = Math.ceil(Math.min(box.y1, output.height + around) - y0);
-  return width > 0 && height > 0 ? { x0, y0, x1: x0 + width, y1: y0 + height, width, height } : null;
+  const box = overlap(edgesOf(points, pad), padded(outputEdges(output), around));
+  if (!box) return null;
+  const { x0, y0 } = box;
+  const [width, height] = [Math.ceil(box.x1 - x0), Math.ceil(box.y1 - y0)];
+  return { x0, y0, x1: x0 + width, y1: y0 + height, width, height };
 }
 
 /** From output pixels to the pixels of a target that holds this box. */

@@ -33,6 +33,7 @@ import { createShadowPass } from './shadow.ts';
 import { createSilhouettes } from './silhouette.ts';
 import { type Background, createTargets } from './targets.ts';
 import { type ClipTexture, createTextures } from './textures.ts';
+import { usedArea } from './used-area.ts';
 import { createWarpPass } from './warp.ts';
 
 /** Stage pixels to output pixels: scale × point + (x, y). */
@@ -198,7 +199,9 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
       picture = { ...picture, texture, flat: undefined, isOpaque: false };
     }
     if (isWarped) picture = warps.apply(node, picture, density);
-    for (const pass of blurPasses) picture = blurs.apply(picture, output.scale, pass);
+    if (blurPasses.length) {
+      picture = blurs.apply(picture, output.scale, blurPasses, usedArea(node, picture, output));
+    }
 
     // A ghost shows the clip's picture alone.
     const whole = contour || !node.sourceId || node.afterimage;

@@ -1,14 +1,36 @@
 /** The drop shadow: a clip's blurred outline, tinted, enlarged about the clip's centre and moved. */
-import type { ShadowStyle } from '#core/records/effects.ts';
+import type { Point, ShadowStyle } from '#core/records/effects.ts';
 import type { AlphaBlur } from './alpha-blur.ts';
 import { SIGMA_TEXELS } from './blur.ts';
 import type { Device } from './device.ts';
-import { type Edges, edgesOf, type Output, outputMatrix, type Picture, pictureCorners } from './picture.ts';
+import {
+  type Edges,
+  edgesOf,
+  type Output,
+  outputMatrix,
+  overlap,
+  type Picture,
+  padded,
+  pictureCorners,
+} from './picture.ts';
 import type { Silhouettes } from './silhouette.ts';
 import type { Targets } from './targets.ts';
 
 /** Sizes in steps keep the targets while a clip moves. */
 const SIZE_STEP = 32;
+
+/** In output pixels. The blur is twice the standard deviation, as in CSS. */
+const sigmaOf = ({ blur }: ShadowStyle, { scale }: Output) => (blur * scale) / 2;
+const reachOf = (sigma: number) => Math.ceil(3 * sigma) + 2;
+
+/** All that an enlarged and moved shadow can bring onto the output. */
+export function shadowSource(shadow: ShadowStyle, centre: Point, output: Output): Edges {
+  const { size } = shadow;
+  const backX = (x: number) => centre.x + (x - shadow.x * output.scale - centre.x) / size;
+  const backY = (y: number) => centre.y + (y - shadow.y * output.scale - centre.y) / size;
+  const box = { x0: backX(0), y0: backY(0), x1: backX(output.width), y1: backY(output.height) };
+  return padded(box, reachOf(sigmaOf(shadow, output)));
+}
 
 export type DrawShadow = (picture: Picture, output: Output, shadow: ShadowStyle, opacity: number) => void;
 
@@ -20,28 +42,16 @@ export function createShadowPass(
 ): DrawShadow {
   return (picture, output, shadow, opacity) => {
     const { scale } = output;
-    // The blur is twice the standard deviation, as in CSS.
-    const sigma = (shadow.blur * scale) / 2;
+    const sigma = sigmaOf(shadow, output);
     const offset = { x: shadow.x * scale, y: shadow.y * scale };
     const points = pictureCorners(picture, outputMatrix(picture, output));
     const centre = {
       x: points.reduce((sum, { x }) => sum + x, 0) / points.length,
       y: points.reduce((sum, { y }) => sum + y, 0) / points.length,
     };
-    const size = shadow.size;
-    const pad = Math.ceil(3 * sigma) + 2;
-
-    // Only what the enlarged and moved shadow can bring onto the output.
-    const backX = (x: number) => centre.x + (x - offset.x - centre.x) / size;
-    const backY = (y: number) => centre.y + (y - offset.y - centre.y) / size;
-    const whole = edgesOf(points, pad);
-    const box: Edges = {
-      x0: Math.max(whole.x0, backX(0) - pad),
-      y0: Math.max(whole.y0, backY(0) - pad),
-      x1: Math.min(whole.x1, backX(output.width) + pad),
-      y1: Math.min(whole.y1, backY(output.height) + pad),
-    };
-    if (box.x1 <= box.x0 || box.y1 <= box.y0) return;
+    const { size } = shadow;
+    const box = overlap(edgesOf(points, reachOf(sigma)), shadowSource(shadow, centre, output));
+    if (!box) return;
 
     const reduce = Math.min(1, SIGMA_TEXELS / Math.max(sigma, 0.001));
     const side = (length: number) =>

@@ -133,13 +133,15 @@ describe('moving a clip to another track', () => {
     }
   });
 
-  it('makes a track in front when none is named', () => {
+  it('makes a track in front when none is named, where the clip is as loud or hidden as before', () => {
     const edited = project();
+    Object.assign(edited.tracks![2]!, { gain: -12, pan: 0.5 });
+    edited.tracks![4]!.visible = false;
     const sound = moveClipToTrack(edited, 's');
     const member = moveClipToTrack(edited, 'm', null);
     expect(savable(edited).tracks!.slice(-2)).toMatchObject([
-      { id: sound, kind: 'audio', name: byId(edited, 's').name },
-      { id: member, groupId: 'g' },
+      { id: sound, kind: 'audio', name: byId(edited, 's').name, gain: -12, pan: 0.5 },
+      { id: member, groupId: 'g', visible: false },
     ]);
   });
 

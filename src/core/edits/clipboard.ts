@@ -1,7 +1,7 @@
 /** Copying and pasting clips. Their effect ranges go with them. */
 
 import { roundTo } from '../base/checks.ts';
-import { clone, definedOnly } from '../base/clone.ts';
+import { clone } from '../base/clone.ts';
 import type { Size } from '../base/geometry.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipKind, clipStart, clipTrackId, moveVideoClip, trackKind } from '../clips/clips.ts';
@@ -39,7 +39,7 @@ import { cutToSpan } from './groups/cut-away.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
 import { clipOnCanvas } from './resize-canvas.ts';
 import { setSceneMembership } from './scenes/scene-edit.ts';
-import { addTrack, collide, spanOf, trackIsFree } from './track-room.ts';
+import { addTrack, collide, settingsOf, spanOf, trackIsFree } from './track-room.ts';
 import { transact } from './transaction.ts';
 
 /** An effect range of a copied clip, in seconds from the clip's start. */
@@ -64,8 +64,6 @@ export interface CopiedClip {
   trackSettings?: Partial<Track>;
   effects: CopiedRange[];
 }
-
-const settingsOf = ({ visible, gain, pan, role }: Track) => definedOnly({ visible, gain, pan, role });
 
 /** Copied clips. They stay inside the editor and never reach the system's clipboard. */
 export interface ClipsPayload {

@@ -4,6 +4,7 @@ import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipKind, clipTrackId, moveVideoClip, trackKind } from '../clips/clips.ts';
 import { nameFields } from '../clips/names.ts';
+import { trackById } from '../clips/project-index.ts';
 import { growProject, projectSeconds, timeRange } from '../clips/time-span.ts';
 import { groupParent, trackParentId } from '../document/group-model.ts';
 import { assertScenes } from '../document/scene-model.ts';
@@ -11,7 +12,7 @@ import { t } from '../language/i18n.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { clipEffects, placeEffect } from './effect-placement.ts';
-import { addTrack, spanOf, trackIsFree } from './track-room.ts';
+import { addTrack, settingsOf, spanOf, trackIsFree } from './track-room.ts';
 
 /**
  * Moves a clip to another track, or to a new one in front without `targetTrackId`, and to the time `at`.
@@ -75,9 +76,11 @@ export function moveClipToTrack(
   return target.id;
 }
 
-function newTrackFields(project: Project, clip: Layer): NameFields & Pick<Track, 'groupId' | 'kind'> {
+function newTrackFields(project: Project, clip: Layer): NameFields & Partial<Track> {
   const group = groupParent(project, clip);
+  const old = trackById(project.tracks, clipTrackId(clip));
   return {
+    ...(old && settingsOf(old)),
     ...nameFields(clip, { kind: 'clip' }),
     ...(group && { groupId: group.id }),
     ...(clipKind(clip) === 'audio' && { kind: 'audio' }),

@@ -1,4 +1,5 @@
 /** Whether a track has room at a time, and new tracks for what finds none. */
+import { definedOnly } from '../base/clone.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { leastOverlap, projectSeconds, SAME_TIME, type Span } from '../clips/time-span.ts';
 import type { NameFields } from '../records/names.ts';
@@ -27,6 +28,9 @@ export function trackIsFree(
       collide(range, spanOf(clip, project), least),
   );
 }
+
+/** What a new track takes over from a clip's old one, so that the clip is as loud or hidden there as before. */
+export const settingsOf = ({ visible, gain, pan, role }: Track) => definedOnly({ visible, gain, pan, role });
 
 export function addTrack(project: Project, fields: NameFields & Pick<Track, 'groupId' | 'kind'>): Track {
   const track: Track = { id: `track-${crypto.randomUUID()}`, ...fields, effectTracks: [] };

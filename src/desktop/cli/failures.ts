@@ -82,6 +82,27 @@ const NEXT = new Map([
   ],
 ]);
 
+/** The service tells how to open the project, though that is open and something else is wrong. */
+const IS_OPEN: ReadonlySet<unknown> = new Set(['VALIDATION_FAILED', 'COMPARISON_STALE']);
+
+const SPLIT =
+  'To split a clip, end it there (set "timing") and add its src again from there ("video":{"start":SECONDS}): vimbrel guide shows how a pause is cut out';
+const COPY = 'To copy a clip, add one with the same "src" or "text"';
+
+/** How to do what other programs have an operation for. */
+const INSTEAD = new Map([
+  ['split', SPLIT],
+  ['cut', SPLIT],
+  [
+    'trim',
+    'To trim a clip, set "timing", and for a film or sound "video":{"start","end"} in seconds of its file',
+  ],
+  ['duplicate', COPY],
+  ['copy', COPY],
+  ['delete', 'To delete a clip, remove it'],
+  ['update', 'To update a clip, set what changes'],
+]);
+
 export type FailureRecord = { error: unknown; code: unknown; next?: unknown } & Record<string, unknown>;
 
 export function failureRecord(error: unknown, command?: string): FailureRecord {
@@ -95,13 +116,15 @@ export function failureRecord(error: unknown, command?: string): FailureRecord {
     ...details,
   };
   const { next, recovery } = failure;
-  const isHelped = next !== undefined || (isRecord(recovery) && recovery.steps !== undefined);
+  const hasSteps = isRecord(recovery) && recovery.steps !== undefined && !IS_OPEN.has(failure.code);
+  const isHelped = next !== undefined || hasSteps;
   const step = isHelped ? undefined : nextStep(error, failure, command);
   return step === undefined ? failure : { ...failure, next: step };
 }
 
 /** What to do about a failure that doesn't say so itself. */
-function nextStep(error: unknown, { error: text, code, errors, path }: FailureRecord, command?: string) {
+function nextStep(error: unknown, failure: FailureRecord, command?: string): string | undefined {
+  const { error: text, code, errors, diagnostic, path } = failure;
   if (error instanceof WrongArguments) return `vimbrel help ${command}`;
   const message = String(text);
   if (isOvertaken(message)) {
@@ -112,9 +135,11 @@ function nextStep(error: unknown, { error: text, code, errors, path }: FailureRe
     return command === 'patch' ? COMPARED_LATER : 'repeat the command once that one has ended';
   }
   if (message.startsWith('The project document on disk is unreadable')) return MEND_DOCUMENT;
-  const [fault] = Array.isArray(errors) ? errors : [];
+  if (message === 'Unknown asset id') return 'vimbrel assets list --brief tells the ids';
+  const [fault] = Array.isArray(errors) ? errors : [diagnostic];
   const known = NEXT.get(fault?.code) ?? NEXT.get(String(code));
-  if (known !== undefined) return known;
+  const instead = INSTEAD.get(/unknown op "(\w+)"/.exec(message)?.[1] ?? '');
+  if (known !== undefined) return instead === undefined ? known : `${known}. ${instead}`;
   const refusal = archiveRefusal(message);
   return refusal !== undefined && !message.startsWith(refusal) ? refusal : undefined;
 }

@@ -408,6 +408,8 @@ describe('a patch without an editor', () => {
     const next = expect.stringContaining('vimbrel assets import <file>');
     const refused = { code: 'VALIDATION_FAILED', ok: false, changed: ['clip a'], next };
     expect([exitCode, result]).toMatchObject([1, refused]);
+    await connectEditor(service, () => ({}));
+    expect((await run(['patch', patch, '--compare', ...here])).result.next).toEqual(next);
     const early = await run(['patch', '{"op":"move","clip":"a","by":-1}', '--no-compare', ...here]);
     expect(early.result.error).toBe('layers.0.timing is {"start":-1,"end":1}: Invalid time range');
   });
@@ -524,6 +526,14 @@ test('a look that somebody else’s change has met is to be repeated, or used as
   const { result, notes } = await run(['frame', '1', ...here]);
   expect(result).toMatchObject({ error, next: expect.stringContaining('then repeat the command') });
   expect(notes).toContain(join(service.root, 'renders/frame.png'));
+});
+
+test('an operation that goes by another name is told', async () => {
+  const { result } = await run(['patch', '{"op":"split","clip":"a","at":1}', '--dry-run', ...here]);
+  expect(result).toMatchObject({
+    code: 'PATCH_INVALID',
+    next: expect.stringContaining('To split a clip, end it'),
+  });
 });
 
 test('who cannot compare while an export runs hears what they can do', async () => {

@@ -31,6 +31,7 @@ beforeEach(() => {
     video('w', 3),
     clip('t', 0, 5, { text: normalizeText({ content: 'hello' }) }),
     clip('f', 0, 5, { focus: {} as Layer['focus'] }),
+    clip('o', 0, 5, { focus: {} as Layer['focus'] }),
   ]);
   session.bulkEdit = 'clip';
 });
@@ -82,6 +83,15 @@ test('looks are shared too, and of those that a clip has already only what chang
   delete layer('a').shadow;
   commit();
   expect(layer('b')).not.toHaveProperty('shadow');
+});
+
+test('focus areas share their settings, but not their place', () => {
+  session.bulkEdit = 'effect';
+  pick('f', 'o');
+  Object.assign(layer('f').focus!, { focusX: 0.2, blurFrom: 30 });
+  commit();
+  expect(layer('o').focus).toMatchObject({ blurFrom: 30 });
+  expect(layer('o').focus!.focusX).not.toBe(0.2);
 });
 
 test('a text box that is made wider leaves the letters of the others as large as they were', () => {

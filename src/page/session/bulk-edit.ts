@@ -7,9 +7,11 @@ import { normalizeMask } from '#core/effects/looks/mask.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
+import { rasterLamp } from '../draw/lamp-picture.ts';
 import { effectSelection, findSegment, selectionSet } from './selection-sets.ts';
 import { active, session } from './session.ts';
 import { status } from './status.ts';
+import { showSource } from './undrawn-pictures.ts';
 
 export type BulkScope = 'clip' | 'effect';
 
@@ -18,10 +20,12 @@ export type BulkTargets<Item> =
   { mixed: true } | { mixed?: false; main: Item; peers: Item[]; count: number } | null;
 
 /** What belongs to each item alone. */
-const OWN_KEYS: Readonly<Record<'effect' | 'placement' | 'video', readonly string[]>> = {
+const OWN_KEYS: Readonly<Record<'effect' | 'placement' | 'video' | 'lamp' | 'focus', readonly string[]>> = {
   effect: [],
   placement: ['x', 'y'],
   video: ['start', 'end', 'duration'],
+  lamp: [],
+  focus: ['focusX', 'focusY', 'animation', 'animationDuration'],
 };
 
 export function bulkClips(): BulkTargets<Layer> {
@@ -59,7 +63,8 @@ function bulkKind(clip: Layer): string {
 
 /** Copies what changed on the primary item since the last undo step to the other picked ones. */
 export function propagateBulk(before: Project, scope: BulkScope): void {
-  if (scope === 'effect') {
+  // The settings of a focus area stand where those of ranges do.
+  if (scope === 'effect' && session.selectedEffectId) {
     const found = bulkRanges();
     if (!found || found.mixed) return;
     const { main, peers } = found;
@@ -89,11 +94,15 @@ export function propagateBulk(before: Project, scope: BulkScope): void {
     for (const peer of peers) applyPatch(peer[key], patch);
   }
   shareLooks(old, main, peers);
+  shareLight(old, main, peers);
   if (old.video && main.video) shareVideo(old.video, main.video, peers);
   tellUnshared(before, main, peers);
 }
 
-const placeOf = ({ placement: { x, y }, timing, video }: Layer) => [x, y, timing, video?.start, video?.end];
+const placeOf = ({ placement: { x, y }, timing, video, focus }: Layer) => [
+  ...[x, y, timing, video?.start, video?.end],
+  ...[focus?.focusX, focus?.focusY],
+];
 
 /** The note above the settings says that they reach all picked clips. */
 function tellUnshared({ layers }: Project, main: Layer, peers: readonly Layer[]): void {
@@ -128,6 +137,21 @@ function mergedLook<Look extends object>(before?: Look, after?: Look, own?: Look
   const merged = { ...own };
   applyPatch(merged, patch);
   return merged;
+}
+
+/** Lamps and focus areas share their settings with their like. */
+function shareLight(before: Layer, after: Layer, peers: readonly Layer[]): void {
+  for (const key of ['lamp', 'focus'] as const) {
+    const patch = patchOf(before[key], after[key] ?? {}, OWN_KEYS[key]);
+    if (!Object.keys(patch.set).length && !patch.del.length) continue;
+    for (const peer of peers) {
+      if (!peer[key]) continue;
+      applyPatch(peer[key], patch);
+      if (!peer.lamp) continue;
+      peer.src = rasterLamp(peer.lamp).src;
+      showSource(peer);
+    }
+  }
 }
 
 /** A film at another speed also takes another time, each its own. */

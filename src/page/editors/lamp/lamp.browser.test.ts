@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { DEFAULT_LAMP } from '#core/effects/looks/lamp.ts';
 import type { Lamp, Point } from '#core/records/effects.ts';
 import type { Layer, Placement } from '#core/records/project.ts';
+import { rasterLamp } from '../../draw/lamp-picture.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
 import { type Panels, panels } from '../../session/panels.ts';
@@ -128,6 +129,23 @@ test('the panel changes the lamp at once, and its still picture when a value is 
   });
   control('lampPlaces').querySelector<HTMLElement>('[data-value="off-tl"]')!.click();
   expect(layer('lamp').placement).toMatchObject({ x: -896, y: -504, scale: 0.3 });
+});
+
+test('lamps that are picked together share what is set in the panel, and get pictures of it', () => {
+  const lamp = (id: string, kind: Lamp['kind']) => clip(id, 0, 4, { lamp: { ...DEFAULT_LAMP, kind } });
+  openProject([lamp('one', 'glow'), lamp('other', 'rays'), clip('photo', 0, 4)], {}, installed);
+  session.selectedId = 'one';
+  session.multiSelection = new Set(['one', 'other', 'photo']);
+  const { src } = layer('photo');
+  session.bulkEdit = 'clip';
+  const intensity = control<HTMLInputElement>('lampIntensity');
+  intensity.value = '200';
+  intensity.dispatchEvent(new Event('change', { bubbles: true }));
+  session.bulkEdit = null;
+  expect(layer('other').lamp).toMatchObject({ intensity: 2, kind: 'rays' });
+  expect(layer('other').src).toBe(rasterLamp(layer('other').lamp).src);
+  expect(layer('photo')).toMatchObject({ src });
+  expect(layer('photo')).not.toHaveProperty('lamp');
 });
 
 test('a tile adds a lamp of three seconds at the playhead', () => {

@@ -13,7 +13,7 @@ import type { Layer, Project } from '../records/project.ts';
 import { contentEdges } from './followed-ends.ts';
 import { timesIn } from './joined-times.ts';
 import { unplaced } from './shared-deletions.ts';
-import { isPartLeft } from './shared-gaps.ts';
+import { isPartLeft } from './shared-edits.ts';
 import { bothWays, byId, clipsById, rangesIn, type Sides } from './sides.ts';
 import { isAsBefore } from './told-places.ts';
 

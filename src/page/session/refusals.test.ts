@@ -3,6 +3,7 @@ import { testClip, testProject } from '#core/document/testing.ts';
 import { registerSceneArea } from '#core/edits/scenes/scene-area.ts';
 import { editScene } from '#core/edits/scenes/scene-edit.ts';
 import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
+import { joined } from '../files/scene-package.ts';
 import { messageForPeople } from './refusals.ts';
 
 function refusalOf(edit: () => unknown): unknown {
@@ -37,6 +38,7 @@ test.each([
   [refusalOf(() => readZipDirectorySync(new Uint8Array(50))), '파일의 뒷부분이 없습니다.'],
   [refusalOf(() => editScene(testProject([]), 'gone', { name: 'Intro' })), '그사이 삭제되었을 수 있습니다.'],
   [refusalOf(() => registerSceneArea(betweenScenes, 'two')), '“Title” 클립은 다른 씬에 속해 있습니다.'],
+  [refusalOf(() => joined([], '1080p')), '1920x1080/30처럼'],
   [new Error('이름을 입력하세요.'), '이름을 입력하세요.'],
 ])('a person never reads the words of a browser or a package: %s', (error, text) => {
   expect(messageForPeople(error)).toContain(text);

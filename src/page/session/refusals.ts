@@ -30,6 +30,7 @@ const REFUSALS: readonly (readonly [pattern: RegExp, text: (named: string) => st
   [/^Scene asset is missing/, () => t('이 씬의 에셋이 보관함에 없습니다. 새 씬 에셋으로 저장하세요.')],
   [/^The playhead is already inside a scene/, () => t('재생 위치가 이미 씬 안에 있습니다.')],
   [/^No space for a scene here/, () => t('여기에는 씬을 넣을 자리가 없습니다.')],
+  [/^Use width x height/, () => t('1920x1080/30처럼 너비x높이/FPS로 입력하세요.')],
   [/^Scenes cannot overlap/, () => t('씬끼리 겹칠 수 없습니다.')],
   [/^Scene (member|movement) exceeds/, () => t('씬을 그 시간으로 옮길 수 없습니다.')],
   [/^Invalid scene$/, () => t('씬의 이름과 시작·끝 시간을 확인하세요.')],

@@ -173,6 +173,10 @@ export const session: Texts = {
     '“{0}” can’t leave its scene.',
     '「{0}」はシーンの外に出せません。',
   ],
+  '1920x1080/30처럼 너비x높이/FPS로 입력하세요.': [
+    'Type width x height / FPS, such as 1920x1080/30.',
+    '1920x1080/30のように、幅x高さ/FPSで入力してください。',
+  ],
   '“{0}” 클립은 다른 씬에 속해 있습니다.': [
     '“{0}” belongs to another scene.',
     '「{0}」は別のシーンに属しています。',

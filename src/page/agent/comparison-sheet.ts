@@ -1,7 +1,7 @@
 /** The saved project beside a proposal, at the same moments and sizes: an agent sees what its change would do. */
 
 import { isFiniteNumber } from '#core/base/checks.ts';
-import { inFrames } from '#core/clips/time-span.ts';
+import { inFrames, nearestFrame } from '#core/clips/time-span.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Output, Project, Size } from '#core/records/project.ts';
 import { blankCanvas, canvasBlob, contextOf } from '../draw/canvas.ts';
@@ -43,7 +43,10 @@ function chosenFrames(before: Side, after: Side, args: SheetArgs): number[] {
   }
   const sides = [before, after];
   const starts = sides.map(({ output }) => output?.start ?? 0);
-  const ends = sides.map(({ output, durationInFrames }) => output?.end ?? durationInFrames / fps);
+  // An end between two frames shows as much as the film that is exported.
+  const ends = sides.map(
+    ({ output, durationInFrames }) => (output ? nearestFrame(output.end, fps) : durationInFrames) / fps,
+  );
   const from = args.from === undefined ? Math.min(...starts) : args.from;
   const to = args.to === undefined ? Math.max(...ends) : args.to;
   if (!isFiniteNumber(from) || !isFiniteNumber(to) || from < 0 || to <= from) {

@@ -115,6 +115,8 @@ test('a comparison shows both canvases whole', () => {
   expect(() => comparisonLayout(portrait, 12, { width: 2560 })).toThrow('Comparison sheet too large');
   expect(() => comparisonLayout(film, 1, { width: 100 })).toThrow('Comparison width');
   expect(() => comparisonFrames(film, { ...film, fps: 25 }, {})).toThrow('same fps');
+  const written = { ...film, output: { start: 0, end: 3.567 } };
+  expect(comparisonFrames(written, written, { count: 2 })).toEqual([0, 106]);
 });
 
 test('a still that the desktop cannot decode leaves the others on the sheet', async () => {

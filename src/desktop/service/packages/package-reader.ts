@@ -57,12 +57,14 @@ export async function archiveIdentity(file: string, part?: number): Promise<Arch
     const size = part ?? info.size;
     const signature = archiveStatSignature(info);
     const length = Math.min(TAIL, size);
-    const tail = await readAt(handle, size - length, length).catch((error) => {
+    const tail = await readAt(handle, size - length, length).catch(async (error) => {
       // Of what a disk doesn't give no copy can be told to be the same.
       if (isReadError(error)) return Buffer.from(signature);
+      // Another program is just saving it, and has made it shorter.
+      if (archiveStatSignature(await handle.stat()) !== signature) return null;
       throw error;
     });
-    return { signature, content: digestOf(tail).hash, size };
+    return tail ? { signature, content: digestOf(tail).hash, size } : archiveIdentity(file, part);
   } finally {
     await handle.close();
   }

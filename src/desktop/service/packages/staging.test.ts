@@ -17,6 +17,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
+import { type FileHandle, open } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 import { crc32, deflateRawSync } from 'node:zlib';
 import { afterAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
@@ -197,6 +198,24 @@ describe('a single-file project', () => {
     }
     isOver = true;
     await saving;
+  });
+
+  test('opens though another program makes it shorter just then', async () => {
+    const shorter = join(folder, '..', 'Shorter.vbrv');
+    await packFolder(folder, shorter, { project: { layers: [], note: 'theirs' } as never });
+    const handle = await open(archive);
+    const { stat } = handle;
+    await handle.close();
+    const looking = vi.spyOn(Object.getPrototypeOf(handle), 'stat');
+    onTestFinished(() => looking.mockRestore());
+    looking.mockImplementationOnce(async function (this: FileHandle) {
+      const info = await stat.call(this);
+      copyFileSync(shorter, archive);
+      return info;
+    });
+    const copy = join(workshop.folder, `${count}/read`);
+    await unpackPackage(archive, copy);
+    expect(readFileSync(join(copy, 'project.vimbrel'), 'utf8')).toContain('theirs');
   });
 
   test('bears the name of its file', async () => {

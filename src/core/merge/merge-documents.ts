@@ -32,7 +32,6 @@ import { type KeptClip, withNotes } from './kept-clips.ts';
 import { changeWhatIsLeft, holdFilms, playFiles, shareFiles } from './played-files.ts';
 import { restageClips } from './regrouped-places.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
-import { repeatedSide } from './repeated-work.ts';
 import { holdStills, playStills } from './replaced-stills.ts';
 import { nameApart, replayFilms } from './replayed-groups.ts';
 import { returnSounds } from './returned-sounds.ts';
@@ -88,8 +87,6 @@ export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
 
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
-  const repeated = repeatedSide(sides);
-  if (repeated) return mergeProject(repeated === 1 ? local : remote, local, remote);
   const conflicts: Conflict[] = [];
   groupRests(sides);
   const noted = noteParts(sides);

@@ -26,6 +26,7 @@ export function shareEdits(sides: Sides): void {
   if (!unrestIn(sides, outside(sides[0]), () => 0)) return;
   shareInsertions(sides);
   shareDeleted(sides);
+  shareOrders(sides);
   shareTrims(sides);
 }
 
@@ -57,10 +58,9 @@ interface Following {
 }
 
 /** What lies behind a time of the base goes along on the tracks on which it has done so on both sides. */
-function followingIn(sides: Sides, at: number, delta: number, but: readonly Layer[] = []): Following {
+function followingIn(sides: Sides, at: number, delta: number): Following {
   const following: Following = { shifts: [], gain: 0 };
-  const clips = outside(sides[0]).filter((clip) => !but.includes(clip));
-  for (const row of listsBy(clips, clipTrackId).values()) {
+  for (const row of listsBy(outside(sides[0]), clipTrackId).values()) {
     const isLater = (clip: Layer) => clipStart(clip) > at - SAME_TIME;
     const gain = unrestIn(sides, row, () => 0) - unrestIn(sides, row, (clip) => (isLater(clip) ? delta : 0));
     if (gain <= SAME_TIME) continue;
@@ -118,7 +118,7 @@ function shareDeleted(sides: Sides): void {
   const isGone = (clip: Layer) =>
     !mine.has(clip.id) && !theirs.has(clip.id) && !edited.some((side) => isPartLeft(clip, before, side));
   for (const clips of together(outside(base).filter(isGone))) {
-    const { shifts } = followingIn(sides, clipEnd(clips[0]!), -lengthOf(clips[0]!), clips);
+    const { shifts } = followingIn(sides, clipEnd(clips[0]!), -lengthOf(clips[0]!));
     if (!shifts.length) continue;
     shiftClips(base, shifts);
     removeClips(
@@ -132,7 +132,7 @@ function shareDeleted(sides: Sides): void {
  * Whether one side still shows something of a clip that it has deleted: it may have undone a cut, and of what it has cut since it may have left a
  * part. `before` are the clips from which it began.
  */
-export function isPartLeft(clip: Layer, before: ReadonlyMap<string, Layer>, { layers }: Project): boolean {
+function isPartLeft(clip: Layer, before: ReadonlyMap<string, Layer>, { layers }: Project): boolean {
   const [start, end] = contentEdges(clip);
   return layers.some((other) => {
     if (other.id === clip.id) return false;
@@ -143,6 +143,29 @@ export function isPartLeft(clip: Layer, before: ReadonlyMap<string, Layer>, { la
     const [from, to] = contentEdges(other);
     return from < (isNew ? end - SAME_TIME : start + SAME_TIME) && to > start + SAME_TIME;
   });
+}
+
+/** Rows that both have put into the same order lie in that. */
+function shareOrders([base, ...edited]: Sides): void {
+  const now = clipsById(edited);
+  const isThere = ({ id }: Layer) => now.every((clips) => clips.has(id) && !clips.get(id)!.groupId);
+  for (const row of listsBy(outside(base), clipTrackId).values()) {
+    if (!row.every(isThere)) continue;
+    const old = row.toSorted(byStart);
+    const [mine, theirs] = now.map((clips) =>
+      old.toSorted((a, b) => byStart(clips.get(a.id)!, clips.get(b.id)!)),
+    ) as [Layer[], Layer[]];
+    const isSameOrder = (order: readonly Layer[]) => mine.every((clip, place) => clip === order[place]);
+    if (isSameOrder(old) || !isSameOrder(theirs)) continue;
+    let time = clipStart(old[0]!);
+    const shifts = mine.map((clip, place) => {
+      const delta = time - clipStart(clip);
+      const gap = place + 1 < old.length ? clipStart(old[place + 1]!) - clipEnd(old[place]!) : 0;
+      time += lengthOf(clip) + gap;
+      return { clip, delta };
+    });
+    shiftClips(base, shifts);
+  }
 }
 
 function shareTrims(sides: Sides): void {
@@ -174,8 +197,12 @@ function shareTrims(sides: Sides): void {
   for (const some of together([...trims.keys()])) {
     const by = lateOf(some[0]!);
     const clips = some.filter((clip) => isSameDelta(lateOf(clip), by));
-    const { shifts } = followingIn(sides, clipEnd(clips[0]!), by, clips);
-    if (!shifts.length) continue;
+    const { shifts } = followingIn(sides, clipEnd(clips[0]!), by);
+    // What nothing follows was trimmed so, too, if it begins where it did.
+    const isLast = (clip: Layer) =>
+      !outside(base).some((one) => clipTrackId(one) === clipTrackId(clip) && byStart(one, clip) > 0) &&
+      now.some((known) => isSameDelta(clipStart(known.get(clip.id)!), clipStart(clip)));
+    if (!shifts.length && !clips.every(isLast)) continue;
     shiftClips(base, shifts);
     for (const clip of clips) trim(base, clip, trims.get(clip)!);
   }

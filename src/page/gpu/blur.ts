@@ -1,6 +1,7 @@
 /** The blurs of a clip, in stage pixels, so that they look the same at every zoom. */
 import { multiply } from '#core/base/matrix.ts';
 import type { SceneBlur } from '#core/frame/types.ts';
+import type { Rect } from '#core/records/project.ts';
 import { clipMatrix, type Device, fullPass } from './device.ts';
 import {
   type Edges,
@@ -58,7 +59,16 @@ export function createBlurPass(device: Device, targets: Targets, drawing: Pictur
     targets.draw(sharp, drawing.draw(picture, toClip, 1, 'replace'));
 
     const feather = Math.max(pass.feather ?? 80, radius * 0.5, sigma * 3, 1);
-    const step = (source: Target, dir: [number, number], texels: number) => {
+    // A texel more, for the draws that read between two.
+    const left = ((used.x0 - box.x0) * w) / width - 1;
+    const top = ((used.y0 - box.y0) * h) / height - 1;
+    const usedTexels: Rect = {
+      x: left,
+      y: top,
+      width: ((used.x1 - box.x0) * w) / width + 1 - left,
+      height: ((used.y1 - box.y0) * h) / height + 1 - top,
+    };
+    const step = (source: Target, dir: [number, number], texels: number, area: Rect) => {
       const blurred = targets.create(w, h);
       const values = {
         source,
@@ -70,16 +80,17 @@ export function createBlurPass(device: Device, targets: Targets, drawing: Pictur
         radius,
         feather,
       };
-      targets.draw(blurred, fullPass(program, values));
+      targets.confine(blurred, area, () => targets.draw(blurred, fullPass(program, values)));
       return blurred;
     };
     const across = (sigma * w) / width;
     let texture: Target;
     if (pass.mode === 'directional') {
       const angle = ((pass.angle ?? 0) * Math.PI) / 180;
-      texture = step(sharp, [Math.cos(angle) / w, -Math.sin(angle) / h], across);
+      texture = step(sharp, [Math.cos(angle) / w, -Math.sin(angle) / h], across, usedTexels);
     } else {
-      texture = step(step(sharp, [1 / w, 0], across), [0, 1 / h], (sigma * h) / height);
+      const rows = step(sharp, [1 / w, 0], across, { ...usedTexels, y: 0, height: h });
+      texture = step(rows, [0, 1 / h], (sigma * h) / height, usedTexels);
     }
     const size = { width: whole.x1 - whole.x0, height: whole.y1 - whole.y0 };
     const blurred = stagePicture(texture, { x: whole.x0, y: whole.y0, ...size }, picture.flat);

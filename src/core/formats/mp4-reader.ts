@@ -28,6 +28,8 @@ export interface VideoTrack {
   codedHeight: number;
   /** Quarter turns clockwise from the stored picture to the one that is shown. */
   turns: number;
+  /** Made for screens that are brighter than usual. */
+  isHdr: boolean;
   /** In the order in which they are decoded. */
   samples: VideoSample[];
   unsupported?: undefined;
@@ -54,6 +56,9 @@ const NO_INDEX = 'no moov';
 const DAMAGED: UnsupportedTrack = { unsupported: 'damaged file' };
 /** The file ends within its index. */
 const CUT_OFF: UnsupportedTrack = { ...DAMAGED };
+
+/** PQ and HLG, as colour boxes number them (ISO/IEC 23091-2). */
+const HDR_TRANSFERS = [16, 18];
 
 const LARGEST_FRAGMENT_INDEX = 2 ** 24;
 /** The flag of a fragment whose pictures each say how long after their decoding they show. */
@@ -293,7 +298,9 @@ function parseMovie(bytes: Uint8Array<ArrayBuffer>): VideoTrack | UnsupportedTra
   if (!entry) return { unsupported: 'no sample entry' };
   const codec = codecOf(bytes, entry);
   if (!codec) return { unsupported: `codec ${entry.type}` };
-  const spacing = boxes(bytes, entry.start + VISUAL, entry.end).find((box) => box.type === 'pasp');
+  const details = boxes(bytes, entry.start + VISUAL, entry.end);
+  const spacing = details.find((box) => box.type === 'pasp');
+  const colours = details.find((box) => box.type === 'colr' && /^ncl[cx]$/.test(typeAt(view, box.start)));
   if (spacing && view.getUint32(spacing.start) !== view.getUint32(spacing.start + 4)) {
     return { unsupported: 'non-square pixels' };
   }
@@ -338,6 +345,7 @@ function parseMovie(bytes: Uint8Array<ArrayBuffer>): VideoTrack | UnsupportedTra
     codedWidth: view.getUint16(entry.start + 24),
     codedHeight: view.getUint16(entry.start + 26),
     turns,
+    isHdr: colours !== undefined && HDR_TRANSFERS.includes(view.getUint16(colours.start + 6)),
     samples,
   };
 }

@@ -96,6 +96,8 @@ export async function createVideoSequence(
   if (!source) return refuse('no byte ranges');
   const track = known ?? (await readVideoTrack(source.read, source.size));
   if (track.unsupported !== undefined) return refuse(track.unsupported);
+  // Browsers bring such colours to ordinary screens in other ways than the copies that the stage plays.
+  if (track.isHdr) return refuse('high dynamic range');
   const { codec, codedWidth, codedHeight, description, samples, turns } = track;
   const config: VideoDecoderConfig = {
     codec,

@@ -183,6 +183,16 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
   ['high dynamic range, HLG', { name: 'hlg.mp4', ...small, ...hdr('arib-std-b67') }],
   ['high dynamic range, PQ', { name: 'pq.mp4', ...small, ...hdr('smpte2084') }],
   [
+    'high dynamic range that browsers decode',
+    {
+      ...{ name: 'hdr.mp4', ...small, transfer: 'arib-std-b67' },
+      args: [
+        ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '8', '-pix_fmt', 'yuv420p10le'],
+        ...['-color_primaries', 'bt2020', '-color_trc', 'arib-std-b67', '-colorspace', 'bt2020nc'],
+      ],
+    },
+  ],
+  [
     'wide pixels',
     {
       ...{ name: 'wide.mp4', width: 240, height: 180, shown: [320, 180] },

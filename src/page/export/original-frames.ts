@@ -9,7 +9,7 @@ import { localMediaFor } from '#core/media/media-store.ts';
 import type { LocalAdapter } from '#core/media/types.ts';
 import type { RawFrame } from '../gpu/frame-source.ts';
 import type { DownloadProgress } from '../media/engine-files.ts';
-import type { ClipSources, MediaUrl, VideoClip } from './clip-sources.ts';
+import type { ClipSources, MediaUrl, ReadFrame, VideoClip } from './clip-sources.ts';
 import { sequentialFrames } from './decoder-frames.ts';
 import { createFrameEngines, engineFrames } from './engine-frames.ts';
 import type { FrameCounts } from './export-report.ts';
@@ -39,15 +39,31 @@ export async function originalFrames(
       stops.push(readFromDesktop(clip, adapter));
       continue;
     }
-    clip.exact = engineFrames(clip, engines, signal);
+    const exact = engineFrames(clip, engines, signal);
+    clip.exact = exact;
     // The page plays a lossy copy of a transparent film.
-    if (originalSrc) clip.original = clip.exact;
+    if (originalSrc) clip.original = clip.layer.video?.alpha ? exact : whereReadable(exact);
   }
   const stopDecoders = sequentialFrames(clips, mediaUrl, report);
   return async () => {
     await stopDecoders().finally(() => {
       for (const stop of stops) stop();
     });
+  };
+}
+
+/** The desktop has also made copies of films that the engine can't read. They take over for good. */
+function whereReadable(read: ReadFrame): ReadFrame {
+  let isReadable = true;
+  return async (time) => {
+    if (!isReadable) return null;
+    try {
+      return await read(time);
+    } catch (error) {
+      if ((error as Error).name === 'AbortError') throw error;
+      isReadable = false;
+      return null;
+    }
   };
 }
 

@@ -22,7 +22,7 @@ import { panels, type TimelinePlace } from '../session/panels.ts';
 import { selectAlone } from '../session/selection.ts';
 import { clipById } from '../session/selection-sets.ts';
 import { session } from '../session/session.ts';
-import { showError, status } from '../session/status.ts';
+import { showRefusal, status } from '../session/status.ts';
 import { library } from './library-state.ts';
 
 /** The new clips, none where the asset can't be placed. Why not is on the status line then. */
@@ -34,7 +34,7 @@ export function placeAsset(id: string, place: TimelinePlace): Layer[] {
     const clips = addMedia(asset, place);
     return finishMedia(asset, clips) ? clips : [];
   } catch (error) {
-    showError(error);
+    showRefusal(error);
     return [];
   }
 }
@@ -69,7 +69,7 @@ export function placeInTurn(assets: readonly Asset[], placement: TimelinePlace):
     return finish();
   } catch (error) {
     finish();
-    showError(error);
+    showRefusal(error);
     return false;
   }
 }

@@ -13,7 +13,7 @@ import type { Layer, Project, Track } from '#core/records/project.ts';
 import { removeSegment } from '../../session/commands/clip-commands.ts';
 import { finishCreation } from '../../session/commands/create-clip.ts';
 import { active, playheadTime, sceneSeconds, session } from '../../session/session.ts';
-import { showError, status } from '../../session/status.ts';
+import { showRefusal, status } from '../../session/status.ts';
 
 /** How long a new focus clip is, in seconds. */
 const LENGTH = 3;
@@ -38,7 +38,7 @@ export function addSceneFocus(converted?: EffectSegment): void {
     if (!finishCreation(clip, 'effect')) return;
     status(t('부분 초점 클립을 추가했습니다. 아래 트랙의 화면에 적용됩니다.'));
   } catch (error) {
-    showError(error);
+    showRefusal(error);
   }
 }
 

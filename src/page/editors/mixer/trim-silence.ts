@@ -12,7 +12,7 @@ import { keepClipParts, soundPartners } from '../../session/commands/clip-parts.
 import { workOut } from '../../session/history/awaited-edits.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { sceneSeconds, session } from '../../session/session.ts';
-import { showError, status } from '../../session/status.ts';
+import { showRefusal, status } from '../../session/status.ts';
 import { waveformPeaks } from '../../sound/waveform.ts';
 
 export function installTrimSilence(): void {
@@ -68,7 +68,7 @@ export async function trimSilence(clipId: string, pack: boolean): Promise<void> 
     const cut = keepClipParts(clip, keep, pack, { with: picture ? [picture] : [] });
     if (cut) status(trimmedText(cut.gaps, cut.removed.toFixed(1), pack, picture !== null));
   } catch (error) {
-    showError(error);
+    showRefusal(error);
   }
 }
 

@@ -6,7 +6,7 @@ import { t } from '#core/language/i18n.ts';
 import type { Rect, Scene } from '#core/records/project.ts';
 import { draw } from '../../session/refresh.ts';
 import { type StageGesture, session } from '../../session/session.ts';
-import { showError } from '../../session/status.ts';
+import { clearRefusal, showRefusal } from '../../session/status.ts';
 import { createCanvasOverlay, placeOnCanvas } from '../../stage/canvas-overlay.ts';
 import { toCanvasPoint } from '../../stage/geometry.ts';
 import { boxedScene, replaceDocument } from './lane-state.ts';
@@ -71,8 +71,9 @@ function dragArea(press: PointerEvent, scene: Scene, isCorner: boolean): StageGe
       try {
         transformScene(copy, scene.id, to);
         replaceDocument(copy);
+        clearRefusal();
       } catch (error) {
-        showError(error);
+        showRefusal(error);
       }
       draw();
     },

@@ -18,7 +18,7 @@ import { draw, syncControls } from '../../session/refresh.ts';
 import { deselectRange } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, playheadTime, session } from '../../session/session.ts';
-import { showError, status } from '../../session/status.ts';
+import { showRefusal, status } from '../../session/status.ts';
 import { fitDisplay, trimFrame, typedEnd } from './video-edits.ts';
 
 type PlayingClip = Layer & { video: VideoSettings };
@@ -37,7 +37,7 @@ const playedClip: Subject<PlayingClip> = {
     const before = currentEntry()?.layers.find(({ id }) => id === clip?.id);
     if (clip && before?.video) clip.video = clone(before.video);
     copyLastStep().restore();
-    showError(reason);
+    showRefusal(reason);
   },
 };
 
@@ -120,7 +120,7 @@ function resetPlayback(): void {
     change(clip, { start: 0, end: clip.video.duration, speed: 1 });
     recordEdit();
   } catch (error) {
-    showError(error);
+    showRefusal(error);
   }
 }
 
@@ -151,7 +151,7 @@ async function askForHold(): Promise<void> {
   try {
     holdFrame(film, playheadTime(), seconds);
   } catch (error) {
-    showError(error);
+    showRefusal(error);
     return;
   }
   deselectRange();

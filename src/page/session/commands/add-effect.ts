@@ -12,7 +12,7 @@ import { effectFits } from '../live-clips.ts';
 import { panels } from '../panels.ts';
 import { selectRange } from '../selection.ts';
 import { playheadTime, sceneSeconds, session } from '../session.ts';
-import { showError } from '../status.ts';
+import { showRefusal } from '../status.ts';
 import { clipAt } from './clip-commands.ts';
 import { finishEdit } from './commands.ts';
 
@@ -47,7 +47,7 @@ export function placeOnClip(
       open: isAudioPreset(preset),
     });
   } catch (error) {
-    showError(error);
+    showRefusal(error);
     return null;
   }
   selectRange(clipTrackId(clip), placed.lane.id, placed.segment);

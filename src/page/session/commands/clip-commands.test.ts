@@ -179,11 +179,14 @@ test('gaps close behind removed clips and before a clip; a refusal removes nothi
   expect(messages.at(-1)).toBe('프로젝트에 없는 항목입니다. 그사이 삭제되었을 수 있습니다.');
 });
 
-test('what is in the way of a ripple is called by its name', () => {
+test('what is in the way of a ripple is called by its name, until another edit is done', () => {
   open(clip('a', 0, 2), clip('layer-1', 1, 9, { name: 'Sea' }), clip('b', 3, 4, { trackId: 'a' }));
   rippleDelete(['a'], true);
   expect(messages.at(-1)).toBe('“Sea” 클립이 지울 구간에 걸쳐 있어 뒤 클립을 당길 수 없습니다.');
   expect(session.state.layers).toHaveLength(3);
+  layer('b').placement.x = 5;
+  finishEdit();
+  expect(messages.at(-1)).toBe('');
 });
 
 test('clips that close a gap keep their effects at the same moments', () => {

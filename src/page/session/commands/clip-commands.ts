@@ -27,7 +27,7 @@ import { refreshNames } from '../refresh.ts';
 import { deselectRange, selectAlone, selectFirstRange } from '../selection.ts';
 import { clipById, effectRows } from '../selection-sets.ts';
 import { active, playheadTime, sceneSeconds, session } from '../session.ts';
-import { showError, status } from '../status.ts';
+import { showRefusal, status } from '../status.ts';
 import { rememberClipTimes } from '../track-upkeep.ts';
 import { finishEdit, recordEdit, removeClips, selectedClipIds } from './commands.ts';
 import { siblingTrackDefinitions } from './tracks.ts';
@@ -136,7 +136,7 @@ export function splitAtPlayhead(): void {
   try {
     parts = splitVideoClip(clip, playheadTime(), state.fps, `layer-${crypto.randomUUID()}`);
   } catch (error) {
-    showError(error);
+    showRefusal(error);
     return;
   }
   const [left, right] = parts;
@@ -162,7 +162,7 @@ function splitGroupAtPlayhead(group: Layer): void {
   try {
     selectAlone(clipById(splitGroup(state, group.id, time))!);
   } catch (error) {
-    showError(error);
+    showRefusal(error);
     return;
   }
   finishEdit(t('재생 위치에서 클립을 나눴습니다. 각 클립의 배속·효과를 따로 편집하세요.'), { tab: 'timing' });
@@ -176,7 +176,7 @@ function shift(plan: () => readonly Shift[]): boolean {
     rememberClipTimes();
     return true;
   } catch (error) {
-    showError(error);
+    showRefusal(error);
     return false;
   }
 }

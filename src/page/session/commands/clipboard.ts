@@ -18,7 +18,7 @@ import { panels } from '../panels.ts';
 import { selectRange, selectTogether, tellOfSelection } from '../selection.ts';
 import { clipById } from '../selection-sets.ts';
 import { active, playheadTime, sceneSeconds, session } from '../session.ts';
-import { showError, status } from '../status.ts';
+import { showRefusal, status } from '../status.ts';
 import { removeSegment } from './clip-commands.ts';
 import { finishEdit, removeClips, selectedClipIds } from './commands.ts';
 import { markInternalCopy } from './copy-mark.ts';
@@ -125,7 +125,7 @@ export function pasteClipboard({
     else if (payload.kind === 'clips') pasteInto(payload, at, track);
     else panels.library?.placeAsset(payload.id, { at, auto: true });
   } catch (error) {
-    showError(error);
+    showRefusal(error);
   }
 }
 
@@ -182,6 +182,6 @@ export function duplicateSelection(): void {
   try {
     pasteInto(clips, end, session.selectedTrackId);
   } catch (error) {
-    showError(error);
+    showRefusal(error);
   }
 }

@@ -27,7 +27,7 @@ import { selectOnTrack, showTall } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { playheadTime, session } from '../../session/session.ts';
 import { movesWith, snapTargets } from '../../session/snap-targets.ts';
-import { showError, status } from '../../session/status.ts';
+import { showRefusal, status } from '../../session/status.ts';
 import { type DragSigns, snapDelta, type TimelineDrag, type TimelinePointer } from './timeline-drag.ts';
 
 /** The clip of a document at the press, after a drag of one of its edges or of the whole. */
@@ -187,7 +187,7 @@ function createDrag(press: PressCopy, clip: Layer, edge: DragEdge, playhead: num
       showTall(landed, session.rowSelLayerId);
     } catch (error) {
       showUnmoved();
-      showError(error);
+      showRefusal(error);
       return;
     }
     finishEdit(

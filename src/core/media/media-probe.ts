@@ -71,6 +71,13 @@ function wholeFrames(seconds: number, fps: number): number {
   return fps > 0 && Math.abs(nearest - seconds) < 0.0051 ? nearest : seconds;
 }
 
+/** Seconds by which a file may be longer than its copy, whose length comes from rounded times. */
+const ROUNDED_OFF = 0.1;
+
+/** The length of a film that was copied. Where a recording broke off, only the copy knows it. */
+export const copiedLength = (told: number, copy: number) =>
+  Math.abs(told - copy) < ROUNDED_OFF ? told : copy;
+
 /** What the banner says below a stream, up to the next one. */
 function sideData(lines: readonly string[], streamAt: number): string {
   const rest = lines.slice(streamAt + 1);

@@ -133,7 +133,7 @@ describe('what the page can play', () => {
     });
     expect(await media.probe(prepared.path)).toMatchObject({ video: { codec: 'h264', width: 320 } });
     expect(statuses).toContainEqual({ phase: 'convert', path: 'odd.mkv', progress: 0 });
-    expect(readdirSync(join(folder, 'cache', 'media', key!))).toEqual(['proxy.mp4']);
+    expect(readdirSync(join(folder, 'cache', 'media', key!))).toEqual(['length.json', 'proxy.mp4']);
 
     const other = join(folder, 'other');
     mkdirSync(other);
@@ -155,12 +155,16 @@ describe('what the page can play', () => {
     expect(await media.probe(path)).toMatchObject({ video: { codec: 'h264' }, audio: { codec: 'aac' } });
   });
 
-  test('has no part of a picture where a recording broke off within one', async () => {
-    const fragments = ['-movflags', 'frag_keyframe+empty_moov', '-g', '10'];
-    await make('broken.mp4', ...lavfi('testsrc=s=320x180:r=10:d=4'), '-pix_fmt', 'yuv420p', ...fragments);
-    const file = join(root, 'broken.mp4');
+  test.each([
+    ['broken.mp4', ['-movflags', 'frag_keyframe+empty_moov']],
+    ['broken.mkv', []],
+  ])('ends where a recording broke off, without a part of a picture: %s', async (name, options) => {
+    const film = [...lavfi('testsrc=s=320x180:r=10:d=4'), '-pix_fmt', 'yuv420p', '-g', '10'];
+    await make(name, ...film, ...options);
+    const file = join(root, name);
     truncateSync(file, Math.round(statSync(file).size * 0.7));
-    const { path } = await media.prepare('broken.mp4');
+    const { path, duration } = await media.prepare(name);
+    expect(Math.abs(duration - (await media.probe(path)).duration)).toBeLessThan(0.15);
     const look = ['-v', 'error', '-i', join(root, path), '-f', 'null', '-'];
     expect((await promisify(execFile)('ffmpeg', look)).stderr).toBe('');
   });

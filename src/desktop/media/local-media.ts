@@ -18,7 +18,7 @@ import {
 import { hasLooseAlpha } from '#core/formats/webm-reader.ts';
 import { displaySize } from '#core/media/display-size.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
-import { parseMediaProbe } from '#core/media/media-probe.ts';
+import { copiedLength, parseMediaProbe } from '#core/media/media-probe.ts';
 import {
   alphaDecoder,
   copyFilters,
@@ -134,7 +134,8 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const name = video ? (alpha ? 'proxy.webm' : 'proxy.mp4') : 'proxy.m4a';
     const result = { op: 'proxy', display: DISPLAY, alpha, video: Boolean(video) };
     const options = isRewrap ? { ...result, isRewrap } : result;
-    const { key, path, copy } = await jobs.task(relative, options, async (job) => {
+    const { key, path, copy, length } = await jobs.task(relative, options, async (job) => {
+      const noted = join(job.folder, 'length.json');
       const copy = await resultFile(job, name, async (temporary) => {
         const make = (args: string[], reading = alphaDecoder(facts)) =>
           convert(job, 'convert', relative, facts, [
@@ -144,11 +145,14 @@ export function createLocalMedia(options: LocalMediaOptions) {
         if (isRewrap) await make(rewrapArgs(facts), wholePictures(video!));
         // Fragments don't tell of open groups before they are joined.
         if (!isRewrap || (await readIn(temporary, hasOpenGroups))) await make(proxyArgs(facts));
+        const { log } = await job.run(['-hide_banner', ...mediaInputArgs(temporary)]);
+        await writeFile(noted, String(parseMediaProbe(log).duration));
       });
       const path = `media/${job.key}-proxy.${extensionOf(name)}`;
       await copyIntoProject(copy, path);
       onStatus({ phase: 'ready', path: relative, progress: 1 });
-      return { key: job.key, path, copy };
+      const length = Number(await readFile(noted, 'utf8').catch(() => '')) || facts.duration;
+      return { key: job.key, path, copy, length };
     });
     // Somebody may have deleted it since, as a file that they don't know.
     await copyIntoProject(copy, path);
@@ -158,7 +162,8 @@ export function createLocalMedia(options: LocalMediaOptions) {
       height: even(video.height),
       ...{ squarePixels: true, pixelShape: 1 },
     };
-    return { ...answer, path, proxy: true, key, name, video: isRewrap ? video : converted };
+    const duration = copiedLength(facts.duration, length);
+    return { ...answer, duration, path, proxy: true, key, name, video: isRewrap ? video : converted };
   }
 
   async function convert(

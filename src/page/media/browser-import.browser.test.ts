@@ -74,11 +74,14 @@ test.each(['ts', 'flv'])(
   },
 );
 
-test('a recording that broke off within a picture plays to its end', async () => {
-  const fragments = ['-movflags', 'frag_keyframe+empty_moov+default_base_moof', '-g', '12'];
-  const film = await numberedFilm({ frames: 50, fps: '25', encode: ['-c:v', 'libx264', ...fragments] });
+test.each([
+  ['mp4', ['-movflags', 'frag_keyframe+empty_moov+default_base_moof']],
+  ['mkv', []],
+])('a recording that broke off within a picture plays to its end: %s', async (ending, options) => {
+  const encode = ['-c:v', 'libx264', '-g', '12', ...options];
+  const film = await numberedFilm({ frames: 50, fps: '25', name: `film.${ending}`, encode });
   const rest = new File([film.slice(0, film.size * 0.7)], film.name, { type: film.type });
-  const { src, video } = await browserVideo(rest, 'mp4');
+  const { src, video } = await browserVideo(rest, ending);
   const last = Math.round(video.duration * 25) - 1;
   expect(last).toBeGreaterThan(20);
   // Those that lean on the broken one are gone with it.

@@ -7,6 +7,7 @@ import { hasLooseAlpha } from '#core/formats/webm-reader.ts';
 import { t } from '#core/language/i18n.ts';
 import type { WasmProbe } from '#core/media/engine-probe.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';
+import { copiedLength } from '#core/media/media-probe.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import {
   alphaDecoder,
@@ -174,8 +175,6 @@ const frameRate = (...rates: number[]) => rates.find((rate) => rate > 0) ?? USUA
 
 /** Matroska and Flash tell the times of pictures in whole milliseconds. */
 const ROUNDS_TIMES = /^(?:mkv|webm|flv)$/;
-/** Seconds by which such a file's length may differ from that of its copy, unless it was cut off. */
-const ROUNDED_OFF = 0.1;
 
 /** Pictures that can stay as they are in another file: browsers don't open this one, or don't seek or play in it rightly. */
 function canRewrap({ extension, probe, showsPictures }: Source): boolean {
@@ -205,7 +204,7 @@ async function convertOpaque(source: Source): Promise<ImportedMedia> {
 
 const timesOf = ({ fps, duration }: WasmProbe, copy: WasmProbe) => ({
   fps,
-  duration: Math.abs(duration - copy.duration) < ROUNDED_OFF ? duration : copy.duration,
+  duration: copiedLength(duration, copy.duration),
 });
 
 /** Null when it failed, or when the browser doesn't show the pictures that were kept. */

@@ -11,7 +11,7 @@ import { followSource } from '../edits/change-video.ts';
 import { movedCurves } from '../edits/clip-cuts.ts';
 import { trimMotion } from '../edits/clip-motion.ts';
 import { clipRanges } from '../edits/clip-shift.ts';
-import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
+import { coverLonger, dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { dropCutAway } from '../edits/groups/cut-away.ts';
 import { sceneAfterMove } from '../edits/groups/group-levels.ts';
 import { rectClip } from '../edits/reframe.ts';
@@ -127,7 +127,10 @@ function isFaster({ video }: Layer, { video: old }: Layer): boolean {
   return Boolean(isPlaying) && (video!.speed ?? 1) !== (old!.speed ?? 1);
 }
 
-/** The effects of a clip go along to its new time; those of one that is only cut or drawn out stay where they are. */
+/**
+ * The effects of a clip go along to its new time. Those of one that is only cut or drawn out stay where they are, or go on
+ * covering all of it.
+ */
 function bringEffects(project: Project, clip: Layer, old: Layer): void {
   const before = clipSpan(old, projectSeconds(project));
   const now = clipSpan(clip, projectSeconds(project));
@@ -145,8 +148,12 @@ function bringEffects(project: Project, clip: Layer, old: Layer): void {
   if (isSameLength) return;
   const was = moves ? { start: before.start + delta, end: before.end + delta } : before;
   completeLasting(clip);
-  if (ranges.length < all.length) trimMotion(clip, was);
-  else dealEffects(project, clip, partsInPlace(project, clip), { was });
+  if (ranges.length < all.length) {
+    trimMotion(clip, was);
+    return;
+  }
+  coverLonger(project, clip, was);
+  dealEffects(project, clip, partsInPlace(project, clip), { was });
 }
 
 function setRange(range: WrittenRange, value: Readonly<Record<string, unknown>>): void {

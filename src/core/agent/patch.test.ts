@@ -446,6 +446,13 @@ describe('effect ranges', () => {
     expect(clip(result, 'a').effects).toMatchObject([{ start: 2, end: 3, motion: { before: 1, after: 0 } }]);
   });
 
+  test('that lie over a whole clip end with it once it is longer', () => {
+    const effects = [{ id: 'e', at: 0, duration: 4, effect: { preset: 'zoom' } }];
+    const document = { layers: [{ id: 'a', src: 'a.png', ...at(0, 4), effects }] } as unknown as Project;
+    const { project: result } = applyPatch(document, { op: 'set', clip: 'a', value: at(0, 6) });
+    expect(clip(result, 'a').effects).toMatchObject([{ start: 0, end: null }]);
+  });
+
   test('get the ids that the editor gives them', () => {
     const effect = { preset: 'fade' };
     const document = {

@@ -10,6 +10,7 @@ import { holds } from '../effects/motion/hold.ts';
 import type { EffectSegment, MotionWindow, PresetId } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { dealMotion, trimMotion } from './clip-motion.ts';
+import { clipRanges } from './clip-shift.ts';
 import { dropIdleHolds } from './idle-holds.ts';
 import { partName } from './part-names.ts';
 
@@ -21,6 +22,22 @@ export interface ClipPart extends Span {
 /** Parts that lie where they were in the clip. */
 export function partsInPlace(project: Project, ...clips: readonly Layer[]): ClipPart[] {
   return clips.map((clip) => ({ clip, ...clipSpan(clip, projectSeconds(project)) }));
+}
+
+/**
+ * Effects that lay over a whole clip are to do so once it is drawn out, or its picture would jump back near its end. Keys stay
+ * with the pictures of the film for which they were set.
+ */
+export function coverLonger(project: Project, clip: Layer, was: Span): void {
+  const { start, end } = clipSpan(clip, projectSeconds(project));
+  if (start > was.start - SAME_TIME && end < was.end + SAME_TIME) return;
+  for (const range of clipRanges(project, [clip])) {
+    const { preset, animation = {}, viewControl, viewKeys } = normalizeEffect(range.effect);
+    const isWhole = range.start < was.start + SAME_TIME && (range.end ?? 0) > was.end - SAME_TIME;
+    const isKeyed =
+      Object.values(animation).some((keys) => keys.length) || (viewKeys && viewControl !== 'simple');
+    if (isWhole && !isTransition(preset) && !(clip.video && isKeyed)) range.open = true;
+  }
 }
 
 export interface Dealing {

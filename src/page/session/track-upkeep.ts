@@ -2,16 +2,13 @@
 
 import { clipTrackId } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '#core/clips/time-span.ts';
-import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
+import { coverLonger, dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { completeTimeline } from '#core/edits/editor-form.ts';
-import { clipEffects } from '#core/edits/effect-placement.ts';
 import { bindEffectTracks } from '#core/effects/effect-tracks.ts';
-import { isTransition } from '#core/effects/lane-room.ts';
 import { LAMP_PLACEHOLDER } from '#core/effects/looks/lamp.ts';
-import { viewControl } from '#core/effects/motion/frame-zoom.ts';
-import type { Layer, Project } from '#core/records/project.ts';
+import type { Project } from '#core/records/project.ts';
 import { rasterLamp } from '../draw/lamp-picture.ts';
-import { active, sceneSeconds, session } from './session.ts';
+import { active, session } from './session.ts';
 
 /** See `completeTimeline`. The effects of the live document follow its clips. */
 export function ensureTracks(project: Project = session.state): void {
@@ -51,28 +48,12 @@ export function reconcileEffects(): void {
     const was = clipSpan({ timing }, seconds);
     if (isSameLength(clipSpan(clip, seconds), was)) moved.set(clip.id, timing);
     else {
-      coverLonger(clip, was);
+      coverLonger(state, clip, was);
       dealEffects(state, clip, partsInPlace(state, clip), { was });
     }
   }
   bindEffectTracks(state.tracks ?? [], state.layers, seconds, state.fps, moved);
   rememberClipTimes();
-}
-
-/**
- * Effects that lay over a whole clip do so once it is drawn out: its picture would jump back near its end. Keys stay with
- * the pictures of the film for which they were set.
- */
-function coverLonger(clip: Layer, was: Span): void {
-  const { start, end } = clipSpan(clip, sceneSeconds());
-  if (start > was.start - SAME_TIME && end < was.end + SAME_TIME) return;
-  for (const { segment } of clipEffects(session.state, clip.id)) {
-    const { effect } = segment;
-    const isWhole = segment.start < was.start + SAME_TIME && segment.end! > was.end - SAME_TIME;
-    const isKeyed =
-      Object.values(effect.animation ?? {}).some((keys) => keys.length) || viewControl(effect) === 'keys';
-    if (isWhole && !isTransition(effect.preset) && !(clip.video && isKeyed)) segment.open = true;
-  }
 }
 
 function isSameLength(a: Span, b: Span): boolean {

@@ -100,6 +100,9 @@ export function askText(
   });
 }
 
+/** A typed number, in which a comma is a point as in every field of numbers; NaN for anything else. */
+export const typedNumber = (text: string) => Number(text.trim().replace(',', '.') || Number.NaN);
+
 /** Asks for another name. Null too when the old one stays: somebody else may have given it another one meanwhile. */
 export async function askOtherName(
   question: TextQuestion & { value: string },

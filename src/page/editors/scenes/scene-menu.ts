@@ -13,7 +13,7 @@ import type { Scene } from '#core/records/project.ts';
 import { askChoice } from '../../kit/ask-choice.ts';
 import { control } from '../../kit/elements.ts';
 import type { MenuEntry } from '../../kit/menu/menu-entry.ts';
-import { askOtherName } from '../../kit/text-prompt.ts';
+import { askOtherName, typedNumber } from '../../kit/text-prompt.ts';
 import { markerEdit } from '../../session/commands/commands.ts';
 import { session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
@@ -52,8 +52,9 @@ export function sceneMenu({ id, name, color, start, end, assetId }: Scene): Menu
     if (text !== null) take(text);
   };
   const askTime = (field: 'start' | 'end', title: string, time: number) =>
-    void ask(title, t('초'), String(time), (text) =>
-      edit({ [field]: roundTo(Number(text.trim() || Number.NaN), session.state.fps) }),
+    // Thousandths tell all frames apart.
+    void ask(title, t('초'), String(roundTo(time, 1000)), (text) =>
+      edit({ [field]: roundTo(typedNumber(text), session.state.fps) }),
     );
   return [
     { title: name },

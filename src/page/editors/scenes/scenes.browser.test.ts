@@ -4,10 +4,15 @@ import { placeSceneAsset } from '#core/edits/scenes/scene-place.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { normalizeLamp } from '#core/effects/looks/lamp.ts';
 import { lutEntry, parseCube } from '#core/effects/looks/lut.ts';
+import { setLocale } from '#core/language/i18n.ts';
 import type { Effect } from '#core/records/effects.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { renderFrames } from '../../export/frame-renderer.ts';
+import type { MenuCommand, MenuEntry } from '../../kit/menu/menu-entry.ts';
+import { session } from '../../session/session.ts';
+import { openProject } from '../../session/testing.ts';
 import { withSavedScene } from './scene-documents.ts';
+import { sceneMenu } from './scene-menu.ts';
 
 const CANVAS = { width: 320, height: 180 };
 
@@ -96,4 +101,19 @@ test('a scene keeps its dissolve, colours and lights when it is saved, placed, e
   for (const [at, time] of frames.entries()) {
     expect(difference(before[at]!, await pixels(document, start + time)), `${time} s`).toBeLessThan(0.5);
   }
+});
+
+test('the times of a scene are asked for as people write them', async () => {
+  setLocale('ko');
+  document.body.insertAdjacentHTML('beforeend', '<div id="effectTimeline"></div>');
+  openProject([], { scenes: [{ id: 'scene', name: 'scene', start: 0, end: 52 / 30 }] });
+  const [scene] = session.state.scenes;
+  const isEnd = (entry: MenuEntry) =>
+    typeof entry === 'object' && 'label' in entry && entry.label === '씬 끝';
+  (sceneMenu(scene!).find(isEnd) as MenuCommand).run();
+  const field = document.querySelector<HTMLInputElement>('dialog[open] input')!;
+  expect(field.value).toBe('1.733');
+  field.value = '2,5';
+  field.form!.requestSubmit();
+  await expect.poll(() => session.state.scenes[0]!.end).toBe(2.5);
 });

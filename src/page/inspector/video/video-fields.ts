@@ -8,7 +8,7 @@ import { t } from '#core/language/i18n.ts';
 import type { Layer, VideoSettings } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type NumberField, type Subject } from '../../kit/fields.ts';
-import { askText } from '../../kit/text-prompt.ts';
+import { askText, typedNumber } from '../../kit/text-prompt.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { holdFrame } from '../../session/commands/clip-parts.ts';
 import { finishEdit, recordEdit } from '../../session/commands/commands.ts';
@@ -142,8 +142,7 @@ async function askForHold(): Promise<void> {
   if (length === null) return;
   const film = clipById(clip.id);
   if (!film) return;
-  // As in every field of numbers, a comma is a point.
-  const seconds = Number(length.replace(',', '.'));
+  const seconds = typedNumber(length);
   if (!(seconds > 0)) {
     status(t('정지 길이는 0초보다 크게 입력하세요.'));
     return;

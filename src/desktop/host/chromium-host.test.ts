@@ -322,6 +322,15 @@ test('closing and reloading wait until the window is let go', async () => {
   expect(wishes).toHaveLength(2);
 });
 
+test('the application can put another page into a window that is held', async () => {
+  const window = await openPage();
+  const wishes: string[] = [];
+  window.holdOpen((wish) => wishes.push(wish));
+  await press(window, 'mark = 1');
+  await window.load('app://vimbrel/page?a=2');
+  expect([await window.evaluate('typeof mark'), wishes]).toEqual(['undefined', []]);
+});
+
 test('a page learns where a dropped file lies', async () => {
   const file = join(folder, 'a "film".vbrv');
   writeFileSync(file, '');

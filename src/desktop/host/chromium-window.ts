@@ -70,6 +70,8 @@ export function createWindow(setup: WindowSetup): ChromiumWindow {
   /** The page is about to make room for another one, or for itself. */
   let isNavigating = false;
   let mayReload = false;
+  /** The application itself puts another page here, which nobody may hold up. */
+  let isLoading = false;
   let onLeave: ((wish: 'close' | 'reload') => void) | null = null;
   /** Where the window's own document runs, while that is a page of the application. Nobody else is heard. */
   let ownContext: number | null = null;
@@ -94,7 +96,7 @@ export function createWindow(setup: WindowSetup): ChromiumWindow {
 
   /** A dialog that asks whether to leave the page never reaches the person: either we hold the window, or it goes. */
   function answerUnload(): void {
-    const isHeld = onLeave !== null && !mayReload;
+    const isHeld = onLeave !== null && !mayReload && !isLoading;
     void send('Page.handleJavaScriptDialog', { accept: !isHeld });
     if (isHeld) onLeave!(isNavigating ? 'reload' : 'close');
     isNavigating = false;
@@ -191,12 +193,17 @@ export function createWindow(setup: WindowSetup): ChromiumWindow {
       const [page = '', secret] = setup.toBrowser(address).split(/(?=#)/, 2);
       const addition = secret && (await addFragment(page, secret));
       const known = documents.length;
-      const { errorText, loaderId } = await session.send('Page.navigate', { url: page });
-      // Another navigation that the page began itself is none of our business.
-      if (errorText && errorText !== 'net::ERR_ABORTED')
-        throw new Error(`The page did not load: ${errorText}`);
-      // The page that the window began with may be complete only now.
-      await untilCompleted(() => (errorText ? known : documents.indexOf(loaderId!)));
+      isLoading = true;
+      try {
+        const { errorText, loaderId } = await session.send('Page.navigate', { url: page });
+        // Another navigation that the page began itself is none of our business.
+        if (errorText && errorText !== 'net::ERR_ABORTED')
+          throw new Error(`The page did not load: ${errorText}`);
+        // The page that the window began with may be complete only now.
+        await untilCompleted(() => (errorText ? known : documents.indexOf(loaderId!)));
+      } finally {
+        isLoading = false;
+      }
       if (addition) await send('Page.removeScriptToEvaluateOnNewDocument', addition);
       // Nobody should get back to the empty page that the window began with.
       await send('Page.resetNavigationHistory');

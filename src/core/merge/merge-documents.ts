@@ -34,7 +34,7 @@ import { restageClips } from './regrouped-places.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
 import { holdStills, playStills } from './replaced-stills.ts';
 import { nameApart, replayFilms } from './replayed-groups.ts';
-import { returnSounds } from './returned-sounds.ts';
+import { returnSounds, sharePartings } from './returned-sounds.ts';
 import { alignRanges } from './settled-ranges.ts';
 import { moveWithScenes, settleScenes, shareScenes } from './settled-scenes.ts';
 import { growToContent, leaveGoneGroups, overlapsIn, settleTracks } from './settled-tracks.ts';
@@ -88,6 +88,7 @@ export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
   const conflicts: Conflict[] = [];
+  sharePartings(sides);
   groupRests(sides);
   const noted = noteParts(sides);
   dropRepeatedRests(sides);

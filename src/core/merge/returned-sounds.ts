@@ -9,6 +9,8 @@ import { contentStart } from '../clips/content.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
+import { moveGroupMembers } from '../edits/groups/group-levels.ts';
+import { removeClips } from '../edits/remove-clips.ts';
 import { shiftClip } from '../edits/ripple.ts';
 import { fileSource } from '../media/media-store.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -18,6 +20,49 @@ import { makeCut } from './make-cut.ts';
 import { playsBack } from './played-files.ts';
 import { unplaced } from './shared-deletions.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
+
+/**
+ * Who takes a film or its sound out of their group leaves both where they play, in step. So it has left the group in all copies, after what the
+ * other side has done to that.
+ */
+export function sharePartings([base, ...sides]: Sides): void {
+  for (const [side, other] of bothWays(sides)) {
+    const [own, theirs] = clipsById([side, other]);
+    const parted = base.layers.filter((clip) => {
+      const [now, gone] = [own.get(clip.id), theirs.get(clip.id)];
+      const isGone = clip.groupId && clip.video && gone && gone.groupId !== clip.groupId;
+      return isGone && now?.groupId === clip.groupId && hasPartner(clip, base);
+    });
+    if (!parted.length) continue;
+    const ids = parted.map(({ id }) => id);
+    const dissolved = new Set(parted.map(({ groupId }) => groupId!).filter((id) => !theirs.has(id)));
+    const copies = [base, side].map((project) => ({ ...project }));
+    try {
+      for (const copy of copies) {
+        moveGroupMembers(copy, ids, null);
+        const left = new Set(copy.layers.map(({ groupId }) => groupId));
+        removeClips(
+          copy,
+          [...dissolved].filter((id) => !left.has(id)),
+        );
+      }
+    } catch {
+      // It would lie too far outside, or leave its scene.
+      continue;
+    }
+    for (const [index, project] of [base, side].entries()) Object.assign(project, copies[index]);
+  }
+}
+
+/** Whether a film plays in step with its sound in the same group, or a sound with its film. */
+function hasPartner(clip: Layer, { layers }: Project): boolean {
+  const isSame = (picture: string, sound: string) => fileSource(sound) === picture;
+  return layers.some(
+    (other) =>
+      other.groupId === clip.groupId &&
+      (playsInStep(clip, other, isSame) || playsInStep(other, clip, isSame)),
+  );
+}
 
 export function returnSounds([base, ...sides]: Sides): void {
   for (const [side, other] of bothWays(sides)) {

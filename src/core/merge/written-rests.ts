@@ -11,8 +11,6 @@ import { clipSpan, projectSeconds, SAME_TIME, timeRange } from '../clips/time-sp
 import { groupDescendants } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { splitGroup } from '../edits/groups/group-edit.ts';
-import { moveGroupMembers } from '../edits/groups/group-levels.ts';
-import { removeClips } from '../edits/remove-clips.ts';
 import { shiftClip } from '../edits/ripple.ts';
 import { fileSource } from '../media/media-store.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
@@ -29,7 +27,6 @@ export function groupRests([base, ...sides]: Sides): void {
     const files = new Set(added.map(({ film }) => film.src));
     const films = base.layers.filter(({ groupId, src }) => groupId && files.has(src) && !isAudioSource(src));
     for (const { id } of films) {
-      takeOutAlike([base, side, other], id);
       const placed = placedFilm(base, id);
       if (placed && hasWorkedOn(placed, other)) cutLike(side, placed, added);
     }
@@ -53,33 +50,6 @@ function placedFilm(base: Project, id: string): PlacedFilm | undefined {
   const [sound, ...others] = groupDescendants(base, group.id).filter((clip) => clip !== film);
   const isAlone = !others.length && (!sound || fileSource(sound.src) === film.src);
   return isAlone ? { group, film, sound, tracks: byId(base.tracks) } : undefined;
-}
-
-/**
- * Who has taken the film or its sound out of the group has done so in all copies: then that ends before the first pause, too, as what is left in
- * the group does.
- */
-function takeOutAlike([base, side, other]: Sides, id: string): void {
-  const placed = placedFilm(base, id);
-  if (!placed) return;
-  const [own, theirs] = clipsById([side, other]);
-  const isIn = (clip: Layer | undefined) => clip?.groupId === placed.group.id;
-  const isOut = (clip: Layer | undefined) =>
-    clip && isIn(own.get(clip.id)) && theirs.has(clip.id) && !isIn(theirs.get(clip.id));
-  const gone = [placed.film, placed.sound].flatMap((clip) => (isOut(clip) ? clip!.id : []));
-  if (!gone.length) return;
-  const copies = [base, side].map((project) => ({ ...project }));
-  try {
-    for (const copy of copies) {
-      moveGroupMembers(copy, gone, null);
-      const isEmpty = copy.layers.every((clip) => !isIn(clip));
-      if (isEmpty && !theirs.has(placed.group.id)) removeClips(copy, [placed.group.id]);
-    }
-  } catch {
-    // It would lie too far outside, or leave its scene.
-    return;
-  }
-  for (const [index, project] of [base, side].entries()) Object.assign(project, copies[index]);
 }
 
 /** A film that one side has added. */

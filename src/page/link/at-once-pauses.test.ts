@@ -1,4 +1,7 @@
-/** An agent takes the pauses out of a film that a person has placed, which is a group with its sound, while somebody else works on it. */
+/**
+ * A film that a person has placed is a group with its sound. Both stay in step while two work on it at once, one of whom may be an agent that
+ * takes the pauses out.
+ */
 import { expect, test } from 'vitest';
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
@@ -18,6 +21,7 @@ const placed = savedFilm({
     { id: 'talk', group: true, trackId: 'main', placement, timing: { start: 0, end: 24 } },
     { id: 'film', groupId: 'talk', src: 'talk.mp4', timing: { start: 0, end: 24 }, video: { end: 24 } },
     { id: 'title', src: 'a.png', timing: { start: 1, end: 6 } },
+    { id: 'other', group: true, timing: { start: 0, end: 30 } },
   ],
 } as never);
 
@@ -106,7 +110,7 @@ test.each<[string, Edit[], seen: string[], heard?: string[]]>([
   ['takes the sound out of its group', [does('leave', { clip: 'film-audio' })], PARTS],
   [
     'puts its sound into another group',
-    [does('leave', { clip: 'film-audio' }), does('group', { clips: ['title', 'film-audio'], id: 'other' })],
+    [does('leave', { clip: 'film-audio' }), does('group', { clips: ['title', 'film-audio'], id: 'box' })],
     PARTS,
   ],
   ['dissolves its group', [does('ungroup', { clip: 'talk' })], PARTS],
@@ -131,6 +135,26 @@ test.each<[string, Edit[], seen: string[], heard?: string[]]>([
       expect(conflicts).toEqual([]);
       const used = new Set(film.layers.map(clipTrackId));
       expect(film.tracks!.filter(({ id }) => !used.has(id))).toEqual([]);
+    }
+  },
+);
+
+test.each<[string, Parameters<typeof person>, string[]]>([
+  ['moves that', ['move', { clip: 'talk', by: 2 }], ['2–26 from 0.0']],
+  ['makes that faster', ['groupSpeed', { clip: 'talk', speed: 2 }], ['0–12 from 0.0']],
+  ['ends that earlier', ['trimGroup', { clip: 'talk', edge: 'end', to: 20 }], ['0–20 from 0.0']],
+])(
+  'a film and its sound stay together where one leaves their group, and the other side %s',
+  (_, work, wanted) => {
+    for (const clip of ['film', 'film-audio']) {
+      const parting = [does('leave', { clip }), does('join', { clip, group: 'other' })];
+      for (const edit of parting) {
+        const [base, mine, theirs] = [new Copy(placed), new Copy(placed), new Copy(placed)];
+        edit(mine);
+        run(theirs, { ...person(...work), side: 'remote' });
+        const film = opened(mergedIn('saved', [base, mine, theirs]).project);
+        expect([played(film, false), played(film, true)]).toEqual([wanted, wanted]);
+      }
     }
   },
 );

@@ -107,9 +107,10 @@ export function tracksInStep(project: Project): void {
 
 /**
  * To be called before an operation; what it returns, after it, and says which groups follow. A group grows over what it holds,
- * and where that covered it up to an edge, it goes on ending there.
+ * and where that covered it up to an edge, it goes on ending there. Those that the same patch has added last as long as it says,
+ * whether their clips come before them or after: `old` are the ids from before it.
  */
-export function groupsInStep(project: Project): () => string[] {
+export function groupsInStep(project: Project, old: ReadonlySet<string>): () => string[] {
   const earlier = timesOfGroups(project);
   if (!earlier.size) return () => [];
   const layers = project.layers.map(timed);
@@ -125,20 +126,21 @@ export function groupsInStep(project: Project): () => string[] {
     const written = timesOfGroups(project);
     // What lasts as long as its group is no reason for that to grow.
     const known = [...layers, ...project.layers.filter((clip) => !hasEnd(clip))];
-    onWholeProject(project, () => fitGroups(project, known, projectSeconds(project)));
+    const added = project.layers.filter((clip) => !old.has(clip.id) && hasEnd(clip)).map(({ id }) => id);
+    onWholeProject(project, () => fitGroups(project, known, projectSeconds(project), new Set(added)));
     const groups = project.layers.filter((clip) => isGroup(clip) && earlier.has(clip.id));
     const innermostFirst = groups.sort((a, b) => groupDepth(project, b) - groupDepth(project, a));
     return innermostFirst.flatMap((group) => {
       const [was, set] = [earlier.get(group.id)!, written.get(group.id)!];
-      const [old, now] = [held.get(group.id), contents(project).get(group.id)];
+      const [before, now] = [held.get(group.id), contents(project).get(group.id)];
       // It has been given another time itself.
       if (isApart(was.start, set.start) || isApart(was.end, set.end))
         return emptyEdges(group.id, set, leastOverlap(project), now);
       if (!group.timing) return [];
       const next = clipSpan(group, set.end);
-      if (old && now && old.members === now.members) {
-        if (old.start <= was.start + SAME_TIME) next.start = Math.max(next.start, now.start);
-        if (old.end >= was.end - SAME_TIME) next.end = Math.min(next.end, now.end);
+      if (before && now && before.members === now.members) {
+        if (before.start <= was.start + SAME_TIME) next.start = Math.max(next.start, now.start);
+        if (before.end >= was.end - SAME_TIME) next.end = Math.min(next.end, now.end);
       }
       if (next.end <= next.start || !(isApart(next.start, was.start) || isApart(next.end, was.end)))
         return [];

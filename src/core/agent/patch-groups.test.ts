@@ -204,6 +204,24 @@ test('a group grows over a film that comes into it, also where the document leav
   expect(box!.timing).toMatchObject({ start: 0, end: 8 });
 });
 
+test('a new group lasts as long as the patch says, whether what it holds comes before it or after', () => {
+  const film = {
+    id: 'film',
+    groupId: 'box',
+    src: 'media/film.mp4',
+    timing: { start: -2, end: 20, preRoll: true },
+  };
+  const box = { id: 'box', group: true, timing: { start: 1, end: 4 } };
+  const timesAfter = (...clips: object[]) => {
+    const { project } = applyPatch(
+      { layers: [] } as never,
+      clips.map((clip) => ({ op: 'add', clip })),
+    );
+    return project.layers.map(({ id, timing }) => [id, timing]).sort();
+  };
+  expect(timesAfter(box, film)).toEqual(timesAfter(film, box));
+});
+
 test('clips that leave their group take their track along, or leave it to those who stay, and remain in their scene', () => {
   const member = (id: string, trackId: string, start: number) => ({
     ...{ id, trackId, groupId: 'box', src: 'media/title.png', timing: { start, end: start + 1 } },

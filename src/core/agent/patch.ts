@@ -60,12 +60,13 @@ export function applyPatch(
   const list = operationsIn(operations);
   const placed = placedClips(list);
   const followed = new Set<string>();
+  const old = new Set(project.layers.map(({ id }) => id));
   const changed = list.flatMap((operation, index) => {
     try {
       if (!isOperation(operation)) fail('each operation is an object with "op"');
       const followWithSounds = soundsInStep(project, operation, placed, followed);
       const takeFiles = filesTaken(project, operation, files);
-      const followWithGroups = groupsInStep(project);
+      const followWithGroups = groupsInStep(project, old);
       endWithShown(project, operation);
       const lines = [applyOperation(project, operation)].flat();
       assertKinds(project);

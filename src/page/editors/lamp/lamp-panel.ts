@@ -9,11 +9,14 @@ import { showControls } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type CheckField, type NumberField, type Subject } from '../../kit/fields.ts';
 import { icon } from '../../kit/icons.ts';
+import { selectedClipIds } from '../../session/commands/commands.ts';
 import { updateLamp } from '../../session/commands/live-edits.ts';
 import { editedClip } from '../../session/commands/subjects.ts';
 import { draw } from '../../session/refresh.ts';
+import { clipById } from '../../session/selection-sets.ts';
 import { active, session } from '../../session/session.ts';
 import { showRefusal } from '../../session/status.ts';
+import { showSource } from '../../session/undrawn-pictures.ts';
 import { addLamp, PLACES, PRESETS, placeAt, presetLamp } from './lamp-clips.ts';
 
 const ICONS: Readonly<Record<LampPresetId, string>> = {
@@ -77,7 +80,7 @@ export function installLampPanel(): () => void {
     texts: [{ id: 'lampColor', read: ({ color }) => color, write: (lamp, color) => change(lamp, { color }) }],
     checks: [lampCheck('lampGhosts', 'ghosts'), lampCheck('lampShow', 'show')],
     buttons: [
-      { id: 'lampLooks', write: (lamp, id) => change(lamp, presetLamp(id as LampPresetId)) },
+      { id: 'lampLooks', write: (lamp, id) => relook(lamp, id as LampPresetId) },
       {
         id: 'lampKind',
         read: ({ kind }) => kind,
@@ -132,6 +135,17 @@ function nameButtons(): void {
     Object.assign(tile, { ariaLabel: label, title: `${label}\n${note}` });
   }
   for (const place of buttons('lampPlaces')) place.textContent = PLACES[place.dataset.value!]!.label;
+}
+
+/** All picked lamps get the whole look, also what the selected one has of it already. */
+function relook(lamp: Lamp, id: LampPresetId): void {
+  change(lamp, presetLamp(id));
+  for (const clip of selectedClipIds().map(clipById)) {
+    if (!clip?.lamp || clip === active()) continue;
+    const { src } = rasterLamp(lamp);
+    Object.assign(clip, { lamp: { ...lamp }, src });
+    showSource(clip);
+  }
 }
 
 /** Throws for a value that no lamp can have. */

@@ -141,10 +141,14 @@ test('lamps that are picked together share what is set in the panel, and get pic
   const intensity = control<HTMLInputElement>('lampIntensity');
   intensity.value = '200';
   intensity.dispatchEvent(new Event('change', { bubbles: true }));
-  session.bulkEdit = null;
   expect(layer('other').lamp).toMatchObject({ intensity: 2, kind: 'rays' });
   expect(layer('other').src).toBe(rasterLamp(layer('other').lamp).src);
   expect(layer('photo')).toMatchObject({ src });
+  expect(layer('photo')).not.toHaveProperty('lamp');
+
+  control('lampLooks').querySelector<HTMLElement>('[data-value="godrays"]')!.click();
+  session.bulkEdit = null;
+  expect(layer('other').lamp).toEqual(layer('one').lamp);
   expect(layer('photo')).not.toHaveProperty('lamp');
 });
 

@@ -57,7 +57,7 @@ must be made again.`,
 vimbrel assets search <words…> [--limit n] [--kind image|video|audio]   by visual content, speech and sounds (AI search)
 vimbrel assets inspect|preview <id> · import <file> [--name n] · replace <id> <file> · export <id> --output <file>
 vimbrel assets remove <id> [--wait]   asks the person; denied means keep the asset and stop
-Use asset.src from import or list in a clip patch.`,
+Use asset.src from import or list in a clip patch, and the asset.id of a font as the fontFamily of a text.`,
   ],
   [
     'state',

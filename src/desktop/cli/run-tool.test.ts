@@ -654,6 +654,10 @@ describe('the library', () => {
       expect([exitCode, result]).toMatchObject([0, { ready: false, waitError: 'The person is typing' }]);
     }
     expect((await saved()).assets).toHaveLength(8);
+    const font = join(bench.folder, 'Brand.ttf');
+    writeFileSync(font, 'letters');
+    const { asset } = (await run(['assets', 'import', font, ...here])).result;
+    expect((await saved()).fonts).toEqual([{ ...asset, name: 'Brand' }]);
     const subtitles = join(bench.folder, 'words.srt');
     writeFileSync(subtitles, '');
     const refused = await run(['assets', 'import', subtitles, ...here]);

@@ -18,8 +18,9 @@ import {
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { decodeBase64 } from '#core/formats/base64.ts';
 import { assetUsage } from '#core/library/asset-usage.ts';
+import { importedFont, isFontFile } from '#core/library/imported-fonts.ts';
 import { fileSource } from '#core/media/media-store.ts';
-import type { Asset, Project } from '#core/records/project.ts';
+import type { Asset, Project, ProjectFont } from '#core/records/project.ts';
 import { sha } from '../system/digest.ts';
 import { fingerprintFile, rememberFingerprint } from '../system/media-tasks.ts';
 import { RequestError } from '../system/request-error.ts';
@@ -154,7 +155,7 @@ export async function storeMedium(service: Service, upload: string, extension: s
 
 export interface LibraryChange {
   project: StoredProject;
-  asset: Asset;
+  asset: Asset | ProjectFont;
   deduplicated?: boolean;
   replaced?: true;
   /** What the change means for clips, where it isn't what was there. */
@@ -175,9 +176,15 @@ export async function importAsset(
   name: string,
 ): Promise<LibraryChange> {
   const src = await storeMedium(service, upload, checkAssetExtension(name));
-  const known = project.assets?.find((asset) => asset.src === src);
+  const isFont = isFontFile(src);
+  const known = (isFont ? project.fonts : project.assets)?.find((medium) => medium.src === src);
   if (known) return { project, asset: known, deduplicated: true };
   const asset = { id: `asset-${randomUUID()}`, name, src } as Asset;
+  if (isFont) {
+    const font = importedFont(asset);
+    const fonts = [...(project.fonts ?? []), font];
+    return { project: { ...project, fonts }, asset: font, deduplicated: false };
+  }
   return {
     project: { ...project, assets: [...(project.assets ?? []), asset] },
     asset,

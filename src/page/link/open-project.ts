@@ -11,6 +11,7 @@ import { type SavedHistory, type StoredProject, soundHistory } from '#core/files
 import { itemSources } from '#core/graphics/graphic-paint.ts';
 import { decodeAnyText } from '#core/language/decode-text.ts';
 import { t } from '#core/language/i18n.ts';
+import { takeListedFonts } from '#core/library/imported-fonts.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import { mergeDocuments } from '#core/merge/merge-documents.ts';
 import type { ProjectError } from '#core/records/diagnostics.ts';
@@ -148,7 +149,7 @@ async function openFirst(base: string, hooks: BridgeHooks): Promise<void> {
   const name = nameOf(written, b);
   const history = keepsHistory(b) ? soundHistory(await client.history()) : null;
   const states = history?.entries ?? [];
-  for (const state of states) if (isRecord(state)) replaceLostFonts(state);
+  for (const state of states) if (isRecord(state)) mendFonts(state);
   const load = (document: StoredProject) =>
     loadProject(b, { document, states, report: (loading) => void report(loading) });
   const sound = await openSoundForm(written, load, (source) => b.media.get(source)?.media);
@@ -226,8 +227,13 @@ async function parseDocument(blob: Blob): Promise<StoredProject> {
   } catch {
     throw new Error(t('프로젝트 파일에 오류가 있어 열지 못했습니다. AI에게 고쳐 달라고 하세요.'));
   }
-  if (isRecord(document)) replaceLostFonts(document);
+  if (isRecord(document)) mendFonts(document);
   return document;
+}
+
+function mendFonts(document: StoredProject & Record<string, unknown>): void {
+  takeListedFonts(document);
+  replaceLostFonts(document);
 }
 
 function nameOf({ name }: StoredProject, { info }: Bridge): string {

@@ -5,6 +5,7 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { resolveSceneProject } from '#core/edits/scenes/scene-library.ts';
 import { assetUsage } from '#core/library/asset-usage.ts';
+import { isFontFile } from '#core/library/imported-fonts.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { Asset, Project } from '#core/records/project.ts';
 import { sha } from '../../system/digest.ts';
@@ -39,16 +40,20 @@ export async function readLibrary({ service, response }: RouteRequest): Promise<
   sendJson(response, 200, {
     revision: sha(bytes),
     deletionRequests: await service.deletions.list(),
-    assets: (project.assets ?? []).map((asset) => ({
-      ...asset,
-      used: uses(asset.src) || uses(asset.originalSrc),
-    })),
+    assets: [
+      ...(project.assets ?? []).map((asset) => ({
+        ...asset,
+        used: uses(asset.src) || uses(asset.originalSrc),
+      })),
+      ...(project.fonts ?? []).map((font) => ({ ...font, used: uses(font.src) })),
+    ],
   });
 }
 
 async function findAsset(service: Service, id: string): Promise<{ project: Project; asset: Asset }> {
   const project = parseDocument(await service.store.readProject()) as Project;
-  const asset = project.assets?.find((candidate) => candidate.id === id);
+  const listed = [...(project.assets ?? []), ...((project.fonts ?? []) as Asset[])];
+  const asset = listed.find((candidate) => candidate.id === id);
   if (!asset) throw new RequestError(404, 'Unknown asset id');
   return { project, asset };
 }
@@ -105,8 +110,13 @@ export async function writeLibrary(context: RouteRequest): Promise<unknown> {
       });
     });
   }
-  if (change === 'replace') await findAsset(service, id ?? '');
   const name = fileNameOf(query.get('name'));
+  if (change === 'replace') {
+    const { asset } = await findAsset(service, id ?? '');
+    if (isFontFile(asset.src) || isFontFile(name)) {
+      throw new RequestError(409, 'Import the new font, and give its id to texts as fontFamily');
+    }
+  }
   const isScene = change === 'import' && checkAssetOrScene(name);
   const upload = await receiveUpload(service, request, uploadName(isScene ? 'scene' : 'import'));
   try {

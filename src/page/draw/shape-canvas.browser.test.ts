@@ -78,6 +78,13 @@ describe('a border', () => {
     expect(Math.max(...alphas)).toBeLessThanOrEqual(130);
   });
 
+  it('has an even tone where its dashes are finer than pixels', () => {
+    const strokeDashArray = [0.0001, 0.0001, 0.0001];
+    const tone = pixelAt(draw({ strokeWidth: 10, strokeStyle: 'custom', strokeDashArray }), 50, 4);
+    for (const [channel, value] of [128, 0, 128, 255].entries())
+      expect(tone[channel]).toBeCloseTo(value, -0.7);
+  });
+
   it('can be dashed, and leaves the paint between its dashes', () => {
     const dashed = draw({
       strokeWidth: 10,

@@ -33,6 +33,7 @@ import {
 import { drawInnerShadows } from './canvas-appearance.ts';
 import { graphicFill } from './canvas-gradient.ts';
 import { drawGraphicFills, drawGraphicTexture } from './canvas-paint.ts';
+import { type Dashes, strokeDashed } from './dashed-line.ts';
 
 const MOST_PIXELS = 4 * 1024 * 1024;
 /** Of any picture of a shape, in pixels. */
@@ -145,9 +146,14 @@ function onSheet(context: RasterContext, { scaleX, scaleY }: Sheet, draw: () => 
   });
 }
 
-function setDashes(context: RasterContext, { shape, geometry, border }: Sheet): void {
-  context.setLineDash(dashPattern(shape, geometry, border));
-  context.lineDashOffset = shape.strokeDashOffset ?? 0;
+/** The dashes of a border or a line of this width. `density` is the canvas pixels for a layout pixel. */
+function dashesOf(shape: ShapeRecord, layout: Size, strokeWidth: number, density: number): Dashes {
+  return { lengths: dashPattern(shape, layout, strokeWidth), offset: shape.strokeDashOffset, density };
+}
+
+function strokeOutline(context: RasterContext, sheet: Sheet): void {
+  const { shape, geometry, border, outer, scaleX, scaleY } = sheet;
+  strokeDashed(context, outer, dashesOf(shape, geometry, border, Math.max(scaleX, scaleY)));
 }
 
 function drawLines(context: RasterContext, sheet: Sheet): void {
@@ -159,8 +165,7 @@ function drawLines(context: RasterContext, sheet: Sheet): void {
   context.lineCap = shape.strokeCap ?? 'round';
   context.lineJoin = shape.strokeJoin ?? 'round';
   context.miterLimit = shape.strokeMiterLimit ?? 4;
-  setDashes(context, sheet);
-  context.stroke(sheet.outer);
+  strokeOutline(context, sheet);
 }
 
 /** Strokes the outer contour twice as wide as the border, of which the clip leaves the inner half. */
@@ -170,8 +175,7 @@ function strokeInside(context: RasterContext, sheet: Sheet, color: string): void
   context.lineWidth = 2 * sheet.border;
   context.lineJoin = 'round';
   context.lineCap = sheet.shape.strokeStyle === 'dot' ? 'round' : 'butt';
-  setDashes(context, sheet);
-  context.stroke(sheet.outer);
+  strokeOutline(context, sheet);
 }
 
 function drawBase(context: RasterContext, sheet: Sheet): void {
@@ -341,9 +345,8 @@ export function rasterArrowShape(
     withState(context, () => {
       context.scale(pixelRatio, pixelRatio);
       context.translate(-bounds.x, -bounds.y);
-      context.setLineDash(dashPattern(shape, { width, height }, lines.strokeWidth));
-      context.lineDashOffset = shape.strokeDashOffset ?? 0;
-      drawArrowLines(context, lines, shape.stroke);
+      const dashes = dashesOf(shape, { width, height }, lines.strokeWidth, pixelRatio);
+      drawArrowLines(context, lines, shape.stroke, dashes);
     });
     if (drawn !== canvas) {
       // Line and heads overlap, so they are made translucent as a whole.
@@ -358,7 +361,7 @@ export function rasterArrowShape(
   return { shape, canvas, bounds };
 }
 
-function drawArrowLines(context: RasterContext, lines: OpenLines, color: string): void {
+function drawArrowLines(context: RasterContext, lines: OpenLines, color: string, dashes: Dashes): void {
   const { path, start, end } = canvasArrowVector(lines);
   context.strokeStyle = color;
   context.fillStyle = color;
@@ -366,8 +369,7 @@ function drawArrowLines(context: RasterContext, lines: OpenLines, color: string)
   context.lineCap = lines.strokeCap ?? 'round';
   context.lineJoin = lines.strokeJoin ?? 'round';
   context.miterLimit = lines.miterLimit ?? 4;
-  context.stroke(new Path2D(path));
-  context.setLineDash([]);
+  strokeDashed(context, new Path2D(path), dashes);
   for (const head of [start, end]) {
     if (!head) continue;
     const outline = new Path2D(head.path);

@@ -21,22 +21,28 @@ float sigmaHere() {
 
 void main() {
   float s = sigmaHere();
+  vec4 sum = texture(source, uv);
   if (s < 0.05) {
-    color = texture(source, uv);
+    color = sum;
     return;
   }
-  vec4 sum = vec4(0.0);
-  float total = 0.0;
-  float reach = ceil(3.0 * s);
+  float total = 1.0;
   // At most 81 taps, spread over the whole reach of a wide blur.
   float step = max(1.0, 3.0 * s / 40.0);
-  int taps = int(reach / step);
-  for (int i = -taps; i <= taps; i++) {
+  int taps = int(ceil(3.0 * s) / step);
+  // From pixel to pixel along a row or a column, one sample between two of them reads both.
+  bool paired = step == 1.0 && dir.x * dir.y == 0.0;
+  for (int i = 1; i <= taps; i += paired ? 2 : 1) {
     float offset = float(i) * step;
     float weight = exp(-offset * offset / (2.0 * s * s));
-    vec2 st = uv + dir * offset;
-    total += weight;
-    if (st.x >= 0.0 && st.y >= 0.0 && st.x <= 1.0 && st.y <= 1.0) sum += weight * texture(source, st);
+    if (paired && i < taps) {
+      float next = exp(-(offset + 1.0) * (offset + 1.0) / (2.0 * s * s));
+      weight += next;
+      offset += next / weight;
+    }
+    // The picture's margin is transparent, and wider than the blur reaches.
+    sum += weight * (texture(source, uv + dir * offset) + texture(source, uv - dir * offset));
+    total += 2.0 * weight;
   }
   color = sum / total;
 }

@@ -14,7 +14,7 @@ import { splitVideoClip } from '#core/edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { followSplit } from '#core/edits/follow-split.ts';
 import { splitGroup } from '#core/edits/groups/group-edit.ts';
-import { applyShifts, gapShifts, rippleShifts, type Shift } from '#core/edits/ripple.ts';
+import { gapShifts, rippleShifts, type Shift } from '#core/edits/ripple.ts';
 import { roomInScene } from '#core/edits/scenes/scene-edit.ts';
 import { defaultEffect } from '#core/effects/effect-defaults.ts';
 import { t } from '#core/language/i18n.ts';
@@ -29,6 +29,7 @@ import { clipById, effectRows } from '../selection-sets.ts';
 import { active, playheadTime, sceneSeconds, session } from '../session.ts';
 import { showRefusal, status } from '../status.ts';
 import { rememberClipTimes } from '../track-upkeep.ts';
+import { slideClips } from './clip-parts.ts';
 import { finishEdit, recordEdit, removeClips, selectedClipIds } from './commands.ts';
 import { siblingTrackDefinitions } from './tracks.ts';
 
@@ -169,11 +170,9 @@ function splitGroupAtPlayhead(group: Layer): void {
 }
 
 /** Moves later clips as planned. Tells whether the document allowed it. */
-function shift(plan: () => readonly Shift[]): boolean {
+function shift(plan: () => readonly Shift[], leaving: readonly string[] = []): boolean {
   try {
-    applyShifts(session.state, plan());
-    // Their effects have moved with them.
-    rememberClipTimes();
+    slideClips(plan(), leaving);
     return true;
   } catch (error) {
     showRefusal(error);
@@ -183,7 +182,7 @@ function shift(plan: () => readonly Shift[]): boolean {
 
 /** Removes clips and lets what comes after them on their tracks, or on all, close the gaps. */
 export function rippleDelete(ids: readonly string[], all = false): void {
-  if (!shift(() => rippleShifts(session.state, ids, all ? 'all' : []))) return;
+  if (!shift(() => rippleShifts(session.state, ids, all ? 'all' : []), ids)) return;
   removeClips(ids);
   finishEdit(t('삭제하고 뒤 클립을 당겼습니다.'));
 }

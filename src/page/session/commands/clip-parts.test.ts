@@ -9,6 +9,7 @@ import { panels } from '../panels.ts';
 import { select, toggleMulti } from '../selection.ts';
 import { session } from '../session.ts';
 import { blindStage, clip, layer, openProject, track } from '../testing.ts';
+import { closeGapBefore, rippleDelete } from './clip-commands.ts';
 import { holdFrame, keepClipParts, soundPartners, spokenClip } from './clip-parts.ts';
 import { finishEdit } from './commands.ts';
 import { makeGroup, relocateMembers } from './group-commands.ts';
@@ -79,6 +80,30 @@ test('a film that stands still for a while stays in step with its sound, and so 
   // The bell was in the way.
   expect(layer('nextSound').trackId).not.toBe(layer('bell').trackId);
   savable(session.state);
+});
+
+test('film and sound slide together when a still is taken out again and when a gap closes', () => {
+  holdFrame(layer('film'), 3, 2);
+  finishEdit();
+  const { id } = session.state.layers.find((part) => part.video?.freeze !== undefined)!;
+  rippleDelete([id]);
+  closeGapBefore(layer('film'));
+  const times = (isHeard: boolean) =>
+    session.state.layers
+      .filter(({ src, video: played }) => played && isAudioSource(src) === isHeard)
+      .map(({ timing }) => timing);
+  const inStep = [
+    { start: 0, end: 2 },
+    { start: 2, end: 8 },
+  ];
+  expect([times(false), times(true)]).toEqual([inStep, inStep]);
+  savable(session.state);
+
+  // Its sound goes by itself, and takes the later ones along then.
+  rippleDelete(['film']);
+  expect([times(false), times(true)]).toEqual([[{ start: 0, end: 6 }], inStep]);
+  rippleDelete(['sound']);
+  expect(times(true)).toEqual(times(false));
 });
 
 test.each<[string, number[], number[]]>([

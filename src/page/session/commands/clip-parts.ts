@@ -4,11 +4,11 @@ import { isAudioSource } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import { keepParts, type RemovedParts } from '#core/edits/kept-parts.ts';
 import { moveClipToTrack } from '#core/edits/move-to-track.ts';
-import { insertHold } from '#core/edits/ripple.ts';
+import { applyShifts, insertHold, type Shift } from '#core/edits/ripple.ts';
 import type { KeptPart } from '#core/edits/silence.ts';
 import { transact } from '#core/edits/transaction.ts';
 import { fileSource } from '#core/media/media-store.ts';
-import type { Layer } from '#core/records/project.ts';
+import type { Layer, Project } from '#core/records/project.ts';
 import { deselectRange } from '../selection.ts';
 import { clipById } from '../selection-sets.ts';
 import { session } from '../session.ts';
@@ -75,11 +75,45 @@ export function holdFrame(film: Layer, time: number, seconds: number): void {
       { holdId: newId(), rightId: newId() },
       sounds,
     );
-    for (const id of [...paused.map(({ rest }) => rest), ...moved]) {
-      const sound = copy.layers.find((clip) => clip.id === id)!;
-      if (!isAloneOnTrack(copy.layers, sound)) moveClipToTrack(copy, id);
-    }
+    giveRoom(copy, [...paused.map(({ rest }) => rest), ...moved]);
   });
+  rememberClipTimes();
+}
+
+/** Sounds that have met others get tracks of their own. */
+function giveRoom(project: Project, sounds: readonly string[]): void {
+  for (const id of sounds) {
+    const sound = project.layers.find((clip) => clip.id === id)!;
+    if (!isAloneOnTrack(project.layers, sound)) moveClipToTrack(project, id);
+  }
+}
+
+/**
+ * Slides clips along their tracks, where those of the ids in `leaving` are about to be deleted. Sounds stay with their films, unless a
+ * deleted film leaves its own behind: whoever deletes that too slides them by that.
+ */
+export function slideClips(shifts: readonly Shift[], leaving: readonly string[]): void {
+  const deltas = new Map(shifts.map(({ clip, delta }) => [clip, delta]));
+  const { layers } = session.state;
+  const staying = layers.filter(({ id, src }) => isAudioSource(src) && !leaving.includes(id));
+  const pairs = staying.map((sound) => ({
+    sound,
+    films: layers.filter((other) => playsInStep(sound, other, isSameFile)),
+  }));
+  const isLeft = pairs.some(({ films }) => films.some(({ id }) => leaving.includes(id)));
+  const sounds = (isLeft ? [] : pairs).flatMap(({ sound, films }): Shift[] => {
+    const delta = films[0] && deltas.get(films[0]);
+    const isTaken = delta && !deltas.has(sound) && films.every((film) => deltas.get(film) === delta);
+    return isTaken ? [{ clip: sound, delta }] : [];
+  });
+  transact(session.state, (copy) => {
+    applyShifts(copy, [...shifts, ...sounds]);
+    giveRoom(
+      copy,
+      sounds.map(({ clip }) => clip.id),
+    );
+  });
+  // Their effects have moved with them.
   rememberClipTimes();
 }
 

@@ -2,6 +2,10 @@ import type { Texts } from './texts.ts';
 
 export const session: Texts = {
   '{0} · {1} ~ {2}': ['{0} · {1} – {2}', '{0} · {1} ~ {2}'],
+  '{0} · {1} ~ {2} · 내용은 {3} ~ {4}에만 있습니다.': [
+    '{0} · {1} – {2} · Its contents only last from {3} to {4}.',
+    '{0} · {1} ~ {2} · 内容があるのは{3} ~ {4}だけです。',
+  ],
   '에셋을 가져온 뒤 타임라인으로 끌어 놓으세요.': [
     'Import assets, then drag them onto the timeline.',
     'アセットを読み込んでからタイムラインにドラッグしてください。',

@@ -33,10 +33,24 @@ export function addGeneratedClip(
   if (finishCreation(layers[0]!, tab)) tellTimes(active()!);
 }
 
-/** Tells when a clip plays, or an effect, that was just made, moved or trimmed. */
-export function tellTimes(clip: Pick<Layer, 'name' | 'timing'>): void {
-  const { start, end } = clipSpan(clip, projectSeconds(session.state));
-  status(t('{0} · {1} ~ {2}', isolated(clip.name), formatTime(start), formatTime(end)));
+/**
+ * Tells when a clip plays, or an effect, that was just made, moved or trimmed. A group, as each film with its sound is one, can
+ * be drawn out past all that it holds.
+ */
+export function tellTimes(clip: Pick<Layer, 'name' | 'timing'> & Partial<Pick<Layer, 'id'>>): void {
+  const { fps, layers } = session.state;
+  const spanOf = (item: Pick<Layer, 'timing'>) => clipSpan(item, projectSeconds(session.state));
+  const { start, end } = spanOf(clip);
+  const texts = [isolated(clip.name), formatTime(start), formatTime(end)];
+  const held = layers.filter(({ groupId }) => groupId !== undefined && groupId === clip.id).map(spanOf);
+  const first = Math.min(...held.map((span) => span.start));
+  const last = Math.max(...held.map((span) => span.end));
+  const isFilled = !held.length || (first < start + 1 / fps && last > end - 1 / fps);
+  status(
+    isFilled
+      ? t('{0} · {1} ~ {2}', ...texts)
+      : t('{0} · {1} ~ {2} · 내용은 {3} ~ {4}에만 있습니다.', ...texts, formatTime(first), formatTime(last)),
+  );
 }
 
 /**

@@ -165,6 +165,15 @@ test.each<[DragEdge, number, (string | number)[][]]>([
   expect(rangesOf('film')).toEqual([left]);
 });
 
+test('who draws a group out past all that it holds reads when that ends', () => {
+  createGroup(session.state, ['a', 'c'], { id: 'g', name: 'Take' });
+  finishEdit();
+  const trim = holdClip('g', 'end');
+  trim.move(at(2, { altKey: true }));
+  ends(trim);
+  expect(messages.at(-1)).toBe('Take · 1초 ~ 7초 · 내용은 1초 ~ 5초에만 있습니다.');
+});
+
 test('effects follow a clip, and one that a trim had pushed together comes back with it', () => {
   addRange('t', 0, 'in', 1, 2, 'enter');
   addRange('t', 0, 'float', 2, 3);

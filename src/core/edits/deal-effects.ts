@@ -4,9 +4,11 @@ import { clone } from '../base/clone.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart } from '../clips/clips.ts';
 import { clipSpan, nearestFrame, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
 import { isAudioPreset, normalizeEffect } from '../effects/effects.ts';
 import { isTransition } from '../effects/lane-room.ts';
 import { holds } from '../effects/motion/hold.ts';
+import { keyframeModeOn } from '../effects/motion/keyframe-mode.ts';
 import type { EffectSegment, MotionWindow, PresetId } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { dealMotion, trimMotion } from './clip-motion.ts';
@@ -26,17 +28,16 @@ export function partsInPlace(project: Project, ...clips: readonly Layer[]): Clip
 
 /**
  * Effects that lay over a whole clip are to do so once it is drawn out, or its picture would jump back near its end. Keys stay
- * with the pictures of the film for which they were set.
+ * with the pictures of the film or the group for which they were set.
  */
 export function coverLonger(project: Project, clip: Layer, was: Span): void {
   const { start, end } = clipSpan(clip, projectSeconds(project));
   if (start > was.start - SAME_TIME && end < was.end + SAME_TIME) return;
+  const isPlaying = clip.video !== undefined || isGroup(clip);
   for (const range of clipRanges(project, [clip])) {
-    const { preset, animation = {}, viewControl, viewKeys } = normalizeEffect(range.effect);
+    const effect = normalizeEffect(range.effect);
     const isWhole = range.start < was.start + SAME_TIME && (range.end ?? 0) > was.end - SAME_TIME;
-    const isKeyed =
-      Object.values(animation).some((keys) => keys.length) || (viewKeys && viewControl !== 'simple');
-    if (isWhole && !isTransition(preset) && !(clip.video && isKeyed)) range.open = true;
+    if (isWhole && !isTransition(effect.preset) && !(isPlaying && keyframeModeOn(effect))) range.open = true;
   }
 }
 

@@ -54,6 +54,10 @@ test('a sound that is drawn out keeps the effects of all of it, also on another 
 });
 
 const keys = [{ time: 0, value: 1, curve: 'linear' as const }];
+const pinned = {
+  preset: 'pin',
+  pins: [{ id: 'p', u: 0, v: 0, dx: 0, dy: 0, locked: false, keys: [{ t: 1, dx: 1, dy: 0 }] }],
+} as unknown as Effect;
 const film = { video: normalizeVideo({ start: 2, end: 6, duration: 20 }) };
 
 test.each<[string, Partial<Layer>, Partial<EffectSegment>, [number, number]]>([
@@ -67,6 +71,8 @@ test.each<[string, Partial<Layer>, Partial<EffectSegment>, [number, number]]>([
     { effect: { preset: 'zoom', animation: { zoom: keys } } as Effect },
     [2, 6],
   ],
+  ['pins that follow the pictures of a film', film, { effect: pinned }, [2, 6]],
+  ['pins that follow what a group shows', { group: true }, { effect: pinned }, [2, 6]],
 ])('a clip that is drawn out on both sides: %s', (_, more, patch, expected) => {
   const range = {
     id: 'fx',

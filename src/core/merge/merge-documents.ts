@@ -23,7 +23,7 @@ import { shareDissolved } from './dissolved-groups.ts';
 import { forgetLengths, holdEnds, holdLengths } from './film-lengths.ts';
 import { shareFollowing } from './followed-ends.ts';
 import { giveFrameRate, holdFrameRate } from './frame-rates.ts';
-import { beginWithFilm, earlyGroups, fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
+import { beginWithFilm, earlyGroups, groupEdges, growGroups } from './group-lengths.ts';
 import { keepOrigins } from './group-origins.ts';
 import { giveSpeeds, holdSpeeds } from './held-speeds.ts';
 import { shareHalves } from './joined-halves.ts';
@@ -143,7 +143,6 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   const contents = shareContents(sides);
   conflicts.push(...contents);
   shareLists(sides);
-  const made = [fittingGroups(sides[0], sides[1]), fittingGroups(sides[0], sides[2])];
   const edges = { ...groupEdges(sides, cuts.own, reaches), early };
   const dropped = sides.map((side, index) => withParts(side, takeovers[index]!, cuts.own[index]!));
   const following = new Set(dropped.flat().map(({ id }) => id));
@@ -155,7 +154,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   releaseEnds();
   const { project, conflicts: found } = joinValues(sides, cuts.shared);
   keepTakeovers(project, dropped.flat().toReversed());
-  growGroups(project, { before, made, edges });
+  growGroups(project, { before, edges });
   giveSpeeds(project, speeds, conflicts);
   // What can be chosen of theirs lies in the same seconds.
   for (const side of sides) giveSpeeds(side, speeds, []);

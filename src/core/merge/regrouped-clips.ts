@@ -1,7 +1,6 @@
 /**
  * Who has put a clip into a group, or taken it out of one, means where it lies then: in no copy it follows a group while sides share
- * their times. The person's work comes first: what they have put into a group follows what the other side has done to that, and what they
- * have taken out of one doesn't.
+ * their times. The person's work comes first: what they have taken out of a group hasn't gone along with that.
  */
 import { clone } from '../base/clone.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
@@ -22,8 +21,6 @@ interface Regrouped {
 interface GroupChange {
   was: Layer;
   is: Layer;
-  /** Whether it still shows all that it did. */
-  isWhole: boolean;
 }
 
 /**
@@ -51,7 +48,7 @@ export function changedGroups(
     const isPushed = () =>
       base.layers.some((clip) => clip !== group && !clip.groupId && isSameDelta(deltaIn(clip), delta));
     return isWhole || !delta || (next.groupTrimmed && !isPushed())
-      ? [[group.id, { was: timedCopy(group), is: timedCopy(next), isWhole }]]
+      ? [[group.id, { was: timedCopy(group), is: timedCopy(next) }]]
       : [];
   });
   return new Map(changes);
@@ -64,7 +61,7 @@ export function partFromGroups(sides: Sides, changes: ReturnType<typeof changedG
   for (const { copies } of regrouped) for (const clip of copies) delete clip?.groupId;
   for (const one of regrouped) {
     followDisputed(one, sides);
-    followGroups(one, sides, changes);
+    followGroups(one, sides[2], changes);
   }
   return () => {
     for (const { copies, groups } of regrouped) {
@@ -108,23 +105,17 @@ function followDisputed({ copies, homes }: Regrouped, sides: Sides): void {
   retimeWith(sides[2], clip, theirs.clip, mine!.clip);
 }
 
-/** A clip goes along with a group that the person has put it into, and has not with one that they have taken it out of. */
+/** A clip has not gone along with a group that the person has taken it out of. */
 function followGroups(
   { copies, homes }: Regrouped,
-  [base, , remote]: Sides,
+  remote: Project,
   changes: ReadonlyMap<string | undefined, GroupChange>,
 ): void {
   const [old, own, clip] = copies;
   if (!own || !clip || homes[1] === homes[0] || homes[2] !== homes[0]) return;
-  const [left, joined] = homes.map((id) => changes.get(id));
+  const left = changes.get(homes[0]);
   // What the other side has worked on itself is as that wants it.
-  if (left && hasOnlyFollowed(clip, old!, left, remote)) {
-    retimeWith(remote, clip, left.is, left.was);
-    return;
-  }
-  if (!joined?.isWhole || !isSameTimes(timesIn(old!, base), timesIn(clip, remote))) return;
-  retimeWith(remote, clip, joined.was, joined.is);
-  for (const copy of copies) copy!.groupId = joined.was.id;
+  if (left && hasOnlyFollowed(clip, old!, left, remote)) retimeWith(remote, clip, left.is, left.was);
 }
 
 const isSameTimes = (a: Times, b: Times) => isSameDelta(a.span.start, b.span.start) && isOnlyMoved(a, b);

@@ -6,12 +6,10 @@
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
-import { isAudioSource } from '../clips/playback.ts';
 import { timeRange } from '../clips/time-span.ts';
-import { groupDescendants, isGroup } from '../document/group-model.ts';
-import { conflictAt, projectEqual } from '../document/project-merge.ts';
+import { isGroup } from '../document/group-model.ts';
+import { conflictAt } from '../document/project-merge.ts';
 import { changeVideo } from '../edits/change-video.ts';
-import { clipEffects } from '../edits/effect-placement.ts';
 import { setGroupSpeed } from '../edits/groups/group-timing.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { type Shift, shiftClips } from '../edits/ripple.ts';
@@ -24,7 +22,6 @@ import { joinOrders } from './joined-orders.ts';
 import { isSameDelta } from './joined-times.ts';
 import { makeCut } from './make-cut.ts';
 import { partNewGroups } from './new-groups.ts';
-import { unplaced } from './shared-deletions.ts';
 import { clipsById, type Sides, wholeCopy } from './sides.ts';
 import { beginOf, pairsInStep } from './sounds-in-step.ts';
 import { isAsBefore } from './told-places.ts';
@@ -35,7 +32,6 @@ import {
   hasTrimmed,
   idsOf,
   isReordered,
-  isTrimmed,
   isWorkedOn,
   type Row,
   rowsIn,
@@ -151,10 +147,6 @@ function layOut(sides: Sides, { gone, places, shifts }: Layout): void {
       if (!place) continue;
       const { first, last } = place;
       clip.timing = { ...clip.timing, ...timeRange(place.start, place.end) };
-      if (first.groupTrimmed || last.groupTrimmed) {
-        clip.groupTrimmed = true;
-        clip.groupOrigin = place.begin;
-      }
       if (clip.video) clip.video = { ...clip.video, start: first.video!.start, end: last.video!.end };
     }
   }
@@ -182,8 +174,6 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
   const drop = (id: string) => {
     const [clip, own, other] = clips.map((side) => side.get(id));
     if (!clip || (own && other)) return;
-    need(!own || isLeft([clip, own], [sides[0], sides[1]]));
-    need(!other || isLeft([clip, other], [sides[0], sides[2]]));
     gone.add(id);
   };
 
@@ -257,10 +247,6 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     for (const { id } of row[0]) drop(id);
     const known = clipsById(row.map((layers) => ({ layers })));
     const [old, ...first] = row.map(([clip]) => clip!) as [Layer, Layer, Layer];
-    // Who has trimmed the beginning away hasn't moved the film.
-    const isTrimmedAway = (clip: Layer) =>
-      [clipStart, contentStart].every((edgeOf) => !isSameDelta(edgeOf(clip), edgeOf(old)));
-    need(!first.some((clip) => clip.id === old.id && isTrimmedAway(clip)));
     const [was, now] = [clipStart(old), first.map(clipStart)];
     const deltas = now.map((time) => time - was);
     // Only one side may have moved the whole film. An intro begins it all the same.
@@ -296,11 +282,8 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
         need([own, other].every((one) => contentRate(one) === contentRate(old)));
         const deltas = [own, other].map((one) => beginOf(one) - beginOf(old));
         const delta = deltaFrom(clipStart(old), deltas);
-        // The person may have left a sound behind when they deleted or moved its film.
-        need(delta !== undefined || isAudioSource(clip.src));
         if (delta !== undefined) shifts[index]!.push({ clip, delta: delta + beginOf(old) - beginOf(clip) });
       }
-      need(old !== undefined || !clip.partOf);
       // What was put over takes stays there while the other side gives those another order.
       const isNew = !old && !reordered.some((one) => one !== index);
       if (isNew) shifts[index]!.push({ clip, delta: deltaAt(clipStart(clip), index as 1 | 2) });
@@ -309,34 +292,12 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
   return layout;
 }
 
-/** Whether one side has at most moved a clip that the other one has deleted, with all that it holds. */
-function isLeft(
-  [clip, now]: readonly [Layer, Layer],
-  projects: readonly Sides[number][],
-  delta = beginOf(now) - beginOf(clip),
-): boolean {
-  const [was, is] = projects.map((project) =>
-    clipEffects(project, clip.id).map(({ segment: { start: _, end: __, ...range } }) => range),
-  );
-  const isAlike = projectEqual(was, is) && projectEqual(unplaced(clip), unplaced(now));
-  const isAlong = isSameDelta(beginOf(now) - beginOf(clip), delta) && !isTrimmed(clip, now);
-  const [held, left] = projects.map((project) => (isGroup(clip) ? groupDescendants(project, clip.id) : []));
-  return (
-    isAlike &&
-    isAlong &&
-    held!.length === left!.length &&
-    held!.every((member, place) => isLeft([member, left![place]!], projects, delta))
-  );
-}
-
 const areAll = (copies: Known): copies is Copies => !copies.includes(undefined);
 
 /** What is shown of a clip, as either side has trimmed it. `least` is a frame. */
 function shownOf(copies: Known, least: number): Shown {
   const known = copies.filter((clip) => clip !== undefined);
   const [clip] = known as [Layer];
-  const isPlain = ({ transitionIn, video }: Layer) => !transitionIn && !video?.loop && !video?.reverse;
-  need(known.every((one) => isPlain(one) && !one.video === !clip.video));
   if (known.length === 1) return { first: clip, last: clip, rate: contentRate(clip) };
   need(areAll(copies));
   const [first, last] = [0, 1].map((edge) => {
@@ -345,6 +306,5 @@ function shownOf(copies: Known, least: number): Shown {
   }) as [Layer, Layer];
   need(contentEdges(last)[1] - contentStart(first) > least);
   const [was, mine, theirs] = copies.map(contentRate) as [number, number, number];
-  need([was, theirs].includes(mine) || was === theirs);
   return { first, last, rate: mine === was ? theirs : mine };
 }

@@ -31,6 +31,7 @@ describe('rasters', () => {
     const drawn = rasters.shape(shape, zoom(1)).canvas;
     expect([drawn.width, drawn.height]).toEqual([448, 256]);
     expect(rasters.shape(shape, zoom(1.05)).canvas).toBe(drawn);
+    expect(rasters.shape({ ...shape, id: 'copy' }, zoom(1)).canvas).toBe(drawn);
     expect(rasters.shape(shape, zoom(2)).canvas).not.toBe(drawn);
     expect(rasters.shape(clip({ ...shape, uv: [0, 0, 0.5, 1] }), zoom(1)).canvas.width).toBe(832);
   });

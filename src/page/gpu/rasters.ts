@@ -32,9 +32,11 @@ class Shelf {
   readonly #rasters = new Map<string, Raster & { key: Key }>();
 
   get(id: string, key: Key, draw: () => Raster): Raster {
+    const isSame = (raster: { key: Key }) => raster.key.every((part, index) => part === key[index]);
     const known = this.#rasters.get(id);
-    if (known?.key.every((part, index) => part === key[index])) return known;
-    const raster = { ...draw(), key };
+    if (known && isSame(known)) return known;
+    // The copies that a trail leaves are alike.
+    const raster = [...this.#rasters.values()].find(isSame) ?? { ...draw(), key };
     this.#rasters.set(id, raster);
     return raster;
   }

@@ -107,6 +107,16 @@ describe('shadows', () => {
     const outside = dot({ matrix: translate(-20, 24), shadow: { ...shadow, opacity: 1, x: 30, y: 0 } });
     expect(tester.draw([outside], { white }).at(18, 32)).toEqual([255, 0, 0, 255]);
   });
+
+  test('take no more pixels than they show when they are far smaller than their clip', () => {
+    const allocate = vi.spyOn(tester.compositor.gl, 'texImage2D');
+    const small = { ...shadow, opacity: 1, x: -352, y: 0, size: 0.2 };
+    const beside = clip('white', SMALL, { matrix: [40, 0, 0, 40, 64, -288], shadow: small });
+    expect(tester.draw([beside], { white }).at(32, 32)).toEqual([255, 0, 0, 255]);
+    const widths = allocate.mock.calls.map(([, , , width]) => Number(width));
+    allocate.mockRestore();
+    expect(Math.max(...widths)).toBeLessThan(2 * SIZE.width);
+  });
 });
 
 describe('lamps', () => {

@@ -53,7 +53,8 @@ export function createShadowPass(
     const box = overlap(edgesOf(points, reachOf(sigma)), shadowSource(shadow, centre, output));
     if (!box) return;
 
-    const reduce = Math.min(1, SIGMA_TEXELS / Math.max(sigma, 0.001));
+    // A shrunk shadow shows no more detail than it has pixels.
+    const reduce = Math.min(1, size, SIGMA_TEXELS / Math.max(sigma, 0.001));
     const side = (length: number) =>
       Math.min(device.maxSize, Math.max(1, Math.ceil((length * reduce) / SIZE_STEP)) * SIZE_STEP);
     const width = side(box.x1 - box.x0);

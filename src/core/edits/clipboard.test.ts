@@ -135,12 +135,12 @@ describe('moving a clip to another track', () => {
 
   it('makes a track in front when none is named, where the clip is as loud or hidden as before', () => {
     const edited = project();
-    Object.assign(edited.tracks![2]!, { gain: -12, pan: 0.5 });
+    Object.assign(edited.tracks![2]!, { gain: -12, pan: 0.5, solo: true });
     edited.tracks![4]!.visible = false;
     const sound = moveClipToTrack(edited, 's');
     const member = moveClipToTrack(edited, 'm', null);
     expect(savable(edited).tracks!.slice(-2)).toMatchObject([
-      { id: sound, kind: 'audio', name: byId(edited, 's').name, gain: -12, pan: 0.5 },
+      { id: sound, kind: 'audio', name: byId(edited, 's').name, gain: -12, pan: 0.5, solo: true },
       { id: member, groupId: 'g', visible: false },
     ]);
   });

@@ -39,7 +39,7 @@ import { cutToSpan } from './groups/cut-away.ts';
 import { occupiedTime, overlapEnd } from './occupied-time.ts';
 import { clipOnCanvas } from './resize-canvas.ts';
 import { setSceneMembership } from './scenes/scene-edit.ts';
-import { addTrack, collide, settingsOf, spanOf, trackIsFree } from './track-room.ts';
+import { addTrack, collide, copiedSettings, spanOf, trackIsFree } from './track-room.ts';
 import { transact } from './transaction.ts';
 
 /** An effect range of a copied clip, in seconds from the clip's start. */
@@ -151,7 +151,7 @@ function copyClip(project: Project, clip: Layer, copied: ReadonlySet<string>): C
     layer,
     trackName: track?.name ?? clip.name,
     trackNameFields: nameFields(track ?? clip, { kind: 'track' }),
-    ...(track && { trackSettings: settingsOf(track) }),
+    ...(track && { trackSettings: copiedSettings(track) }),
     effects: clipEffects(project, clip.id).map(({ lane, segment }) => ({
       laneName: lane.name,
       laneNameFields: nameFields(lane, { kind: 'lane' }),

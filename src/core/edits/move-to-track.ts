@@ -12,7 +12,7 @@ import { t } from '../language/i18n.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { clipEffects, placeEffect } from './effect-placement.ts';
-import { addTrack, settingsOf, spanOf, trackIsFree } from './track-room.ts';
+import { addTrack, movedSettings, spanOf, trackIsFree } from './track-room.ts';
 
 /**
  * Moves a clip to another track, or to a new one in front without `targetTrackId`, and to the time `at`.
@@ -80,7 +80,7 @@ function newTrackFields(project: Project, clip: Layer): NameFields & Partial<Tra
   const group = groupParent(project, clip);
   const old = trackById(project.tracks, clipTrackId(clip));
   return {
-    ...(old && settingsOf(old)),
+    ...(old && movedSettings(old)),
     ...nameFields(clip, { kind: 'clip' }),
     ...(group && { groupId: group.id }),
     ...(clipKind(clip) === 'audio' && { kind: 'audio' }),

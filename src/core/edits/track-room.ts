@@ -29,10 +29,17 @@ export function trackIsFree(
   );
 }
 
-/** What a new track takes over from a clip's old one, so that the clip is as loud or hidden there as before. */
-export const settingsOf = ({ visible, gain, pan, role }: Track) => definedOnly({ visible, gain, pan, role });
+/**
+ * What the track of a copied clip takes over from the old one, so that the clip is as loud or hidden there as before. It isn't
+ * listened to alone: it may lie in another film, which would fall silent.
+ */
+export const copiedSettings = ({ visible, gain, pan, role }: Track) =>
+  definedOnly({ visible, gain, pan, role });
 
-export function addTrack(project: Project, fields: NameFields & Pick<Track, 'groupId' | 'kind'>): Track {
+/** The same for a clip that is moved, which is still heard where only its old track was. */
+export const movedSettings = (track: Track) => definedOnly({ ...copiedSettings(track), solo: track.solo });
+
+export function addTrack(project: Project, fields: NameFields & Partial<Track>): Track {
   const track: Track = { id: `track-${crypto.randomUUID()}`, ...fields, effectTracks: [] };
   project.tracks = [...(project.tracks ?? []), track];
   return track;

@@ -12,7 +12,7 @@ import { isOneOf } from '../graphics/value-forms.ts';
 import type { EffectSegment, EffectTrack } from '../records/effects.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { shiftClip } from './ripple.ts';
-import { settingsOf } from './track-room.ts';
+import { movedSettings } from './track-room.ts';
 
 export interface NewTransition {
   /** The earlier clip. */
@@ -110,7 +110,7 @@ function moveToFront(project: Project, clip: Layer, place: number, wantedId: str
   const old = tracks.find((track) => track.id === clipTrackId(clip))!;
   const front: Track = {
     ...trackFor(clip, frontId(project, old.id, wantedId)),
-    ...settingsOf(old),
+    ...movedSettings(old),
   };
   if (old.effectTracks) front.effectTracks = carryRanges(old.effectTracks, clip);
   tracks.splice(place, 0, front);

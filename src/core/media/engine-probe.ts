@@ -15,15 +15,15 @@ export interface WasmProbe {
   fps: number;
   audio: LocalAudioFacts | null;
   hasAlpha: boolean;
-  isLate: boolean;
+  late: number;
 }
 
 export function parseProbe(log: readonly string[]): WasmProbe {
-  const { duration, video, audio, alpha, isLate = false } = parseMediaProbe(log.join('\n'));
+  const { duration, video, audio, alpha, late = 0 } = parseMediaProbe(log.join('\n'));
   const [width, height] = video ? displaySize(video) : [0, 0];
   return {
     duration: duration || Number.NaN,
     ...{ video, width, height, fps: video?.fps ?? 0 },
-    ...{ audio, hasAlpha: alpha, isLate },
+    ...{ audio, hasAlpha: alpha, late },
   };
 }

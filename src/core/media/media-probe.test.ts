@@ -50,6 +50,13 @@ test.each([
     { duration: 40 / 30, audio: null },
   ],
   [
+    'a camera whose first picture comes a little late',
+    `Input #0, mov,mp4,m4a,3gp,3g2,mj2, from 'film.mp4':
+  Duration: 00:00:02.00, start: 0.083333, bitrate: 9 kb/s
+  Stream #0:0: Video: h264, yuv420p, 320x180, 24 fps, 24 tbr`,
+    { duration: 2, late: 0.083333 },
+  ],
+  [
     'a voice as FFmpeg 6.1 tells of it',
     `Input #0, wav, from 'voice.wav':
   Stream #0:0: Audio: pcm_s16le ([1][0][0][0] / 0x0001), 48000 Hz, 1 channels, s16, 768 kb/s`,

@@ -8,8 +8,8 @@ const ALPHA_FORMAT = /^(?:yuva|rgba|argb|bgra|abgr|gbrap|ya8|ya16|pal8)/;
 const ALPHA_MODE = /alpha_mode\s*:\s*1/;
 /** Such files name one rate, whether pictures are missing or not. */
 const MATROSKA = /^Input #0, matroska/m;
-/** Of these the banner counts the length from time 0, whenever the first picture comes. */
-const COUNTS_FROM_ZERO = /^Input #0, (?:mov|matroska|ogg)/m;
+/** In these browsers wait for the first moment of a file that doesn't begin at time 0. */
+const WAITS = /^Input #0, (?:mov|matroska|ogg)/m;
 /** Seconds that nobody misses before a film or a sound begins. */
 const LATEST_START = 0.05;
 /** Rates above this are those of a clock, not of pictures. */
@@ -23,13 +23,13 @@ export function parseMediaProbe(log: string): LocalProbe {
   const video =
     videoAt < 0 ? null : videoFacts(lines[videoAt]!, sideData(lines, videoAt), MATROSKA.test(log));
   const start = Number(/Duration: .*, start: (-?[\d.]+)/.exec(log)?.[1] ?? 0);
-  const isLate = start > LATEST_START && COUNTS_FROM_ZERO.test(log);
+  const isLate = start > LATEST_START && WAITS.test(log);
   return {
-    duration: wholeFrames(duration(log) - (isLate ? start : 0), video?.fps ?? 0),
+    duration: wholeFrames(duration(log), video?.fps ?? 0),
     video: video && start < 0 ? { ...video, early: -start } : video,
     audio: audioFacts(log, lines),
     alpha: video !== null && (ALPHA_FORMAT.test(video.pixelFormat ?? '') || ALPHA_MODE.test(log)),
-    ...(isLate && { isLate }),
+    ...(isLate && { late: start }),
   };
 }
 
@@ -74,9 +74,12 @@ function wholeFrames(seconds: number, fps: number): number {
 /** Seconds by which a file may be longer than its copy, whose length comes from rounded times. */
 const ROUNDED_OFF = 0.1;
 
-/** The length of a film that was copied. Where a recording broke off, only the copy knows it. */
-export const copiedLength = (told: number, copy: number) =>
-  Math.abs(told - copy) < ROUNDED_OFF ? told : copy;
+/**
+ * The length of a film that was copied. Where a recording broke off, only the copy knows it; and of one that begins late, some
+ * files count it from time 0.
+ */
+export const copiedLength = ({ duration, late }: Pick<LocalProbe, 'duration' | 'late'>, copy: number) =>
+  !late && Math.abs(duration - copy) < ROUNDED_OFF ? duration : copy;
 
 /** What the banner says below a stream, up to the next one. */
 function sideData(lines: readonly string[], streamAt: number): string {

@@ -108,8 +108,8 @@ export interface LocalProbe {
   alpha: boolean;
   /** It has an alpha channel in which nothing is ever visible: only its pictures count. */
   emptyAlpha?: true;
-  /** Its times begin some way after 0. Browsers wait so long, and other programs don't. */
-  isLate?: true;
+  /** Seconds after 0 at which its times begin. Browsers wait so long, and other programs don't. */
+  late?: number;
   /** A sound whose bytes don't tell the times in it. Browsers take it for shorter or longer, and seek to elsewhere. */
   uneven?: true;
 }

@@ -50,7 +50,7 @@ type MediaFacts = LocalProbe & MediaIdentity;
 /** Sets results apart from those of older rules, which took some colours, rates and pixels for others. */
 const DISPLAY = 9;
 /** The same for what is told of a file. */
-const FACTS = 2;
+const FACTS = 3;
 const MAX_SIDE = 8192;
 const SMALL_SIDE = 640;
 const KILL_MS = 500;
@@ -96,7 +96,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
       const { log } = await run(['-hide_banner', ...mediaInputArgs(file)]);
       const told = await withLead(await withoutEmptyAlpha(parseMediaProbe(log), file, run), file);
       if (!told.video && !told.audio) throw new Error('No usable video or audio stream');
-      const facts = GUESSED_LENGTH.test(log) ? await withLength(told, file, run) : told;
+      const facts = await withLength(told, GUESSED_LENGTH.test(log), file, run);
       await writeFile(stored, JSON.stringify(facts));
       onStatus({ phase: 'ready', path: relative, progress: 1 });
       return { ...facts, id, size };
@@ -121,14 +121,14 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const isPlayable =
       !forceProxy &&
       playsNatively(facts, extensionOf(relative)) &&
-      !(facts.isLate && !fitsMp4) &&
+      !(facts.late && !fitsMp4) &&
       !(video?.codec === 'h264' && (await readIn(file, hasOpenGroups))) &&
       !(alpha && (await readIn(file, hasLooseAlpha)));
     const isHeard = facts.audio?.plays !== false;
     const isRewrap =
       isPlayable &&
       fitsMp4 &&
-      (!isHeard || facts.isLate || video.leavesColours || (await readIn(file, hasReorderedFragments)));
+      (!isHeard || facts.late || video.leavesColours || (await readIn(file, hasReorderedFragments)));
     if (isPlayable && isHeard && !isRewrap) return { ...answer, proxy: false };
 
     const name = video ? (alpha ? 'proxy.webm' : 'proxy.mp4') : 'proxy.m4a';
@@ -162,7 +162,7 @@ export function createLocalMedia(options: LocalMediaOptions) {
       height: even(video.height),
       ...{ squarePixels: true, pixelShape: 1 },
     };
-    const duration = copiedLength(facts.duration, length);
+    const duration = copiedLength(facts, length);
     return { ...answer, duration, path, proxy: true, key, name, video: isRewrap ? video : converted };
   }
 
@@ -362,16 +362,30 @@ async function withoutEmptyAlpha(
 /** FFmpeg then reckons it from the first moments of a sound. */
 const GUESSED_LENGTH = /Estimating duration from bitrate/;
 
-/** Reads a sound to its end to learn its length. */
-async function withLength(facts: LocalProbe, file: string, run: JobContext['run']): Promise<LocalProbe> {
-  let duration = 0;
+/** Films that store their pictures in another order may begin so many seconds late. */
+const LONGEST_ORDER = 0.5;
+
+/** Where the banner may be wrong, a file is read to its end to learn its length. */
+async function withLength(
+  facts: LocalProbe,
+  isGuessed: boolean,
+  file: string,
+  run: JobContext['run'],
+): Promise<LocalProbe> {
+  const { duration, video, late = 0 } = facts;
+  const isLate = late > LONGEST_ORDER;
+  if (!isGuessed && !isLate) return facts;
+  let end = 0;
   const onProgress = (seconds: number) => {
-    duration = seconds;
+    end = seconds;
   };
-  const output = ['-map', '0:a:0', '-c', 'copy', '-f', 'null', '-progress', 'pipe:2', '-'];
+  const track = ['-map', isLate && video ? '0:V:0' : '0:a:0'];
+  const output = [...track, '-c', 'copy', '-f', 'null', '-progress', 'pipe:2', '-'];
   await run(['-hide_banner', ...mediaInputArgs(file), ...output], { onProgress });
-  const isRight = !duration || Math.abs(duration - facts.duration) < 0.1;
-  return isRight ? facts : { ...facts, duration, uneven: true };
+  if (!end) return facts;
+  // Some files count their length from time 0, others from where they begin.
+  if (isLate) return duration - end > late / 2 ? { ...facts, duration: duration - late } : facts;
+  return Math.abs(duration - end) < 0.1 ? facts : { ...facts, duration: end, uneven: true };
 }
 
 /** FFmpeg looks for pictures by the order in which MP4 files store them, and loses some that follow where it begins. */

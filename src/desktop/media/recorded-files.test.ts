@@ -32,6 +32,7 @@ test.concurrent.each(RECORDED)('%s comes out as it went in', async (_, film) => 
   const [width, height] = displaySize(prepared.video!);
   expect([width, height]).toEqual(shown);
   expect(prepared.video!.fps).toBe(RATE);
+  expect(Math.abs(prepared.duration - COUNT / RATE)).toBeLessThan(0.1);
 
   async function cardsFrom(path: string, frame: number) {
     const { stream } = await media.frames(path, { start: frame / RATE, width, height, fps: RATE });

@@ -96,7 +96,7 @@ export async function browserVideo(
   }
   const isExact = playable !== null && !probe.video.isHdr && (await seeksWell(file));
   const showsPictures = isExact && (await playsFile(file, playable));
-  if (showsPictures && isHeard(probe) && !probe.video.leavesColours && !probe.isLate) {
+  if (showsPictures && isHeard(probe) && !probe.video.leavesColours && !probe.late) {
     return imported(register(file, playable), probe, probe.fps > 0 ? probe.fps : USUAL_FPS, probe.hasAlpha);
   }
   const known = { ...source, showsPictures };
@@ -202,9 +202,9 @@ async function convertOpaque(source: Source): Promise<ImportedMedia> {
   return imported(register(made, 'video/mp4'), facts, frameRate(facts.fps, probe.fps), false);
 }
 
-const timesOf = ({ fps, duration }: WasmProbe, copy: WasmProbe) => ({
-  fps,
-  duration: copiedLength(duration, copy.duration),
+const timesOf = (probe: WasmProbe, copy: WasmProbe) => ({
+  fps: probe.fps,
+  duration: copiedLength(probe, copy.duration),
 });
 
 /** Null when it failed, or when the browser doesn't show the pictures that were kept. */

@@ -163,6 +163,16 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
     },
   ],
   [
+    'a piece of a live broadcast',
+    {
+      ...{ name: 'piece.mov', ...small },
+      args: [
+        ...['-vf', named('bt709'), ...x264, '-c:a', 'pcm_s16le', '-output_ts_offset', '10'],
+        ...['-movflags', 'frag_keyframe+empty_moov+delay_moov'],
+      ],
+    },
+  ],
+  [
     'a camera whose groups of pictures lean on those before',
     { name: 'open.mp4', ...small, args: [...x264, ...reordered(true)] },
   ],

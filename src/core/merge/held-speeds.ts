@@ -226,7 +226,8 @@ function giveSpeed(project: Project, parts: readonly Layer[], held: HeldSpeed): 
   const late = own.filter(isLate).map((clip) => [clip, clip.groupId] as const);
   for (const [clip] of late) clip.groupId = undefined;
   // What was cut begins with what it still shows.
-  const seen = parts.length > 1 ? Math.min(...own.map((clip) => secondOf(clipStart(clip)))) : -Infinity;
+  const starts = parts.length > 1 ? own.map((clip) => secondOf(clipStart(clip))) : [];
+  const seen = starts.length ? Math.min(...starts) : -Infinity;
   play(project, parts, rate * factor, second ?? Math.max(seen, contentStart(first)));
   for (const [clip, home] of late) clip.groupId = home;
   for (const reachAgain of reaches) reachAgain();

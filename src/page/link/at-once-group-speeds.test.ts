@@ -17,6 +17,12 @@ import {
 
 testMerges([
   {
+    name: 'both halves of a group in which nothing is left are as fast as the agent wants them',
+    layers: [next, box],
+    local: [person('cut', { clip: 'box', at: 3, part: 'rest' })],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 2 })],
+  },
+  {
     name: 'a group that the person makes faster begins, behind their new clip, with what is left in it where the agent has moved the first film',
     layers: held,
     local: [

@@ -2345,3 +2345,22 @@ test.each<[name: string, mine: Layer[], theirs: Partial<Layer>, chosen: [start: 
     });
   },
 );
+
+test('what one side puts in the place of a take that both delete lies before the next one, though the other side has closed the gap', () => {
+  const base = savable(
+    testProject([take('gone', 0, 2), take('next', 2, 4)], { tracks: [{ id: 'row', name: 'row' }] }),
+  );
+  const [closed, filled] = [clone(base), clone(base)];
+  removeClips(closed, ['gone']);
+  shiftClip(closed, clipOf(closed, 'next'), -2);
+  removeClips(filled, ['gone']);
+  filled.layers.push(take('card', 0, 2));
+  for (const sides of [[closed, filled] as const, [filled, closed] as const]) {
+    const { project } = mergeFilms(base, ...sides);
+    const places = project.layers.map((clip) => [clip.id, clipStart(clip), clipTrackId(clip)]);
+    expect(places.sort()).toEqual([
+      ['card', 0, 'row'],
+      ['next', 2, 'row'],
+    ]);
+  }
+});

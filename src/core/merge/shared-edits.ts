@@ -15,7 +15,7 @@ import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
 import { contentEdges } from './followed-ends.ts';
 import { isSameDelta, isUnmoved } from './joined-times.ts';
-import { clipsById, type Sides } from './sides.ts';
+import { bothWays, clipsById, type Sides } from './sides.ts';
 import { beginOf } from './sounds-in-step.ts';
 
 const lengthOf = (clip: Layer) => clipEnd(clip) - clipStart(clip);
@@ -118,7 +118,10 @@ function shareDeleted(sides: Sides): void {
   const isGone = (clip: Layer) =>
     !mine.has(clip.id) && !theirs.has(clip.id) && !edited.some((side) => isPartLeft(clip, before, side));
   for (const clips of together(outside(base).filter(isGone))) {
-    const { shifts } = followingIn(sides, clipEnd(clips[0]!), -lengthOf(clips[0]!));
+    const closedBy = (copies: Sides) => followingIn(copies, clipEnd(clips[0]!), -lengthOf(clips[0]!)).shifts;
+    // Who has filled the gap that the other one has closed has put that clip between the others.
+    const filled = bothWays([edited[0], edited[1]]).find(([, other]) => isFilled(clips, before, other));
+    const shifts = filled ? closedBy([base, filled[0], filled[0]]) : closedBy(sides);
     if (!shifts.length) continue;
     shiftClips(base, shifts);
     removeClips(
@@ -126,6 +129,15 @@ function shareDeleted(sides: Sides): void {
       clips.map(({ id }) => id),
     );
   }
+}
+
+/** Whether one side has a new clip just where deleted ones were. */
+function isFilled(gone: readonly Layer[], before: ReadonlyMap<string, Layer>, side: Project): boolean {
+  const isInPlace = (clip: Layer, old: Layer) =>
+    clipTrackId(clip) === clipTrackId(old) &&
+    isSameDelta(clipStart(clip), clipStart(old)) &&
+    isSameDelta(clipEnd(clip), clipEnd(old));
+  return outside(side).some((clip) => !before.has(clip.id) && gone.some((old) => isInPlace(clip, old)));
 }
 
 /**

@@ -14,6 +14,8 @@ const BATCH_FRAMES = 30;
 const ENGINES = 2;
 const USUAL_FPS = 30;
 const INPUT = 'original';
+/** This FFmpeg can't decode it. */
+const UNREADABLE = 'av1';
 
 export interface FrameEngines {
   /** The engines take turns, and start when they are first needed. */
@@ -51,7 +53,7 @@ interface Batch {
   frames: Promise<Uint8Array[]>;
 }
 
-/** A cancel doesn't wait for an engine that is still downloaded, nor for one at work. */
+/** Answers nothing for a film that only browsers read. A cancel doesn't wait for an engine that is still downloaded, nor for one at work. */
 export function engineFrames(
   { layer }: VideoClip,
   engines: FrameEngines,
@@ -64,7 +66,7 @@ export function engineFrames(
   const batchSize = Math.max(1, Math.min(BATCH_FRAMES, Math.floor(BATCH_BYTES / frameBytes)));
   const count = Math.max(1, Math.round((video?.duration ?? 0) * fps));
   let batches: Batch[] = [];
-  let opened: ReturnType<typeof open> | null = null;
+  let opening: ReturnType<typeof open> | null = null;
 
   async function open() {
     const files = [{ name: INPUT, data: await sourceBlob(originalSrc ?? src) }];
@@ -73,9 +75,13 @@ export function engineFrames(
     return { files, probe: parseMediaProbe(log.join('\n')) };
   }
 
+  function opened(): ReturnType<typeof open> {
+    opening ??= open();
+    return opening;
+  }
+
   async function decode(first: number): Promise<Uint8Array[]> {
-    opened ??= open();
-    const { files, probe } = await opened;
+    const { files, probe } = await opened();
     const { seek, filters } = framesFrom(probe.video, first, fps, dimensions);
     const engine = await engines.next();
     const { code, outputs } = await engine.call({
@@ -112,6 +118,8 @@ export function engineFrames(
   }
 
   return async (time) => {
+    const { probe } = await unlessCanceled(opened(), signal);
+    if (probe.video?.codec === UNREADABLE) return null;
     const index = Math.min(count - 1, Math.max(0, Math.floor(time * fps + 0.0001)));
     const first = index - (index % batchSize);
     const next = first + batchSize;

@@ -94,17 +94,22 @@ async function leave(id: string, clip: VideoClip, { pictures }: ClipSources): Pr
 }
 
 const misleading = new WeakSet<VideoClip>();
+/** Nothing else reads these, so their elements have to be believed. */
+const unreadable = new WeakSet<VideoClip>();
 
 async function soughtFrame(clip: VideoClip, time: number, signal?: AbortSignal): Promise<FrameElement> {
   if (!misleading.has(clip)) {
     const video = await clip.load();
     const isExact = await seekVideo(video, time, { signal, fps: clip.layer.video?.fps });
-    if (isExact) return video;
+    if (isExact || unreadable.has(clip)) return video;
     misleading.add(clip);
   }
-  const frame = await clip.exact?.(time);
-  if (!frame) throw new Error(t('영상 프레임을 읽지 못했습니다.'));
-  return frame;
+  if (!clip.exact) throw new Error(t('영상 프레임을 읽지 못했습니다.'));
+  const frame = await clip.exact(time);
+  if (frame) return frame;
+  misleading.delete(clip);
+  unreadable.add(clip);
+  return soughtFrame(clip, time, signal);
 }
 
 /** Each step runs even when the one before it failed. */

@@ -129,6 +129,13 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
     },
   ],
   [
+    'a screen that stands still, AV1',
+    {
+      ...{ name: 'still-av1.webm', ...small, expected: longHeld },
+      args: [...still(`,${named('bt709')},format=yuv420p`), ...av1, ...AFTER_PADDING],
+    },
+  ],
+  [
     'a screen that stands still, with sound that begins before it',
     {
       ...{ name: 'early.webm', ...small, expected: longHeld },

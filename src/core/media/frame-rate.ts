@@ -12,9 +12,9 @@ export function exactFrameRate(fps: number): number {
 export const LATE = 0.25;
 
 /**
- * Where FFmpeg has to seek so that a frame comes first, in seconds. Times in files are rounded, some to just before the
- * frame's own, so it is early; but by less than half a frame, a gap that FFmpeg fills by giving the frame twice.
+ * Where FFmpeg has to seek so that a frame comes first, in seconds; that of frame 0 lies before the file. FFmpeg takes a picture
+ * for that of the nearest frame, and so from here on only what is less late than `LATE` for this one.
  */
 export function seekTime(frame: number, fps: number): number {
-  return Math.max(0, (frame - 0.25) / fps);
+  return (frame - (0.5 - LATE)) / fps;
 }

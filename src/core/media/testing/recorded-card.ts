@@ -122,6 +122,21 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
     },
   ],
   [
+    'pictures that come a third of a frame late',
+    {
+      ...{ name: 'third.webm', ...small, expected: (frame) => Math.max(0, frame - 1) },
+      args: [
+        ...[
+          '-vf',
+          `settb=1/90000,setpts='(N/30+0.0107*gt(N,0))/TB',${named('bt709')}`,
+          '-fps_mode',
+          'passthrough',
+        ],
+        ...['-enc_time_base', '1:90000', ...vp9, ...AFTER_PADDING],
+      ],
+    },
+  ],
+  [
     'a screen that stands still, WebM',
     {
       ...{ name: 'still.webm', ...small, expected: longHeld },

@@ -240,6 +240,14 @@ test('a selected clip is dragged from under others; beside all clips a drag move
   await expect.poll(() => page.locator(CAT).getAttribute('class')).not.toContain(' selected');
   await drag(page, [stage.x + 10, stage.y + 60], [stage.width - 20, 0]);
   expect((await boxOf(page, '#canvas')).x).toBeCloseTo(stage.x + stage.width - 48, 0);
+
+  // What lies beside the canvas can be looked at closely, too.
+  await page.click('#zoomLevel');
+  await page.click('#zoomIn', { clickCount: 4 });
+  await page.mouse.move(...middle(stage));
+  await page.mouse.wheel(-9999, 0);
+  const furthest = stage.x + (stage.width - 48) * 1.25 ** 4;
+  await expect.poll(async () => (await boxOf(page, '#canvas')).x).toBeCloseTo(furthest, 0);
 });
 
 test('the canvas grows under the pointer, and takes other sizes and rates from its dialog', async () => {

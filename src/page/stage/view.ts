@@ -57,13 +57,17 @@ export function setZoom(
 /** So many pixels of the canvas stay on the stage. */
 const KEPT = 48;
 
-/** Moves the view by hand. Whoever meant to select something with a long drag would else have an empty stage. */
+/**
+ * Moves the view by hand. Whoever meant to select something with a long drag would else have an empty stage. A closer look
+ * reaches as far beside the canvas, for the clips there.
+ */
 export function panTo(x: number, y: number): void {
   const { width, height } = session.state;
   const box = stageBox();
   const s = viewScale();
   const kept = (from: number, to: number, room: number, size: number) => {
-    const most = Math.max(0, (room + size) / 2 - KEPT);
+    const beside = (room - KEPT) * Math.max(1, view.zoom);
+    const most = Math.max(0, beside + (size - room) / 2);
     // A zoom may have gone further, to a clip beside the canvas.
     return clamp(to, Math.min(from, -most), Math.max(from, most));
   };

@@ -5,7 +5,7 @@ import { clone } from '../base/clone.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
-import { soundsOfRow } from '../clips/own-sounds.ts';
+import { picturesOf } from '../clips/own-sounds.ts';
 import { isAudioSource, normalizeVideo, pictureTime } from '../clips/playback.ts';
 import { withProjectIndex } from '../clips/project-index.ts';
 import {
@@ -267,7 +267,12 @@ export function insertHold(
         clipTrackId(other) === clipTrackId(clip) &&
         clipStart(other) >= oldEnd - SAME_TIME,
     );
-    const heard = sounds ? soundsOfRow(copy.layers, [clip, ...later], sounds.sameFile) : [];
+    const moving = new Set([clip, ...later]);
+    const heard = sounds
+      ? copy.layers.filter((sound) =>
+          picturesOf(copy.layers, sound, sounds.sameFile).some((picture) => moving.has(picture)),
+        )
+      : [];
     const [left, hold, right] = cutWithStill(copy, clip, cut, duration, { holdId, rightId });
     shiftClips(
       copy,

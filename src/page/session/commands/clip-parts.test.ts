@@ -106,6 +106,17 @@ test('film and sound slide together when a still is taken out again and when a g
   expect(times(true)).toEqual(times(false));
 });
 
+test('a film that shows on two tracks slides on one of them with the sound of that one', () => {
+  const copies = ['film', 'copy'].flatMap((id) => [
+    clip(`${id}-sound`, 1, 9, { src: soundOf(file)!, video }),
+    clip(id, 1, 9, { src: file, video }),
+  ]);
+  openProject(copies);
+  closeGapBefore(layer('copy'));
+  const starts = session.state.layers.map((part) => [part.id, clipStart(part)]);
+  expect(Object.fromEntries(starts)).toEqual({ film: 1, 'film-sound': 1, copy: 0, 'copy-sound': 0 });
+});
+
 test.each<[string, number[], number[]]>([
   ['picture', [0, 5, 10], [0, 10]],
   ['sound', [0, 10], [0, 5, 10]],

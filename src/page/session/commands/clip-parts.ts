@@ -1,5 +1,6 @@
 /** Cutting a sound, or a film, down to some of its parts. The picture that belongs to a sound is cut with it. */
 import { isAloneOnTrack, pictureFor, playsInStep } from '#core/clips/clips.ts';
+import { picturesOf } from '#core/clips/own-sounds.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { groupMembers } from '#core/clips/selection-geometry.ts';
 import { keepParts, type RemovedParts } from '#core/edits/kept-parts.ts';
@@ -98,7 +99,7 @@ export function slideClips(shifts: readonly Shift[], leaving: readonly string[])
   const staying = layers.filter(({ id, src }) => isAudioSource(src) && !leaving.includes(id));
   const pairs = staying.map((sound) => ({
     sound,
-    films: layers.filter((other) => playsInStep(sound, other, isSameFile)),
+    films: picturesOf(layers, sound, isSameFile),
   }));
   const isLeft = pairs.some(({ films }) => films.some(({ id }) => leaving.includes(id)));
   const sounds = (isLeft ? [] : pairs).flatMap(({ sound, films }): Shift[] => {

@@ -10,14 +10,14 @@ import { contentRate, contentStart } from '../clips/content.ts';
 import { type Span, timeRange } from '../clips/time-span.ts';
 import { clipsByGroup, groupAncestors, groupDescendants, isGroup } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
-import { retimeGroups } from '../edits/groups/group-timing.ts';
+import { isPossibleRate, retimeGroups } from '../edits/groups/group-timing.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { SLACK } from './film-places.ts';
 import { groupedCopy, levelsOf } from './given-times.ts';
 import { keepReach } from './group-reaches.ts';
-import { isSameDelta } from './joined-times.ts';
+import { isSameDelta, speedOf } from './joined-times.ts';
 import { cutFrom } from './new-groups.ts';
 import { byId, rangesIn, type Sides } from './sides.ts';
 
@@ -68,6 +68,9 @@ function holdIn(
       one === group ||
       (familyOf(one) === familyOf(group) && !before.has(one.id) && contentRate(one) === rate);
     const parts = groups.filter(isPart).sort((a, b) => contentStart(a) - contentStart(b));
+    const inside = parts.flatMap((part) => groupDescendants(side, part.id));
+    // What couldn't play so fast or slow would get another speed in the end.
+    if (!inside.every((clip) => isPossibleRate((speedOf(clip) * was) / rate))) continue;
     const second = old && !others.has(group.id) ? pivotOf(old, parts[0]!) : undefined;
     const held = {
       ...{ factor: rate / was, second, shown: shownBy(parts) },

@@ -6,6 +6,7 @@ import {
   held,
   inside,
   lines,
+  marker,
   next,
   otherAgent,
   otherPerson,
@@ -16,6 +17,12 @@ import {
 } from './testing/met-edits.ts';
 
 testMerges([
+  {
+    name: 'a film stays as fast as it can get in a group that the agent has made slower before that',
+    layers: held.slice(0, 2),
+    local: [marker],
+    remote: [agent('groupSpeed', { clip: 'box', speed: 0.5 }), agent('speed', { clip: 'inner', speed: 8 })],
+  },
   {
     name: 'both halves of a group in which nothing is left are as fast as the agent wants them',
     layers: [next, box],

@@ -18,6 +18,16 @@ import {
 
 testMerges([
   {
+    name: 'an effect over all of a picture does so with each choice where that has left a slower group, and is longer on the other side',
+    layers: [
+      box,
+      { ...inside, id: 'one', effects: [{ id: 'grade', at: 0, duration: 4, effect: { preset: 'shake' } }] },
+    ],
+    local: [person('groupSpeed', { clip: 'box', speed: 0.5 }), person('leave', { clip: 'one' })],
+    remote: [agent('lengthen', { clip: 'one', by: 7 })],
+    form: 'opened',
+  },
+  {
     name: 'a film stays as fast as it can get in a group that the agent has made slower before that',
     layers: held.slice(0, 2),
     local: [marker],

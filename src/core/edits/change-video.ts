@@ -9,7 +9,7 @@ import { clipSpan, growProject, projectSeconds, setSpan, stretchedMotion } from 
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
 import { movedCurves } from './clip-cuts.ts';
 import { clipRanges } from './clip-shift.ts';
-import { dealEffects, partsInPlace } from './deal-effects.ts';
+import { coverLonger, dealEffects, partsInPlace } from './deal-effects.ts';
 
 /** The fields that change how long one pass lasts. */
 const RETIMES: ReadonlySet<string> = new Set<keyof VideoSettings>(['start', 'end', 'speed', 'loop']);
@@ -54,20 +54,22 @@ export function followSource(project: Project, clip: Layer, old: Layer): void {
   const { speed = 1 } = video;
   const factor = (before.speed ?? 1) / speed;
   const cut = video.reverse ? (before.end ?? 0) - (video.end ?? 0) : (video.start ?? 0) - (before.start ?? 0);
-  if (before.reverse !== video.reverse || (factor === 1 && cut === 0)) return;
-  clip.video = movedCurves(video, cut / speed, factor);
-  const { fps = DEFAULT_CANVAS.fps } = project;
-  const moved = (time: number) =>
-    roundTo(clipStart(clip) + (time - clipStart(old)) * factor - cut / speed, fps);
-  const { start, end } = clipSpan(old, projectSeconds(project));
-  const was = { start: moved(start), end: moved(end) };
-  for (const range of clipRanges(project, [clip])) {
-    const { preset } = range.effect;
-    if (preset === 'enter' || preset === 'exit' || range.end == null) continue;
-    const first = moved(range.start);
-    // What had stopped before the clip's first frame lasts one, however fast that plays.
-    if (range.motion?.until !== undefined) range.motion = stretchedMotion(range.motion, factor);
-    setSpan(range, first, Math.max(first + 1 / fps, moved(range.end)));
+  const was = clipSpan(old, projectSeconds(project));
+  if (before.reverse === video.reverse && (factor !== 1 || cut !== 0)) {
+    clip.video = movedCurves(video, cut / speed, factor);
+    const { fps = DEFAULT_CANVAS.fps } = project;
+    const moved = (time: number) =>
+      roundTo(clipStart(clip) + (time - clipStart(old)) * factor - cut / speed, fps);
+    setSpan(was, moved(was.start), moved(was.end));
+    for (const range of clipRanges(project, [clip])) {
+      const { preset } = range.effect;
+      if (preset === 'enter' || preset === 'exit' || range.end == null) continue;
+      const first = moved(range.start);
+      // What had stopped before the clip's first frame lasts one, however fast that plays.
+      if (range.motion?.until !== undefined) range.motion = stretchedMotion(range.motion, factor);
+      setSpan(range, first, Math.max(first + 1 / fps, moved(range.end)));
+    }
   }
+  coverLonger(project, clip, was);
   dealEffects(project, clip, partsInPlace(project, clip), { was });
 }

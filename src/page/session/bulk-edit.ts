@@ -2,7 +2,6 @@
 import { clone } from '#core/base/clone.ts';
 import { isAudioSource, normalizeVideo } from '#core/clips/playback.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
-import { changeVideo } from '#core/edits/change-video.ts';
 import { normalizeMask } from '#core/effects/looks/mask.ts';
 import { t } from '#core/language/i18n.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
@@ -11,6 +10,7 @@ import { rasterLamp } from '../draw/lamp-picture.ts';
 import { effectSelection, findSegment, selectionSet } from './selection-sets.ts';
 import { active, session } from './session.ts';
 import { status } from './status.ts';
+import { changeLiveVideo } from './track-upkeep.ts';
 import { showSource } from './undrawn-pictures.ts';
 
 export type BulkScope = 'clip' | 'effect';
@@ -162,7 +162,7 @@ function shareVideo(before: VideoSettings, after: VideoSettings, peers: readonly
   const own = isRetimed ? [...OWN_KEYS.video, 'volumeKeys', 'pitchKeys'] : OWN_KEYS.video;
   const { set, del } = patchOf(old, now, own);
   const patch = { ...clone(set), ...Object.fromEntries(del.map((key) => [key, undefined])) };
-  if (Object.keys(patch).length) for (const { id } of peers) changeVideo(session.state, id, patch);
+  if (Object.keys(patch).length) for (const { id } of peers) changeLiveVideo(id, patch);
 }
 
 interface Patch {

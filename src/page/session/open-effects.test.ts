@@ -10,7 +10,7 @@ import { addEffectToClip } from './commands/add-effect.ts';
 import { commit } from './history/history.ts';
 import { session } from './session.ts';
 import { clip, layer, openProject, track } from './testing.ts';
-import { reconcileEffects } from './track-upkeep.ts';
+import { changeLiveVideo, reconcileEffects } from './track-upkeep.ts';
 
 test.each<PresetId>(['duck', 'blur'])(
   'a %s without an end lasts as long as its clip, until it gets one',
@@ -94,4 +94,22 @@ test.each<[string, Partial<Layer>, Partial<EffectSegment>, [number, number]]>([
   }
   const { start, end } = clipEffects(session.state, 'a')[0]!.segment;
   expect([start, end]).toEqual(expected);
+});
+
+test.each([
+  ['at half its speed, all of it', { speed: 0.5 }, [2, 6], [2, 10]],
+  ['at half its speed, its first half', { speed: 0.5 }, [2, 4], [2, 6]],
+  ['to a later end, all of it', { end: 8 }, [2, 6], [2, 8]],
+  ['from an earlier beginning, all of it', { start: 1 }, [2, 6], [2, 7]],
+])('a film that plays %s keeps its effect', (_, patch, [start, end], expected) => {
+  openProject([clip('a', 2, 6, { video: { ...film.video, loop: false } })], {
+    tracks: [{ id: 'a', name: 'a' }],
+  });
+  const range = { id: 'fx', clipId: 'a', start, end, effect: { preset: 'zoom' }, enabled: true };
+  track('a').effectTracks = [{ id: 'lane', name: 'lane', effects: [range as EffectSegment] }];
+  commit();
+  changeLiveVideo('a', patch);
+  commit();
+  const [placed] = clipEffects(session.state, 'a');
+  expect([placed!.segment.start, placed!.segment.end]).toEqual(expected);
 });

@@ -2,6 +2,7 @@
 
 import { clipTrackId } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '#core/clips/time-span.ts';
+import { changeVideo, type VideoPatch } from '#core/edits/change-video.ts';
 import { coverLonger, dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { completeTimeline } from '#core/edits/editor-form.ts';
 import { bindEffectTracks } from '#core/effects/effect-tracks.ts';
@@ -54,6 +55,12 @@ export function reconcileEffects(): void {
   }
   bindEffectTracks(state.tracks ?? [], state.layers, seconds, state.fps, moved);
   rememberClipTimes();
+}
+
+/** Lets a live film or sound play otherwise. Its effects follow that, and no trim. */
+export function changeLiveVideo(id: string, patch: VideoPatch): void {
+  changeVideo(session.state, id, patch);
+  session.effectClipTimes.delete(id);
 }
 
 function isSameLength(a: Span, b: Span): boolean {

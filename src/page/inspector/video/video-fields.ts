@@ -3,7 +3,7 @@
 import { clone } from '#core/base/clone.ts';
 import { shownVideo } from '#core/clips/content.ts';
 import { isAudioSource, playedStretch } from '#core/clips/playback.ts';
-import { changeVideo, isRetiming, type VideoPatch } from '#core/edits/change-video.ts';
+import { isRetiming, type VideoPatch } from '#core/edits/change-video.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, VideoSettings } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
@@ -19,6 +19,7 @@ import { deselectRange } from '../../session/selection.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, playheadTime, session } from '../../session/session.ts';
 import { showRefusal, status } from '../../session/status.ts';
+import { changeLiveVideo } from '../../session/track-upkeep.ts';
 import { fitDisplay, trimFrame, typedEnd } from './video-edits.ts';
 
 type PlayingClip = Layer & { video: VideoSettings };
@@ -42,7 +43,7 @@ const playedClip: Subject<PlayingClip> = {
 };
 
 function change({ id }: PlayingClip, patch: VideoPatch): void {
-  const edit = () => changeVideo(session.state, id, patch);
+  const edit = () => changeLiveVideo(id, patch);
   // Going back to the last step touches every clip, which a volume on its way needn't wait for.
   if (isRetiming(patch)) copyLastStep().change(edit);
   else edit();

@@ -658,6 +658,9 @@ describe('the library', () => {
     writeFileSync(font, 'letters');
     const { asset } = (await run(['assets', 'import', font, ...here])).result;
     expect((await saved()).fonts).toEqual([{ ...asset, name: 'Brand' }]);
+    expect((await run(['assets', 'inspect', asset.id, ...here])).result.used).toBe(false);
+    const removal = await run(['assets', 'remove', asset.id, ...here]);
+    expect(removal.result.error).toContain('Only the person can remove a font');
     const subtitles = join(bench.folder, 'words.srt');
     writeFileSync(subtitles, '');
     const refused = await run(['assets', 'import', subtitles, ...here]);

@@ -115,6 +115,9 @@ export async function resolveAssetDeletion(
 /** Files a request of somebody who wants an asset gone. */
 export async function requestRemoval(service: Service, id: string | null, revision: string) {
   const project = parseDocument(await service.store.readProject());
+  if (project.fonts?.some((font) => font.id === id)) {
+    throw new RequestError(409, 'Only the person can remove a font, in the list of fonts beside a text');
+  }
   const asset = project.assets?.find((candidate) => candidate.id === id);
   if (!asset) throw new RequestError(404, 'Unknown asset id');
   if (await isUsed(service, project, asset)) {

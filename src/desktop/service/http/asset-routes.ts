@@ -4,6 +4,7 @@ import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { resolveSceneProject } from '#core/edits/scenes/scene-library.ts';
+import { fontUsers } from '#core/graphics/text/text-fonts.ts';
 import { assetUsage } from '#core/library/asset-usage.ts';
 import { isFontFile } from '#core/library/imported-fonts.ts';
 import { fileSource } from '#core/media/media-store.ts';
@@ -45,10 +46,13 @@ export async function readLibrary({ service, response }: RouteRequest): Promise<
         ...asset,
         used: uses(asset.src) || uses(asset.originalSrc),
       })),
-      ...(project.fonts ?? []).map((font) => ({ ...font, used: uses(font.src) })),
+      ...(project.fonts ?? []).map((font) => ({ ...font, used: isFontUsed(project, font) })),
     ],
   });
 }
+
+const isFontUsed = ({ layers = [] }: Partial<Project>, { id }: { id: string }) =>
+  fontUsers(layers, id).length > 0;
 
 async function findAsset(service: Service, id: string): Promise<{ project: Project; asset: Asset }> {
   const project = parseDocument(await service.store.readProject()) as Project;
@@ -66,7 +70,8 @@ export async function readAsset({ service, response, params }: RouteRequest): Pr
   }
   const source = fileSource(asset.src);
   const { id, size } = await service.media.identity(source);
-  sendJson(response, 200, { ...asset, used: assetUsage(project).has(source), media: { id, size } });
+  const used = isFontFile(source) ? isFontUsed(project, asset) : assetUsage(project).has(source);
+  sendJson(response, 200, { ...asset, used, media: { id, size } });
 }
 
 export async function readAssetContent(context: RouteRequest): Promise<void> {

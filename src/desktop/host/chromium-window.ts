@@ -194,16 +194,14 @@ export function createWindow(setup: WindowSetup): ChromiumWindow {
       const addition = secret && (await addFragment(page, secret));
       const known = documents.length;
       isLoading = true;
-      try {
-        const { errorText, loaderId } = await session.send('Page.navigate', { url: page });
-        // Another navigation that the page began itself is none of our business.
-        if (errorText && errorText !== 'net::ERR_ABORTED')
-          throw new Error(`The page did not load: ${errorText}`);
-        // The page that the window began with may be complete only now.
-        await untilCompleted(() => (errorText ? known : documents.indexOf(loaderId!)));
-      } finally {
+      const { errorText, loaderId } = await session.send('Page.navigate', { url: page }).finally(() => {
         isLoading = false;
-      }
+      });
+      // Another navigation that the page began itself is none of our business.
+      if (errorText && errorText !== 'net::ERR_ABORTED')
+        throw new Error(`The page did not load: ${errorText}`);
+      // The page that the window began with may be complete only now.
+      await untilCompleted(() => (errorText ? known : documents.indexOf(loaderId!)));
       if (addition) await send('Page.removeScriptToEvaluateOnNewDocument', addition);
       // Nobody should get back to the empty page that the window began with.
       await send('Page.resetNavigationHistory');

@@ -1,15 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { filmFolder, testPicture } from '../../../tests/support/films.ts';
 import { box, fullBox, joined, u16, u32, zeros } from './iso-boxes.ts';
-import {
-  boxes,
-  claimsTooMuch,
-  codecOf,
-  hasReorderedFragments,
-  parseVideoTrack,
-  readVideoTrack,
-  type VideoTrack,
-} from './mp4-reader.ts';
+import { codecOf } from './mp4-codecs.ts';
+import { claimsTooMuch, hasReorderedFragments } from './mp4-faults.ts';
+import { boxes } from './mp4-index.ts';
+import { parseVideoTrack, readVideoTrack, type VideoTrack } from './mp4-reader.ts';
 
 const films = filmFolder();
 beforeAll(() => {

@@ -3,12 +3,18 @@
  * and when it shows, on the clock of a video element. What can't be served that way is refused with a reason.
  */
 
-export interface BoxReference {
-  type: string;
-  /** The first byte of the content, and the first after the box. */
-  start: number;
-  end: number;
-}
+import { type Codec, codecOf, VISUAL } from './mp4-codecs.ts';
+import {
+  type BoxReference,
+  boxAt,
+  boxes,
+  DAMAGED,
+  type ReadBytes,
+  readIndex,
+  typeAt,
+  type UnsupportedTrack,
+  viewOf,
+} from './mp4-index.ts';
 
 export interface VideoSample {
   /** Where it lies in the file. */
@@ -20,10 +26,7 @@ export interface VideoSample {
   key: boolean;
 }
 
-export interface VideoTrack {
-  /** As browsers name it. */
-  codec: string;
-  description?: Uint8Array<ArrayBuffer>;
+export interface VideoTrack extends Codec {
   codedWidth: number;
   codedHeight: number;
   /** Quarter turns clockwise from the stored picture to the one that is shown. */
@@ -35,227 +38,15 @@ export interface VideoTrack {
   unsupported?: undefined;
 }
 
-export interface UnsupportedTrack {
-  unsupported: string;
-}
-
-export type ReadBytes = (offset: number, length: number) => Promise<Uint8Array<ArrayBuffer>>;
-
-type Codec = Pick<VideoTrack, 'codec' | 'description'>;
-
-/** The fields of a picture's sample entry before the boxes inside it. */
-const VISUAL = 78;
 /** Ten hours at 60 pictures a second. A damaged file may claim billions. */
 const MOST_SAMPLES = 2 ** 21;
-/** The same for all tracks of a file together: a day of such a film with its sound. */
-const MOST_CLAIMED = 10_000_000;
-const LARGEST_INDEX = 2 ** 28;
-/** The letters of 'soun'. */
-const SOUND = 0x736f756e;
-const NO_INDEX = 'no moov';
-const DAMAGED: UnsupportedTrack = { unsupported: 'damaged file' };
-/** The file ends within its index. */
-const CUT_OFF: UnsupportedTrack = { ...DAMAGED };
 
 /** PQ and HLG, as colour boxes number them (ISO/IEC 23091-2). */
 const HDR_TRANSFERS = [16, 18];
 
-const LARGEST_FRAGMENT_INDEX = 2 ** 24;
-/** The flag of a fragment whose pictures each say how long after their decoding they show. */
-const TIMES_DIFFER = 0x800;
-/** Seconds, for films whose index doesn't tell it. */
-const USUAL_REORDERING = 0.1;
-
-/** So many boxes are looked at one by one before the end of the file is searched for the index. */
-const NEAR_BOXES = 32;
-const TAIL = 2 ** 23;
-const WINDOW = 2 ** 16;
-
-const FIRST_BOX = /^(?:ftyp|wide|free|skip|mdat)$/;
-
-const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-
-function typeAt(view: DataView, at: number): string {
-  return String.fromCharCode(...[0, 1, 2, 3].map((index) => view.getUint8(at + index)));
-}
-
-/** The size of a box and of its head; a size of 0 reaches to the end. */
-function measure(view: DataView, at: number, end: number): { size: number; head: number } {
-  const short = view.getUint32(at);
-  if (short === 0) return { size: end - at, head: 8 };
-  if (short !== 1) return { size: short, head: 8 };
-  if (at + 16 > view.byteLength) return { size: 0, head: 16 };
-  return { size: Number(view.getBigUint64(at + 8)), head: 16 };
-}
-
-/** The boxes between two places, in order, as far as they are whole. */
-export function boxes(bytes: Uint8Array, start: number, end: number): BoxReference[] {
-  const view = viewOf(bytes);
-  const found: BoxReference[] = [];
-  for (let at = start; at + 8 <= end; ) {
-    const { size, head } = measure(view, at, end);
-    if (size < head || at + size > end) break;
-    found.push({ type: typeAt(view, at + 4), start: at + head, end: at + size });
-    at += size;
-  }
-  return found;
-}
-
 export async function readVideoTrack(read: ReadBytes, size: number): Promise<VideoTrack | UnsupportedTrack> {
   const index = await readIndex(read, size);
   return 'unsupported' in index ? index : parseVideoTrack(index);
-}
-
-/**
- * Whether the tracks of a file claim more than it holds. A browser believes them: its page dies of the memory that
- * millions of samples take, and where a film was cut short it shows a wrong picture. False for files of other kinds.
- */
-export async function claimsTooMuch(read: ReadBytes, size: number): Promise<boolean> {
-  const index = await readIndex(read, size);
-  if ('unsupported' in index) return false;
-  const view = viewOf(index);
-  const field = (box: BoxReference | undefined, at: number) => fieldOf(view, box, at);
-  let claimed = 0;
-  for (const movie of boxes(index, 0, index.length)) {
-    for (const track of boxes(index, movie.start, movie.end)) {
-      const table = boxAt(index, track, 'mdia', 'minf', 'stbl');
-      const [short, long] = [boxAt(index, table, 'stco'), boxAt(index, table, 'co64')];
-      const chunks = field(short ?? long, 4);
-      const lastChunk = short
-        ? field(short, 4 + chunks * 4)
-        : field(long, chunks * 8) * 2 ** 32 + field(long, 4 + chunks * 8);
-      if (lastChunk > size) return true;
-      const times = boxAt(index, table, 'stts');
-      // Plain sound counts each tick of its clock as a sample; players list only its chunks.
-      const isSound = field(boxAt(index, track, 'mdia', 'hdlr'), 8) === SOUND;
-      if (isSound && field(times, 4) === 1 && field(times, 12) === 1) continue;
-      claimed += field(boxAt(index, table, 'stsz'), 8);
-    }
-  }
-  return claimed > Math.min(size, MOST_CLAIMED);
-}
-
-/**
- * Whether a film or sound ends before its index, which many recorders write last. Nothing of it can be played. False for files
- * of other kinds.
- */
-export async function lacksIndex(read: ReadBytes, size: number): Promise<boolean> {
-  if (size < 8 || !FIRST_BOX.test(typeAt(viewOf(await read(0, 8)), 4))) return false;
-  const index = await readIndex(read, size);
-  return index === CUT_OFF || ('unsupported' in index && index.unsupported === NO_INDEX);
-}
-
-/**
- * Whether a film comes in fragments that store pictures in another order than they are shown in. A browser that seeks to
- * the last pictures of such a fragment shows the first one of the next. False for files of other kinds.
- */
-export async function hasReorderedFragments(read: ReadBytes, size: number): Promise<boolean> {
-  for (let at = 0, hops = 0; at + 16 <= size && hops < NEAR_BOXES; hops++) {
-    const view = viewOf(await read(at, 16));
-    const { size: boxSize, head } = measure(view, 0, size - at);
-    if (boxSize < head || at + boxSize > size) return false;
-    if (typeAt(view, 4) === 'moof') {
-      const bytes = await read(at, Math.min(boxSize, LARGEST_FRAGMENT_INDEX));
-      const flags = (track: BoxReference) => fieldOf(viewOf(bytes), boxAt(bytes, track, 'trun'), 0);
-      return boxes(bytes, head, bytes.length).some((track) => (flags(track) & TIMES_DIFFER) !== 0);
-    }
-    at += boxSize;
-  }
-  return false;
-}
-
-/**
- * Whether H.264 pictures that are shown before a key picture are stored after it, and need those in front of it (open groups
- * of pictures). A browser that seeks to such a key picture fails on them, and plays the film no more.
- */
-export async function hasOpenGroups(read: ReadBytes, size: number): Promise<boolean> {
-  const track = await readVideoTrack(read, size);
-  if (track.unsupported !== undefined || !track.codec.startsWith('avc')) return false;
-  let keyTime = Number.NEGATIVE_INFINITY;
-  for (const { key, pts } of track.samples) {
-    if (pts < keyTime) return true;
-    if (key) keyTime = pts;
-  }
-  return false;
-}
-
-/**
- * By how many seconds a key picture at most is stored before its turn, because pictures that show earlier follow it in the
- * file. Whoever looks for one of those by the order of storing finds that key picture. 0 for files of other kinds.
- */
-export async function earliestKey(read: ReadBytes, size: number): Promise<number> {
-  if (await hasReorderedFragments(read, size)) return USUAL_REORDERING;
-  const track = await readVideoTrack(read, size);
-  if (track.unsupported !== undefined) return track.unsupported === NO_INDEX ? 0 : USUAL_REORDERING;
-  let turn = track.samples[0]?.pts ?? 0;
-  let most = 0;
-  for (const { key, pts, duration } of track.samples) {
-    if (key) most = Math.max(most, pts - turn);
-    turn += duration;
-  }
-  return most;
-}
-
-/** The first box of each type inside the one before. */
-function boxAt(
-  bytes: Uint8Array,
-  box: BoxReference | undefined,
-  ...path: string[]
-): BoxReference | undefined {
-  let found = box;
-  for (const type of path)
-    found = found && boxes(bytes, found.start, found.end).find((inner) => inner.type === type);
-  return found;
-}
-
-/** 0 where a box is missing or damaged. */
-function fieldOf(view: DataView, box: BoxReference | undefined, at: number): number {
-  return box && box.start + at + 4 <= box.end ? view.getUint32(box.start + at) : 0;
-}
-
-/** Finds the `moov` box without reading any media. */
-async function readIndex(read: ReadBytes, size: number): Promise<Uint8Array<ArrayBuffer> | UnsupportedTrack> {
-  let window = { start: 0, bytes: new Uint8Array(0) };
-  for (let at = 0, hops = 0; at + 8 <= size; hops++) {
-    if (hops === NEAR_BOXES) {
-      const index = await readLastIndex(read, at, size);
-      if (index) return index;
-    }
-    if (at < window.start || at + 16 > window.start + window.bytes.length) {
-      const length = Math.min(hops < NEAR_BOXES ? 16 : WINDOW, size - at);
-      window = { start: at, bytes: await read(at, length) };
-    }
-    const view = viewOf(window.bytes.subarray(at - window.start));
-    if (view.byteLength < 8) return DAMAGED;
-    const { size: boxSize, head } = measure(view, 0, size - at);
-    if (boxSize < head) return DAMAGED;
-    if (typeAt(view, 4) === 'moov') {
-      if (at + boxSize > size) return CUT_OFF;
-      if (boxSize > LARGEST_INDEX) return DAMAGED;
-      return read(at, boxSize);
-    }
-    at += boxSize;
-  }
-  return { unsupported: NO_INDEX };
-}
-
-/** A streamed film has a box for each picture and its index last: found from the end in one read. */
-async function readLastIndex(
-  read: ReadBytes,
-  from: number,
-  size: number,
-): Promise<Uint8Array<ArrayBuffer> | null> {
-  const length = Math.min(TAIL, size - from);
-  const bytes = await read(size - length, length);
-  const view = viewOf(bytes);
-  const moov = 0x6d6f6f76;
-  for (let at = bytes.length - 8; at >= 0; at--) {
-    if (bytes[at + 4] !== 0x6d || view.getUint32(at + 4) !== moov) continue;
-    if (view.getUint32(at) !== bytes.length - at) continue;
-    const movie = { type: 'moov', start: at + 8, end: bytes.length };
-    return boxAt(bytes, movie, 'trak', 'mdia') ? bytes.subarray(at) : null;
-  }
-  return null;
 }
 
 /** Reads the track from the bytes of a `moov` box, or of a whole file. */
@@ -461,64 +252,4 @@ function readEdits(
   const duration = () => (isLong ? Number(view.getBigUint64(durationAt(0))) : view.getUint32(durationAt(0)));
   const delay = isDelayed ? duration() : 0;
   return count > first ? { delay, mediaTime: mediaTimeOf(first) } : { delay };
-}
-
-/** The codec of a sample entry as browsers name it, or null for one they don't know. */
-export function codecOf(bytes: Uint8Array<ArrayBuffer>, entry: BoxReference): Codec | null {
-  const kind = codecs.get(entry.type);
-  const setup = kind && boxes(bytes, entry.start + VISUAL, entry.end).find((box) => box.type === kind.setup);
-  if (!setup) return null;
-  const record = bytes.slice(setup.start, setup.end);
-  const codec = kind.name(entry.type, record);
-  return kind.setup === 'vpcC' ? { codec } : { codec, description: record };
-}
-
-const hex = (value: number) => value.toString(16);
-const twoDigits = (value: number) => String(value).padStart(2, '0');
-
-interface CodecKind {
-  setup: string;
-  name(type: string, record: Uint8Array): string;
-}
-const h264: CodecKind = {
-  setup: 'avcC',
-  name: (type, record) =>
-    `${type}.${[...record.subarray(1, 4)].map((byte) => hex(byte).padStart(2, '0')).join('')}`,
-};
-const hevc: CodecKind = { setup: 'hvcC', name: hevcName };
-const codecs = new Map<string, CodecKind>([
-  ['avc1', h264],
-  ['avc3', h264],
-  ['hvc1', hevc],
-  ['hev1', hevc],
-  ['av01', { setup: 'av1C', name: av1Name }],
-  ['vp09', { setup: 'vpcC', name: vp9Name }],
-]);
-
-function hevcName(type: string, record: Uint8Array): string {
-  const general = record[1]!;
-  const flags = viewOf(record).getUint32(2);
-  let reversed = 0;
-  for (let bit = 0; bit < 32; bit++) reversed = reversed * 2 + ((flags >>> bit) & 1);
-  const constraints = [...record.subarray(6, 12)];
-  while (constraints.at(-1) === 0) constraints.pop();
-  const space = ['', 'A', 'B', 'C'][general >> 6];
-  const tier = general & 0x20 ? 'H' : 'L';
-  return [
-    `${type}.${space}${general & 31}`,
-    hex(reversed),
-    `${tier}${record[12]}`,
-    ...constraints.map(hex),
-  ].join('.');
-}
-
-function av1Name(_: string, record: Uint8Array): string {
-  const [profile, level, more] = [record[1]! >> 5, record[1]! & 31, record[2]!];
-  const depth = more & 0x20 ? '12' : more & 0x40 ? '10' : '08';
-  return `av01.${profile}.${twoDigits(level)}${more & 0x80 ? 'H' : 'M'}.${depth}`;
-}
-
-/** The fields follow the box's version and flags. */
-function vp9Name(_: string, record: Uint8Array): string {
-  return `vp09.${[record[4]!, record[5]!, record[6]! >> 4].map(twoDigits).join('.')}`;
 }

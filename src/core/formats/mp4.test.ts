@@ -3,8 +3,9 @@ import { filmFolder, testPicture, testTone } from '../../../tests/support/films.
 import type { AacSegment } from '../sound/types.ts';
 import { chunkOffsets, mediaHead } from './iso-boxes.ts';
 import { createMp4Muxer, type EncodedPicture, type Mp4MuxerOptions } from './mp4.ts';
+import { boxes } from './mp4-index.ts';
 import { estimateMp4, type Mp4Quality, mp4Bitrate } from './mp4-quality.ts';
-import { boxes, readVideoTrack, type VideoTrack } from './mp4-reader.ts';
+import { readVideoTrack, type VideoTrack } from './mp4-reader.ts';
 
 const films = filmFolder();
 let source: VideoTrack;

@@ -1,5 +1,5 @@
 /** Reads the blocks of a WebM film with transparency, whose pictures are two films: one of colours, one of opacity. */
-import type { ReadBytes } from './mp4-reader.ts';
+import type { ReadBytes } from './mp4-index.ts';
 
 const SEGMENT = 0x18538067;
 const TRACKS = 0x1654ae6b;

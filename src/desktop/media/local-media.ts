@@ -9,12 +9,8 @@ import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 import type { LocalScrubCopy, MediaIdentity, PreparedMedia } from '#core/desktop/project-service.ts';
 import { extensionOf } from '#core/files/package.ts';
-import {
-  earliestKey,
-  hasOpenGroups,
-  hasReorderedFragments,
-  type ReadBytes,
-} from '#core/formats/mp4-reader.ts';
+import { earliestKey, hasOpenGroups, hasReorderedFragments } from '#core/formats/mp4-faults.ts';
+import type { ReadBytes } from '#core/formats/mp4-index.ts';
 import { hasLooseAlpha } from '#core/formats/webm-reader.ts';
 import { displaySize } from '#core/media/display-size.ts';
 import { exactFrameRate } from '#core/media/frame-rate.ts';

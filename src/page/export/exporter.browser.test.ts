@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { savable } from '#core/document/testing.ts';
-import { boxes } from '#core/formats/mp4-reader.ts';
+import { boxes } from '#core/formats/mp4-index.ts';
 import { wavHeader } from '#core/formats/wav.ts';
 import { readZipDirectorySync } from '#core/formats/zip-reader.ts';
 import { forgetMedia, registerMedia } from '#core/media/media-store.ts';

@@ -2,7 +2,7 @@
 
 import { MAX_SECONDS } from '#core/base/limits.ts';
 import { createSerialQueue } from '#core/base/serial-queue.ts';
-import { hasOpenGroups, hasReorderedFragments } from '#core/formats/mp4-reader.ts';
+import { hasOpenGroups, hasReorderedFragments } from '#core/formats/mp4-faults.ts';
 import { hasLooseAlpha } from '#core/formats/webm-reader.ts';
 import { t } from '#core/language/i18n.ts';
 import type { WasmProbe } from '#core/media/engine-probe.ts';

@@ -1,5 +1,5 @@
 /** Keeps files out that hold nothing, would bring the page down or spoil a film, before the browser or FFmpeg opens them. */
-import { claimsTooMuch, lacksIndex } from '#core/formats/mp4-reader.ts';
+import { claimsTooMuch, lacksIndex } from '#core/formats/mp4-faults.ts';
 import { t } from '#core/language/i18n.ts';
 import { pictureSize } from '../kit/loaded-image.ts';
 import { routeOf } from './file-route.ts';

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { ReadBytes } from '#core/formats/mp4-reader.ts';
+import type { ReadBytes } from '#core/formats/mp4-index.ts';
 import { numberedFilm, numberIn } from './testing/numbered-film.ts';
 import { byteSource, createVideoSequence, type VideoSequence } from './video-sequence.ts';
 

@@ -4,7 +4,8 @@
  */
 
 import { afterAwakeTime } from '#core/base/awake-time.ts';
-import { type ReadBytes, readVideoTrack, type VideoTrack } from '#core/formats/mp4-reader.ts';
+import type { ReadBytes } from '#core/formats/mp4-index.ts';
+import { readVideoTrack, type VideoTrack } from '#core/formats/mp4-reader.ts';
 import { LATE } from '#core/media/frame-rate.ts';
 import { guessedMatrix } from '#core/media/media-probe.ts';
 import type { PlanarFrame } from '../gpu/frame-source.ts';

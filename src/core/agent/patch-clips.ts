@@ -11,7 +11,7 @@ import { followSource } from '../edits/change-video.ts';
 import { movedCurves } from '../edits/clip-cuts.ts';
 import { trimMotion } from '../edits/clip-motion.ts';
 import { clipRanges } from '../edits/clip-shift.ts';
-import { coverLonger, dealEffects, partsInPlace } from '../edits/deal-effects.ts';
+import { coverWhole, dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { dropCutAway } from '../edits/groups/cut-away.ts';
 import { sceneAfterMove } from '../edits/groups/group-levels.ts';
 import { rectClip } from '../edits/reframe.ts';
@@ -152,7 +152,7 @@ function bringEffects(project: Project, clip: Layer, old: Layer): void {
     trimMotion(clip, was);
     return;
   }
-  coverLonger(project, clip, was);
+  coverWhole(project, clip, was);
   dealEffects(project, clip, partsInPlace(project, clip), { was });
 }
 

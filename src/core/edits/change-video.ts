@@ -9,7 +9,7 @@ import { clipSpan, growProject, projectSeconds, setSpan, stretchedMotion } from 
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
 import { movedCurves } from './clip-cuts.ts';
 import { clipRanges } from './clip-shift.ts';
-import { coverLonger, dealEffects, partsInPlace } from './deal-effects.ts';
+import { coverWhole, dealEffects, partsInPlace } from './deal-effects.ts';
 
 /** The fields that change how long one pass lasts. */
 const RETIMES: ReadonlySet<string> = new Set<keyof VideoSettings>(['start', 'end', 'speed', 'loop']);
@@ -70,6 +70,6 @@ export function followSource(project: Project, clip: Layer, old: Layer): void {
       setSpan(range, first, Math.max(first + 1 / fps, moved(range.end)));
     }
   }
-  coverLonger(project, clip, was);
+  coverWhole(project, clip, was);
   dealEffects(project, clip, partsInPlace(project, clip), { was });
 }

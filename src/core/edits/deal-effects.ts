@@ -27,17 +27,23 @@ export function partsInPlace(project: Project, ...clips: readonly Layer[]): Clip
 }
 
 /**
- * Effects that lay over a whole clip are to do so once it is drawn out, or its picture would jump back near its end. Keys stay
- * with the pictures of the film or the group for which they were set.
+ * Effects that lay over a whole clip are to do so at every length, or its picture would jump back near its end. Keys stay with
+ * the pictures of the film or the group for which they were set. A shorter effect, of which a trim has hidden a part, gets only
+ * that back.
  */
-export function coverLonger(project: Project, clip: Layer, was: Span): void {
+export function coverWhole(project: Project, clip: Layer, was: Span): void {
   const { start, end } = clipSpan(clip, projectSeconds(project));
-  if (start > was.start - SAME_TIME && end < was.end + SAME_TIME) return;
   const isPlaying = clip.video !== undefined || isGroup(clip);
   for (const range of clipRanges(project, [clip])) {
     const effect = normalizeEffect(range.effect);
     const isWhole = range.start < was.start + SAME_TIME && (range.end ?? 0) > was.end - SAME_TIME;
-    if (isWhole && !isTransition(effect.preset) && !(isPlaying && keyframeModeOn(effect))) range.open = true;
+    // What stands still has no way to go on.
+    const { before, after } = range.motion?.until === undefined ? (range.motion ?? WHOLE) : WHOLE;
+    const isPart =
+      (before > SAME_TIME && Math.abs(start - was.start) > SAME_TIME) ||
+      (after > SAME_TIME && Math.abs(end - was.end) > SAME_TIME);
+    const isKept = isTransition(effect.preset) || (isPlaying && keyframeModeOn(effect));
+    if (isWhole && !isPart && !isKept) range.open = true;
   }
 }
 

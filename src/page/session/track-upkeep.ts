@@ -3,7 +3,7 @@
 import { clipTrackId } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '#core/clips/time-span.ts';
 import { changeVideo, type VideoPatch } from '#core/edits/change-video.ts';
-import { coverLonger, dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
+import { coverWhole, dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { completeTimeline } from '#core/edits/editor-form.ts';
 import { bindEffectTracks } from '#core/effects/effect-tracks.ts';
 import { LAMP_PLACEHOLDER } from '#core/effects/looks/lamp.ts';
@@ -49,7 +49,7 @@ export function reconcileEffects(): void {
     const was = clipSpan({ timing }, seconds);
     if (isSameLength(clipSpan(clip, seconds), was)) moved.set(clip.id, timing);
     else {
-      coverLonger(state, clip, was);
+      coverWhole(state, clip, was);
       dealEffects(state, clip, partsInPlace(state, clip), { was });
     }
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseMediaProbe } from './media-probe.ts';
+import { copiedLength, parseMediaProbe } from './media-probe.ts';
 
 test.each([
   [
@@ -79,4 +79,10 @@ test.each([
   ['no media at all', 'Invalid data found when processing input', { video: null, audio: null }],
 ])('reads the banner of %s', (_, log, facts) => {
   expect(parseMediaProbe(log)).toMatchObject(facts);
+});
+
+test('a copy tells how long a film is that begins late, in whole pictures', () => {
+  const { video } = parseMediaProbe('  Stream #0:0: Video: vp9, yuv420p, 320x180, 24 fps, 24 tbr');
+  expect(copiedLength({ duration: 4.01, late: 2, video }, 48 / 24.01)).toBe(2);
+  expect(copiedLength({ duration: 2, video }, 1.95)).toBe(2);
 });

@@ -78,8 +78,14 @@ const ROUNDED_OFF = 0.1;
  * The length of a film that was copied. Where a recording broke off, only the copy knows it; and of one that begins late, some
  * files count it from time 0.
  */
-export const copiedLength = ({ duration, late }: Pick<LocalProbe, 'duration' | 'late'>, copy: number) =>
-  !late && Math.abs(duration - copy) < ROUNDED_OFF ? duration : copy;
+export function copiedLength(
+  { duration, late, video }: Pick<LocalProbe, 'duration' | 'late' | 'video'>,
+  copy: number,
+): number {
+  if (!late && Math.abs(duration - copy) < ROUNDED_OFF) return duration;
+  // Reckoned from rounded times, the rate of the copy would be 24.01.
+  return wholeFrames(copy, video?.fps ?? 0);
+}
 
 /** What the banner says below a stream, up to the next one. */
 function sideData(lines: readonly string[], streamAt: number): string {

@@ -11,6 +11,7 @@ import { type Span, timeRange } from '../clips/time-span.ts';
 import { clipsByGroup, groupAncestors, groupDescendants, isGroup } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import { isPossibleRate, retimeGroups } from '../edits/groups/group-timing.ts';
+import { nameBefore } from '../edits/part-names.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
@@ -74,7 +75,7 @@ function holdIn(
     const second = old && !others.has(group.id) ? pivotOf(old, parts[0]!) : undefined;
     const held = {
       ...{ factor: rate / was, second, shown: shownBy(parts) },
-      members: new Set(membersOf(side, parts).map(({ id }) => id)),
+      members: new Set(membersOf(side, parts).map(({ id }) => nameBefore(id))),
       isCutAway: around !== undefined && clipEnd(group) > clipEnd(around) + SLACK,
     };
     for (const { id } of parts) speeds.set(id, held);
@@ -223,7 +224,7 @@ function giveSpeed(project: Project, parts: readonly Layer[], held: HeldSpeed): 
   // Where the group has grown again over what it had been trimmed to, that came after both.
   const isLate = (clip: Layer) =>
     second !== undefined &&
-    ![clip, ...groupDescendants(project, clip.id)].some(({ id }) => members.has(id)) &&
+    ![clip, ...groupDescendants(project, clip.id)].some(({ id }) => members.has(nameBefore(id))) &&
     (secondOf(clipStart(clip)) < shown.start - SLACK || secondOf(clipEnd(clip)) > shown.end + SLACK);
   const own = membersOf(project, parts);
   const late = own.filter(isLate).map((clip) => [clip, clip.groupId] as const);

@@ -40,6 +40,15 @@ testMerges([
     remote: [agent('groupSpeed', { clip: 'box', speed: 2 })],
   },
   {
+    name: 'the second half of a group is as fast as the agent wants it, which has trimmed away the first one since',
+    layers: held,
+    local: [person('cut', { clip: 'box', at: 0.4, part: 'rest' })],
+    remote: [
+      agent('groupSpeed', { clip: 'box', speed: 2 }),
+      agent('trimGroup', { clip: 'box', edge: 'start', to: 2.8 }),
+    ],
+  },
+  {
     name: 'a group that the person makes faster begins, behind their new clip, with what is left in it where the agent has moved the first film',
     layers: held,
     local: [

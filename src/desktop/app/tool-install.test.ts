@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -33,6 +33,13 @@ test('the installed command runs the tool, and follows the application', async (
   const moved = { ...options, script: join(home, 'elsewhere.mjs') };
   expect(await toolStatus(moved)).toMatchObject({ installed: true, current: false });
   expect(await refreshTool(moved)).toMatchObject({ current: true });
+});
+
+test('two projects can install it at once', async () => {
+  const fresh = { ...options, home: join(home, 'fresh') };
+  const installed = await Promise.all([installTool(fresh), installTool(fresh), installTool(fresh)]);
+  expect(installed.map(({ current }) => current)).toEqual([true, true, true]);
+  expect(readdirSync(join(fresh.home, '.local/bin'))).toEqual(['vimbrel']);
 });
 
 test('a shell that hangs in its settings holds nobody up', async () => {

@@ -3,13 +3,13 @@
  * this application's tool. Their shell's settings change only when they ask for it.
  */
 import { execFile } from 'node:child_process';
-import { appendFile, chmod, mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { appendFile, mkdir, readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 import type { CliStatus } from '#core/desktop/bridge.ts';
 import { shellQuoted } from '../system/shell-words.ts';
-import { ifThere } from '../system/stored-file.ts';
+import { ifThere, writeAtomic } from '../system/stored-file.ts';
 
 const run = promisify(execFile);
 
@@ -116,10 +116,7 @@ export async function installTool(
     throw Object.assign(new Error(`Another program already installed ${path}`), { code: 'CLI_CONFLICT' });
   }
   await mkdir(dirname(path), { recursive: true });
-  const temporary = `${path}.${process.pid}.tmp`;
-  await writeFile(temporary, shimText(options));
-  await chmod(temporary, 0o755);
-  await rename(temporary, path);
+  await writeAtomic(path, shimText(options), { mode: 0o755 });
   if (platform === 'win32' && addToPath && !isOnPath(dirname(path), env.PATH ?? env.Path ?? '', platform)) {
     await addToWindowsPath(dirname(path));
   }

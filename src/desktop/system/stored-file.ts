@@ -20,13 +20,14 @@ export function besideName(file: string): string {
 export async function writeAtomic(
   file: string,
   data: string | Uint8Array,
-  { durable = false }: { durable?: boolean } = {},
+  { durable = false, mode }: { durable?: boolean; mode?: number } = {},
 ): Promise<void> {
   const temporary = `${file}.${randomHex(4)}.tmp`;
   try {
     const output = await open(temporary, 'wx');
     try {
       await output.writeFile(data);
+      if (mode !== undefined) await output.chmod(mode);
       if (durable) await output.datasync();
     } finally {
       await output.close();

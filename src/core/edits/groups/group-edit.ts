@@ -253,9 +253,8 @@ export function splitGroup(
       group.timing = timeRange(start, cut);
       for (const half of [group, second]) half.groupTrimmed = true;
       copy.layers.push(...copies);
-      followSplit(copy, group, second, clipIds);
-
       dealEffects(copy, group, partsInPlace(copy, group, second));
+      followSplit(copy, group, second, clipIds);
       separateOverlappingEffects(tracks, projectSeconds(copy));
       return second.id;
     },

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { savable, WAV } from '#core/document/testing.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { wholeTransition } from '#core/effects/transition.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { apply } from '../history/apply.ts';
@@ -109,15 +110,36 @@ test('a film and its sound are cut together where they stand in a group', () => 
   savable(session.state);
 });
 
-test('a transition follows the second part of a clip that was cut, and an undo leads it back', async () => {
-  open(clip('a', 0, 8, film), clip('b', 7, 12, { transitionIn: { from: 'a', type: 'dissolve' } }));
-  select('a');
-  session.frame = 90;
+test.each<[string, Partial<Layer>]>([
+  ['film', film],
+  ['group', { group: true }],
+])(
+  'a transition follows the second part of a %s that was cut, and an undo leads it back',
+  async (_, more) => {
+    open(clip('a', 0, 8, more), clip('b', 7, 12, { transitionIn: { from: 'a', type: 'dissolve' } }));
+    select('a');
+    session.frame = 90;
+    splitAtPlayhead();
+    expect(layer('b').transitionIn!.from).toBe(session.selectedId);
+    expect(layer('a').motion).toEqual({ before: 0, after: 5 });
+    stepHistory(-1);
+    await expect.poll(() => session.state.layers.length).toBe(2);
+    expect(layer('b').transitionIn!.from).toBe('a');
+  },
+);
+
+test.each<[string, Partial<Layer>]>([
+  ['film', film],
+  ['group', { group: true }],
+])('a transition runs on as before through a %s that is cut within it', (_, more) => {
+  open(clip('a', 0, 8), clip('b', 7, 12, { ...more, transitionIn: { from: 'a', type: 'dissolve' } }));
+  select('b');
+  session.frame = 225;
   splitAtPlayhead();
-  expect(layer('b').transitionIn!.from).toBe(session.selectedId);
-  stepHistory(-1);
-  await expect.poll(() => session.state.layers.length).toBe(2);
-  expect(layer('b').transitionIn!.from).toBe('a');
+  const parts = session.state.layers.filter(({ id }) => id !== 'a');
+  expect(parts.map((part) => wholeTransition(session.state, part))).toEqual(
+    Array(2).fill({ start: 7, end: 8 }),
+  );
 });
 
 test('a split that is refused says why and changes nothing', () => {

@@ -166,6 +166,7 @@ function splitGroupAtPlayhead(group: Layer): void {
     showRefusal(error);
     return;
   }
+  rememberClipTimes();
   finishEdit(t('재생 위치에서 클립을 나눴습니다. 각 클립의 배속·효과를 따로 편집하세요.'), { tab: 'timing' });
 }
 

@@ -40,6 +40,12 @@ export const FIRST_SOUND = ['-map', '0:a:0'];
  */
 export const TWO_SIDES = 'aformat=sample_fmts=fltp:channel_layouts=stereo|mono';
 
+/** The sound of a film that gets into an MP4 as it is. Encoding one that browsers play there would take longer than all else. */
+export function keptSound(audio: { codec: string; plays: boolean } | null): string[] {
+  const isKept = audio?.plays && /^(?:aac|opus)$/.test(audio.codec);
+  return isKept ? ['-c:a', 'copy'] : ['-af', TWO_SIDES, '-c:a', 'aac', '-b:a', '192k'];
+}
+
 /**
  * For sounds in WebM. Encoders begin a little before the sound, and since WebM knows no times below zero, the pictures would
  * begin that much late: seeks to the beginning of each would show the one before.

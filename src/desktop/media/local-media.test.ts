@@ -143,16 +143,16 @@ describe('what the page can play', () => {
     expect(existsSync(join(other, prepared.path))).toBe(true);
   });
 
-  test('is put in order where it lies in fragments, whatever its sound', async () => {
-    const fragments = ['-movflags', 'frag_keyframe+empty_moov', '-c:a', 'pcm_s16le'];
-    await make(
-      'fragments.mov',
-      ...[...lavfi('testsrc=s=320x180:r=10:d=1'), ...lavfi('sine=d=1')],
-      ...['-pix_fmt', 'yuv420p', ...fragments],
-    );
-    const { path, proxy } = await media.prepare('fragments.mov');
+  const fragments = ['-pix_fmt', 'yuv420p', '-movflags', 'frag_keyframe+empty_moov', '-c:a', 'pcm_s16le'];
+  const unnamed = ['-pix_fmt', 'yuv420p', '-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-c:a', 'libopus'];
+  test.each([
+    ['lies in fragments, whatever its sound', 'fragments.mov', fragments, 'h264', 'aac'],
+    ['leaves its colours open, with the sound that it has', 'unnamed.webm', unnamed, 'vp9', 'opus'],
+  ])('is put in order where it %s', async (_, name, options, pictures, sound) => {
+    await make(name, ...lavfi('testsrc=s=320x180:r=10:d=1'), ...lavfi('sine=d=1'), ...options);
+    const { path, proxy } = await media.prepare(name);
     expect(proxy).toBe(true);
-    expect(await media.probe(path)).toMatchObject({ video: { codec: 'h264' }, audio: { codec: 'aac' } });
+    expect(await media.probe(path)).toMatchObject({ video: { codec: pictures }, audio: { codec: sound } });
   });
 
   test.each([

@@ -28,7 +28,7 @@ import {
   wholePictures,
 } from '#core/media/picture-filters.ts';
 import type { FrameRequest, FrameStreamRequest, LocalProbe } from '#core/media/types.ts';
-import { AFTER_PADDING, decimal, TWO_SIDES } from '#core/sound/sound-filters.ts';
+import { AFTER_PADDING, decimal, keptSound, TWO_SIDES } from '#core/sound/sound-filters.ts';
 import { randomHex } from '../system/digest.ts';
 import { mediaCacheRoot } from './find-ffmpeg.ts';
 import { exists, mediaInputArgs, resultFile } from './job-files.ts';
@@ -417,10 +417,7 @@ const holdsData = (file: string) =>
 /** Puts pictures into a new file as they are. Of the sounds that QuickTime files hold, MP4 takes some only. */
 const rewrapArgs = (facts: LocalProbe) => [
   ...['-map', '0:V:0', ...(facts.audio ? soundOf(facts) : []), ...keptPictures(facts.video!)],
-  ...(facts.audio?.codec === 'aac' && facts.audio.plays
-    ? ['-c:a', 'copy']
-    : ['-af', TWO_SIDES, '-c:a', 'aac']),
-  ...['-movflags', '+faststart'],
+  ...[...keptSound(facts.audio), '-movflags', '+faststart'],
 ];
 
 async function readIn<T>(path: string, look: (read: ReadBytes, size: number) => Promise<T>): Promise<T> {

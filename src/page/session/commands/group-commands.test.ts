@@ -1,7 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { groupParent, isGroup } from '#core/document/group-model.ts';
 import { savable } from '#core/document/testing.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
+import { normalizeText } from '#core/graphics/text/text.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { MenuCommand } from '../../kit/menu/menu-entry.ts';
 import { stepHistory } from '../history/history.ts';
@@ -95,6 +97,22 @@ test('a film that is cut inside its trimmed group stays as long as it was seen',
     { start: 0, end: 3 },
     { start: 0, end: 8 },
   ]);
+});
+
+test.each([
+  ['with the group dissolved', ungroup],
+  ['taken out of the group', () => relocateMembers(['title'], null)],
+])('a title of a cut group counts to the same number as before %s', (_, leave) => {
+  const text = normalizeText({ content: '1', count: { to: 100 } });
+  openProject([clip('title', 0, 8, { text }), clip('b', 0, 8)]);
+  createGroup(session.state, ['title', 'b'], { id: 'g' });
+  recordEdit();
+  select('g');
+  session.frame = 90;
+  splitAtPlayhead();
+  select('g');
+  leave();
+  expect(layer('title')).toMatchObject({ timing: { start: 0, end: 3 }, motion: { before: 0, after: 5 } });
 });
 
 test('a group that lies before the timeline inside of another one stays there when its members change', () => {

@@ -22,6 +22,7 @@ import { clipById, selectionSet } from '../selection-sets.ts';
 import { active, playheadTime, session } from '../session.ts';
 import { status } from '../status.ts';
 import { namesakeTimes } from '../time-format.ts';
+import { rememberClipTimes } from '../track-upkeep.ts';
 import { markerEdit, recordEdit, selectedClipIds } from './commands.ts';
 import { keepNewClipsInView } from './shown-scene.ts';
 import { deleteMediaTrack } from './tracks.ts';
@@ -81,6 +82,8 @@ export function ungroup(): void {
       const members = transact(session.state, (copy) =>
         [clip.id, ...others].flatMap((id) => dissolveGroup(copy, id)),
       );
+      // What the group had cut away of them is cut off of their effects already.
+      rememberClipTimes();
       const first = clipById(members[0]);
       if (first) selectAlone(first);
       else selectNothing();
@@ -110,6 +113,7 @@ export function addInnerTrack(groupId: string, kind: 'media' | 'audio'): void {
 export function relocateMembers(ids: readonly string[], target: string | null, wholeTracks = false): void {
   markerEdit(() => {
     moveGroupMembers(session.state, ids, target, { wholeTracks });
+    rememberClipTimes();
     if (target) session.expandedGroups.add(target);
     deselectLane();
   }, t('그룹 소속을 변경했습니다.'));

@@ -15,7 +15,10 @@ const before = `{
   window.vimbrelDesktop = {
     platform: 'linux',
     language: () => 'ko',
-    on: (event, listener) => listeners.set(event, listener),
+    on: (event, listener) => {
+      listeners.set(event, listener);
+      return () => {};
+    },
     windowTheme: note('windowTheme'),
     showLauncher: note('showLauncher'),
     async renameProject(name) {
@@ -91,4 +94,17 @@ test('the page changes its language in place, and back', async () => {
   expect(await page.textContent('#render')).toBe('書き出す');
   await tell(page, 'settings', { lang: 'ko' });
   expect(await hangul()).toEqual(korean);
+});
+
+test('the open help and the window of a panel follow the language too', async () => {
+  const page = await editor.open({ before });
+  const [panel] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.locator('#inspector > .panel-window-action').dispatchEvent('click'),
+  ]);
+  await page.locator('#openAbout').dispatchEvent('click');
+  await tell(page, 'settings', { lang: 'en' });
+  await panel.getByTitle('Video editor home').waitFor();
+  // They would lead to pages that the application doesn't have.
+  expect(await page.locator('#aboutDialog a[href^="/"]:visible').count()).toBe(0);
 });

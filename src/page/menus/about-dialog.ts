@@ -1,15 +1,19 @@
 /** The help dialog. */
 import { ORIGIN } from '#core/base/origin.ts';
+import { onLocaleChange } from '#core/language/i18n.ts';
 import { desktop } from '../kit/desktop.ts';
 import { control } from '../kit/elements.ts';
 
 export function installAboutDialog(): void {
   const dialog = control<HTMLDialogElement>('aboutDialog');
+  // The desktop shows nothing but editors: there the website is somewhere else, if it is published at all.
+  const link = () => linkToWebsite(dialog, desktop ? ORIGIN : location.origin);
   control('openAbout').addEventListener('click', () => {
-    // The desktop shows nothing but editors: there the website is somewhere else, if it is published at all.
-    linkToWebsite(dialog, desktop ? ORIGIN : location.origin);
+    link();
     dialog.showModal();
   });
+  // Another language brings its own links.
+  onLocaleChange(link);
   control('closeAbout').addEventListener('click', () => dialog.close());
 }
 

@@ -6,6 +6,7 @@ import { onLocaleChange, t } from '#core/language/i18n.ts';
 import { type DesktopBridge, desktop } from '../desktop.ts';
 import { popups, registerListeners, windowOf } from '../elements.ts';
 import { icon } from '../icons.ts';
+import { trackDom } from '../live-locale.ts';
 import { observeWindowResize } from './window-resize.ts';
 
 export interface DetachOptions {
@@ -147,13 +148,13 @@ function addTitleBar(
 
   const bar = page.createElement('header');
   bar.className = 'topbar detached-titlebar';
-  const brand = document.querySelector('.topbar .brand')?.cloneNode(true);
+  const brand = document.querySelector('.topbar .brand')?.cloneNode(true) as HTMLElement | undefined;
   if (brand) {
     brand.addEventListener('click', (event) => {
       event.preventDefault();
       window.focus();
     });
-    bar.append(page.adoptNode(brand));
+    bar.append(page.adoptNode(trackDom(brand)));
   }
   const name = page.createElement('span');
   name.className = 'detached-window-title';

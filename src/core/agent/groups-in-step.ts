@@ -4,7 +4,7 @@ import { clipTrackId } from '../clips/clips.ts';
 import { clipSpan, leastOverlap, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
 import { shiftClips } from '../edits/clip-shift.ts';
-import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
+import { coverWhole, dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { fitGroups } from '../edits/groups/fit-groups.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { completeLasting } from './agent-effects.ts';
@@ -76,12 +76,21 @@ function wayOfMembers(before: readonly Layer[], { layers }: Project, group: Laye
   return deltas.some((delta) => isApart(delta, deltas[0]!)) ? 0 : (deltas[0] ?? 0);
 }
 
-/** A group that moves with all that it holds takes its effects along. They stay where they are when it only gets longer or shorter. */
-function followContent(project: Project, group: Layer, { start, end }: Span, delta: number): void {
+/**
+ * A group that moves with all that it holds takes its effects along. When it only gets longer or shorter they stay where they
+ * are, or go on covering all of it. `old` is its time before.
+ */
+function followContent(
+  project: Project,
+  group: Layer,
+  { start, end }: Span,
+  { old, delta }: { old: Span; delta: number },
+): void {
   shiftClips(project, [group], delta);
-  const was = clipSpan(group, end);
+  const was = { start: old.start + delta, end: old.end + delta };
   setSpan(group.timing!, start, end);
   completeLasting(group);
+  coverWhole(project, group, was);
   dealEffects(project, group, partsInPlace(project, group), { was });
 }
 
@@ -147,7 +156,7 @@ export function groupsInStep(project: Project, old: ReadonlySet<string>): () => 
       // Grown at its start, it would seem to have begun there.
       group.groupOrigin ??= was.start;
       onWholeProject(project, () =>
-        followContent(project, group, next, wayOfMembers(layers, project, group)),
+        followContent(project, group, next, { old: was, delta: wayOfMembers(layers, project, group) }),
       );
       giveRoom(project, group);
       return `group ${group.id} lasts from ${shown(next.start)}s to ${shown(next.end)}s now, as what it holds`;

@@ -137,6 +137,21 @@ test.each<[string, object[], [number, number]]>([
   expect([start, end]).toEqual(expected);
 });
 
+test('an effect over a whole group does so again once its film is longer', () => {
+  const effects = [{ id: 'e', start: 0, end: 4, effect: { preset: 'zoom' } }];
+  const timing = { start: 0, end: 4 };
+  const layers = [
+    { id: 'box', group: true, timing, effects },
+    { id: 'photo', groupId: 'box', src: 'media/photo.png', timing },
+  ];
+  const longer = { op: 'set', clip: 'photo', value: { timing: { end: 6 } } };
+  const { project } = applyPatch({ fps: 30, layers } as never, longer);
+  expect(project.layers.find(({ id }) => id === 'box')).toMatchObject({
+    timing: { end: 6 },
+    effects: [{ start: 0, end: null }],
+  });
+});
+
 test('an effect that ends where the timeline begins goes along with its clip in a group', () => {
   const effect = { at: 1, duration: 2, effect: { preset: 'float' } };
   const moves = [-3, 2].map((start) => ({

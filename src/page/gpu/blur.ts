@@ -27,6 +27,20 @@ const MOST_UNUSED = 2;
 const reachOf = ({ amount, renderPadding }: SceneBlur) => renderPadding ?? Math.ceil(3 * amount) + 2;
 const areaOf = ({ x0, y0, x1, y1 }: Edges) => (x1 - x0) * (y1 - y0);
 
+type Side = readonly [from: number, to: number];
+
+/**
+ * The texels that a part of a side needs. They lie where those of the whole side do: an edge that stays sharp would jump from
+ * texel to texel while the clip moves.
+ */
+function texelsOf([start, end]: Side, [from, to]: Side, density: number) {
+  const texel = (end - start) / Math.max(1, Math.ceil((end - start) * density));
+  // A thousandth is an error of the arithmetic.
+  const first = Math.floor((from - start) / texel + 1e-3);
+  const last = Math.max(first + 1, Math.ceil((to - start) / texel - 1e-3));
+  return { count: last - first, from: start + first * texel, to: start + last * texel };
+}
+
 export interface BlurPass {
   /**
    * The picture after all blurs, laid out in the parent stage. `scale` is output pixels a stage pixel. Outside of `used`, a
@@ -46,13 +60,17 @@ export function createBlurPass(device: Device, targets: Targets, drawing: Pictur
     const whole = edgesOf(pictureCorners(picture, picture.matrix), reachOf(pass));
     const part = overlap(whole, padded(used, reachOf(pass)));
     if (!part) return picture;
-    const box = areaOf(whole) > MOST_UNUSED * areaOf(part) ? part : whole;
+    const isCut = areaOf(whole) > MOST_UNUSED * areaOf(part);
+    const { x0, y0, x1, y1 } = isCut ? part : whole;
+    const finest = focused ? scale : Math.min(scale, SIGMA_TEXELS / Math.max(0.01, sigma));
+    const density = Math.min(finest, device.finest({ width: x1 - x0, height: y1 - y0 }));
+    const columns = texelsOf([whole.x0, whole.x1], [x0, x1], density);
+    const rows = texelsOf([whole.y0, whole.y1], [y0, y1], density);
+    const box: Edges = { x0: columns.from, y0: rows.from, x1: columns.to, y1: rows.to };
     const width = box.x1 - box.x0;
     const height = box.y1 - box.y0;
-    const finest = focused ? scale : Math.min(scale, SIGMA_TEXELS / Math.max(0.01, sigma));
-    const density = Math.min(finest, device.finest({ width, height }));
-    const w = Math.max(1, Math.ceil(width * density));
-    const h = Math.max(1, Math.ceil(height * density));
+    const w = Math.min(device.maxSize, columns.count);
+    const h = Math.min(device.maxSize, rows.count);
 
     const sharp = targets.create(w, h);
     const toClip = clipMatrix(multiply(intoBox(box, sharp), picture.matrix), w, h, false);
@@ -89,12 +107,12 @@ export function createBlurPass(device: Device, targets: Targets, drawing: Pictur
       const angle = ((pass.angle ?? 0) * Math.PI) / 180;
       texture = step(sharp, [Math.cos(angle) / w, -Math.sin(angle) / h], across, usedTexels);
     } else {
-      const rows = step(sharp, [1 / w, 0], across, { ...usedTexels, y: 0, height: h });
-      texture = step(rows, [0, 1 / h], (sigma * h) / height, usedTexels);
+      const level = step(sharp, [1 / w, 0], across, { ...usedTexels, y: 0, height: h });
+      texture = step(level, [0, 1 / h], (sigma * h) / height, usedTexels);
     }
     const size = { width: whole.x1 - whole.x0, height: whole.y1 - whole.y0 };
     const blurred = stagePicture(texture, { x: whole.x0, y: whole.y0, ...size }, picture.flat);
-    if (box === whole) return blurred;
+    if (!isCut) return blurred;
     const corner = [(whole.x0 - box.x0) / width, (whole.y0 - box.y0) / height] as const;
     return { ...blurred, uv: [...corner, size.width / width, size.height / height], clip: true };
   }

@@ -58,6 +58,18 @@ describe('blurs', () => {
     ]);
   });
 
+  test('leave the sharp edge of an enlarged clip in its place while it moves', () => {
+    const blurs = [{ amount: 20, mode: 'directional', angle: 0 } as const];
+    const edge = (down: number) => {
+      const matrix: Matrix = [100, 0, 0, 100, -800, down - 1600];
+      const drawn = tester.draw([clip('white', SMALL, { matrix, blurs })], { white });
+      return Array.from({ length: 12 }, (_, row) => drawn.at(32, down - 6 + row)[3]);
+    };
+    const still = edge(30);
+    expect([still[0], still.at(-1)]).toEqual([255, 0]);
+    expect([edge(31), edge(32)]).toEqual([still, still]);
+  });
+
   test('run along their angle, one after the other, and around a sharp circle', () => {
     const upright = tester.draw([dot({ blurs: [{ amount: 4, mode: 'directional', angle: 90 }] })], { white });
     expect(upright.at(32, 20)[3]).toBeGreaterThan(20);

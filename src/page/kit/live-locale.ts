@@ -7,6 +7,7 @@ import { htmlLang, locale, onLocaleChange } from '#core/language/i18n.ts';
 import { defaultLocale } from '#core/language/locales.ts';
 import { recognise, type Said, say } from '#core/language/recognise.ts';
 import { isElement } from './elements.ts';
+import { isView } from './view.ts';
 
 const ATTRIBUTES = ['title', 'aria-label', 'placeholder', 'alt'] as const;
 /** Numbers read the same everywhere. */
@@ -59,6 +60,8 @@ export function trackDom<Root extends Element | DocumentFragment>(root: Root): R
 
 function walk(parent: Node, found: Block[]): void {
   for (const node of Array.from(parent.childNodes)) {
+    // Drawn from the editor's state, with names in it that may be words of the page.
+    if (isView(node)) continue;
     if (node.nodeType === Node.TEXT_NODE) trackText(node as Text);
     else if (node.nodeType === Node.COMMENT_NODE) {
       const block = blockAt(node as Comment);

@@ -53,7 +53,13 @@ interface Shown {
 }
 
 const shownIn = new WeakMap<Element, Shown[]>();
+const made = new WeakSet<Node>();
 let writes = 0;
+
+/** Whether a node stands on the page for a description: whoever gave that writes its texts. */
+export function isView(node: Node): boolean {
+  return made.has(node);
+}
 
 /** Makes these the children of an element, beside those that others have put there. Tells whether anything changed. */
 export function showIn(parent: Element, children: readonly ViewChild[]): boolean {
@@ -80,6 +86,7 @@ function showChildren(parent: Element, before: Shown[], wanted: readonly ViewChi
     const old = before[place];
     const shown = old ?? create(child, parent.ownerDocument);
     if (old) update(old, child);
+    else made.add(shown.node);
     // Those that come in their old order stay where they are.
     if (place < furthest || !old) {
       const next: Node | null = last ? last.nextSibling : (before[0]?.node ?? null);

@@ -1,5 +1,5 @@
 /** The cards of what the timeline search has found. Their pictures come as they are scrolled into view. */
-import { localized, t } from '#core/language/i18n.ts';
+import { localized, onLocaleChange, t } from '#core/language/i18n.ts';
 import { windowOf } from '../kit/elements.ts';
 import { keyed, showIn, type View, view } from '../kit/view.ts';
 import { showPreviews } from './result-previews.ts';
@@ -208,6 +208,7 @@ export function createResultList(root: HTMLElement, { seek, listen }: ResultActi
     ]);
   }
 
+  onLocaleChange(render);
   root.addEventListener('click', ({ target }) => {
     const place = (target as Element).closest<HTMLElement>('[data-listen]')?.dataset.listen;
     const heard = place && cards.get(place);

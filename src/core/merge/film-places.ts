@@ -28,7 +28,6 @@ export interface Place {
   until?: number | undefined;
   isHeld: boolean;
   loops: boolean;
-  isSubtitle: boolean;
   /** Whether a group holds it by now. */
   isGrouped: boolean;
   /** How far it was moved. */
@@ -104,7 +103,6 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       until: exactEnd(clip, project),
       isHeld: isHeld(clip),
       loops: clip.video?.loop === true,
-      isSubtitle: clip.text?.role === 'subtitle',
       isGrouped: clip.groupId !== undefined,
       delta: 0,
       hasMoved: hasMoved(clip),

@@ -2,11 +2,10 @@
  * Who has put a clip into a group, or taken it out of one, means where it lies then: in no copy it follows a group while sides share
  * their times. The person's work comes first: what they have taken out of a group hasn't gone along with that.
  */
-import { clone } from '../base/clone.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes } from './given-times.ts';
-import { deltaOf, isOnlyMoved, isSameDelta, isUnmoved, type Times, timesIn } from './joined-times.ts';
+import { deltaOf, isOnlyMoved, isUnmoved, timesIn } from './joined-times.ts';
 import { byId, clipsById, type Sides, timedCopy } from './sides.ts';
 
 /** In the base and on both sides. */
@@ -32,10 +31,6 @@ export function changedGroups(
   shared: ReadonlySet<string>,
 ): Map<string | undefined, GroupChange> {
   const theirs = byId(remote.layers);
-  const deltaIn = (clip: Layer) => {
-    const next = theirs.get(clip.id);
-    return next && !isUnmoved(clip, next) ? deltaOf(timesIn(clip, base), timesIn(next, remote)) : 0;
-  };
   const changes = base.layers.filter(isGroup).flatMap((group): [string, GroupChange][] => {
     const next = theirs.get(group.id);
     if (!next || shared.has(group.id) || isUnmoved(group, next)) return [];
@@ -43,11 +38,7 @@ export function changedGroups(
     const isWhole = [was.from - is.from, was.to - is.to].every(
       (trim) => Math.abs(trim) < was.rate / base.fps,
     );
-    // Something else may have pushed it on with others.
-    const delta = deltaOf(was, is);
-    const isPushed = () =>
-      base.layers.some((clip) => clip !== group && !clip.groupId && isSameDelta(deltaIn(clip), delta));
-    return isWhole || !delta || (next.groupTrimmed && !isPushed())
+    return isWhole || !deltaOf(was, is) || next.groupTrimmed
       ? [[group.id, { was: timedCopy(group), is: timedCopy(next) }]]
       : [];
   });
@@ -111,20 +102,10 @@ function followGroups(
   remote: Project,
   changes: ReadonlyMap<string | undefined, GroupChange>,
 ): void {
-  const [old, own, clip] = copies;
+  const [, own, clip] = copies;
   if (!own || !clip || homes[1] === homes[0] || homes[2] !== homes[0]) return;
   const left = changes.get(homes[0]);
-  // What the other side has worked on itself is as that wants it.
-  if (left && hasOnlyFollowed(clip, old!, left, remote)) retimeWith(remote, clip, left.is, left.was);
-}
-
-const isSameTimes = (a: Times, b: Times) => isSameDelta(a.span.start, b.span.start) && isOnlyMoved(a, b);
-
-function hasOnlyFollowed(clip: Layer, old: Layer, { was, is }: GroupChange, project: Project): boolean {
-  const copy = clone(old);
-  retimeWith({ ...project, layers: [] }, copy, was, is);
-  const areCurvesLeft = copy.video?.volumeKeys?.length === clip.video?.volumeKeys?.length;
-  return areCurvesLeft && isSameTimes(timesIn(copy, project), timesIn(clip, project));
+  if (left) retimeWith(remote, clip, left.is, left.was);
 }
 
 /** Moves a clip of the project, and makes it faster, as a group that gets other times does to what it holds. */

@@ -10,8 +10,7 @@ export const put =
   (films) => {
     for (const film of eachOf(films)) {
       if (film.some(({ id }) => id === place.id)) continue;
-      const late = film === films[0] ? 0 : laterBehind(place, films);
-      film.push({ ...place, start: place.start + late, end: place.end + late, isNew: true });
+      film.push({ ...place, isNew: true });
     }
   };
 
@@ -26,22 +25,6 @@ export const putBeside =
       film.push({ ...place, start: place.start + late, end: place.end + late, isNew: true });
     }
   };
-
-/** How much later the clip ends behind which a new one was put, if that would lie over it now. */
-function laterBehind({ track, start, end }: Place, [before, now]: Films): number {
-  const last = before.find((place) => !place.home && place.track === track && isSameDelta(place.end, start));
-  const pieces = last ? now.filter((place) => place.part === last.part && place.track === track) : [];
-  const late = Math.max(...pieces.map((place) => place.end)) - start;
-  const isFree = (by: number) =>
-    now.every(
-      (place) =>
-        place.home ||
-        place.track !== track ||
-        place.start > end + by - SLACK ||
-        place.end < start + by + SLACK,
-    );
-  return late > SLACK && !isFree(0) && isFree(late) ? late : 0;
-}
 
 /** A new clip with where it has moved the film, and how far, in seconds: it may have been trimmed since. */
 export interface Room {

@@ -28,10 +28,11 @@ export function editorForm(expanded: { layers: readonly unknown[] }): Project {
   const project = localizeProjectNames(normalizeProject(expanded));
   for (const clip of project.layers) {
     const { id, effect, effects, timing, alphaSelection } = clip;
-    // An id that every opening gives anew would be a change each time.
-    if (!effects?.length && effect.preset !== 'none') {
+    // What only brings the clip in becomes its entrance, and would else move it twice.
+    if (!effects?.length && editableEffect(effect).preset !== 'none') {
       clip.effects = [
         {
+          // One that every opening gives anew would be a change each time.
           id: derivedId(`effect-legacy-${id}`),
           start: timing?.start ?? 0,
           end: timing?.end ?? null,

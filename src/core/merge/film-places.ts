@@ -48,8 +48,6 @@ export interface Place {
   home?: string | undefined;
   /** Whether it is the first clip in a new group, with which the others move. */
   isLeader?: boolean;
-  /** Whether the other side has taken it out of that. */
-  hasLeft?: boolean;
   /** The group that the other side has put it into, though it doesn't move with that. */
   within?: string | undefined;
   /** What plays forwards, by its source. */
@@ -114,7 +112,6 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       after: clip.transitionIn?.from,
       home: undefined,
       isLeader: false,
-      hasLeft: false,
       within: undefined,
       seen: playsBack(clip) ? undefined : clip.src,
       heard: clip.video && heardIn(clip.src),

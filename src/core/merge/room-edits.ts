@@ -76,9 +76,6 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       if (places.length) return Math.min(...places);
       // Where the other side has moved all of them, it comes before the first that it hasn't drawn back.
       const later = found.filter(({ start }) => start > old);
-      // What that has taken out of one of them was pushed on with it.
-      const hasLeft = isFirst && film.some((place) => place.hasLeft && next.has(place.home ?? ''));
-      if (hasLeft && later.length) return old;
       return later.length
         ? Math.min(...later.map(({ start }) => start))
         : Math.max(...found.map(({ start }) => start));

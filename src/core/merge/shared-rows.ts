@@ -4,13 +4,10 @@
  * one by one.
  */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
-import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
-import { isGroup } from '../document/group-model.ts';
 import { conflictAt } from '../document/project-merge.ts';
-import { changeVideo } from '../edits/change-video.ts';
-import { setGroupSpeed } from '../edits/groups/group-timing.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { type Shift, shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer } from '../records/project.ts';
@@ -118,7 +115,6 @@ function shareSplits(sides: Sides): boolean {
   const all = cuts.flat().sort((a, b) => Number(b.isGroup) - Number(a.isGroup) || b.from - a.from);
   const trimmed = new Set<string>();
   for (const cut of all) {
-    need(!cut.still && !cut.pause && cut.freeze === undefined);
     for (const side of sides) need(makeCut(side, cut, trimmed));
   }
   need(!trimmed.size);
@@ -128,12 +124,6 @@ function shareSplits(sides: Sides): boolean {
 function layOut(sides: Sides, { gone, places, shifts }: Layout): void {
   for (const [index, side] of sides.entries()) {
     if (gone.size) removeClips(side, gone);
-    for (const clip of side.layers) {
-      const { rate } = places.get(clip.id) ?? {};
-      if (!rate || isSameDelta(contentRate(clip), rate)) continue;
-      if (isGroup(clip)) setGroupSpeed(side, clip.id, rate);
-      else changeVideo(side, clip.id, { speed: rate });
-    }
     const laid = side.layers.flatMap((clip): Shift[] => {
       const place = places.get(clip.id);
       return place ? [{ clip, delta: place.begin - beginOf(clip) }] : [];
@@ -163,10 +153,6 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
   const layout: Layout = { gone: new Set(), places: new Map(), shifts: [[], [], []], conflicts: [] };
   const { gone, places, shifts } = layout;
   const clips = clipsById(sides);
-  /** The tracks on which something lies that isn't the sound of a film in step with it. */
-  const apart = new Set(
-    sides.flatMap(({ layers }) => layers.filter(({ id }) => !pairs.has(id)).map(clipTrackId)),
-  );
   const [main] = rows as [Row];
   need(sides.every(({ layers }) => layers.every(({ sceneId }) => !sceneId)));
 
@@ -205,12 +191,12 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     return clipEnd(main[side].at(-1)!) - clipEnd(main[0].at(-1)!);
   };
 
-  /** How far what lies at a time of one copy moves in the end. */
-  const deltaAt = (time: number, copy: 0 | 1 | 2) => {
-    const below = main[copy].find((clip) => clipEnd(clip) - time > SLACK && places.has(clip.id));
+  /** How far what lies at a time of the base moves in the end. */
+  const deltaAt = (time: number) => {
+    const below = main[0].find((clip) => clipEnd(clip) - time > SLACK && places.has(clip.id));
     if (below) return places.get(below.id)!.start - clipStart(below);
     const ends = main.flat().map(({ id }) => places.get(id)?.end ?? 0);
-    return Math.max(...ends) - clipEnd(main[copy].at(-1)!);
+    return Math.max(...ends) - clipEnd(main[0].at(-1)!);
   };
 
   /**
@@ -236,7 +222,7 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     const isBehind = was > clipStart(main[0][0]!) - SLACK;
     const isLeft = deltas.every((delta) => isSameDelta(delta, 0));
     const isAlong = deltas.every((delta, index) => isSameDelta(delta, movedAt(was, index === 0 ? 1 : 2)));
-    if (isBehind && isAlong && !isLeft) return deltaAt(was, 0);
+    if (isBehind && isAlong && !isLeft) return deltaAt(was);
     const isTold = reordered.length > 0 || deltas.some((delta) => isSameDelta(delta, 0));
     return isTold
       ? deltas.reduce((sum, delta) => sum + delta, isBehind ? roomFor(was, deltas) : 0)
@@ -264,9 +250,7 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     }
   }
   for (const [sound, film] of pairs) {
-    // Where one is deleted alone, others may have been drawn to where it was.
-    const isLeftAlone = clips.some((known) => known.has(sound) && !apart.has(clipTrackId(known.get(sound)!)));
-    if (gone.has(film) || isLeftAlone) drop(sound);
+    drop(sound);
     const place = gone.has(sound) ? undefined : places.get(film);
     const copies = clips.map((side) => side.get(sound));
     if (place) lay(sound, copies, (early) => place.begin + early);
@@ -284,9 +268,6 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
         const delta = deltaFrom(clipStart(old), deltas);
         if (delta !== undefined) shifts[index]!.push({ clip, delta: delta + beginOf(old) - beginOf(clip) });
       }
-      // What was put over takes stays there while the other side gives those another order.
-      const isNew = !old && !reordered.some((one) => one !== index);
-      if (isNew) shifts[index]!.push({ clip, delta: deltaAt(clipStart(clip), index as 1 | 2) });
     }
   }
   return layout;

@@ -2,7 +2,7 @@
 
 import { rememberContour } from '#core/clips/alpha-geometry.ts';
 import { normalizeProject } from '#core/document/project.ts';
-import type { RandomSource as Random } from '#core/document/testing.ts';
+import { MP4, type RandomSource as Random } from '#core/document/testing.ts';
 import { isAudioPreset, presets } from '#core/effects/effects.ts';
 import { BLEND_MODES } from '#core/graphics/blend-mode.ts';
 import type { Project, Size } from '#core/records/project.ts';
@@ -33,7 +33,7 @@ const LOOKS: ((random: Random) => object)[] = [
 /** Each kind of clip. */
 const KINDS: ((random: Random) => object)[] = [
   () => ({}),
-  () => ({ video: { duration: 10, fps: 5, muted: true } }),
+  () => ({ src: MP4, video: { duration: 10, fps: 5, muted: true } }),
   (random) => ({ text: { content: random.pick(['Hello', 'two\nlines']), fontFamily: 'sans-serif' } }),
   (random) => ({
     shape: { ...PICTURE, type: random.pick(['rectangle', 'ellipse', 'star']), fill: random.pick(COLORS) },

@@ -4,7 +4,7 @@
  * one by one.
  */
 import { TIMES, timesOf } from '../clips/clip-times.ts';
-import { clipEnd, clipStart } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { timeRange } from '../clips/time-span.ts';
 import { conflictAt } from '../document/project-merge.ts';
@@ -153,6 +153,10 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
   const layout: Layout = { gone: new Set(), places: new Map(), shifts: [[], [], []], conflicts: [] };
   const { gone, places, shifts } = layout;
   const clips = clipsById(sides);
+  /** The tracks on which something lies that isn't the sound of a film in step with it. */
+  const apart = new Set(
+    sides.flatMap(({ layers }) => layers.filter(({ id }) => !pairs.has(id)).map(clipTrackId)),
+  );
   const [main] = rows as [Row];
   need(sides.every(({ layers }) => layers.every(({ sceneId }) => !sceneId)));
 
@@ -250,7 +254,9 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     }
   }
   for (const [sound, film] of pairs) {
-    drop(sound);
+    // Where one is deleted alone, others may have been drawn to where it was.
+    const isLeftAlone = clips.some((known) => known.has(sound) && !apart.has(clipTrackId(known.get(sound)!)));
+    if (gone.has(film) || isLeftAlone) drop(sound);
     const place = gone.has(sound) ? undefined : places.get(film);
     const copies = clips.map((side) => side.get(sound));
     if (place) lay(sound, copies, (early) => place.begin + early);

@@ -907,6 +907,15 @@ testMerges([
     remote: [agent('remove', { clip: 'take1-audio' }), agent('swap', { clips: ['take0', 'take1'] })],
   },
   {
+    name: 'a take without the sound that the person deletes, with its gap, lies in the row behind the agent’s clip, which swaps it',
+    layers: takes.slice(1),
+    local: [person('rippleRemove', { clip: 'take2-audio' })],
+    remote: [
+      agent('swap', { clips: ['take2', 'take3'] }),
+      agent('insert', { before: 'take1-audio', id: 'insert', length: 1.2 }),
+    ],
+  },
+  {
     name: 'music that begins before all takes stays where one agent puts a film between those, and the other one swaps two sounds',
     layers: [
       ...takes.slice(2),

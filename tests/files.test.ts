@@ -572,15 +572,17 @@ test('a full disk is reported, and the work goes along to the page of another la
       ...(quotaSize && { quotaSize }),
     });
   await quota(1);
-  let end = 60;
-  // The browser goes on taking what comes soon after an earlier backup, so each next one comes later.
+  const latest = 100;
+  let end = latest;
+  // The browser goes on taking what comes soon after an earlier backup, so each next one comes later. The playhead stays within the
+  // output, so that has to end earlier each time.
   const reported = () =>
     page
       .locator('#status', { hasText: '브라우저에 백업하지 못했습니다.' })
-      .waitFor({ timeout: (end - 60) * 10_000 })
+      .waitFor({ timeout: (latest - end) * 10_000 })
       .then(() => true)
       .catch(() => false);
-  do await endOutputAt(page, ++end);
+  do await endOutputAt(page, --end);
   while (!(await reported()));
   await splitCat(page);
   const english = () =>

@@ -108,7 +108,7 @@ export function hold(one: Cut): Edit {
       const along = soundsWith(others, film);
       shift(film, duration, (place) => isLater(place) || along.has(place));
       const times = { start: time, end: time + duration, from, rate: 1, delta: 0 };
-      const kind = { isHeld: true, loops: true };
+      const kind = { isHeld: true, loops: true, isSubtitle: false };
       const still = { ...times, ...kind, isGrouped: false, hasMoved };
       film.push({ id, part: id, family: whole, track, ...still });
     }
@@ -256,6 +256,13 @@ function playingOf(pieces: readonly Place[]): readonly Place[] {
   return playing.length ? playing : pieces;
 }
 
+/** Draws a clip to where it began before it got another speed, and with it all that lay behind it then. */
+function drawBack(film: Film, clip: Place, late: number, isNew: (id: string) => boolean): void {
+  shift(film, -late, ({ id, track, start }) => track === clip.track && start >= clip.start && !isNew(id));
+  // Times that both have changed are joined once all copies have the same clips.
+  clip.delta += late;
+}
+
 /** Lets a clip begin or end elsewhere, whatever the other side has cut it into or how fast it plays there. */
 export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): Edit {
   return (films) => {
@@ -303,8 +310,7 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
       Object.assign(first, { start: timeAt(first, from), from });
       // Another speed comes after the person's trim, unless the other side has cut the clip.
       const late = (from - before[0]) * (1 / first.rate - 1 / rate);
-      // Times that both have changed are joined once all copies have the same clips.
-      if (isFirst && playing.length === 1) first.delta += late;
+      if (isFirst && playing.length === 1 && !isSameDelta(late, 0)) drawBack(film, first, late, isNew);
     }
   };
 }

@@ -95,6 +95,17 @@ function roomsFor(place: Place, { old, now, changes }: ToldPlaces): Room[] {
   const later = old.filter((one) => changes.has(one.id) && one.start > start - SLACK);
   const next = later.sort((a, b) => a.start - b.start)[0];
   const rooms = [{ place, start, length: end - start }];
+  // It may have been moved on since, or trimmed at its start.
+  const pushed = old.filter((one) => changes.has(one.id) && deltaOf(one) > SLACK);
+  const first = pushed.sort((a, b) => a.start - b.start)[0];
+  const isPushedFrom = (time: number) => isSameDelta(deltaOf(first!), end - time);
+  const isTrimmed = place.from > SLACK;
+  if (
+    first &&
+    first.start < start - SLACK &&
+    (isPushedFrom(start) || (isTrimmed && isPushedFrom(first.start)))
+  )
+    rooms.push({ place, start: first.start, length: deltaOf(first) });
   if (!next) return rooms;
   const delta = deltaOf(next);
   const isOver = next.start + delta < end - SLACK;
@@ -107,6 +118,10 @@ function roomsFor(place: Place, { old, now, changes }: ToldPlaces): Room[] {
   // What takes over from another clip since lies where that ends, wherever it was pushed before.
   const isDrawn = now.find(({ id }) => id === next.id)?.after !== next.after;
   if (delta > SLACK && isThere && !isWhole && !isDrawn) rooms.push({ place, start, length: delta });
+  // Trimmed at its start, an intro begins later than the film.
+  const left = old.filter(({ id }) => changes.has(id));
+  if (!isIntro && left.every((one) => isSameDelta(deltaOf(one), end)))
+    rooms.push({ place, start: 0, length: end });
   return rooms;
 }
 

@@ -28,6 +28,7 @@ export interface Place {
   until?: number | undefined;
   isHeld: boolean;
   loops: boolean;
+  isSubtitle: boolean;
   /** Whether a group holds it by now. */
   isGrouped: boolean;
   /** How far it was moved. */
@@ -48,6 +49,8 @@ export interface Place {
   home?: string | undefined;
   /** Whether it is the first clip in a new group, with which the others move. */
   isLeader?: boolean;
+  /** Whether the other side has taken it out of that. */
+  hasLeft?: boolean;
   /** The group that the other side has put it into, though it doesn't move with that. */
   within?: string | undefined;
   /** What plays forwards, by its source. */
@@ -101,6 +104,7 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       until: exactEnd(clip, project),
       isHeld: isHeld(clip),
       loops: clip.video?.loop === true,
+      isSubtitle: clip.text?.role === 'subtitle',
       isGrouped: clip.groupId !== undefined,
       delta: 0,
       hasMoved: hasMoved(clip),
@@ -112,6 +116,7 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       after: clip.transitionIn?.from,
       home: undefined,
       isLeader: false,
+      hasLeft: false,
       within: undefined,
       seen: playsBack(clip) ? undefined : clip.src,
       heard: clip.video && heardIn(clip.src),

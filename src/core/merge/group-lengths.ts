@@ -11,6 +11,7 @@ import { giveTimes, movedTo } from './given-times.ts';
 import {
   beginInFilm,
   contentSpan,
+  fits,
   isEndless,
   keptReaches,
   type Reaches,
@@ -130,12 +131,31 @@ function keepInFilm(project: Project, { early, cutAway }: Pick<GroupEdges, 'earl
   giveTimes(project, new Map(moved));
 }
 
+/** What each group holds, as a text to compare. */
+function membersOf({ layers }: Project): Map<string, string> {
+  const members = new Map<string, string>();
+  const held = layers.filter(({ groupId }) => groupId).sort((a, b) => (a.id < b.id ? -1 : 1));
+  for (const { id, groupId } of held) members.set(groupId!, `${members.get(groupId!) ?? ''} ${id}`);
+  return members;
+}
+
 /** Only what a group holds may begin before the film. */
 export function beginWithFilm(project: Project): void {
   const early = project.layers.filter((clip) => !clip.groupId && clipStart(clip) < 0);
   for (const group of early.filter(isGroup)) beginInFilm(project, group);
   const others = early.filter((clip) => !isGroup(clip));
   giveTimes(project, new Map(others.map((clip) => [clip.id, movedTo(clip, 0)])));
+}
+
+/** The groups that one side has made just as long as what they hold, with that. */
+export function fittingGroups(base: Project, side: Project): Map<string, string> {
+  const [before, members] = [byId(base.layers), membersOf(side)];
+  const fitting = new Map<string, string>();
+  for (const group of side.layers) {
+    if (!isGroup(group) || before.has(group.id) || group.groupTrimmed) continue;
+    if (fits(side, group)) fitting.set(group.id, members.get(group.id)!);
+  }
+  return fitting;
 }
 
 /** Where groups were cut, but for the parts that were `known` before. */
@@ -156,6 +176,8 @@ export function seamsOf({ layers }: Project, known?: ReadonlyMap<string, string>
 interface Fitting {
   /** The groups, and what they had cut away, as all copies had them once times were shared. */
   before: readonly Layer[];
+  /** The groups that each side has made around clips, with what they held then. */
+  made: readonly ReadonlyMap<string, string>[];
   edges: GroupEdges;
 }
 
@@ -190,7 +212,7 @@ function giveSpan(group: Layer, { start, end }: Span): void {
   group.timing = timeRange(start, end);
 }
 
-export function growGroups(project: Project, { before, edges }: Fitting): void {
+export function growGroups(project: Project, { before, made, edges }: Fitting): void {
   const { reaches, seams, cutAway, outgrown } = edges;
   keepInFilm(project, edges);
   const spanNow = (group: Layer) => clipSpan(group, projectTime(project));
@@ -225,10 +247,12 @@ export function growGroups(project: Project, { before, edges }: Fitting): void {
   };
   const old = before.filter(({ id }) => !isLeft.has(id)).map(withGrowth);
   fitGroups(project, [...old, ...left], projectTime(project), seams);
-  const held = clipsByGroup(project.layers);
+  const [members, held] = [membersOf(project), clipsByGroup(project.layers)];
   const alone = { ...project, tracks: [] };
   for (const { group, was } of groups) {
-    const [first, last] = keptReaches(reaches, group.id);
+    const isMade = made.some((side) => side.has(group.id) && side.get(group.id) === members.get(group.id));
+    // Made around clips, it is as long as they are, also where the other side has moved them meanwhile.
+    const [first, last]: Reaches = isMade ? [0, 0] : keptReaches(reaches, group.id);
     const now = spanNow(group);
     // The group around it has cut off some of it.
     if (now.start > was.start + SAME_TIME || now.end < was.end - SAME_TIME) continue;

@@ -3,10 +3,12 @@
  * outside, has worked on both: so it gets the second one, too.
  */
 import { clone } from '../base/clone.ts';
-import { clipTrackId } from '../clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { timeRange } from '../clips/time-span.ts';
 import { nameBefore, partName } from '../edits/part-names.ts';
 import type { Layer, Project } from '../records/project.ts';
 import type { HeldRange } from './clip-ranges.ts';
+import { familyOf } from './cuts-since.ts';
 import { bothWays, byId, type Sides } from './sides.ts';
 
 /** To be called once all copies have the cuts, and clips hold their effects. */
@@ -17,11 +19,11 @@ export function shareHalves([base, ...sides]: Sides): void {
       const whole = groupId && !before.has(id) ? before.get(nameBefore(id)) : undefined;
       return whole && whole.groupId !== groupId && partName(groupId!, whole.id) === id;
     });
-    for (const half of halves) for (const project of [base, other]) addHalf(project, half);
+    for (const half of halves) for (const project of [base, other]) addHalf(project, half, side);
   }
 }
 
-function addHalf(project: Project, half: Layer): void {
+function addHalf(project: Project, half: Layer, side: Project): void {
   const clips = byId(project.layers);
   const whole = clips.get(nameBefore(half.id));
   if (!whole || clips.has(half.id) || !clips.has(half.groupId!)) return;
@@ -32,9 +34,18 @@ function addHalf(project: Project, half: Layer): void {
     const lane = lanes.get(name) ?? range.lane;
     return { ...clone(range), id: name, ...(lane !== undefined && { lane }) };
   });
+  const group = clips.get(groupId!)!;
+  // It has grown over the clip where that came into it, unless it had that before.
+  const home = clips.get(whole.groupId!);
+  const wasIn = home !== undefined && familyOf(home) === familyOf(group);
+  if (!wasIn && clipEnd(side.layers.find((clip) => clip.id === groupId)!) === clipEnd(half))
+    group.timing = timeRange(clipStart(group), Math.max(clipEnd(group), clipEnd(whole)));
   const trackId = clipTrackId(half);
   project.layers.splice(project.layers.indexOf(whole) + 1, 0, {
     ...clone(whole),
     ...{ id, trackId, effects },
   });
+  const track = side.tracks?.find((one) => one.id === trackId);
+  if (track && !project.tracks?.some((one) => one.id === trackId))
+    project.tracks = [...(project.tracks ?? []), clone(track)];
 }

@@ -34,10 +34,16 @@ function addedIn(side: readonly string[], known: ReadonlySet<string>): { first: 
 
 /** Lists with the same items. */
 function joinKept([base, local, remote]: Orders): string[] {
-  const mine = base.filter((id, place) => local[place] !== id);
+  const [mine, theirs] = [local, remote].map((side) => base.filter((id, place) => side[place] !== id)) as [
+    string[],
+    string[],
+  ];
   if (!mine.length) return remote;
+  if (areSwapped(base, theirs)) return withSwap(local, theirs);
   if (areSwapped(base, mine)) return withSwap(remote, mine);
-  const moved = movedIn(base, local);
+  // Of two neighbours either may have gone before the other one.
+  const free = mine.filter((id) => !theirs.includes(id));
+  const moved = mine.length === 2 && free.length === 1 ? new Set(free) : movedIn(base, local);
   const order = remote.filter((id) => !moved.has(id));
   for (const [place, id] of [...local.entries()].reverse()) {
     if (!moved.has(id)) continue;

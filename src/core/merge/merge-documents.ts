@@ -23,15 +23,16 @@ import { shareDissolved } from './dissolved-groups.ts';
 import { forgetLengths, holdEnds, holdLengths } from './film-lengths.ts';
 import { shareFollowing } from './followed-ends.ts';
 import { giveFrameRate, holdFrameRate } from './frame-rates.ts';
-import { beginWithFilm, earlyGroups, groupEdges, growGroups } from './group-lengths.ts';
+import { beginWithFilm, earlyGroups, fittingGroups, groupEdges, growGroups } from './group-lengths.ts';
 import { keepOrigins } from './group-origins.ts';
-import { giveSpeeds, holdSpeeds } from './held-speeds.ts';
+import { disputeSpeeds, shareSpeeds } from './group-speeds.ts';
 import { shareHalves } from './joined-halves.ts';
 import { areOneSided, joinValues } from './joined-values.ts';
 import { type KeptClip, withNotes } from './kept-clips.ts';
 import { changeWhatIsLeft, holdFilms, playFiles, shareFiles } from './played-files.ts';
 import { restageClips } from './regrouped-places.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
+import { repeatedSide } from './repeated-work.ts';
 import { holdStills, playStills } from './replaced-stills.ts';
 import { nameApart, replayFilms } from './replayed-groups.ts';
 import { returnSounds, sharePartings } from './returned-sounds.ts';
@@ -42,11 +43,13 @@ import { keepInCanvas, shareCanvas } from './shared-canvas.ts';
 import { keepAllElse, shareContents } from './shared-contents.ts';
 import { nameCuts, shareCuts } from './shared-cuts.ts';
 import { keptGroups, movedAlong, partsInTwins, shareDeletions } from './shared-deletions.ts';
-import { shareEdits } from './shared-edits.ts';
+import { shareGaps } from './shared-gaps.ts';
+import { shareInsertions } from './shared-insertions.ts';
 import { leaveOutEmpty, shareLists } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareRows } from './shared-rows.ts';
 import { shareTimes } from './shared-times.ts';
+import { shareTrims } from './shared-trims.ts';
 import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
 import { keepSoundTracks } from './sound-tracks.ts';
 import { keepInStep, pairsInStep } from './sounds-in-step.ts';
@@ -87,6 +90,8 @@ export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
 
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
+  const repeated = repeatedSide(sides);
+  if (repeated) return mergeProject(repeated === 1 ? local : remote, local, remote);
   const conflicts: Conflict[] = [];
   sharePartings(sides);
   groupRests(sides);
@@ -107,7 +112,9 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   holdFilms(sides);
   redoCuts(sides);
   returnSounds(sides);
-  shareEdits(sides);
+  shareInsertions(sides);
+  shareGaps(sides);
+  shareTrims(sides);
   const overlaps = overlapsIn(sides);
   const pairs = pairsInStep(sides);
   const dissolved = shareDissolved(sides);
@@ -117,7 +124,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   changeWhatIsLeft(sides);
   keepOrigins(sides);
   const joined = sides.map(overlapsOf);
-  const speeds = holdSpeeds(sides);
+  const disputed = shareSpeeds(sides);
   const early = earlyGroups(sides);
   const takeovers = sides.map((side, index) =>
     takeoversSince([sides[0], side, sides[index === 1 ? 2 : 1]], joined[index]!),
@@ -139,25 +146,23 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   shareLooks(sides);
   shareLeftovers(sides);
   shareHalves(sides);
-  const paces = replayParts();
+  const speeds = replayParts();
   const contents = shareContents(sides);
   conflicts.push(...contents);
   shareLists(sides);
+  const made = [fittingGroups(sides[0], sides[1]), fittingGroups(sides[0], sides[2])];
   const edges = { ...groupEdges(sides, cuts.own, reaches), early };
   const dropped = sides.map((side, index) => withParts(side, takeovers[index]!, cuts.own[index]!));
   const following = new Set(dropped.flat().map(({ id }) => id));
-  const faster = speeds.map((side) => side.speeds);
-  const notes = { groups: keptGroups(sides, speeds[1]), faster, along: movedAlong(sides) };
-  const before = shareTimes(sides, { ...cuts, speeds: paces, following }, edges, conflicts);
+  const notes = { groups: keptGroups(sides), along: movedAlong(sides) };
+  const before = shareTimes(sides, { ...cuts, speeds, following }, edges, conflicts);
   shareDeletions(sides, cuts, notes, conflicts);
   sharePlaces(sides, conflicts);
   releaseEnds();
   const { project, conflicts: found } = joinValues(sides, cuts.shared);
   keepTakeovers(project, dropped.flat().toReversed());
-  growGroups(project, { before, edges });
-  giveSpeeds(project, speeds, conflicts);
-  // What can be chosen of theirs lies in the same seconds.
-  for (const side of sides) giveSpeeds(side, speeds, []);
+  growGroups(project, { before, made, edges });
+  disputeSpeeds(project, disputed, conflicts);
   leaveGoneGroups(project, sides);
   beginWithFilm(project);
   keepInStep(project, pairs);

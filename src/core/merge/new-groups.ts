@@ -1,14 +1,17 @@
+/** A group leaves its clips where they are. So new ones are made in all copies, as cuts are. */
+import { definedOnly } from '../base/clone.ts';
+import { derivedId } from '../base/ids.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
-import { SAME_TIME } from '../clips/time-span.ts';
+import { SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { groupAncestors, groupDescendants, isGroup } from '../document/group-model.ts';
 import { clipEffects } from '../edits/effect-placement.ts';
 import { createGroup } from '../edits/groups/group-edit.ts';
 import { partName } from '../edits/part-names.ts';
-import type { Layer, Project } from '../records/project.ts';
+import type { Layer, Project, Track } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { levelsOf } from './given-times.ts';
 import { fits, fitToContent, isEndless } from './group-reaches.ts';
-import { deltaOf, timesIn } from './joined-times.ts';
+import { deltaOf, timeIn, timesIn } from './joined-times.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 
 type Clips = ReadonlyMap<string, Layer>;
@@ -40,11 +43,18 @@ export function newGroups(side: Project, ...others: readonly Project[]): NewGrou
     id: group.id,
     source: group.src as string | undefined,
     side,
-    fits: fits(side, group),
+    fits: fits(side, uncut(group, side)),
     members: side.layers.flatMap((clip) => (clip.groupId === group.id ? [clip.id] : [])),
     known,
     cutBefore: cutBefore(group, side),
   }));
+}
+
+/** A group that was cut since, as long as it was before. */
+function uncut(group: Layer, { layers }: Project): Layer {
+  const ends = layers.flatMap((part) => (part.partOf?.clip === group.id ? (part.timing?.end ?? []) : []));
+  const { start = 0, end = null } = group.timing ?? {};
+  return ends.length ? { ...group, timing: timeRange(start, Math.max(end ?? 0, ...ends)) } : group;
 }
 
 function cutBefore(group: Layer, side: Project): string[] {
@@ -60,10 +70,22 @@ function cutBefore(group: Layer, side: Project): string[] {
   return side.layers.filter(isEarlier).map(({ id }) => id);
 }
 
-/** What a new group holds begins at one time in all copies. As far as all that has moved, the group has. */
+/**
+ * What a new group holds begins at one time in all copies, or of what plays around it. Where that has got faster, it has done so, too. As
+ * far as all that it holds has moved, the group has.
+ */
 function alignOrigins(id: string, copies: readonly Project[]): void {
   const [group, like] = copies.map(({ layers }) => layers.find((clip) => clip.id === id)!) as [Layer, Layer];
-  group.groupOrigin = like.groupOrigin! + deltaOfAll(id, copies);
+  const [around, before] = copies.map((project) => {
+    const outer = project.layers.find((clip) => clip.id === like.groupId);
+    return outer && timesIn(outer, project);
+  });
+  if (!around || !before) {
+    group.groupOrigin = like.groupOrigin! + deltaOfAll(id, copies);
+    return;
+  }
+  if (around.rate !== before.rate) group.groupSpeed = around.rate / before.rate;
+  group.groupOrigin = timeIn(around, before.from + (like.groupOrigin! - before.span.start) * before.rate);
 }
 
 /** How far all that a group holds has moved since the other copy, at least. */
@@ -77,27 +99,44 @@ function deltaOfAll(id: string, [project, other]: readonly Project[]): number {
   return deltas.length ? Math.max(0, least) + Math.min(0, most) : 0;
 }
 
-/** Clips that shared a track with others get one of their own, which is called as on the `maker`'s side. */
+/** Clips that shared a track with others get one of their own, which has the name that it has on the `maker`'s side. */
 function nameTracksAlike(project: Project, id: string, maker: Project): void {
   const [clips, tracks] = [byId(maker.layers), byId(maker.tracks)];
   const members = project.layers.filter(({ groupId }) => groupId === id);
+  const rename = (track: Track, next: string) => {
+    for (const clip of members) if (clip.trackId === track.id) clip.trackId = next;
+    track.id = next;
+  };
+  // Where its clips come in another order, those names are there for others.
+  const swapped = new Set(
+    members.flatMap(({ id, trackId }) => ((clips.get(id)?.trackId ?? trackId) === trackId ? [] : trackId)),
+  );
+  for (const track of project.tracks ?? [])
+    if (swapped.has(track.id) && tracks.get(track.id)?.groupId === id)
+      rename(track, derivedId(track.id, '-own'));
   for (const member of members) {
     const like = tracks.get(clips.get(member.id)?.trackId ?? '');
     const track = project.tracks?.find((other) => other.id === member.trackId);
-    if (!like || !track || project.tracks!.some((other) => other.id === like.id)) continue;
-    for (const clip of members) if (clip.trackId === track.id) clip.trackId = like.id;
-    track.id = like.id;
+    const isTaken = !like || project.tracks?.some((other) => other.id === like.id);
+    if (!track || isTaken || tracks.has(track.id)) continue;
+    rename(track, like.id);
+    const { name, nameCustom, autoName } = like;
+    delete track.nameCustom;
+    delete track.autoName;
+    Object.assign(track, definedOnly({ name, nameCustom, autoName }));
     for (const [index, lane] of (track.effectTracks ?? []).entries())
       lane.id = like.effectTracks?.[index]?.id ?? lane.id;
   }
 }
 
-/** An agent may leave out the lanes of its group's tracks: nobody has taken them away. */
+/** What an agent leaves out of the tracks of its group is as in the other copies: nobody has taken it away. */
 function completeTracksLike(side: Project, { tracks }: Project): void {
   const known = byId(tracks);
   for (const track of side.tracks ?? []) {
-    const lanes = track.effectTracks ? undefined : known.get(track.id)?.effectTracks;
-    if (lanes) track.effectTracks = lanes.map((lane) => ({ ...lane, effects: [] }));
+    const like = known.get(track.id);
+    if (!like) continue;
+    track.name ??= like.name;
+    track.effectTracks ??= like.effectTracks?.map((lane) => ({ ...lane, effects: [] }));
   }
 }
 

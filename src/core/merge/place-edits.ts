@@ -74,6 +74,11 @@ export const eachOf = (films: Films): Film[] => [...new Set(films)];
 export function closeGap(id: string, isFirst: boolean, follows: boolean): Edit {
   return (films) => {
     const { track, start } = piecesOf(films[0], id)[0]!;
+    const following = films[0].filter((place) => place.track === track && place.start >= start);
+    const ids = new Set(following.map((place) => place.id));
+    // What the other side has put onto another track would stay behind.
+    const isApart = films[1].some((place) => ids.has(place.id) && place.track !== track);
+    if (isApart) throw new Error('It lies on another track');
     const before = gapBefore(films[0], piecesOf(films[0], id)[0]!);
     // The other side has deleted what was trimmed for it.
     if (isSameDelta(before, 0)) throw new Error('There is no gap');
@@ -318,11 +323,16 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
     for (const { film, place } of taken) {
       film.splice(film.indexOf(place), 1);
       const isLater = ({ start }: Pick<Place, 'start'>) => start > place.end - SLACK;
+      // The other side's subtitles stay together, wherever the first of them lies.
+      const laid = film.filter(({ part, isSubtitle }) => isSubtitle && !known.has(part));
+      const staying = new Set(laid.every(isLater) ? [] : laid);
       const isFollowing = (other: Place) => {
         if (!onAll) return isBehind(other, place);
         // For the person it lay where the other side hasn't moved it yet.
         const start = isFirst ? known.get(other.part) : undefined;
-        return start === undefined ? isLater(other) : start > before!.place.end - SLACK;
+        return start === undefined
+          ? isLater(other) && !staying.has(other)
+          : start > before!.place.end - SLACK;
       };
       // Where the other side has trimmed it, or made it longer, and moved nothing behind it, that is drawn as far as before.
       const isLeft = isFirst && film.every((other) => !isFollowing(other) || !other.hasMoved);

@@ -5,7 +5,8 @@ import type { Project } from '../records/project.ts';
 import { cut, hold, pause, play, trim } from './content-edits.ts';
 import { type Cut, wholeOf } from './cuts-since.ts';
 import { type History, historiesOf } from './film-histories.ts';
-import { copyOf, type Film, type Place, SLACK } from './film-places.ts';
+import { contentEnd, copyOf, type Film, type Place, SLACK } from './film-places.ts';
+import { contentEdges } from './followed-ends.ts';
 import { alongsOf } from './followed-trims.ts';
 import { isSameDelta } from './joined-times.ts';
 import { areAlike, carry, type Edit, join, move, redo, take } from './place-edits.ts';
@@ -59,6 +60,16 @@ export function plansOf(
   const [own, theirs] = clipsById([side, other]);
   const leaving = leaversOf(told, base, other).map((leaver) => join(leaver, true));
   const subtitles = new Set(added.flatMap(({ id }) => (own.get(id)!.text?.role === 'subtitle' ? id : [])));
+  const trimmed = told.old.flatMap((place) => {
+    const [change, clip] = [told.changes.get(place.id), theirs.get(place.id)];
+    if (!change?.start && !change?.end) return [];
+    const [from, to] = clip ? contentEdges(clip) : [];
+    const isAlone =
+      clip !== undefined &&
+      (!change.start || isSameDelta(from!, place.from)) &&
+      (!change.end || isSameDelta(to!, contentEnd(place)));
+    return [{ place, isAlone }];
+  });
   const steps: Work = {
     ...stepsOf(told, { frame: 1 / base.fps, isFirst }),
     leaving,
@@ -66,6 +77,7 @@ export function plansOf(
     left: new Set(gone.flatMap(({ id }) => (theirs.has(id) ? id : []))),
     kept,
     subtitles,
+    trimmed,
   };
   const hasMoved = steps.moved.size > 0;
   const hasTrims = steps.trims.length + steps.joins.length > 0;
@@ -151,6 +163,8 @@ interface Work extends Steps {
   kept: ReadonlySet<string>;
   /** The new ones that lie on the film, and make no room. */
   subtitles: ReadonlySet<string>;
+  /** The clips that have got longer or shorter on this side, and whether that was only done there. */
+  trimmed: readonly { place: Place; isAlone: boolean }[];
 }
 
 function stepsOf(
@@ -195,7 +209,7 @@ function holdWithSounds(one: Cut, cuts: readonly Cut[], isFirst: boolean): Edit[
 /** One history of the film, if it leads to what the side has. */
 function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'isMet'> | undefined {
   const { old, now, cuts, changes, added, released, remade, homes, reshaped, hasNewGroups } = told;
-  const { trims, joins, isFirst, kept } = work;
+  const { trims, joins, isFirst, kept, trimmed } = work;
   const { rooms, trimsFirst, areMovesFirst, areRoomsFirst } = history;
   const plain = added.filter((one) => rooms.every(({ place }) => place !== one));
   const untrimmed = untrimmedFilm(told, trimsFirst);
@@ -257,6 +271,23 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     start && isSameDelta(delta, -start) ? id : [],
   );
   const moved = new Set([...settled.moved, ...settled.strays]);
+  // What follows a clip that has got longer or shorter goes along with its end. So does the clip itself where it begins as before.
+  const isAlong = ({ id, start }: Place) => {
+    const delta = changes.get(id)?.delta ?? 0;
+    const isBegun = isSameDelta(places.get(id)!.start, start);
+    const before = trimmed.filter(
+      ({ place: one }) =>
+        (one.id === id ? isBegun : one.end < start + SLACK) &&
+        isSameDelta(places.get(one.id)!.end - one.end, delta),
+    );
+    return before.length > 0 && before.every(({ isAlone }) => isAlone);
+  };
+  for (const place of old) if (moved.has(place.id) && isAlong(place)) moved.delete(place.id);
+  const isPushed = ([id, { delta }]: [string, Change], by: number) =>
+    !moved.has(id) && isSameDelta(delta, by);
+  // A group that has got longer or shorter has moved for its own sake unless something else was pushed as far.
+  for (const [id, by] of reshaped)
+    if (by && ![...changes].some((change) => isPushed(change, by))) moved.add(id);
   const odd = rooms.filter(
     ({ place, start, length }) =>
       !isSameDelta(length, place.end - place.start) || !isSameDelta(start, place.start),
@@ -389,12 +420,26 @@ function openBehind(
 /** The same of clips in a row, whose gaps were closed by some seconds. */
 function openIn(row: readonly Place[], closed: number): [string, number][] {
   const lengthOf = ({ start, end }: Place) => end - start;
+  const all = row.reduce((sum, place) => sum + lengthOf(place), 0);
+  const drawn = isSameDelta(all, closed) ? new Set(row) : drawnIn(row.slice(0, MOST_DELETED), closed);
+  if (drawn) return row.flatMap((place) => (drawn.has(place) ? [] : [[place.id, Infinity]]));
   let left = closed;
   return row.map((place): [string, number] => {
     const length = Math.min(lengthOf(place), Math.max(0, left));
     left -= length;
     return [place.id, lengthOf(place) - length];
   });
+}
+
+/** Of more nobody looks for those that were deleted with their gaps: each doubles the ways. */
+const MOST_DELETED = 10;
+
+/** Those of the clips in a row that are as long together as some seconds. */
+function drawnIn([first, ...others]: readonly Place[], seconds: number): Set<Place> | undefined {
+  if (isSameDelta(seconds, 0)) return new Set();
+  if (!first || seconds < 0) return undefined;
+  const drawn = drawnIn(others, seconds - (first.end - first.start));
+  return drawn ? drawn.add(first) : drawnIn(others, seconds);
 }
 
 /** Who has worked on a deleted clip keeps it, unless the side that has deleted it has left a part with all of that. */

@@ -1,11 +1,13 @@
 /**
  * Who has put a clip into a group, or taken it out of one, means where it lies then: in no copy it follows a group while sides share
- * their times. The person's work comes first: what they have taken out of a group hasn't gone along with that.
+ * their times. The person's work comes first: what they have put into a group follows what the other side has done to that, and what they
+ * have taken out of one doesn't.
  */
+import { clone } from '../base/clone.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes } from './given-times.ts';
-import { deltaOf, isOnlyMoved, isUnmoved, timesIn } from './joined-times.ts';
+import { deltaOf, isOnlyMoved, isSameDelta, isUnmoved, type Times, timesIn } from './joined-times.ts';
 import { byId, clipsById, type Sides, timedCopy } from './sides.ts';
 
 /** In the base and on both sides. */
@@ -20,6 +22,8 @@ interface Regrouped {
 interface GroupChange {
   was: Layer;
   is: Layer;
+  /** Whether it still shows all that it did. */
+  isWhole: boolean;
 }
 
 /**
@@ -31,6 +35,10 @@ export function changedGroups(
   shared: ReadonlySet<string>,
 ): Map<string | undefined, GroupChange> {
   const theirs = byId(remote.layers);
+  const deltaIn = (clip: Layer) => {
+    const next = theirs.get(clip.id);
+    return next && !isUnmoved(clip, next) ? deltaOf(timesIn(clip, base), timesIn(next, remote)) : 0;
+  };
   const changes = base.layers.filter(isGroup).flatMap((group): [string, GroupChange][] => {
     const next = theirs.get(group.id);
     if (!next || shared.has(group.id) || isUnmoved(group, next)) return [];
@@ -38,8 +46,12 @@ export function changedGroups(
     const isWhole = [was.from - is.from, was.to - is.to].every(
       (trim) => Math.abs(trim) < was.rate / base.fps,
     );
-    return isWhole || !deltaOf(was, is) || next.groupTrimmed
-      ? [[group.id, { was: timedCopy(group), is: timedCopy(next) }]]
+    // Something else may have pushed it on with others.
+    const delta = deltaOf(was, is);
+    const isPushed = () =>
+      base.layers.some((clip) => clip !== group && !clip.groupId && isSameDelta(deltaIn(clip), delta));
+    return isWhole || !delta || (next.groupTrimmed && !isPushed())
+      ? [[group.id, { was: timedCopy(group), is: timedCopy(next), isWhole }]]
       : [];
   });
   return new Map(changes);
@@ -52,7 +64,7 @@ export function partFromGroups(sides: Sides, changes: ReturnType<typeof changedG
   for (const { copies } of regrouped) for (const clip of copies) delete clip?.groupId;
   for (const one of regrouped) {
     followDisputed(one, sides);
-    followGroups(one, sides[2], changes);
+    followGroups(one, sides, changes);
   }
   return () => {
     for (const { copies, groups } of regrouped) {
@@ -96,16 +108,32 @@ function followDisputed({ copies, homes }: Regrouped, sides: Sides): void {
   retimeWith(sides[2], clip, theirs.clip, mine!.clip);
 }
 
-/** A clip has not gone along with a group that the person has taken it out of. */
+/** A clip goes along with a group that the person has put it into, and has not with one that they have taken it out of. */
 function followGroups(
   { copies, homes }: Regrouped,
-  remote: Project,
+  [base, , remote]: Sides,
   changes: ReadonlyMap<string | undefined, GroupChange>,
 ): void {
-  const [, own, clip] = copies;
+  const [old, own, clip] = copies;
   if (!own || !clip || homes[1] === homes[0] || homes[2] !== homes[0]) return;
-  const left = changes.get(homes[0]);
-  if (left) retimeWith(remote, clip, left.is, left.was);
+  const [left, joined] = homes.map((id) => changes.get(id));
+  // What the other side has worked on itself is as that wants it.
+  if (left && hasOnlyFollowed(clip, old!, left, remote)) {
+    retimeWith(remote, clip, left.is, left.was);
+    return;
+  }
+  if (!joined?.isWhole || !isSameTimes(timesIn(old!, base), timesIn(clip, remote))) return;
+  retimeWith(remote, clip, joined.was, joined.is);
+  for (const copy of copies) copy!.groupId = joined.was.id;
+}
+
+const isSameTimes = (a: Times, b: Times) => isSameDelta(a.span.start, b.span.start) && isOnlyMoved(a, b);
+
+function hasOnlyFollowed(clip: Layer, old: Layer, { was, is }: GroupChange, project: Project): boolean {
+  const copy = clone(old);
+  retimeWith({ ...project, layers: [] }, copy, was, is);
+  const areCurvesLeft = copy.video?.volumeKeys?.length === clip.video?.volumeKeys?.length;
+  return areCurvesLeft && isSameTimes(timesIn(copy, project), timesIn(clip, project));
 }
 
 /** Moves a clip of the project, and makes it faster, as a group that gets other times does to what it holds. */

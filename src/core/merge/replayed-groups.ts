@@ -68,10 +68,15 @@ export function nameApart(sides: Sides): () => void {
     const held = others!.get(clip.id);
     return !held || held.some((one) => own!.get(clip.id)?.some((other) => showsSame(one, other)));
   };
+  const deltaOf = (clip: Layer) => clipStart(clip) - clipStart(mine.get(clip.id)!);
   const isAnother = (clip: Layer) => {
     const twin = before.has(clip.id) || clip.partOf ? undefined : mine.get(clip.id);
     if (!twin || !showsSame(clip, twin)) return twin !== undefined;
-    return !isSameDelta(clipStart(clip), clipStart(twin));
+    // One side may have put something before the film, which moves clips that were there, too.
+    const delta = deltaOf(clip);
+    const isAlong = (old: Layer) =>
+      before.has(old.id) && mine.has(old.id) && isSameDelta(deltaOf(old), delta);
+    return !isSameDelta(delta, 0) && !layers.some(isAlong);
   };
   const ids = new Set(layers.filter(isAnother).map(({ id }) => id));
   const clips = layers.filter(({ id, groupId }) => ids.has(id) || ids.has(groupId!));

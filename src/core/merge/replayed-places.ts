@@ -188,7 +188,7 @@ function tryPlan(
   for (const place of films[1]) {
     const isAlone = [released, own, slipped].some((ids) => ids.has(place.part)) || isDrawn(place);
     const home = isAlone ? undefined : held.get(place.id)?.groupId;
-    if (home && there.has(home)) place.home = home;
+    if (home && there.has(home)) Object.assign(place, { home, hasLeft: !place.isGrouped });
     else place.within = now.get(place.id)?.groupId;
   }
   /** Whether the other side has moved a clip in its group, from which it comes, and not with that. */

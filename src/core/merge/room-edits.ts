@@ -10,7 +10,8 @@ export const put =
   (films) => {
     for (const film of eachOf(films)) {
       if (film.some(({ id }) => id === place.id)) continue;
-      film.push({ ...place, isNew: true });
+      const late = film === films[0] ? 0 : laterBehind(place, films);
+      film.push({ ...place, start: place.start + late, end: place.end + late, isNew: true });
     }
   };
 
@@ -25,6 +26,22 @@ export const putBeside =
       film.push({ ...place, start: place.start + late, end: place.end + late, isNew: true });
     }
   };
+
+/** How much later the clip ends behind which a new one was put, if that would lie over it now. */
+function laterBehind({ track, start, end }: Place, [before, now]: Films): number {
+  const last = before.find((place) => !place.home && place.track === track && isSameDelta(place.end, start));
+  const pieces = last ? now.filter((place) => place.part === last.part && place.track === track) : [];
+  const late = Math.max(...pieces.map((place) => place.end)) - start;
+  const isFree = (by: number) =>
+    now.every(
+      (place) =>
+        place.home ||
+        place.track !== track ||
+        place.start > end + by - SLACK ||
+        place.end < start + by + SLACK,
+    );
+  return late > SLACK && !isFree(0) && isFree(late) ? late : 0;
+}
 
 /** A new clip with where it has moved the film, and how far, in seconds: it may have been trimmed since. */
 export interface Room {
@@ -76,6 +93,9 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       if (places.length) return Math.min(...places);
       // Where the other side has moved all of them, it comes before the first that it hasn't drawn back.
       const later = found.filter(({ start }) => start > old);
+      // What that has taken out of one of them was pushed on with it.
+      const hasLeft = isFirst && film.some((place) => place.hasLeft && next.has(place.home ?? ''));
+      if (hasLeft && later.length) return old;
       return later.length
         ? Math.min(...later.map(({ start }) => start))
         : Math.max(...found.map(({ start }) => start));

@@ -12,7 +12,6 @@ import { removeClips } from '../edits/remove-clips.ts';
 import { SOUND } from '../media/media-store.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { giveSpeeds, type SideSpeeds } from './held-speeds.ts';
 import { isSameDelta, speedOf } from './joined-times.ts';
 import { type KeptClip, keptClip } from './kept-clips.ts';
 import type { SharedCuts } from './shared-cuts.ts';
@@ -22,19 +21,17 @@ import { bothWays, byId, clipsById, type Sides } from './sides.ts';
  * The groups that the person has deleted or dissolved, as the other side has made them faster, or has drawn them out where they were trimmed.
  * To be called before the clips in them get their times.
  */
-export function keptGroups([base, local, remote]: Sides, speeds: SideSpeeds): ReadonlyMap<string, KeptClip> {
+export function keptGroups([base, local, remote]: Sides): ReadonlyMap<string, KeptClip> {
   const [mine, theirs] = clipsById([local, remote]);
   const lengthOf = (clip: Layer) => clipEnd(clip) - clipStart(clip);
   const isReshaped = (old: Layer, next: Layer) =>
-    speeds.speeds.has(next.id) || (next.groupTrimmed === true && !isSameDelta(lengthOf(old), lengthOf(next)));
+    (next.groupSpeed ?? 1) !== (old.groupSpeed ?? 1) ||
+    (next.groupTrimmed === true && !isSameDelta(lengthOf(old), lengthOf(next)));
   const groups = base.layers.filter((clip) => {
     const next = isGroup(clip) && !mine.has(clip.id) ? theirs.get(clip.id) : undefined;
     return next && isReshaped(clip, next);
   });
-  if (!groups.length) return new Map();
-  const faster = clone(remote);
-  giveSpeeds(faster, [speeds], []);
-  return new Map(groups.map(({ id }) => [id, keptClip(faster, id)]));
+  return new Map(groups.map(({ id }) => [id, keptClip(remote, id)]));
 }
 
 /**
@@ -69,8 +66,6 @@ export function movedAlong([base, ...sides]: Sides): ReadonlySet<string> {
 export interface DeletionNotes {
   /** Groups that come back as they were. */
   groups: ReadonlyMap<string, KeptClip>;
-  /** Those to which each side has given another speed. */
-  faster: readonly ReadonlyMap<string, unknown>[];
   along: ReadonlySet<string>;
 }
 
@@ -78,7 +73,7 @@ export interface DeletionNotes {
 export function shareDeletions(
   [base, local, remote]: Sides,
   cuts: Pick<SharedCuts, 'own' | 'trimmed'>,
-  { groups, faster, along }: DeletionNotes,
+  { groups, along }: DeletionNotes,
   conflicts: Conflict[],
 ): void {
   const before = byId(base.layers);
@@ -99,11 +94,7 @@ export function shareDeletions(
     const known = edited.get(side)!;
     if (!known.has(part.id)) {
       const copy = { project: side, clips: side === local ? mine : theirs };
-      const isFaster = faster[side === local ? 0 : 1]!.has(part.id);
-      known.set(
-        part.id,
-        isFaster || hasWork(part, [{ project: base, clips: before }, copy], { left, along }),
-      );
+      known.set(part.id, hasWork(part, [{ project: base, clips: before }, copy], { left, along }));
     }
     return known.get(part.id)!;
   };

@@ -6,8 +6,13 @@
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
+import { isAudioSource } from '../clips/playback.ts';
 import { timeRange } from '../clips/time-span.ts';
-import { conflictAt } from '../document/project-merge.ts';
+import { groupDescendants, isGroup } from '../document/group-model.ts';
+import { conflictAt, projectEqual } from '../document/project-merge.ts';
+import { changeVideo } from '../edits/change-video.ts';
+import { clipEffects } from '../edits/effect-placement.ts';
+import { setGroupSpeed } from '../edits/groups/group-timing.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { type Shift, shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer } from '../records/project.ts';
@@ -19,6 +24,7 @@ import { joinOrders } from './joined-orders.ts';
 import { isSameDelta } from './joined-times.ts';
 import { makeCut } from './make-cut.ts';
 import { partNewGroups } from './new-groups.ts';
+import { unplaced } from './shared-deletions.ts';
 import { clipsById, type Sides, wholeCopy } from './sides.ts';
 import { beginOf, pairsInStep } from './sounds-in-step.ts';
 import { isAsBefore } from './told-places.ts';
@@ -29,6 +35,7 @@ import {
   hasTrimmed,
   idsOf,
   isReordered,
+  isTrimmed,
   isWorkedOn,
   type Row,
   rowsIn,
@@ -115,6 +122,7 @@ function shareSplits(sides: Sides): boolean {
   const all = cuts.flat().sort((a, b) => Number(b.isGroup) - Number(a.isGroup) || b.from - a.from);
   const trimmed = new Set<string>();
   for (const cut of all) {
+    need(!cut.still && !cut.pause && cut.freeze === undefined);
     for (const side of sides) need(makeCut(side, cut, trimmed));
   }
   need(!trimmed.size);
@@ -124,6 +132,12 @@ function shareSplits(sides: Sides): boolean {
 function layOut(sides: Sides, { gone, places, shifts }: Layout): void {
   for (const [index, side] of sides.entries()) {
     if (gone.size) removeClips(side, gone);
+    for (const clip of side.layers) {
+      const { rate } = places.get(clip.id) ?? {};
+      if (!rate || isSameDelta(contentRate(clip), rate)) continue;
+      if (isGroup(clip)) setGroupSpeed(side, clip.id, rate);
+      else changeVideo(side, clip.id, { speed: rate });
+    }
     const laid = side.layers.flatMap((clip): Shift[] => {
       const place = places.get(clip.id);
       return place ? [{ clip, delta: place.begin - beginOf(clip) }] : [];
@@ -137,6 +151,10 @@ function layOut(sides: Sides, { gone, places, shifts }: Layout): void {
       if (!place) continue;
       const { first, last } = place;
       clip.timing = { ...clip.timing, ...timeRange(place.start, place.end) };
+      if (first.groupTrimmed || last.groupTrimmed) {
+        clip.groupTrimmed = true;
+        clip.groupOrigin = place.begin;
+      }
       if (clip.video) clip.video = { ...clip.video, start: first.video!.start, end: last.video!.end };
     }
   }
@@ -164,6 +182,8 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
   const drop = (id: string) => {
     const [clip, own, other] = clips.map((side) => side.get(id));
     if (!clip || (own && other)) return;
+    need(!own || isLeft([clip, own], [sides[0], sides[1]]));
+    need(!other || isLeft([clip, other], [sides[0], sides[2]]));
     gone.add(id);
   };
 
@@ -195,12 +215,12 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     return clipEnd(main[side].at(-1)!) - clipEnd(main[0].at(-1)!);
   };
 
-  /** How far what lies at a time of the base moves in the end. */
-  const deltaAt = (time: number) => {
-    const below = main[0].find((clip) => clipEnd(clip) - time > SLACK && places.has(clip.id));
+  /** How far what lies at a time of one copy moves in the end. */
+  const deltaAt = (time: number, copy: 0 | 1 | 2) => {
+    const below = main[copy].find((clip) => clipEnd(clip) - time > SLACK && places.has(clip.id));
     if (below) return places.get(below.id)!.start - clipStart(below);
     const ends = main.flat().map(({ id }) => places.get(id)?.end ?? 0);
-    return Math.max(...ends) - clipEnd(main[0].at(-1)!);
+    return Math.max(...ends) - clipEnd(main[copy].at(-1)!);
   };
 
   /**
@@ -226,7 +246,7 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     const isBehind = was > clipStart(main[0][0]!) - SLACK;
     const isLeft = deltas.every((delta) => isSameDelta(delta, 0));
     const isAlong = deltas.every((delta, index) => isSameDelta(delta, movedAt(was, index === 0 ? 1 : 2)));
-    if (isBehind && isAlong && !isLeft) return deltaAt(was);
+    if (isBehind && isAlong && !isLeft) return deltaAt(was, 0);
     const isTold = reordered.length > 0 || deltas.some((delta) => isSameDelta(delta, 0));
     return isTold
       ? deltas.reduce((sum, delta) => sum + delta, isBehind ? roomFor(was, deltas) : 0)
@@ -237,6 +257,10 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     for (const { id } of row[0]) drop(id);
     const known = clipsById(row.map((layers) => ({ layers })));
     const [old, ...first] = row.map(([clip]) => clip!) as [Layer, Layer, Layer];
+    // Who has trimmed the beginning away hasn't moved the film.
+    const isTrimmedAway = (clip: Layer) =>
+      [clipStart, contentStart].every((edgeOf) => !isSameDelta(edgeOf(clip), edgeOf(old)));
+    need(!first.some((clip) => clip.id === old.id && isTrimmedAway(clip)));
     const [was, now] = [clipStart(old), first.map(clipStart)];
     const deltas = now.map((time) => time - was);
     // Only one side may have moved the whole film. An intro begins it all the same.
@@ -272,11 +296,37 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
         need([own, other].every((one) => contentRate(one) === contentRate(old)));
         const deltas = [own, other].map((one) => beginOf(one) - beginOf(old));
         const delta = deltaFrom(clipStart(old), deltas);
+        // The person may have left a sound behind when they deleted or moved its film.
+        need(delta !== undefined || isAudioSource(clip.src));
         if (delta !== undefined) shifts[index]!.push({ clip, delta: delta + beginOf(old) - beginOf(clip) });
       }
+      need(old !== undefined || !clip.partOf);
+      // What was put over takes stays there while the other side gives those another order.
+      const isNew = !old && !reordered.some((one) => one !== index);
+      if (isNew) shifts[index]!.push({ clip, delta: deltaAt(clipStart(clip), index as 1 | 2) });
     }
   }
   return layout;
+}
+
+/** Whether one side has at most moved a clip that the other one has deleted, with all that it holds. */
+function isLeft(
+  [clip, now]: readonly [Layer, Layer],
+  projects: readonly Sides[number][],
+  delta = beginOf(now) - beginOf(clip),
+): boolean {
+  const [was, is] = projects.map((project) =>
+    clipEffects(project, clip.id).map(({ segment: { start: _, end: __, ...range } }) => range),
+  );
+  const isAlike = projectEqual(was, is) && projectEqual(unplaced(clip), unplaced(now));
+  const isAlong = isSameDelta(beginOf(now) - beginOf(clip), delta) && !isTrimmed(clip, now);
+  const [held, left] = projects.map((project) => (isGroup(clip) ? groupDescendants(project, clip.id) : []));
+  return (
+    isAlike &&
+    isAlong &&
+    held!.length === left!.length &&
+    held!.every((member, place) => isLeft([member, left![place]!], projects, delta))
+  );
 }
 
 const areAll = (copies: Known): copies is Copies => !copies.includes(undefined);
@@ -285,6 +335,8 @@ const areAll = (copies: Known): copies is Copies => !copies.includes(undefined);
 function shownOf(copies: Known, least: number): Shown {
   const known = copies.filter((clip) => clip !== undefined);
   const [clip] = known as [Layer];
+  const isPlain = ({ transitionIn, video }: Layer) => !transitionIn && !video?.loop && !video?.reverse;
+  need(known.every((one) => isPlain(one) && !one.video === !clip.video));
   if (known.length === 1) return { first: clip, last: clip, rate: contentRate(clip) };
   need(areAll(copies));
   const [first, last] = [0, 1].map((edge) => {
@@ -293,5 +345,6 @@ function shownOf(copies: Known, least: number): Shown {
   }) as [Layer, Layer];
   need(contentEdges(last)[1] - contentStart(first) > least);
   const [was, mine, theirs] = copies.map(contentRate) as [number, number, number];
+  need([was, theirs].includes(mine) || was === theirs);
   return { first, last, rate: mine === was ? theirs : mine };
 }

@@ -1,7 +1,7 @@
 /** Where the document has a value that both sides want otherwise, once all is merged. */
-import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { shiftSpan } from '../clips/time-span.ts';
-import { conflictAt, ORDER, projectEqual } from '../document/project-merge.ts';
+import { conflictAt, ORDER } from '../document/project-merge.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { type HeldRange, laidRange } from './clip-ranges.ts';
 import { exactly } from './given-times.ts';
@@ -49,7 +49,7 @@ export function inDocument(conflict: Conflict, project: Project, sides: Sides): 
     return [conflictAt(inside, conflict)];
   }
   const [base, local, remote] = ranges.map((range) => range && laidRange(clip, range));
-  return projectEqual(local, remote) ? [] : [conflictAt(path, { base, local, remote })];
+  return [conflictAt(path, { base, local, remote })];
 }
 
 /** Whether nobody has chosen a name: programs number tracks, or call them after what lies first on them. */
@@ -67,12 +67,10 @@ const isGone = ({ local, remote }: Conflict) => local === undefined || remote ==
 function heldRange({ layers }: Project, clip: Layer, id: string): HeldRange | undefined {
   const own = layers.find((other) => other.id === clip.id);
   const range = own?.effects?.find((effect) => effect.id === id);
-  if (!own || !range) return undefined;
+  const delta = own ? clipStart(clip) - clipStart(own) : 0;
+  if (!range || !delta) return range;
   const moved = { ...range };
-  shiftSpan(moved, clipStart(clip) - clipStart(own), exactly);
-  // The clip may have got shorter since.
-  const last = clipEnd(clip);
-  if (moved.end !== null && moved.start < last) moved.end = Math.min(moved.end, last);
+  shiftSpan(moved, delta, exactly);
   return moved;
 }
 

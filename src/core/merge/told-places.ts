@@ -6,7 +6,7 @@ import type { Layer, Project } from '../records/project.ts';
 import { cut, type Trim } from './content-edits.ts';
 import { type Cut, cutsSince, familyOf, isHeld, wholeOf } from './cuts-since.ts';
 import { contentEnd, copyOf, type Film, filmOf, type Place, SLACK } from './film-places.ts';
-import { isSameDelta, isUnmoved, timesIn } from './joined-times.ts';
+import { deltaOf, isSameDelta, isUnmoved, timesIn } from './joined-times.ts';
 import { redo } from './place-edits.ts';
 import { byId, clipsById } from './sides.ts';
 
@@ -26,8 +26,8 @@ export interface ToldPlaces {
   gone: Film;
   /** The groups that were there already, for the clips that were put into them. */
   homes: ReadonlyMap<string, string>;
-  /** The groups that have got longer or shorter. */
-  reshaped: ReadonlySet<string>;
+  /** How far the groups have moved that have got longer or shorter, in seconds. */
+  reshaped: ReadonlyMap<string, number>;
   /** Whether there are new groups. */
   hasNewGroups: boolean;
 }
@@ -86,7 +86,7 @@ export function toldPlaces(base: Project, side: Project, begun: Film): ToldPlace
     homes: new Map(
       [...filled].flatMap(([group, ids]) => ids.map((id) => [id, known.has(group) ? group : ids[0]!])),
     ),
-    reshaped: all,
+    reshaped: deltasOf(base, side, all),
     hasNewGroups: ![...filled.keys()].every((group) => known.has(group)),
   };
 }
@@ -144,6 +144,12 @@ function reshapedGroups(base: Project, side: Project): Set<string> {
   const tracks = reshaped.length ? [base, side].map(({ layers }) => clipsByTrack(layers)) : [];
   const isAlone = (clip: Layer) => tracks.every((clips) => clips.get(clipTrackId(clip))?.length === 1);
   return new Set(reshaped.filter(isAlone).map(({ id }) => id));
+}
+
+function deltasOf(base: Project, side: Project, ids: ReadonlySet<string>): Map<string, number> {
+  const [before, now] = clipsById([base, side]);
+  const deltaIn = (id: string) => deltaOf(timesIn(before.get(id)!, base), timesIn(now.get(id)!, side));
+  return new Map([...ids].map((id) => [id, deltaIn(id)]));
 }
 
 /** How long those of the groups are that only end elsewhere: they may as well have done so before. */

@@ -43,10 +43,11 @@ export function rowsIn(sides: Sides, pairs: ReadonlyMap<string, string>): Row[] 
     const gaps = gapsIn(old);
     const [mine, theirs] = now.map((side, index) => {
       const beside = added[index]!.filter((clip) => clipTrackId(clip) !== id);
+      const gone = old.filter((clip) => !side.has(clip.id));
       // Behind the last one no gap tells that a film was deleted without its sound.
       const last = old.slice(old.findLastIndex(({ id }) => side.has(id)) + 1);
       const left = last.every(({ id }) => heard[index]!.has(id)) ? last : [];
-      return filledRow(inOrder(others[index]!.get(id) ?? []), { old, gaps, added: beside, left });
+      return filledRow(inOrder(others[index]!.get(id) ?? []), { old, gaps, added: beside, gone, left });
     });
     return mine?.length && theirs?.length ? [[old, mine, theirs]] : [];
   });
@@ -58,23 +59,36 @@ interface RowBefore {
   gaps: ReadonlyMap<string, number>;
   /** What one side has put onto other tracks. */
   added: readonly Layer[];
-  /** What it has deleted at the end of the row, and whose places are still free. */
+  /** What it has deleted. */
+  gone: readonly Layer[];
+  /** Those of them that were the last ones, and have left their places free. */
   left: readonly Layer[];
 }
 
 /**
- * The clips of a track with what lies on another one in a gap that was made for it, and with deleted last ones whose places are still free.
+ * The clips of a track with what lies on another one in a gap that was made for it, and with deleted ones whose places are still free.
  * Undefined if there is any other gap.
  */
-function filledRow(clips: readonly Layer[], { old, gaps, added, left }: RowBefore): Layer[] | undefined {
+function filledRow(
+  clips: readonly Layer[],
+  { old, gaps, added, gone, left }: RowBefore,
+): Layer[] | undefined {
   const row: Layer[] = [];
+  const places = new Map(old.map(({ id }, place) => [id, place]));
+  const isNext = (clip: Layer | undefined, next: Layer) =>
+    (clip ? places.get(clip.id)! + 1 : 0) === places.get(next.id);
   for (const clip of clips) {
     const last = row.at(-1);
     const from = last ? clipEnd(last) + (gaps.get(last.id) ?? 0) : clipStart(old[0]!);
     const to = clipStart(clip);
     if (!isSameDelta(from, to)) {
       const isThere = (one: Layer) => isSameDelta(clipStart(one), from) && isSameDelta(clipEnd(one), to);
-      const filler = added.find(isThere);
+      const isFree = (one: Layer) =>
+        isSameDelta(clipEnd(one) - clipStart(one), to - from) &&
+        row.every(({ id }) => id !== one.id) &&
+        (isNext(last, one) || isNext(one, clip));
+      const free = gone.find(isFree);
+      const filler = added.find(isThere) ?? (free && { ...free, timing: timeRange(from, to) });
       if (filler) row.push(filler);
       else if (last) return undefined;
     }

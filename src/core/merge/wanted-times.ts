@@ -37,8 +37,14 @@ export function createWantedTimes(
 ): (id: string) => Layer | null {
   const [base] = sides;
   const clips = clipsById(sides);
+  const isRegrouped = ([id, { groupId }]: [string, Layer]) =>
+    clips[2].has(id) && clips[2].get(id)!.groupId !== groupId;
+  const regrouped = new Map([...clips[0]].filter(isRegrouped));
   const parts = base.layers.filter(({ id }) => !own[0]!.has(id));
   const grouped = new Set(parts.flatMap(({ id, groupId }) => (groupId ? id : [])));
+  /** What the person has taken out of groups, which may have got another speed. */
+  const isOut = ({ id, groupId }: Layer) => groupId && clips[1].has(id) && !clips[1].get(id)!.groupId;
+  const released = new Set(base.layers.flatMap((clip) => (isOut(clip) ? clip.id : [])));
   /** How far both sides have moved the clips that were cut since, before those get their times. */
   const wholes = new Map(parts.map(familyOf).map((id) => [id, deltasOf(id)]));
   return wantedTimes;
@@ -70,7 +76,7 @@ export function createWantedTimes(
       const joined = joinTimes(times, {
         ...{ winner, delta, frame: 1 / base.fps },
         isInGroup: old.groupId !== undefined && !shared.has(old.groupId),
-        isSecond: !own[1]!.has(old.id),
+        isSecond: regrouped.has(old.id) || !own[1]!.has(old.id),
       });
       // Drawn out to where it began before the other side has moved it, it would begin before the film. A group may still get shorter.
       const isEarly = !old.groupId && clipStart(joined.clip) < 0 && (winner === 2 || !isGroup(old));
@@ -91,6 +97,8 @@ export function createWantedTimes(
     const deltas = deltasOf(clip.id);
     const paceOn = (side: ReadonlyMap<string, Layer>) =>
       contentRate(side.get(clip.id) ?? clip) / contentRate(clip);
+    // The other side has moved it in the group, which may have another speed.
+    if (released.has(clip.id)) return [deltas[0], withoutRounding(deltas[1] / paceOn(clips[1]))];
     if (own[0]!.has(clip.id)) return deltas;
     const whole = wholes.get(familyOf(clip))!;
     const mine = deltas[0];
@@ -102,7 +110,11 @@ export function createWantedTimes(
       if (paces.some((pace) => !isSameDelta(pace, 1)))
         return [withoutRounding(mine / paces[1]! + theirs / paces[0]!), 0];
     }
-    return [mine, withoutRounding(theirs)];
+    // Who hasn't cut it, and has moved all of it as far, has no other wish for the part. A speed moves that alone.
+    const isAlong = deltas.some(
+      (delta, index) => !own[index + 1]!.has(clip.id) && isSameDelta(delta, whole[index]!),
+    );
+    return isAlong ? [withoutRounding(mine + theirs), 0] : [mine, withoutRounding(theirs)];
   }
 
   function deltasOf(id: string): [number, number] {

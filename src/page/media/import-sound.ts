@@ -103,6 +103,8 @@ async function playedLength(bytes: Blob): Promise<number> {
   }
 }
 
+const WINDOWS_MEDIA = /^(?:wma|wmv|asf)$/;
+
 /**
  * Windows Media begins a sound one piece early. Since its files know no times below zero, all comes that much late in them;
  * beside pictures that doesn't matter, for they do, too.
@@ -117,7 +119,7 @@ export async function soundToM4a(
   options: Pick<SharedRun, 'onProgress' | 'signal'> = {},
 ): Promise<Blob | null> {
   const name = `in.${ending || 'bin'}`;
-  const probe = await probeFile(file, name, options.signal);
+  const start = WINDOWS_MEDIA.test(ending) ? onTime(await probeFile(file, name, options.signal)) : '';
   const { code, outputs } = await runWithFiles({
     files: [{ name, data: file }],
     args: [
@@ -126,7 +128,7 @@ export async function soundToM4a(
       name,
       ...FIRST_SOUND,
       '-af',
-      `${onTime(probe)}${FROM_START},${TWO_SIDES}`,
+      `${start}${FROM_START},${TWO_SIDES}`,
       '-c:a',
       'aac',
       '-b:a',

@@ -137,15 +137,11 @@ function checkMember(record: Layer | undefined, { factor, map }: Retiming, secon
   if (record?.group) changedRate(record.groupSpeed, factor);
 }
 
-const fittingRate = (rate: number) => Math.max(MIN_RATE, Math.min(MAX_RATE, rate));
-
-/** Whether anything can play so fast, but for a rounding error. */
-export const isPossibleRate = (rate: number): boolean => Math.abs(fittingRate(rate) - rate) <= 1e-9;
-
 function changedRate(rate = 1, factor: number): number {
   const changed = rate / factor;
-  const fitting = fittingRate(changed);
-  if (!isPossibleRate(changed)) {
+  const fitting = Math.max(MIN_RATE, Math.min(MAX_RATE, changed));
+  // More than a rounding error beyond the limits.
+  if (Math.abs(fitting - changed) > 1e-9) {
     throw new Error('Group duration would exceed video speed limits (0.25–8×)');
   }
   return fitting;

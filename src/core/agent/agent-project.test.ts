@@ -287,12 +287,16 @@ describe('effect ranges on a clip', () => {
   });
 });
 
+const cutOff = { src: 'A.png', groupId: 'g', timing: { start: 0, end: 8 } };
+
 test.each([
   [{ duration: 7, fps: 24 }, 168],
   [{ duration: 7, durationInFrames: 100 }, 100],
   [{ fps: 24, scenes: [{ id: 'a', name: 'A', start: 0.8, end: 7.8 }] }, 188],
+  [{ layers: [{ id: 'g', group: true, timing: { end: 3 } }, cutOff] }, 90],
+  [{ layers: [{ id: 'g', group: true }, cutOff] }, 240],
 ])('%j lasts %i frames', (length, frames) => {
-  expect(open({ ...length, layers: [{ src: 'A.png' }] }, ['A.png']).durationInFrames).toBe(frames);
+  expect(open({ layers: [{ src: 'A.png' }], ...length }, ['A.png']).durationInFrames).toBe(frames);
 });
 
 test('a saved document opens as the one that was saved', () => {

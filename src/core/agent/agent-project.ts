@@ -9,7 +9,8 @@ import { canvasConfig } from '../clips/canvas.ts';
 import { clipTiming } from '../clips/clip-times.ts';
 import { showsMedia } from '../clips/clips.ts';
 import { automaticName } from '../clips/names.ts';
-import { GROUP_SOURCE } from '../document/group-model.ts';
+import { withProjectIndex } from '../clips/project-index.ts';
+import { GROUP_SOURCE, type Grouped, groupWindow } from '../document/group-model.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import { framesWithScenes, scenesEnd } from '../document/scene-model.ts';
 import { FOCUS_PLACEHOLDER } from '../effects/looks/focus-clip.ts';
@@ -89,6 +90,19 @@ export function textsToDraw<Clip extends AgentClip>({
 export type ExpandedProject = { layers: readonly unknown[] } & Readonly<Record<string, unknown>>;
 
 const UNKNOWN_SIZE: Size = { width: 1024, height: 576 };
+/** What a document without a length lasts when it holds nothing that ends. */
+export const USUAL_SECONDS = 5;
+
+/** When what is seen of a document ends. What a group has cut off of its members makes the film no longer. */
+export function lastSeenEnd(
+  project: Grouped & { scenes?: unknown },
+  endOf: (clip: Layer) => number = ({ timing }) => timing?.end ?? 0,
+): number {
+  return withProjectIndex(() => {
+    const ends = project.layers.map((clip) => Math.min(endOf(clip), groupWindow(project, clip).end));
+    return Math.max(scenesEnd(project), ...ends);
+  });
+}
 
 export function expandAgentProject(
   input: unknown,
@@ -105,7 +119,7 @@ export function expandAgentProject(
   const lanes = createLanes(spec.tracks ?? []);
   const layers: AgentClip[] = [];
   const trackOrder = new Map<string, AgentClip>();
-  let contentEnd = scenesEnd(spec);
+  const ends = new Map<unknown, number>();
 
   const place = (clip: AgentClip) => {
     layers.push(clip);
@@ -121,14 +135,14 @@ export function expandAgentProject(
     if (sound) place(sound);
     place(clip);
     const ranges = lanes.take(clip, written.effects ?? [], index);
-    const ends = [clip.timing?.end, ...ranges.map((range) => range.end)];
-    contentEnd = Math.max(contentEnd, ...ends.map((end) => end ?? 0));
+    ends.set(clip, Math.max(clip.timing?.end ?? 0, ...ranges.map((range) => range.end ?? 0)));
   }
 
+  const lastSeen = () => lastSeenEnd({ ...spec, layers } as Grouped, (clip) => ends.get(clip) ?? 0);
   const seconds =
     spec.durationInFrames !== undefined
       ? spec.durationInFrames / canvas.fps
-      : (duration ?? (contentEnd > 0 ? contentEnd : 5));
+      : (duration ?? (lastSeen() || USUAL_SECONDS));
   const expanded: ExpandedProject = {
     ...fields,
     ...(spec.fonts && {

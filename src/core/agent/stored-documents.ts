@@ -9,18 +9,16 @@ import { canvasConfig } from '../clips/canvas.ts';
 import { GROUP_SOURCE } from '../document/group-model.ts';
 import { normalizeProject } from '../document/project.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
-import { framesWithScenes, scenesEnd } from '../document/scene-model.ts';
+import { framesWithScenes } from '../document/scene-model.ts';
 import { mediaKindOf, mediaTypeOf } from '../files/media-index.ts';
 import { isForeignSource, libraryNames, type StoredProject, sourcesOf } from '../files/package.ts';
 import { mediaType, registerRemote, SOUND } from '../media/media-store.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { mediaFileName } from './agent-form.ts';
-import { expandAgentProject } from './agent-project.ts';
+import { expandAgentProject, lastSeenEnd, USUAL_SECONDS } from './agent-project.ts';
 import type { ImportedSource } from './clip-media.ts';
 import { withEffectIds } from './patch-records.ts';
 
-/** What a document without a length lasts when it holds nothing that ends. */
-const USUAL_SECONDS = 5;
 /** For videos that nobody has measured yet. */
 const UNKNOWN_SECONDS = 24 * 3600;
 const UNKNOWN_SIZE = { width: 1024, height: 576 };
@@ -53,9 +51,7 @@ export function onWholeProject<Result>(project: Project, run: () => Result): Res
   Object.assign(project, absoluteEffectRanges(project));
   const { duration } = project as { duration?: unknown };
   const canvas = canvasConfig(project);
-  const ends = project.layers.map((clip) => clip.timing?.end ?? 0);
-  const contentEnd = Math.max(scenesEnd(project), ...ends);
-  const seconds = isFiniteNumber(duration) ? duration : contentEnd || USUAL_SECONDS;
+  const seconds = isFiniteNumber(duration) ? duration : lastSeenEnd(project) || USUAL_SECONDS;
   const durationInFrames = framesWithScenes(project, seconds, canvas.fps);
   const filled = { ...canvas, durationInFrames, scenes: [] };
   const missing = Object.entries(filled).filter(([key]) => Reflect.get(project, key) == null);

@@ -21,6 +21,9 @@ export const isSystemError = (error: unknown) => /^E[A-Z0-9]+$/.test(errorCode(e
 
 export const isDiskFull = (error: unknown) => ['ENOSPC', 'EDQUOT'].includes(errorCode(error) ?? '');
 
+/** Whether somebody lacks the permission for what they have tried. */
+export const isForbidden = (error: unknown) => ['EACCES', 'EPERM'].includes(errorCode(error) ?? '');
+
 export const isMissing = (error: unknown) => errorCode(error) === 'ENOENT';
 
 export const errorMessage = (error: unknown) => (error instanceof Error ? error.message : String(error));

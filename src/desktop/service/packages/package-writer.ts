@@ -5,7 +5,7 @@
  */
 import { spawn } from 'node:child_process';
 import { constants, type Stats } from 'node:fs';
-import { copyFile, type FileHandle, open, rename, rm, stat } from 'node:fs/promises';
+import { access, copyFile, type FileHandle, open, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { crc32 } from 'node:zlib';
@@ -28,7 +28,7 @@ import {
   statSignature,
 } from '../../system/media-tasks.ts';
 import { digestOf, type MediaDigest } from '../../system/media-work.ts';
-import { errorCode, isDiskFull, isMissing } from '../../system/request-error.ts';
+import { errorCode, isDiskFull, isForbidden, isMissing } from '../../system/request-error.ts';
 import { besideName, syncFolder } from '../../system/stored-file.ts';
 import { type AppendClaim, CLAIM_MS, createClaim } from './append-claim.ts';
 import { type Hole, holesBefore, takeRoom, unusedMedia } from './free-room.ts';
@@ -96,6 +96,8 @@ export async function writePackage(
 ): Promise<PackageResult> {
   const names = checkNames(items);
   const old = (options.incremental ?? true) ? await existingPackage(target) : null;
+  // A new file would take the place of one that somebody has protected.
+  if (old) await access(target, constants.W_OK);
   const entries = await mapMedia(items, (item, index) => prepare(item, names[index]!, old));
   const planned = old ? await planReuse(target, old, entries) : writtenAnew<Prepared>('new-file');
   // A new file would lack what nobody can read. Where one is due the old one uses its room again instead.
@@ -110,13 +112,18 @@ export async function writePackage(
       return writeWithin({ ...writing, old: freed }, await planReuse(target, freed, entries));
     });
   const canAppend = options.append && plan.reused.size > 0;
-  if (canAppend && plan.reason !== null && !(await hasRoomFor(entries, target))) return save();
+  const mayBeReplaced = async () => !irreplaceable.has(target) && hasRoomFor(entries, target);
+  if (canAppend && plan.reason !== null && !(await mayBeReplaced())) return save();
   const saved = keepsUnread && planned.reason !== null ? writeWithin(writing, plan) : write(writing, plan);
   return saved.catch((error) => {
-    if (canAppend && isDiskFull(error)) return save();
+    if (isForbidden(error)) irreplaceable.add(target);
+    if (canAppend && (isDiskFull(error) || isForbidden(error))) return save();
     throw error;
   });
 }
+
+/** Their folders take no new file, or keep everybody's from all others, and trying that again would write long films in vain. */
+const irreplaceable = new Set<string>();
 
 /**
  * Into the old file, as no new one can be written. It gets as short as it can: where removed media lie behind all others, the
@@ -255,6 +262,8 @@ async function write(
       }
       await output.close().catch(() => {});
     }
+    // The new file was already known as the package.
+    if (old && !appending) options.onTakenBack?.(old.signature);
     await rm(temporary, { force: true });
     throw error;
   }

@@ -76,13 +76,14 @@ function timelineState(): TimelineState {
   const { state } = session;
   const seconds = timelineSeconds();
   const { sceneLane, curveEditor } = panels;
+  const selectedTrack = session.rowSelTrackId ?? session.selectedTrackId;
   return {
     project: state,
     shown: sceneTimelineProject(state, sceneLane?.activeId),
     seconds,
     pixelsPerSecond: (viewWidth() * timelineScale()) / seconds,
     selectedClip: session.selectedId,
-    selectedTrack: session.rowSelTrackId ?? session.selectedTrackId,
+    selectedTrack,
     selectedLane: { trackId: session.selectedTrackId, id: session.selectedEffectTrackId },
     selectedRange: session.selectedEffectId,
     pickedClips: session.multiSelection,
@@ -94,7 +95,8 @@ function timelineState(): TimelineState {
     audioOnTop: audioOnTop(),
     collapsed: audioCollapsed(),
     rowLimit,
-    isNear: (trackId) => nearTracks.has(trackId),
+    // What is selected is scrolled to by its bar.
+    isNear: (trackId) => trackId === selectedTrack || nearTracks.has(trackId),
     near: nearTime(),
     focused: focusedRange(),
     curves: curveEditor ? trackCurve : null,

@@ -271,6 +271,17 @@ test('rows that are far away get their bars when one scrolls to them', async () 
   root().scrollTop = 0;
 });
 
+test('a clip that has just been selected is in sight, however far away its row was', () => {
+  open(...Array.from({ length: 120 }, (_, index) => clip(`row${index}`, 0, 2)));
+  root().scrollTop = 0;
+  select('row0');
+  const view = root().getBoundingClientRect();
+  const { top, bottom } = bar('row0').getBoundingClientRect();
+  expect(top).toBeGreaterThan(view.top);
+  expect(bottom).toBeLessThan(view.bottom);
+  root().scrollTop = 0;
+});
+
 test('a bar with the focus keeps it on its way to another lane', () => {
   open(clip('a', 0, 5));
   const effects = [{ id: 'float', clipId: 'a', start: 1, end: 2, effect: layer('a').effect, enabled: true }];

@@ -4,6 +4,7 @@ import { placeEffect } from '#core/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { resizeTextBox } from '#core/graphics/text/text-placement.ts';
+import type { Effect, Keyframe, PresetId } from '#core/records/effects.ts';
 import type { Layer } from '#core/records/project.ts';
 import { bulkTargets } from './bulk-edit.ts';
 import { commit } from './history/history.ts';
@@ -85,6 +86,20 @@ test('looks are shared too, and of those that a clip has already only what chang
   expect(layer('b')).not.toHaveProperty('shadow');
 });
 
+test('pictures with transparent parts are framed alike, others as before', () => {
+  const alphaSelection = { mode: 'image', threshold: 8, padding: 0 } as const;
+  const src = 'data:image/png;base64,AAAA';
+  openProject([
+    ...['a', 'b'].map((id) => clip(id, 0, 5, { src, alphaSelection })),
+    clip('c', 0, 5, { src: 'data:image/jpeg;base64,AAAA' }),
+  ]);
+  pick('a', 'b', 'c');
+  layer('a').alphaSelection = { ...alphaSelection, mode: 'frame' };
+  commit();
+  expect(layer('b').alphaSelection!.mode).toBe('frame');
+  expect(layer('c')).not.toHaveProperty('alphaSelection');
+});
+
 test('focus areas share their settings, but not their place', () => {
   session.bulkEdit = 'effect';
   pick('f', 'o');
@@ -152,15 +167,38 @@ test('clips of different kinds share nothing, and neither do edits from elsewher
   expect(layer('b').placement.scale).toBe(2);
 });
 
-test('effect ranges share their settings and whether they are on', () => {
-  const ranges = ['a', 'b'].map(
-    (id) => placeEffect(session.state, layer(id), presetEffect('float')).segment.id,
-  );
+/** A range on each of two clips, both picked. The first one leads. */
+function pickRanges(preset: PresetId, ...effects: Partial<Effect>[]) {
+  const ranges = ['a', 'b'].map((id, index) => {
+    const effect = { ...presetEffect(preset), ...effects[index] };
+    return placeEffect(session.state, layer(id), effect).segment.id;
+  });
   commit();
   session.multiEffects = new Set(ranges.map((id) => keyOfSegment(findSegment(id)!)));
   session.selectedEffectId = ranges[0]!;
   session.bulkEdit = 'effect';
-  const [main, peer] = ranges.map((id) => () => findSegment(id)!.seg);
+  return ranges.map((id) => () => findSegment(id)!.seg);
+}
+
+test('keys that reach other ranges keep the length that their times are measured by', () => {
+  const key = (time: number, value: number): Keyframe<number> => ({ time, value, curve: 'linear' });
+  const keyed = { animation: { zoom: [key(0, 1), key(4, 2)] }, animationDuration: 4 };
+  const [main, peer] = pickRanges('zoom', keyed);
+  main!().effect.animation = { zoom: [key(0, 1), key(2, 3), key(4, 2)] };
+  commit();
+  expect(peer!().effect).toMatchObject({ animation: main!().effect.animation, animationDuration: 4 });
+});
+
+test('a start or an end also reaches ranges whose keys stand for it', () => {
+  const keyed = { animation: { zoom: [{ time: 0, value: 1, curve: 'linear' }] }, animationDuration: 4 };
+  const [main, peer] = pickRanges('zoom', {}, keyed as Partial<Effect>);
+  Object.assign(main!().effect, { zoomTo: 3 });
+  commit();
+  expect(peer!().effect.animation!.zoom!.map(({ time, value }) => [time, value])).toEqual([[0, 1], [4, 3]]); // biome-ignore format: one line
+});
+
+test('effect ranges share their settings and whether they are on', () => {
+  const [main, peer] = pickRanges('float');
   main!().effect.strength = 2;
   main!().enabled = false;
   commit();

@@ -1,10 +1,12 @@
 /** An edit in the inspector reaches every picked item of one kind: each step copies what changed on the primary one. */
 import { clone } from '#core/base/clone.ts';
+import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { isAudioSource, normalizeVideo } from '#core/clips/playback.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
 import { normalizeMask } from '#core/effects/looks/mask.ts';
+import { endFields, setAnimationEndpoint } from '#core/effects/motion/animation.ts';
 import { t } from '#core/language/i18n.ts';
-import type { EffectSegment } from '#core/records/effects.ts';
+import type { AnimationChannel, Effect, EffectSegment } from '#core/records/effects.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { rasterLamp } from '../draw/lamp-picture.ts';
 import { effectSelection, findSegment, selectionSet } from './selection-sets.ts';
@@ -70,11 +72,8 @@ export function propagateBulk(before: Project, scope: BulkScope): void {
     const { main, peers } = found;
     const old = findSegment(main.id, before)?.seg;
     if (!old) return;
-    const patch = patchOf(old.effect, main.effect);
-    for (const peer of peers) {
-      applyPatch(peer.effect, patch);
-      if (old.enabled !== main.enabled) peer.enabled = main.enabled;
-    }
+    shareEffect(old.effect, main.effect, peers);
+    if (old.enabled !== main.enabled) for (const peer of peers) peer.enabled = main.enabled;
     return;
   }
   const found = bulkClips();
@@ -94,9 +93,27 @@ export function propagateBulk(before: Project, scope: BulkScope): void {
     for (const peer of peers) applyPatch(peer[key], patch);
   }
   shareLooks(old, main, peers);
+  shareFraming(old, main, peers);
   shareLight(old, main, peers);
   if (old.video && main.video) shareVideo(old.video, main.video, peers);
   tellUnshared(before, main, peers);
+}
+
+function shareEffect(before: Effect, after: Effect, peers: readonly EffectSegment[]): void {
+  const patch = patchOf(before, after);
+  // The times of the keys are measured by it.
+  const { animationDuration } = after;
+  if (patch.set.animation && animationDuration) Object.assign(patch.set, { animationDuration });
+  for (const { effect } of peers) {
+    applyPatch(effect, patch);
+    // Where a peer has keys, the first and the last of them stand for its start and its end.
+    for (const [channel, fields] of Object.entries(endFields)) {
+      for (const [index, field] of fields.entries()) {
+        if (!(field in patch.set)) continue;
+        setAnimationEndpoint(effect, channel as AnimationChannel, index ? 'to' : 'from', effect[field]!);
+      }
+    }
+  }
 }
 
 const placeOf = ({ placement: { x, y }, timing, video, focus }: Layer) => [
@@ -113,6 +130,15 @@ function tellUnshared({ layers }: Project, main: Layer, peers: readonly Layer[])
 }
 
 const looksOf = ({ blend, corners, mask, shadow }: Layer) => ({ blend, corners, mask, shadow });
+
+/** Only pictures can be framed by what is seen of them. */
+function shareFraming({ alphaSelection: before }: Layer, main: Layer, peers: readonly Layer[]): void {
+  const { alphaSelection } = main;
+  if (!alphaSelection || projectEqual(before, alphaSelection)) return;
+  for (const peer of peers) {
+    if (isStaticPng(peer) && !peer.sprite) peer.alphaSelection = { ...alphaSelection };
+  }
+}
 
 /** Shadows and masks have settings of their own, of which only those that changed are shared. */
 function shareLooks(before: Layer, after: Layer, peers: readonly Layer[]): void {

@@ -62,6 +62,18 @@ export const channelForPreset: { readonly [Preset in PresetId]?: NumberChannel }
   trail: 'trailOpacity',
 };
 
+/** The effect's fields for the start and the end of a channel. */
+export const endFields = {
+  blur: ['blurFrom', 'blurTo'],
+  zoom: ['zoomFrom', 'zoomTo'],
+  rotation: ['rotateFrom', 'rotateTo'],
+  shapeFillOpacity: ['shapeFillOpacityFrom', 'shapeFillOpacityTo'],
+  shapeStrokeOpacity: ['shapeStrokeOpacityFrom', 'shapeStrokeOpacityTo'],
+  shapeDashOffset: ['shapeDashOffsetFrom', 'shapeDashOffsetTo'],
+  shapeFillColor: ['shapeFillFrom', 'shapeFillTo'],
+  shapeStrokeColor: ['shapeStrokeFrom', 'shapeStrokeTo'],
+} as const satisfies { [Channel in AnimationChannel]?: readonly [keyof Effect, keyof Effect] };
+
 export const colorChannels: readonly ColorChannel[] = ['shapeFillColor', 'shapeStrokeColor'];
 
 /** Blends two "#rrggbb" colours, each channel by itself. */
@@ -172,12 +184,12 @@ export function keyframeTime(effect: Keyed, time: number, duration: number, fps:
 /** Keeps the first or last key of an animated channel in step with a simple start or end setting. */
 export function setAnimationEndpoint(
   effect: Effect,
-  channel: NumberChannel,
+  channel: AnimationChannel,
   side: 'from' | 'to',
-  value: number,
+  value: Keyframe['value'],
 ): void {
-  const keys = effect.animation?.[channel];
-  if (!keys?.length || !Number.isFinite(value)) return;
+  const keys: Keyframe[] | undefined = effect.animation?.[channel];
+  if (!keys?.length || (typeof value === 'number' && !Number.isFinite(value))) return;
   const time = side === 'from' ? 0 : (effect.animationDuration ?? keys.at(-1)!.time);
   const key = keys.find((other) => Math.abs(other.time - time) <= 1e-8);
   if (key) {

@@ -1,7 +1,7 @@
 /** A field for the start or the end of a value that changes over a range. */
-import { setAnimationEndpoint } from '#core/effects/motion/animation.ts';
+import { endFields, setAnimationEndpoint } from '#core/effects/motion/animation.ts';
 import type { NumberField } from '../../kit/fields.ts';
-import { endFields, type KeyedRange, shownEnds } from './keyed-range.ts';
+import { type KeyedRange, shownEnds } from './keyed-range.ts';
 
 type Side = 'from' | 'to';
 type ChannelWithEnds = Exclude<keyof typeof endFields, 'shapeFillColor' | 'shapeStrokeColor'>;

@@ -49,18 +49,6 @@ export interface Ends<Value = number | string> {
   to: Value;
 }
 
-/** The effect's fields for the start and the end of a channel. */
-export const endFields = {
-  blur: ['blurFrom', 'blurTo'],
-  zoom: ['zoomFrom', 'zoomTo'],
-  rotation: ['rotateFrom', 'rotateTo'],
-  shapeFillOpacity: ['shapeFillOpacityFrom', 'shapeFillOpacityTo'],
-  shapeStrokeOpacity: ['shapeStrokeOpacityFrom', 'shapeStrokeOpacityTo'],
-  shapeDashOffset: ['shapeDashOffsetFrom', 'shapeDashOffsetTo'],
-  shapeFillColor: ['shapeFillFrom', 'shapeFillTo'],
-  shapeStrokeColor: ['shapeStrokeFrom', 'shapeStrokeTo'],
-} as const satisfies { [Channel in AnimationChannel]?: readonly [keyof Effect, keyof Effect] };
-
 /** The colours and opacities of a clip as they are without effects. */
 export interface OwnLook {
   fill?: string;

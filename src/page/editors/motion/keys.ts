@@ -1,12 +1,12 @@
 /** Sets and removes the keys of an effect's channels. Whoever calls this records the edit. */
 
 import type { CurveName } from '#core/base/easing.ts';
-import { keyframeTime, MAX_KEYS } from '#core/effects/motion/animation.ts';
+import { endFields, keyframeTime, MAX_KEYS } from '#core/effects/motion/animation.ts';
 import { phase } from '#core/effects/motion/extended-motion.ts';
 import type { AnimationChannel, Effect, Keyframe } from '#core/records/effects.ts';
 import { patchEffect } from '../../inspector/timing/range-motion.ts';
 import { channelsOf, isColorChannel, isLook } from './channels.ts';
-import { endFields, type KeyedRange, simpleEnds, valueAt } from './keyed-range.ts';
+import { type KeyedRange, simpleEnds, valueAt } from './keyed-range.ts';
 
 export type KeyValue = number | string;
 

@@ -1,4 +1,5 @@
 /** The start and the end of a shape's or a text's look: its colours, its opacities, and the gradient that keys can move. */
+import { endFields } from '#core/effects/motion/animation.ts';
 import { gradientChannels } from '#core/effects/motion/extended-motion.ts';
 import { t } from '#core/language/i18n.ts';
 import type { ColorChannel } from '#core/records/effects.ts';
@@ -10,7 +11,7 @@ import { bindFields, type CheckField, type TextField } from '../../kit/fields.ts
 import { channelsOf, hasColors, hasGradientKeys, isLook } from './channels.ts';
 import { editedRange } from './edited-range.ts';
 import { endField } from './end-field.ts';
-import { endFields, type KeyedRange, ownLook, simpleEnds } from './keyed-range.ts';
+import { type KeyedRange, ownLook, simpleEnds } from './keyed-range.ts';
 import { isKeyed, removeKeys, startKeys } from './keys.ts';
 
 /** Returns what shows the edited range. */

@@ -155,6 +155,18 @@ test('what is picked together moves together, and a double click opens the lanes
   ]);
 });
 
+test('a double click means the clip that its first press has hit, though that closes a group above', async () => {
+  const page = await open();
+  await bar(page, 'tree').click();
+  await bar(page, 'rose').click({ modifiers: ['ControlOrMeta'] });
+  await page.keyboard.press('Control+g');
+  await page.locator('.group-range').dblclick();
+  await bar(page, 'tree').waitFor();
+  await bar(page, 'sea').dblclick();
+  await bar(page, 'fx').waitFor();
+  expect(await bar(page, 'tree').isVisible()).toBe(false);
+});
+
 test('with Shift only what lies up to the last press is picked', async () => {
   const page = await open();
   await bar(page, 'sea').click();

@@ -54,7 +54,7 @@ export interface Press {
   click?(): void;
 }
 
-type BarPress = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey' | 'timeStamp'>;
+type BarPress = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey' | keyof TapPlace>;
 
 /** The clip or the effect range that a bar stands for. */
 interface BarItem {
@@ -94,11 +94,11 @@ export function pressTimeline(event: PointerEvent, pressed: HTMLElement): Press 
     setPlaying(false);
     return { holds: 'output', begin: () => dragOutput(edge) };
   }
-  if (pressed.closest('.cluster-range')) return null;
-  const bar = pressed.closest<HTMLElement>('[data-range-id]');
+  const bar = tappedBar(event) ?? pressed.closest<HTMLElement>('[data-range-id], .cluster-range');
+  if (bar?.matches('.cluster-range')) return null;
   if (!bar) return pressRow(event, pressed.closest<HTMLElement>('.timeline-track'));
   event.preventDefault();
-  const handle = pressed.closest<HTMLElement>('.time-handle')?.dataset.edge;
+  const handle = bar.contains(pressed) && pressed.closest<HTMLElement>('.time-handle')?.dataset.edge;
   return pressBar(bar, handle === 'start' || handle === 'end' ? handle : 'move', event);
 }
 
@@ -121,7 +121,7 @@ export function pressBar(bar: HTMLElement, edge: DragEdge, press: BarPress): Pre
   const item = itemOf(bar);
   if (!item) return null;
   const isPicking = press.shiftKey || press.ctrlKey || press.metaKey;
-  if (!isPicking && isSecondTap(item, edge, press.timeStamp)) return null;
+  if (!isPicking && isSecondTap(item, edge, press)) return null;
   // A hand needs no ring to see what it has pressed.
   if (!bar.matches(':focus')) bar.focus({ preventScroll: true, focusVisible: false });
   if (isPicking) {
@@ -133,31 +133,49 @@ export function pressBar(bar: HTMLElement, edge: DragEdge, press: BarPress): Pre
   return (edge === 'move' && pressPicked(item)) || pressSingle(item, edge);
 }
 
+type TapPlace = Pick<MouseEvent, 'clientX' | 'clientY' | 'timeStamp'>;
+
 /** In milliseconds. */
 const DOUBLE_TAP = 450;
-let firstTap: { id: string; action: (id: string) => void; at: number } | null = null;
+/** In pixels. */
+const TAP_REACH = 4;
+let firstTap: { id: string; place: TapPlace } | null = null;
 
 /**
  * A second tap on a clip opens or closes what belongs to it. Taps are paired here, since a captured pointer's clicks
- * reach no bar. `now` is when the hand pressed: a busy page hears of both taps late.
+ * reach no bar. They count from when the hand pressed: a busy page hears of both late.
  */
-function isSecondTap({ id, clip }: BarItem, edge: DragEdge, now: number): boolean {
+function isSecondTap({ id, clip }: BarItem, edge: DragEdge, place: TapPlace): boolean {
   const tap = firstTap;
   firstTap = null;
-  if (!clip || clip.text || edge !== 'move') return false;
-  const action = clip.group ? toggleGroupOpen : toggleClipLanes;
-  if (tap?.id === id && tap.action === action && now - tap.at < DOUBLE_TAP) {
-    action(id);
-    return true;
+  if (!clip || edge !== 'move') return false;
+  if (clip.text || tap?.id !== id || place.timeStamp - tap.place.timeStamp >= DOUBLE_TAP) {
+    const { clientX, clientY, timeStamp } = place;
+    firstTap = { id, place: { clientX, clientY, timeStamp } };
+    return false;
   }
-  firstTap = { id, action, at: now };
-  return false;
+  if (clip.group) toggleGroupOpen(id);
+  else toggleClipLanes(id);
+  return true;
+}
+
+/**
+ * The clip's bar that was tapped just now at the same place. That tap may have closed a group above it, which moves all rows
+ * below: the next one would hit another clip.
+ */
+function tappedBar({ clientX, clientY, timeStamp }: TapPlace): HTMLElement | undefined {
+  if (!firstTap) return undefined;
+  const { id, place } = firstTap;
+  const isNear = Math.hypot(clientX - place.clientX, clientY - place.clientY) < TAP_REACH;
+  if (!isNear || timeStamp - place.timeStamp >= DOUBLE_TAP) return undefined;
+  const bars = control('effectTimeline').querySelectorAll<HTMLElement>(`[data-range-id="${CLIP_RANGE}"]`);
+  return Array.from(bars).find(({ dataset }) => dataset.layerId === id);
 }
 
 /** A double click on a text's bar begins to edit it, once the hand is off and leaves the focus where it goes. */
-export function openPressedText({ clientX, clientY }: MouseEvent): void {
-  const hit = control('effectTimeline').ownerDocument.elementFromPoint(clientX, clientY);
-  const bar = hit?.closest<HTMLElement>(`[data-range-id="${CLIP_RANGE}"]`);
+export function openPressedText(event: MouseEvent): void {
+  const hit = control('effectTimeline').ownerDocument.elementFromPoint(event.clientX, event.clientY);
+  const bar = tappedBar(event) ?? hit?.closest<HTMLElement>(`[data-range-id="${CLIP_RANGE}"]`);
   const clip = bar && itemOf(bar)?.clip;
   if (!clip?.text || !panels.textEditor) return;
   select(clip.id);

@@ -28,7 +28,9 @@ export function refusalText([first, ...others]: readonly Diagnostic[]): string {
   if (!first) return 'The project is not valid';
   const { path, value, message } = first;
   const more = others.length ? ` (and ${others.length} more)` : '';
-  return `${path}${value === null ? '' : ` is ${JSON.stringify(value)}`}: ${message}${more}`;
+  // A file's path is its value.
+  const wrong = value === null || value === path ? '' : ` is ${JSON.stringify(value)}`;
+  return `${path}${wrong}: ${message}${more}`;
 }
 
 /**

@@ -43,7 +43,7 @@ const count: Schema = record(
     from: number(-1e12, 1e12),
     to: number(-1e12, 1e12),
     decimals: integer(0, 3),
-    grouping: flag(),
+    grouping: flag('Commas between thousands. Default true; false for years.'),
     timing: choice(['clip', 'custom']),
     duration: number(0.05, 3600),
     curve: choice(['linear', 'smooth', 'easeIn', 'easeOut']),

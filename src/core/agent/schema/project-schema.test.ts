@@ -171,6 +171,27 @@ test('a refused value is found, and not the ducking that the editor wrote beside
   expect(refusedValue(document)).toMatchObject({ path: 'layers.0.video.speed', allowed: 'number 0.25…8' });
 });
 
+const keys = (...times: number[]) => times.map((time) => ({ time, value: 1 }));
+
+test.each([
+  [text({ count: { from: 3 } }), 'text.count', 'an object with to'],
+  [text({ gradientFrom: { x: 0, y: 0 } }), 'text', 'an object with gradientTo'],
+  [clip({ mask: { shape: 'ellipse', x: 0, y: 0 } }), 'mask', 'an object with width and height'],
+  [clip({ mask: { shape: 'polygon' } }), 'mask', 'an object with points'],
+  [
+    effect({ preset: 'zoom', animation: { rotation: keys(0) } }),
+    'effects.0.effect.animation.rotation',
+    'the keyframes of zoom: zoom',
+  ],
+  [
+    effect({ preset: 'zoom', animation: { zoom: keys(0, 1, 1) } }),
+    'effects.0.effect.animation.zoom.2.time',
+    'above 1',
+  ],
+])('%j is refused for its %s', (document, field, allowed) => {
+  expect(refusedValue(document)).toMatchObject({ field, allowed });
+});
+
 test('what an accepted document holds is not to blame for a later refusal', () => {
   const accepted = {
     layers: [

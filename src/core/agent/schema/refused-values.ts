@@ -4,6 +4,7 @@
  */
 import { isRecord } from '../../base/checks.ts';
 import { isPreset } from '../../effects/effects.ts';
+import { channelsOf } from '../../effects/motion/animation.ts';
 import { isTextFont, textFonts } from '../../graphics/text/text-fonts.ts';
 import type { Diagnostic } from '../../records/project.ts';
 import { clipSchema, duck } from './clip-schema.ts';
@@ -89,17 +90,17 @@ function refusals(value: unknown, schema: Schema, path: string): Refusal[] {
     const found = choices.map((choice) => refusals(value, choice, path));
     if (found.some((list) => !list.length)) return [];
     // The form that was meant is refused further inside.
-    return found.find((list) => list.some((refusal) => refusal.path !== path)) ?? [refusal()];
+    return found[choices.findIndex((choice) => fits(value, choice))] ?? [refusal()];
   }
   if (!fits(value, schema)) return [refusal()];
   if (Array.isArray(value)) {
     return value.flatMap((entry, index) => refusals(entry, schema.items ?? {}, `${path}.${index}`));
   }
   if (!isRecord(value)) return [];
-  const missing = missingFields(value, schema);
-  return missing.length
-    ? [{ path, value, allowed: `an object with ${missing.join(' and ')}` }]
-    : ofFields(value, schema, path);
+  const missing = [...missingFields(value, schema), ...missingPartners(value)];
+  if (missing.length) return [{ path, value, allowed: `an object with ${missing.join(' and ')}` }];
+  const found = ofFields(value, schema, path);
+  return found.length || schema !== effectSchema ? found : ofKeyframes(value, path);
 
   function refusal(): Refusal {
     return { path, value, allowed: allowedValues(schema) };
@@ -122,6 +123,34 @@ function missingFields(value: Record<string, unknown>, { required = [], allOf = 
     rule.if && !refusals(value, rule.if, '').length ? missingFields(value, rule.then ?? {}) : [],
   );
   return [...required.filter((field) => !Object.hasOwn(value, field)), ...conditional];
+}
+
+/** What belongs together: the schema says it only in its descriptions. */
+function missingPartners(value: Record<string, unknown>): string[] {
+  const { shape, gradientFrom, gradientTo } = value;
+  const partners = [
+    ...(shape === 'polygon' ? ['points'] : []),
+    ...(shape === 'rectangle' || shape === 'ellipse' ? ['x', 'y', 'width', 'height'] : []),
+    ...(gradientFrom || gradientTo ? ['gradientFrom', 'gradientTo'] : []),
+  ];
+  return partners.filter((field) => value[field] == null);
+}
+
+/** Each preset has keyframes of its own, in the order of their times. */
+function ofKeyframes({ preset, animation }: Record<string, unknown>, path: string): Refusal[] {
+  if (!isPreset(preset) || !isRecord(animation)) return [];
+  const channels: readonly string[] = channelsOf(preset);
+  return Object.entries(animation).flatMap(([channel, keys]) => {
+    const place = `${path}.animation.${channel}`;
+    if (!channels.includes(channel)) {
+      const own = channels.length ? `the keyframes of ${preset}: ${channels.join(' | ')}` : 'no keyframes';
+      return [{ path: place, value: keys, allowed: own }];
+    }
+    const times = (keys as { time: number }[]).map(({ time }) => time);
+    const late = times.findIndex((time, index) => index > 0 && time <= times[index - 1]!);
+    if (late < 0) return [];
+    return [{ path: `${place}.${late}.time`, value: times[late], allowed: `above ${times[late - 1]}` }];
+  });
 }
 
 function fits(value: unknown, schema: Schema): boolean {

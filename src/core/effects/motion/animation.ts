@@ -90,11 +90,16 @@ export function mixHex(a: string, b: string, t: number): string {
   return `#${mixed.toString(16).padStart(6, '0')}`;
 }
 
+/** All that keyframes can drive of a preset. */
+export function channelsOf(preset: PresetId): readonly AnimationChannel[] {
+  const main = channelForPreset[preset];
+  return [...(main ? [main] : []), ...(extraChannels[preset] ?? [])];
+}
+
 export function normalizeAnimation(value: unknown, preset: PresetId): Animation | undefined {
   if (value === undefined) return undefined;
   if (!isRecord(value)) throw new Error('Invalid animation');
-  const main = channelForPreset[preset];
-  const allowed: readonly AnimationChannel[] = [...(main ? [main] : []), ...(extraChannels[preset] ?? [])];
+  const allowed = channelsOf(preset);
   const result: Partial<Record<AnimationChannel, Keyframe[]>> = {};
   for (const [channel, keys] of Object.entries(value)) {
     if (!isOneOf(allowed, channel) || !Array.isArray(keys) || keys.length > MAX_KEYS) {

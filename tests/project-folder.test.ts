@@ -226,3 +226,28 @@ test('a folder that the person moves takes all along, however deep it then lies'
   const film = await page.locator('video[src]').first().getAttribute('src');
   expect(await page.evaluate(async (address) => (await fetch(address!)).status, film)).toBe(200);
 });
+
+test('who moves several files reads last which of them stayed where they were', async () => {
+  const files = { 'a/pic.png': picture('a'), 'b/pic.png': picture('b'), 'c/sea.png': picture('c') };
+  const service = await bench.open({ 'project.vimbrel': { layers: [] }, ...files }, 'moves', {
+    origins: [editor.address],
+  });
+  const page = await openServed(editor, service);
+  await page.fill('#assetSearch', 'png');
+  await vi.waitFor(async () => expect(await page.locator('#assets [data-asset-id]').count()).toBe(3));
+  await page.focus('#assets [tabindex="0"]');
+  await page.keyboard.press('ControlOrMeta+a');
+  await page.click('#assetMoveSelected');
+  const lastMoved = page.evaluate(
+    () =>
+      new Promise<void>((resolve) => {
+        const line = document.querySelector('#status')!;
+        const look = () => line.textContent.startsWith('sea.png을(를)') && resolve();
+        new MutationObserver(look).observe(line, { childList: true, characterData: true, subtree: true });
+      }),
+  );
+  await page.getByRole('menuitem', { name: '최상위' }).click();
+  await lastMoved;
+  await says(page, '에셋을 옮기지 못했습니다: pic.png: 같은 이름의 파일이 이미 있습니다');
+  expect(readdirSync(service.root)).toEqual(expect.arrayContaining(['pic.png', 'sea.png']));
+});

@@ -9,7 +9,7 @@ import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { type ProjectFiles, panels } from '../session/panels.ts';
 import { messageForPeople } from '../session/refusals.ts';
 import { session } from '../session/session.ts';
-import { showError, status } from '../session/status.ts';
+import { fileError, showError, status } from '../session/status.ts';
 import { selectedEntries } from './entry-selection.ts';
 import { folderLabel } from './entry-views.ts';
 import { finishLibraryEdit } from './library-edit.ts';
@@ -28,7 +28,15 @@ export async function moveAssets(ids: readonly string[], folder: string): Promis
   if (!assets.length) return;
   const files = projectFiles();
   if (files) {
-    for (const asset of assets) await moveFile(files, asset, folder);
+    const failures: string[] = [];
+    for (const asset of assets) {
+      try {
+        await moveFile(files, asset, folder);
+      } catch (error) {
+        failures.push(fileError(asset.name, error));
+      }
+    }
+    if (failures.length) status(t('에셋을 옮기지 못했습니다: ') + failures.join(', '));
     return;
   }
   if (!isPossible(() => listFolders([folder]))) return;
@@ -45,12 +53,8 @@ async function moveFile(files: ProjectFiles, asset: Asset, folder: string): Prom
   const path = assetPath(asset);
   if (!path || assetFolderOf(asset) === folder) return;
   const target = folder ? `${folder}/${folderName(path)}` : folderName(path);
-  try {
-    await files.change((changes) => changes.move(path, target));
-    status(t('{0}을(를) {1} 폴더로 옮겼습니다.', asset.name, folderLabel(folder)));
-  } catch (error) {
-    status(t('에셋을 옮기지 못했습니다: ') + messageForPeople(error));
-  }
+  await files.change((changes) => changes.move(path, target));
+  status(t('{0}을(를) {1} 폴더로 옮겼습니다.', asset.name, folderLabel(folder)));
 }
 
 function setFolder(asset: Asset, folder: string): void {

@@ -8,12 +8,13 @@ import { viewStateAt } from './frame-zoom.ts';
 import { keyframeModeOn } from './keyframe-mode.ts';
 import { momentOf, motionFrames } from './moment.ts';
 import { rotationStateAt, zoomStateAt } from './motion.ts';
+import { ownKeys } from './own-keys.ts';
 
 const FOREVER = Number.POSITIVE_INFINITY;
 
 /**
- * The effect that starts and ends as the range does, where its settings can say so; in between it goes evenly. Loops, repeats
- * and keys begin anew. `ranges` are all of the clip's.
+ * The effect that starts and ends as the range does, where its settings can say so; in between it goes evenly. Loops and
+ * repeats begin anew. `ranges` are all of the clip's.
  */
 export function ownEffect(
   clip: Pick<Layer, 'shape' | 'text'>,
@@ -22,8 +23,9 @@ export function ownEffect(
   fps: number,
 ): Effect {
   const e = range.effect;
-  if (e.repeat || keyframeModeOn(e)) return e;
+  if (e.repeat) return e;
   const frames = motionFrames(range, FOREVER, fps);
+  if (keyframeModeOn(e)) return ownKeys(e, frames, fps);
   const ends = [frames.start, frames.end - 1] as const;
   const at = <Value>(read: (frame: number) => Value) => ends.map(read) as [from: Value, to: Value];
   const { curve: _, ...even } = e;

@@ -520,8 +520,20 @@ test('a project folder is converted to one file, and that takes another name', a
   expect(await request(folderWindow, `renameProject('New')`)).toMatch(/^failed: .*VBRV/);
   const file = join(desk.folder, 'Winter.vbrv');
   started.file = file;
+  const { base, projectId } = [...projects.editors.values()][0]!.service;
+  let late: Promise<Response> | undefined;
+  const { open } = projects;
+  vi.spyOn(projects, 'open').mockImplementationOnce(async (...args) => {
+    // An agent changes the folder's project while the file opens.
+    const answer = await fetch(`${base}project`);
+    const headers = { 'If-Match': answer.headers.get('etag')!, 'X-Vimbrel-Project': projectId };
+    const body = JSON.stringify({ ...((await answer.json()) as object), duration: 7 });
+    late = fetch(`${base}apply`, { method: 'POST', body, headers });
+    return open(...args);
+  });
   expect(await request(folderWindow, 'exportProject({})')).toEqual({ file, usedOnly: false });
   await eventually(() => expect(folderWindow.isClosed).toBe(true));
+  expect((await late)?.status).toBe(503);
   expect([...projects.editors.keys()]).toEqual([file]);
   // The next start may open the last project, which is the converted one.
   const recent = () => readJson(join(desk.folder, 'user/recent.json')).map(({ root }: RecentProject) => root);

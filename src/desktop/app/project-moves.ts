@@ -4,6 +4,7 @@ import { basename, dirname, join } from 'node:path';
 import type { AgentModeRequest, AgentWorkspace, WorkspaceLayout } from '#core/desktop/bridge.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Host } from '../host/host.ts';
+import type { MoveToCopy } from '../service/export-file.ts';
 import { errorMessage } from '../system/request-error.ts';
 import { isTaken, moveFile } from '../system/stored-file.ts';
 import {
@@ -85,9 +86,8 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     return isSaved && hasItsFile();
   }
 
-  /** The copy takes the place of a project that can't be written back. */
-  async function replaceWithCopy(editor: Editor, file: string): Promise<void> {
-    const { place, service } = await openMoved(editor, file, async () => {});
+  /** The copy has taken the place of a project that can't be written back. */
+  async function giveWayToCopy(editor: Editor, { place, service }: Editor): Promise<void> {
     await editor.service.giveWayToCopy(service).catch((error) => log(`earlier copy: ${errorMessage(error)}`));
     void editor.service.giveUpRefused().catch((error) => log(`edits: ${errorMessage(error)}`));
     // Closing remembers the old project, and the copy is to be the last one.
@@ -168,10 +168,11 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     });
 
   /** What is edited beside the file dialog belongs to the copy too, so the editor is asked afterwards. */
-  async function writeCopy(editor: Editor, file: string, options: CopyOptions) {
+  async function writeCopy(editor: Editor, file: string, options: CopyOptions, move?: MoveToCopy) {
     const unsaved = await unsavedWork(editor);
-    const written = await editor.service.exportFile(file, { ...options, unsaved });
     const { lost } = unsaved ?? {};
+    // The original keeps its place while something may yet be found for it.
+    const written = await editor.service.exportFile(file, { ...options, unsaved }, lost ? undefined : move);
     const { lostMedia } = written;
     const warn = (message: string, detail: string) =>
       host.dialogs.ask({
@@ -199,18 +200,22 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     async exportCopy(editor, { usedOnly = false, includeHistory = false }) {
       const file = await chooseCopy(editor, usedOnly);
       if (!file) return { canceled: true };
-      const write = () => writeCopy(editor, file, { usedOnly, includeHistory });
-      if (usedOnly || (await canSaveHere(editor))) return (await write()).written;
-      // The page hears of its copy while that opens.
+      const choice = { usedOnly, includeHistory };
+      if (usedOnly || (await canSaveHere(editor))) return (await writeCopy(editor, file, choice)).written;
       return new Promise((answer, fail) => {
         withoutEdits(editor, async () => {
-          const { written, isWhole } = await write();
+          let successor = null as Editor | null;
+          const { written } = await writeCopy(editor, file, choice, async (copy) => {
+            // The page hears of its copy while that opens.
+            answer(copy);
+            successor = await openMoved(editor, file, async () => {}).catch((error) => {
+              log(`conversion open: ${errorMessage(error)}`);
+              return null;
+            });
+            return successor !== null;
+          });
           answer(written);
-          // The original keeps its place while something may yet be found for it.
-          if (!isWhole || written.lostMedia) return;
-          await replaceWithCopy(editor, file).catch((error) =>
-            log(`conversion open: ${errorMessage(error)}`),
-          );
+          if (successor) await giveWayToCopy(editor, successor);
         }).catch(fail);
       });
     },

@@ -28,6 +28,9 @@ export interface ExportedFile {
   lostMedia?: string[];
 }
 
+/** Opens a whole copy as the place where the project goes on. False when it stays where it is. */
+export type MoveToCopy = (copy: ExportedFile) => Promise<boolean>;
+
 export async function exportFile(
   service: Service,
   target: string,

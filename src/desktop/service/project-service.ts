@@ -25,7 +25,7 @@ import type { AgentAnswer } from './agent/agent-side.ts';
 import { resolveAssetDeletion } from './asset-changes.ts';
 import { createAssetDeletionRequests } from './asset-deletions.ts';
 import { createConflicts } from './conflicts.ts';
-import { type ExportedFile, type ExportOptions, exportFile } from './export-file.ts';
+import { type ExportedFile, type ExportOptions, exportFile, type MoveToCopy } from './export-file.ts';
 import { createFolderLook } from './folder-listing.ts';
 import { renewHistory, renewMedia } from './folder-media.ts';
 import { createEventStream } from './http/event-stream.ts';
@@ -134,7 +134,8 @@ export interface ProjectService {
   setRefusedAside(): Promise<string | null>;
   /** The person has it in another file, or doesn't want it. */
   giveUpRefused(): Promise<void>;
-  exportFile(target: string, options?: ExportOptions): Promise<ExportedFile>;
+  /** While `move` opens the copy nobody changes the project, and once it has moved nobody changes it here. */
+  exportFile(target: string, options?: ExportOptions, move?: MoveToCopy): Promise<ExportedFile>;
   resolveAssetDeletion(id: string, choice: 'allow' | 'deny'): Promise<DeletionOutcome>;
   /** The package gets another path: what agents did and asked for is told there too. */
   copyRecordsTo(file: string): Promise<void>;
@@ -221,7 +222,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
   const service: Service = {
     ...{ root, storage, projectId, projectPath, source, cache, store, events, media, inside, log },
     packageFile: staged.packageFile,
-    ...{ version, damagedMedia, renewedMedia: new Map(), lastSave: null },
+    ...{ version, damagedMedia, renewedMedia: new Map(), lastSave: null, hasMoved: false },
     mutate: queue.mutate,
     conflicts: createConflicts(events.announce),
     deletions: createAssetDeletionRequests({
@@ -316,7 +317,12 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     },
     request: (op, args) => service.agents.request(op, args),
     withProjectLock: queue.mutate,
-    exportFile: (file, choice = {}) => queue.mutate(() => exportFile(service, file, choice)),
+    exportFile: (file, choice = {}, move) =>
+      queue.mutate(async () => {
+        const copy = await exportFile(service, file, choice);
+        if (move && !copy.lostMedia) service.hasMoved = await move(copy);
+        return copy;
+      }),
     resolveAssetDeletion: (id, choice) => queue.mutate(() => resolveAssetDeletion(service, id, choice)),
     async copyRecordsTo(file) {
       const copy = await placeForCopy(join(cache, PACKAGE_COPIES), await realpath(file));

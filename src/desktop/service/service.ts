@@ -50,6 +50,8 @@ export interface Service extends Pick<StagedProject, 'root' | 'storage' | 'packa
   renewedMedia: Map<string, string>;
   store: ProjectStore;
   lastSave: AnsweredSave | null;
+  /** It goes on in a copy. */
+  hasMoved: boolean;
   mutate: Mutate;
   events: EventStream;
   conflicts: Conflicts;
@@ -93,6 +95,8 @@ export const readableJson = (project: unknown) => Buffer.from(`${JSON.stringify(
 /** Writes a new document, and the list of its media. Runs only inside the queue of changes. */
 export async function commitDocument(service: Service, change: DocumentChange): Promise<string> {
   const { project, previous, history, isByPerson, announce } = change;
+  // An agent that waited for the copy to open would never see its change again.
+  if (service.hasMoved) throw new RequestError(503, 'The project is closing');
   const bytes = change.bytes ?? Buffer.from(JSON.stringify(project));
   const write = () => service.store.persist({ project, bytes, previous, history, isByPerson });
   const revision = await write().catch(async (error: Error) => {

@@ -3,8 +3,6 @@
 import { entrySide } from '#core/effects/effect-defaults.ts';
 import { entryMotions, isPreset, presets, transitionDirections } from '#core/effects/effects.ts';
 import { LIGHT_LOOKS } from '#core/effects/looks/light.ts';
-import { ownEffect } from '#core/effects/motion/own-motion.ts';
-import { effectsForLayer } from '#core/effects/time-range.ts';
 import { transitionLabel } from '#core/language/editor-copy.ts';
 import { t } from '#core/language/i18n.ts';
 import type {
@@ -20,15 +18,13 @@ import { control, isElement } from '../../kit/elements.ts';
 import { bindFields, type FieldTable } from '../../kit/fields.ts';
 import { effectIcon, icon } from '../../kit/icons.ts';
 import { addEffectToClip } from '../../session/commands/add-effect.ts';
-import { recordEdit } from '../../session/commands/commands.ts';
 import { editedClip, editedEffect } from '../../session/commands/subjects.ts';
-import { selectedSegment } from '../../session/live-clips.ts';
 import { tellOfSelection } from '../../session/selection.ts';
-import { clipById } from '../../session/selection-sets.ts';
-import { active, session } from '../../session/session.ts';
+import { active } from '../../session/session.ts';
 import { presetNotes } from './effect-details.ts';
 import { addEffectPanel } from './effect-panels.ts';
 import { transitionStates } from './effect-values.ts';
+import { editPartsAlone } from './parts-alone.ts';
 
 const MOTIONS = ['fade', ...Object.keys(transitionDirections), 'pop'] as readonly TransitionMotion[];
 
@@ -49,19 +45,8 @@ export function installEffectFields(): void {
   }
   bindFields(editedEffect, effectFields);
   bindFields(editedClip, entryFields);
-  control('ownEffect').addEventListener('click', editPartAlone);
+  control('ownEffect').addEventListener('click', editPartsAlone);
   installPresetButtons();
-}
-
-/** Gives the selected part of a longer motion settings of its own. */
-function editPartAlone(): void {
-  const range = selectedSegment();
-  const clip = clipById(range?.clipId) ?? active();
-  if (!range?.motion || !clip) return;
-  const { tracks, fps } = session.state;
-  range.effect = ownEffect(clip, effectsForLayer(clip, tracks) ?? [], range, fps);
-  delete range.motion;
-  recordEdit();
 }
 
 /** An entrance or exit names both. */

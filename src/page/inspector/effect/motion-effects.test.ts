@@ -1,10 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
 import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
+import { commit } from '../../session/history/history.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
 import { pickEffect } from '../../session/selection.ts';
+import { findSegment, keyOfSegment } from '../../session/selection-sets.ts';
+import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
 import { directionName, moveStates } from './move-effect.ts';
+import { editPartsAlone } from './parts-alone.ts';
 import { rotateStates, setPivot, setRotate, setTurnSpeed, setTurns } from './rotate-effect.ts';
 import { setZoomSize, zoomStates } from './zoom-effect.ts';
 
@@ -135,4 +139,23 @@ test('a move names the nearest of eight directions', () => {
     },
   });
   expect([350, -90, 67.5].map(directionName)).toEqual(['오른쪽', '아래', '위']);
+});
+
+test('picked parts of a cut zoom each keep their own way when they are edited by themselves', () => {
+  const first = edit('zoom', { zoomFrom: 1, zoomTo: 2, curve: 'linear' });
+  const next = findSegment('next')!.seg;
+  Object.assign(first, { motion: { before: 0, after: 2 } });
+  Object.assign(next, { start: 5, end: 7, motion: { before: 2, after: 0 } });
+  commit();
+  session.multiEffects = new Set(['range', 'next'].map((id) => keyOfSegment(findSegment(id)!)));
+  session.bulkEdit = 'effect';
+  editPartsAlone();
+  const ends = ['range', 'next'].map((id) => {
+    const { seg } = findSegment(id)!;
+    return [seg.motion, seg.effect.zoomFrom, seg.effect.zoomTo];
+  });
+  expect(ends).toEqual([
+    [undefined, 1, expect.closeTo(1.5, 1)],
+    [undefined, expect.closeTo(1.5, 1), 2],
+  ]);
 });

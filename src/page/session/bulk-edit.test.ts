@@ -189,6 +189,14 @@ test('keys that reach other ranges keep the length that their times are measured
   expect(peer!().effect).toMatchObject({ animation: main!().effect.animation, animationDuration: 4 });
 });
 
+test('lights that get as strong as another one keep their own colours', () => {
+  const light = { color: '#ffd9a0', intensity: 1 } as Effect['light'];
+  const [main, peer] = pickRanges('light', { light }, { light: { ...light!, color: '#0000ff' } });
+  main!().effect.light = { ...light!, intensity: 2 };
+  commit();
+  expect(peer!().effect.light).toMatchObject({ color: '#0000ff', intensity: 2 });
+});
+
 test('a start or an end also reaches ranges whose keys stand for it', () => {
   const keyed = { animation: { zoom: [{ time: 0, value: 1, curve: 'linear' }] }, animationDuration: 4 };
   const [main, peer] = pickRanges('zoom', {}, keyed as Partial<Effect>);

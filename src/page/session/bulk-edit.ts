@@ -1,4 +1,5 @@
 /** An edit in the inspector reaches every picked item of one kind: each step copies what changed on the primary one. */
+import { isRecord } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { isAudioSource, normalizeVideo } from '#core/clips/playback.ts';
@@ -100,16 +101,16 @@ export function propagateBulk(before: Project, scope: BulkScope): void {
 }
 
 function shareEffect(before: Effect, after: Effect, peers: readonly EffectSegment[]): void {
-  const patch = patchOf(before, after);
-  // The times of the keys are measured by it.
-  const { animationDuration } = after;
-  if (patch.set.animation && animationDuration) Object.assign(patch.set, { animationDuration });
+  const { set, del } = patchOf(before, after);
+  // The times of keys are measured by their duration.
+  const { animation, animationDuration } = after;
+  const keys = set.animation ? { animation, ...(animationDuration && { animationDuration }) } : {};
   for (const { effect } of peers) {
-    applyPatch(effect, patch);
+    applyPatch(effect, { set: { ...patchFor(effect, before, set), ...keys }, del });
     // Where a peer has keys, the first and the last of them stand for its start and its end.
     for (const [channel, fields] of Object.entries(endFields)) {
       for (const [index, field] of fields.entries()) {
-        if (!(field in patch.set)) continue;
+        if (!(field in set)) continue;
         setAnimationEndpoint(effect, channel as AnimationChannel, index ? 'to' : 'from', effect[field]!);
       }
     }
@@ -158,11 +159,24 @@ function shareLooks(before: Layer, after: Layer, peers: readonly Layer[]): void 
 /** The peer's own look with what changed; nothing where one of the three has none, or where a mask got another shape. */
 function mergedLook<Look extends object>(before?: Look, after?: Look, own?: Look): Look | null {
   if (!before || !after || !own) return null;
-  const patch = patchOf(before, after);
-  if ('shape' in patch.set) return null;
-  const merged = { ...own };
-  applyPatch(merged, patch);
-  return merged;
+  return 'shape' in patchOf(before, after).set ? null : changedAlike(own, before, after);
+}
+
+/** A record with what has changed in another one. */
+function changedAlike<T extends object>(own: T, before: object, after: object): T {
+  const changed = { ...own };
+  applyPatch(changed, patchOf(before, after));
+  return changed;
+}
+
+/** What a patch of one record, `before`, is for another one of its kind: of the records inside them, only what it changes. */
+export function patchFor<Patch extends object>(own: object, before: object, patch: Patch): Patch {
+  const entries = Object.entries(patch).map(([key, after]) => {
+    const [mine, old]: unknown[] = [Reflect.get(own, key), Reflect.get(before, key)];
+    const isShared = isRecord(mine) && isRecord(old) && isRecord(after);
+    return [key, isShared ? changedAlike(mine, old, after) : after];
+  });
+  return Object.fromEntries(entries) as Patch;
 }
 
 /** Lamps and focus areas share their settings with their like. */

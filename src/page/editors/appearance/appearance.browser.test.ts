@@ -87,6 +87,20 @@ test('a fast drag loses nothing: its last value is live and drawn, as one undo s
   );
 });
 
+test('a texture reaches all picked shapes, and leaves each its own gradient; a look replaces them', async () => {
+  const plain = clip('plain', 0, 2, rasterShape({ surface: { bevelSize: 4 } }));
+  openProject([clip('s', 0, 2, rasterShape({ paint: { colorTo: '#0000ff' } })), plain]);
+  selectAlone(layer('s'));
+  session.multiSelection = new Set(['s', 'plain']);
+  sync();
+  set('shapeTexture', 'stripes');
+  const peer = () => layer('plain').shape!;
+  expect(peer()).toMatchObject({ paint: { texture: 'stripes', colorTo: null }, surface: { bevelSize: 4 } });
+  expect(shape().paint).toMatchObject({ texture: 'stripes', colorTo: '#0000ff' });
+  field('shapeLooks').querySelector('button')!.click();
+  await vi.waitFor(() => expect([peer().paint, peer().surface]).toEqual([shape().paint, shape().surface]));
+});
+
 test('dashes, ends and decorations follow the line', () => {
   set('shapeStrokeStyle', 'custom');
   expect([shape().strokeDashArray, field('shapeStrokeDashArray').value]).toEqual([[4, 2], '4, 2']);

@@ -8,6 +8,7 @@ import { showControls, showOptions } from '../../kit/control-states.ts';
 import { control } from '../../kit/elements.ts';
 import { type ButtonsField, bindFields, type NumberField } from '../../kit/fields.ts';
 import { readPreference, storePreference } from '../../kit/preferences.ts';
+import { bulkRanges } from '../../session/bulk-edit.ts';
 import { session } from '../../session/session.ts';
 import { installDial } from './dial.ts';
 import { directionOf, lightOf, turnsClockwise } from './direction.ts';
@@ -85,7 +86,7 @@ export function installLightPanel(): () => void {
       {
         id: 'lightLooks',
         read: ({ lightLook = '' }) => lightLook,
-        write: (effect, look) => applyLook(effect, look as LightLook),
+        write: relook,
       },
       {
         id: 'lightClockwise',
@@ -176,6 +177,13 @@ function modeButtons(id: 'lightAngleMode' | 'lightLevelMode' | 'lightColorMode')
       changeLight(effect, { [id]: mode, ...(needsColor && { lightColorTo: SECOND_COLOR }) });
     },
   };
+}
+
+/** All picked lights get the whole look, also what the selected one has of it already. */
+function relook(effect: Effect, look: string): void {
+  const picked = bulkRanges();
+  const others = picked && !picked.mixed ? picked.peers : [];
+  for (const light of [effect, ...others.map((range) => range.effect)]) applyLook(light, look as LightLook);
 }
 
 /** A look replaces the whole light with all its motion. How it fades stays. */

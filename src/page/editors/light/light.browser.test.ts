@@ -1,13 +1,16 @@
 import { beforeAll, expect, test } from 'vitest';
+import { placeEffect } from '#core/edits/effect-placement.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { DEFAULT_LIGHT } from '#core/effects/looks/light.ts';
 import type { Effect, Point } from '#core/records/effects.ts';
 import { showEffectPanels } from '../../inspector/effect/effect-panels.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
+import { commit } from '../../session/history/history.ts';
 import { type Panels, panels } from '../../session/panels.ts';
 import { draw } from '../../session/refresh.ts';
 import { selectClip } from '../../session/selection.ts';
-import { findSegment } from '../../session/selection-sets.ts';
+import { findSegment, keyOfSegment } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import { layer, messages } from '../../session/testing.ts';
 import { clipSpace } from '../../stage/clip-space.ts';
@@ -137,4 +140,20 @@ test('the panel writes what a light can be, and says what it can not', () => {
   expect(effect.light!.angle).toBe(3);
   press('ArrowRight', true);
   expect(effect.light!.angle).toBe(348);
+});
+
+test('lights that are picked together get a whole look, and keep the rest of theirs when one setting changes', () => {
+  const effect = open({});
+  const blue = { ...presetEffect('light'), light: { ...DEFAULT_LIGHT, color: '#0000ff' } };
+  const { id } = placeEffect(session.state, layer('a'), blue).segment;
+  commit();
+  const other = findSegment(id)!.seg.effect;
+  session.multiEffects = new Set(['range', id].map((name) => keyOfSegment(findSegment(name)!)));
+  session.bulkEdit = 'effect';
+  control<HTMLInputElement>('lightIntensity').value = '150';
+  control('lightIntensity').dispatchEvent(new Event('change', { bubbles: true }));
+  expect(other.light).toMatchObject({ color: '#0000ff', intensity: 1.5 });
+  control('lightLooks').querySelector<HTMLElement>('[data-value="rim"]')!.click();
+  session.bulkEdit = null;
+  expect(other.light).toEqual(effect.light);
 });

@@ -1,13 +1,14 @@
 /** What the shape panel edits: the selected shape clip. What it changes there reaches the shapes that are picked with it. */
 import { sameJson } from '#core/document/edit-history.ts';
 import { reshaped } from '#core/edits/reshape-clip.ts';
-import { graphicSources } from '#core/graphics/graphic-paint.ts';
+import { graphicSources, normalizeGraphicPaint } from '#core/graphics/graphic-paint.ts';
 import { patchShape } from '#core/graphics/shape/shapes.ts';
+import { normalizeSurfaceStyle } from '#core/graphics/surface-style.ts';
 import type { ShapeRecord } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
 import { canvasImage, prepareCanvasImages } from '../../draw/canvas-images.ts';
 import { mediaUrl } from '../../media/media-url.ts';
-import { bulkClips } from '../../session/bulk-edit.ts';
+import { bulkClips, patchFor } from '../../session/bulk-edit.ts';
 import { createChangeQueue } from '../../session/commands/change-queue.ts';
 import { drawnSubject } from '../../session/commands/subjects.ts';
 import { commitLater, commitNow } from '../../session/history/history.ts';
@@ -22,6 +23,8 @@ export const shapeError = panelError('shapeError');
 interface ShapeChange {
   readonly ids: readonly string[];
   readonly patch: Partial<ShapeRecord>;
+  /** The shape that the patch was made for. Others keep what it doesn't change of their paint. None for a whole look. */
+  readonly lead: ShapeRecord | null;
   /** Ends the burst of changes that becomes one undo step. */
   readonly isGiven: boolean;
 }
@@ -39,14 +42,15 @@ const queue = createChangeQueue<ShapeChange>({
     const areLoaded = sources.every((source) => canvasImage(source) !== null);
     return areLoaded ? null : prepareCanvasImages(sources, mediaUrl);
   },
-  makeLive({ ids, patch, isGiven }) {
+  makeLive(change) {
+    const { ids, patch, isGiven } = change;
     const clips = ids.flatMap((id) => clipById(id) ?? []);
     const unchanged = clips.filter(({ id, shape }) => shape && sameJson(shape, bases.get(id)));
     if (!unchanged.length) return;
     // A value that is given may have been live already.
     if (Object.keys(patch).length) {
       for (const clip of unchanged) {
-        drawLater(Object.assign(clip, reshaped(clip, patchShape(clip.shape!, patch), session.state)));
+        drawLater(Object.assign(clip, reshaped(clip, changedShape(clip.shape!, change), session.state)));
         bases.set(clip.id, clip.shape!);
       }
       shapeError.clear();
@@ -76,30 +80,47 @@ export function leadShape(): ShapeRecord | null {
 }
 
 function newestShape({ id, shape }: Layer): ShapeRecord {
-  return queue.waiting
-    .filter(({ ids }) => ids.includes(id))
-    .reduce((changed, { patch }) => patchShape(changed, patch), shape!);
+  return queue.waiting.filter(({ ids }) => ids.includes(id)).reduce(changedShape, shape!);
+}
+
+/** With the paint and the relief that it may do without. */
+const whole = (shape: ShapeRecord): ShapeRecord => ({
+  ...shape,
+  paint: normalizeGraphicPaint(shape.paint),
+  surface: normalizeSurfaceStyle(shape.surface),
+});
+
+function changedShape(shape: ShapeRecord, { patch, lead }: Pick<ShapeChange, 'patch' | 'lead'>): ShapeRecord {
+  return patchShape(shape, lead ? patchFor(whole(shape), whole(lead), patch) : patch);
 }
 
 /** The selected shape, and those picked with it that can be changed alike. An outline of another clip keeps its form. */
-function shapesFor(patch: Partial<ShapeRecord>): Layer[] {
-  const lead = active();
+function shapesFor(change: Pick<ShapeChange, 'patch' | 'lead'>): Layer[] {
+  const main = active();
   const picked = bulkClips();
   const peers = picked && !picked.mixed ? picked.peers : [];
   const alike = peers.filter((clip) => {
     if (!clip.shape || clip.followContour) return false;
     try {
-      patchShape(newestShape(clip), patch);
+      changedShape(newestShape(clip), change);
       return true;
     } catch {
       return false;
     }
   });
-  return lead?.shape ? [lead, ...alike] : [];
+  return main?.shape ? [main, ...alike] : [];
+}
+
+/** Gives the picked shapes all of the patch. */
+export function changeShape(patch: Partial<ShapeRecord>): Promise<void> {
+  return change(patch, { lead: null, isGiven: true });
 }
 
 /** What can't be is said when it is given; on its way to a whole value it changes nothing. */
-export async function changeShape(patch: Partial<ShapeRecord>, isGiven = true): Promise<void> {
+async function change(
+  patch: Partial<ShapeRecord>,
+  { lead, isGiven }: Pick<ShapeChange, 'lead' | 'isGiven'>,
+): Promise<void> {
   const shape = leadShape();
   if (!shape) return;
   try {
@@ -110,11 +131,11 @@ export async function changeShape(patch: Partial<ShapeRecord>, isGiven = true): 
     showChange();
     return;
   }
-  const clips = shapesFor(patch);
+  const clips = shapesFor({ patch, lead });
   for (const { id, shape: base } of clips) {
     if (!queue.waiting.some(({ ids }) => ids.includes(id))) bases.set(id, base!);
   }
-  await queue.add({ ids: clips.map(({ id }) => id), patch, isGiven });
+  await queue.add({ ids: clips.map(({ id }) => id), patch, lead, isGiven });
 }
 
 /** Settles when every change is live. */
@@ -124,8 +145,8 @@ export function flushShapes(): Promise<void> {
 
 export const editedShape = drawnSubject<ShapeRecord>({
   record: leadShape,
-  change: (patch, isGiven) => void changeShape(patch, isGiven),
-  clips: () => shapesFor({}),
+  change: (patch, isGiven) => void change(patch, { lead: leadShape(), isGiven }),
+  clips: () => shapesFor({ patch: {}, lead: null }),
   check(patch) {
     const shape = leadShape();
     if (shape) patchShape(shape, patch);

@@ -6,6 +6,7 @@ import { RUN_STYLE_KEYS } from '#core/graphics/text/text.ts';
 import { patchTextStyle, type StylePatch } from '#core/graphics/text/text-edit.ts';
 import type { TextRecord } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
+import { patchFor } from '../../session/bulk-edit.ts';
 import { selectedClipIds } from '../../session/commands/commands.ts';
 import { drawnSubject } from '../../session/commands/subjects.ts';
 import { active, session } from '../../session/session.ts';
@@ -34,12 +35,16 @@ export function leadText(): TextRecord | null {
   return { ...text, ...rich.text.typingStyle(), paragraphAligns: [rich.text.typingAlign()] };
 }
 
-/** Restyles every target. What a patch sets, no single character keeps to itself. */
-export async function restyleTexts(patch: StylePatch): Promise<void> {
+/**
+ * Restyles every target. What a patch sets, no single character keeps to itself. One that changes `lead` leaves the others what it
+ * doesn't change, such as the size of their boxes.
+ */
+export async function restyleTexts(patch: StylePatch, lead?: TextRecord | null): Promise<void> {
   const typed = typedText();
   const rest = typed ? restyleTyped(patch, typed.rich) : patch;
   const ids = textTargets().map(({ id }) => id);
-  if (Object.keys(rest).length) await changeTexts({ ids, build: (text) => patchTextStyle(text, rest) });
+  if (!Object.keys(rest).length) return;
+  await changeTexts({ ids, build: (text) => patchTextStyle(text, lead ? patchFor(text, lead, rest) : rest) });
 }
 
 /** Gives every target a whole look. Typing ends first, so that no letter keeps its own. */
@@ -65,9 +70,10 @@ function restyleTyped(patch: StylePatch, { style, align }: Pick<RichText, 'style
 /** Throws where a text would lose words, before the first digits of such a size stay. */
 function checkRoom(patch: StylePatch): void {
   const typed = typedText()?.rich.text;
+  const lead = leadText()!;
   for (const clip of textTargets()) {
     const text = newestText(clip);
-    if (!typed) pictureSize(clip, patchTextStyle(text, patch));
+    if (!typed) pictureSize(clip, patchTextStyle(text, patchFor(text, lead, patch)));
     else if (typed.words.content.trim()) {
       const trial = createRichText(typed.words, text);
       trial.selection = typed.selection;
@@ -79,7 +85,7 @@ function checkRoom(patch: StylePatch): void {
 
 export const editedText = drawnSubject<TextRecord>({
   record: leadText,
-  change: (patch) => void restyleTexts(patch).catch(showTextError),
+  change: (patch) => void restyleTexts(patch, leadText()).catch(showTextError),
   clips: textTargets,
   check: checkRoom,
   refuse: showTextError,

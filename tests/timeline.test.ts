@@ -167,6 +167,14 @@ test('a double click means the clip that its first press has hit, though that cl
   expect(await bar(page, 'tree').isVisible()).toBe(false);
 });
 
+test('a clip that is dragged right after the click that selects it moves, and opens nothing', async () => {
+  const page = await open();
+  await bar(page, 'sea').click();
+  await drag(page, 'sea', 0.5, 1);
+  expect(await times(page, 'sea')).toEqual([1, 4]);
+  expect(await bar(page, 'fx').count()).toBe(0);
+});
+
 test('with Shift only what lies up to the last press is picked', async () => {
   const page = await open();
   await bar(page, 'sea').click();

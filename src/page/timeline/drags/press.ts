@@ -121,7 +121,7 @@ export function pressBar(bar: HTMLElement, edge: DragEdge, press: BarPress): Pre
   const item = itemOf(bar);
   if (!item) return null;
   const isPicking = press.shiftKey || press.ctrlKey || press.metaKey;
-  if (!isPicking && isSecondTap(item, edge, press)) return null;
+  const isSecond = !isPicking && isSecondTap(item, edge, press);
   // A hand needs no ring to see what it has pressed.
   if (!bar.matches(':focus')) bar.focus({ preventScroll: true, focusVisible: false });
   if (isPicking) {
@@ -130,7 +130,9 @@ export function pressBar(bar: HTMLElement, edge: DragEdge, press: BarPress): Pre
     return null;
   }
   if (session.playing) setPlaying(false);
-  return (edge === 'move' && pressPicked(item)) || pressSingle(item, edge);
+  const held = (edge === 'move' && pressPicked(item)) || pressSingle(item, edge);
+  // Who selects a clip and drags it right away presses twice, too.
+  return isSecond ? { ...held, click: () => openTapped(item) } : held;
 }
 
 type TapPlace = Pick<MouseEvent, 'clientX' | 'clientY' | 'timeStamp'>;
@@ -142,8 +144,8 @@ const TAP_REACH = 4;
 let firstTap: { id: string; place: TapPlace } | null = null;
 
 /**
- * A second tap on a clip opens or closes what belongs to it. Taps are paired here, since a captured pointer's clicks
- * reach no bar. They count from when the hand pressed: a busy page hears of both late.
+ * Taps are paired here, since a captured pointer's clicks reach no bar. They count from when the hand pressed: a busy page
+ * hears of both late.
  */
 function isSecondTap({ id, clip }: BarItem, edge: DragEdge, place: TapPlace): boolean {
   const tap = firstTap;
@@ -154,9 +156,13 @@ function isSecondTap({ id, clip }: BarItem, edge: DragEdge, place: TapPlace): bo
     firstTap = { id, place: { clientX, clientY, timeStamp } };
     return false;
   }
-  if (clip.group) toggleGroupOpen(id);
-  else toggleClipLanes(id);
   return true;
+}
+
+/** A second tap on a clip opens or closes what belongs to it. */
+function openTapped({ id, clip }: BarItem): void {
+  if (clip?.group) toggleGroupOpen(id);
+  else toggleClipLanes(id);
 }
 
 /**

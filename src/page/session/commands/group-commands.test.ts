@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { groupParent, isGroup } from '#core/document/group-model.ts';
 import { savable } from '#core/document/testing.ts';
+import { placeEffect } from '#core/edits/effect-placement.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
+import { presetEffect } from '#core/effects/effect-defaults.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
-import type { Layer } from '#core/records/project.ts';
+import type { Layer, Placement } from '#core/records/project.ts';
 import type { MenuCommand } from '../../kit/menu/menu-entry.ts';
 import { stepHistory } from '../history/history.ts';
 import { effPlacement } from '../live-clips.ts';
@@ -237,6 +239,26 @@ test('picked clips line up, turn and mirror as one piece', () => {
   expect(places()).not.toEqual(placed);
   mirrorPicked('x');
   expect(places()).toEqual(placed);
+  savable(session.state);
+});
+
+test('what effects have carried away lines up, turns and mirrors where it is seen', () => {
+  const move = { ...presetEffect('move'), moveAngle: 0, moveDistance: 100 };
+  const zoom = { ...presetEffect('zoom'), zoomFrom: 2, zoomTo: 2, zoomAnchor: 'top-left' } as const;
+  for (const effect of [move, zoom]) placeEffect(session.state, layer('a'), effect, { span: 2 });
+  session.frame = 30;
+  const seen = () => ['a', 'b'].map((id) => effPlacement(layer(id)));
+  pick('a');
+  alignClips('center');
+  expect(seen()[0]).toMatchObject({ x: expect.closeTo(0), y: expect.closeTo(0), scale: 0.2 });
+
+  pick('a', 'b');
+  const [a, b] = seen() as [Placement, Placement];
+  const apart = Math.hypot(b.x - a.x, b.y - a.y);
+  turnPicked(90);
+  mirrorPicked('y');
+  const [turnedA, turnedB] = seen() as [Placement, Placement];
+  expect(Math.hypot(turnedB.x - turnedA.x, turnedB.y - turnedA.y)).toBeCloseTo(apart);
   savable(session.state);
 });
 

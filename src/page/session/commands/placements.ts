@@ -11,7 +11,8 @@ import {
 import type { Point } from '#core/records/effects.ts';
 import type { Layer, Placement, Size } from '#core/records/project.ts';
 import type { AlignMode } from '../editor-handles.ts';
-import { clipById, followedClip, selectionSet } from '../selection-sets.ts';
+import { basePlacement, effPlacement } from '../live-clips.ts';
+import { clipById, selectionSet } from '../selection-sets.ts';
 import { session } from '../session.ts';
 import { recordEdit, selectedClipIds } from './commands.ts';
 
@@ -21,31 +22,31 @@ export function setPlacement(clip: Layer, placement: Placement): void {
   clip.placement = normalizePlacement({ ...placement, ...withinReach(placement, state) }, state);
 }
 
-export function applyGroup(placements: Placements): void {
+/** The clips' placements as they are seen, but scaled as stored: a zoom must not eat up the scale's limits. */
+export function seenPlacements(ids: readonly string[]): Map<string, Placement> {
+  return new Map(
+    ids.map((id) => {
+      const clip = clipById(id)!;
+      return [id, { ...effPlacement(clip), scale: clip.placement.scale }];
+    }),
+  );
+}
+
+/** Stores what was made of `seenPlacements`. */
+export function placeAsSeen(placements: Placements): void {
   for (const [id, placement] of placements) {
     const clip = clipById(id);
-    if (clip) setPlacement(clip, placement);
+    if (!clip) continue;
+    const zoom = effPlacement(clip).scale / clip.placement.scale;
+    clip.placement = basePlacement(clip, { ...placement, scale: placement.scale * zoom });
   }
 }
 
-function placementsOf(ids: readonly string[]): Map<string, Placement> {
-  return new Map(ids.map((id) => [id, { ...clipById(id)!.placement }]));
-}
-
-/** The placements of the clips picked together, in the order of picking. */
-export function groupPlacements(): Map<string, Placement> {
-  return placementsOf(selectionSet());
-}
-
-/** The canvas box around the clips picked together, of which there must be some. */
-export function selectedGroupBounds(): Box {
-  return boundsOf(selectionSet());
-}
-
-function boundsOf(ids: readonly string[]): Box {
+/** The canvas box around some clips, of which there must be one, as they are seen. */
+export function seenBounds(ids: readonly string[]): Box {
   const clips = ids.map((id) => {
     const clip = clipById(id)!;
-    return { ...clip, placement: (followedClip(clip) ?? clip).placement };
+    return { ...clip, placement: effPlacement(clip) };
   });
   return groupBounds(clips, session.state);
 }
@@ -60,10 +61,10 @@ export function mirrorPicked(axis: 'x' | 'y'): void {
 }
 
 function changePicked(change: (placements: Placements, middle: Point) => Placements): void {
-  const placements = groupPlacements();
-  if (placements.size < 2) return;
-  const { cx, cy } = selectedGroupBounds();
-  applyGroup(change(placements, { x: cx, y: cy }));
+  const ids = selectionSet();
+  if (!ids.length) return;
+  const { cx, cy } = seenBounds(ids);
+  placeAsSeen(change(seenPlacements(ids), { x: cx, y: cy }));
   // Each has its own new place already: that of the primary clip must not reach the others.
   session.bulkEdit = null;
   recordEdit();
@@ -89,8 +90,8 @@ export function alignOffset(
 export function alignClips(mode: AlignMode): void {
   const ids = selectedClipIds().filter((id) => clipById(id));
   if (!ids.length) return;
-  const { x, y } = alignOffset(boundsOf(ids), mode, session.state);
-  applyGroup(moveGroup(placementsOf(ids), x, y, session.state));
+  const { x, y } = alignOffset(seenBounds(ids), mode, session.state);
+  placeAsSeen(moveGroup(seenPlacements(ids), x, y, session.state));
   session.guides = [];
   recordEdit();
 }

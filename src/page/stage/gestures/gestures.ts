@@ -5,13 +5,13 @@
 
 import { applyMatrix, identity, inverseAffine } from '#core/base/matrix.ts';
 import { type Box, type ResizeHandle, visualBounds } from '#core/clips/placement.ts';
-import { groupBounds, scaleGroup } from '#core/clips/selection-geometry.ts';
+import { scaleGroup } from '#core/clips/selection-geometry.ts';
 import { groupParent, isGroup } from '#core/document/group-model.ts';
 import { reframeProject } from '#core/edits/resize-canvas.ts';
 import type { Point } from '#core/records/effects.ts';
 import type { Layer, Placement } from '#core/records/project.ts';
 import { control } from '../../kit/elements.ts';
-import { setPlacement } from '../../session/commands/placements.ts';
+import { placeAsSeen, seenBounds, seenPlacements, setPlacement } from '../../session/commands/placements.ts';
 import { commitNow } from '../../session/history/history.ts';
 import { keepClips } from '../../session/keep-clips.ts';
 import { basePlacement, effPlacement } from '../../session/live-clips.ts';
@@ -86,10 +86,7 @@ export function moveClips(press: PointerEvent, active: Layer): StageGesture {
     return { ...grab(clip), toStage: ownStage(clip) };
   });
   const inGroup = groupParent(session.state, active) !== undefined;
-  const bounds = groupBounds(
-    grabbed.map(({ clip, seen }) => ({ ...clip, placement: seen })),
-    session.state,
-  );
+  const bounds = seenBounds(ids);
   const deltaOf = deltaFrom(press);
   let moved = false;
   return {
@@ -196,39 +193,26 @@ export type Corner = 'nw' | 'ne' | 'sw' | 'se';
 /** Scales everything picked away from the corner that lies opposite the pressed one. */
 export function scalePicked(press: PointerEvent, corner: Corner): StageGesture {
   const ids = selectionSet();
-  const grabbed = ids.map((id) => grab(clipById(id)!));
-  const bounds = groupBounds(
-    grabbed.map(({ clip, seen }) => ({ ...clip, placement: seen })),
-    session.state,
-  );
+  const bounds = seenBounds(ids);
   const anchor = {
     x: corner.includes('w') ? bounds.right : bounds.left,
     y: corner.includes('n') ? bounds.bottom : bounds.top,
   };
   // The picked members of a group are measured on its own stage.
-  const toStage = inverseAffine(sharedStageMatrix(grabbed.map(({ clip }) => clip))) ?? identity();
+  const toStage = inverseAffine(sharedStageMatrix(ids.map((id) => clipById(id)!))) ?? identity();
   const distanceOf = (pointer: StagePointer) => {
     const canvasPoint = toCanvasPoint(pointer);
     const { x, y } = applyMatrix(toStage, canvasPoint.x, canvasPoint.y);
     return Math.hypot(x - anchor.x, y - anchor.y);
   };
   const start = Math.max(4, distanceOf(press));
-  // Placed as seen but scaled as stored, so that a zoom doesn't eat up the scale's limits.
-  const placements = new Map(
-    grabbed.map(({ clip, seen }) => [clip.id, { ...seen, scale: clip.placement.scale }]),
-  );
+  const placements = seenPlacements(ids);
   return {
     pointerId: press.pointerId,
     revert: keepClips(ids),
     move(pointer) {
       const factor = scaleFactor(distanceOf(pointer), start, pointer);
-      const scaled = scaleGroup(placements, factor, anchor, session.state);
-      for (const { clip, seen } of grabbed) {
-        const live = clipById(clip.id);
-        const placement = scaled.get(clip.id)!;
-        const zoom = seen.scale / clip.placement.scale;
-        if (live) live.placement = basePlacement(live, { ...placement, scale: placement.scale * zoom });
-      }
+      placeAsSeen(scaleGroup(placements, factor, anchor, session.state));
       clearSnaps();
       showStep();
     },

@@ -79,22 +79,26 @@ test('the other texts of a track get the look of one, and whose words that cuts 
     ...{ id, trackId: 'captions', timing: { start, end: start + 1 } },
     text: { content, fontSize, box: { width: 400, height: 100 } },
   });
+  const lead = caption('lead', 0, '4 soups', 48);
   const layers = [
-    caption('lead', 0, 'Soup', 48),
-    caption('short', 1, 'Beans', 20),
+    { ...lead, text: { ...lead.text, count: { to: 4 } } },
+    caption('short', 1, '12 beans', 20),
     caption('long', 2, 'Two onions and a lemon', 20),
   ];
   const root = workshop.write({ 'project.vimbrel': { layers, tracks: [{ id: 'captions' }] } }, 'captions');
   const service = await workshop.serve(root, { origins: [editor.address] });
   const page = await openServed(editor, service);
-  await page.locator('.layer-range', { hasText: 'Soup' }).click();
+  await page.locator('.layer-range', { hasText: 'soups' }).click();
   await page.click('[data-group="basic"]');
   await page.locator('summary', { hasText: '현재 트랙의' }).click();
   await page.check('[data-share="size"]');
+  await page.check('[data-share="reveal"]');
   await page.click('#textShareApply');
   await says(page, '텍스트 박스 2개에 적용했습니다. 실행 취소로 되돌릴 수 있습니다. 그중 1개는 문구가');
   await vi.waitFor(
     () => expect(onDisk(service).layers!.map(({ text }) => text!.fontSize)).toEqual([48, 48, 48]),
     { timeout: 30_000 },
   );
+  // Each counts to its own number.
+  expect(onDisk(service).layers![1]!.text!.count!.to).toBe(12);
 });

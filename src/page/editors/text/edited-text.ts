@@ -10,6 +10,7 @@ import { patchFor } from '../../session/bulk-edit.ts';
 import { selectedClipIds } from '../../session/commands/commands.ts';
 import { drawnSubject } from '../../session/commands/subjects.ts';
 import { active, session } from '../../session/session.ts';
+import { countToWords } from './motion-fields.ts';
 import { createRichText, type RichText } from './rich-text.ts';
 import { changeTexts, newestText, pictureSize } from './text-changes.ts';
 import { showTextError } from './text-error.ts';
@@ -44,7 +45,14 @@ export async function restyleTexts(patch: StylePatch, lead?: TextRecord | null):
   const rest = typed ? restyleTyped(patch, typed.rich) : patch;
   const ids = textTargets().map(({ id }) => id);
   if (!Object.keys(rest).length) return;
-  await changeTexts({ ids, build: (text) => patchTextStyle(text, lead ? patchFor(text, lead, rest) : rest) });
+  await changeTexts({
+    ids,
+    build(text) {
+      const changed = patchTextStyle(text, lead ? patchFor(text, lead, rest) : rest);
+      // Each counts to its own number.
+      return lead && rest.count ? countToWords(changed, lead.content) : changed;
+    },
+  });
 }
 
 /** Gives every target a whole look. Typing ends first, so that no letter keeps its own. */

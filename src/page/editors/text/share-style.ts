@@ -13,6 +13,7 @@ import { session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { textTargets } from './edited-text.ts';
 import { isBusy, runAlone } from './long-job.ts';
+import { countToWords } from './motion-fields.ts';
 import { changeTexts, outgrowsBox } from './text-changes.ts';
 import { showTextError } from './text-error.ts';
 
@@ -103,7 +104,11 @@ async function share(): Promise<void> {
   const { text: source, placement } = lead;
   const isShared = await changeTexts({
     ids: siblings.map(({ id }) => id),
-    build: (text) => shareTextStyle(source, text, ids),
+    build(text) {
+      const shared = shareTextStyle(source, text, ids);
+      // Each counts to its own number.
+      return ids.includes('reveal') ? countToWords(shared, source.content) : shared;
+    },
     also(clip) {
       const scaled = ids.includes('scale')
         ? matchPlacementScale(lead, clip, clip.dimensions, session.state)

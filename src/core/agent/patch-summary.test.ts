@@ -12,6 +12,7 @@ import {
   inactiveEffects,
   outlastedMedia,
   overlappingClips,
+  partedTransitions,
   regroupedClips,
 } from './patch-warnings.ts';
 import { unknownFields } from './unknown-fields.ts';
@@ -268,6 +269,23 @@ test('clips that come to lie over others of their track are named, those that di
   expect(overlappingClips(before, placed(on('a', 1, 3), on('b', 2, 4), on('old', 3, 5)))).toEqual([
     'clip a overlaps clip b on track t: give it another time, or a track of its own',
   ]);
+});
+
+test('a clip that leaves the one from which it took over is named with what brings it back', () => {
+  const slides = (start: number) => {
+    const [a, b] = [0, start].map((time) => ({ timing: { start: time, end: time + 3 } }));
+    const transitionIn = { from: 'a', type: 'push-left' };
+    return document({
+      fps: 30,
+      layers: [
+        { id: 'a', ...a },
+        { id: 'b', ...b, transitionIn },
+      ],
+    });
+  };
+  const again = '{"op":"transition","from":"a","to":"b","type":"push-left","duration":0.6}';
+  expect(partedTransitions(slides(2.4), slides(3))).toEqual([expect.stringContaining(again)]);
+  expect([slides(2), slides(3)].flatMap((film) => partedTransitions(film, film))).toEqual([]);
 });
 
 test('an agent hears that its intro has moved the end of the film out of what is exported', () => {

@@ -8,6 +8,7 @@ import { sameJson } from '../document/edit-history.ts';
 import { type KeptPlace, keptPlace, withStages } from '../edits/groups/kept-places.ts';
 import { isAudioPreset } from '../effects/effects.ts';
 import { viewControl } from '../effects/motion/frame-zoom.ts';
+import { transitionSpan } from '../effects/transition.ts';
 import type { StoredProject } from '../files/package.ts';
 import type { EffectSegment, EffectTrack, FrameZoomView } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -125,6 +126,23 @@ export function overlappingClips(before: StoredProject, after: StoredProject): s
       if (!other) return [];
       return `clip ${clip.id} overlaps clip ${other.id} on track ${track}: give it another time, or a track of its own`;
     });
+}
+
+/** Clips that the patch has moved away from the one from which they took over. */
+export function partedTransitions(before: StoredProject, after: StoredProject): string[] {
+  const overlap = ({ layers = [] }: StoredProject, id: string, from: string) => {
+    const [later, earlier] = [id, from].map((wanted) => layers.find((clip) => clip.id === wanted));
+    if (!later || !earlier) return undefined;
+    return transitionSpan({ ...(after as Project), layers }, later, earlier);
+  };
+  return (after.layers ?? []).flatMap(({ id, transitionIn }) => {
+    if (!transitionIn) return [];
+    const { from, type } = transitionIn;
+    const old = overlap(before, id, from);
+    if (!old || overlap(after, id, from) !== null) return [];
+    const again = { op: 'transition', from, to: id, type, duration: shown(old.end - old.start) };
+    return `clip ${id} no longer overlaps clip ${from}, so that its transition is not seen. This moves it there again: ${JSON.stringify(again)}`;
+  });
 }
 
 /** Videos and sounds that the patch lets last longer than what they play of their file. */

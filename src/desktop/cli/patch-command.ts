@@ -16,6 +16,7 @@ import {
   inactiveEffects,
   outlastedMedia,
   overlappingClips,
+  partedTransitions,
   regroupedClips,
   textWarnings,
 } from '#core/agent/patch-warnings.ts';
@@ -140,6 +141,7 @@ async function patchOnce(
     ...idleEffects(before, after),
     ...partedSounds(before, after),
     ...overlappingClips(before, after),
+    ...partedTransitions(before, after),
     ...regroupedClips(before, after),
     ...outlastedMedia(before, after),
     ...clipsOutside(before, after),

@@ -216,7 +216,8 @@ export function libraryEntry(id: string, src: string, item: Partial<Layer | Asse
     src,
     ...(originalSrc && { originalSrc }),
     ...(dimensions && { dimensions }),
-    ...(video && { video: wholeFile(src, video) }),
+    // An agent's clip may not say how long its file is. Whoever opens that finds out.
+    ...(video?.duration && { video: wholeFile(src, video) }),
   } as Asset;
 }
 

@@ -94,8 +94,9 @@ test('the library gets what clips show, under its name, and not as one of them p
   const layers = [
     { id: 'star', shape: { type: 'star', paint: { fills } } },
     { id: 'tone', name: 'Tone', src: 'media/tone.wav', video: { ...facts, start: 1, speed: 2, volume: 4 } },
+    { id: 'beep', src: 'media/beep.wav', video: { start: 1 } },
   ];
-  const media = { 'media/wall.png': picture('wall'), 'media/tone.wav': 'tone' };
+  const media = { 'media/wall.png': picture('wall'), 'media/tone.wav': 'tone', 'media/beep.wav': 'beep' };
   const file = join(workshop.folder, 'unlisted.vbrv');
   const folder = workshop.write({ 'project.vimbrel': { layers }, ...media }, 'unlisted');
   await packFolder(folder, file, { contentAddressed: true });
@@ -103,6 +104,7 @@ test('the library gets what clips show, under its name, and not as one of them p
   expect(assets?.map(({ name, video }) => [name, video])).toEqual([
     ['wall.png', undefined],
     ['Tone', expect.objectContaining({ ...facts, start: 0, end: 2, speed: 1, volume: 1 })],
+    ['beep.wav', undefined],
   ]);
 });
 

@@ -1,5 +1,6 @@
 /** Markers and scenes. */
 import { isFiniteNumber, isId, isRecord } from '../base/checks.ts';
+import { normalizeVideo } from '../clips/playback.ts';
 import { growProject } from '../clips/time-span.ts';
 import { addMarker, editMarker, removeMarker } from '../document/markers.ts';
 import { sceneOverflow, sceneOwner, scenesEnd } from '../document/scene-model.ts';
@@ -9,10 +10,11 @@ import { extractScene, importSceneAsset } from '../edits/scenes/scene-library.ts
 import { placeSceneAsset } from '../edits/scenes/scene-place.ts';
 import { nameOfText } from '../graphics/text/text-edit.ts';
 import { isSceneAsset } from '../library/asset-facts.ts';
+import { fileSource } from '../media/media-store.ts';
 import type { Project, Rect, Scene } from '../records/project.ts';
 import { shapeSize } from './agent-project.ts';
 import { type Edit, fail, type Operation } from './patch-records.ts';
-import { onWholeProject } from './stored-documents.ts';
+import { onWholeProject, soundOnly } from './stored-documents.ts';
 
 export const editMarkers: Edit = (project, { op, marker, value }) => {
   switch (op) {
@@ -115,6 +117,13 @@ function storeScene(project: Project, id: string): void {
   }
   const stored = extractScene(project, id);
   for (const clip of stored.layers) if (clip.text) clip.name ??= nameOfText(clip.text);
+  for (const asset of stored.assets ?? []) {
+    // The library may only name the files that agents have imported.
+    const playing = stored.layers.find(({ src, video }) => video && fileSource(src) === asset.src)?.video;
+    if (!playing || asset.video?.duration) continue;
+    const { duration, fps, alpha } = playing;
+    asset.video = normalizeVideo({ ...asset.video, duration, fps, alpha, muted: !soundOnly(asset) });
+  }
   scene.assetId = importSceneAsset(project, stored, scene.name).id;
 }
 

@@ -882,16 +882,20 @@ describe('a clip that gets another file', () => {
   });
 });
 
-test('a stored scene is whole, though its shapes were written without a size and its texts without a name', () => {
+test('a stored scene is whole, though its shapes, texts and files were written without their size, name and length', () => {
   const inScene = { sceneId: 's', timing: { start: 0, end: 1 } };
+  const src = 'media/film.mp4';
   const layers = [
     { id: 'star', shape: { type: 'star' }, ...inScene },
     { id: 'title', text: { content: 'My Kitchen' }, ...inScene },
+    { id: 'film', src, video: { duration: 9, fps: 25, start: 2, end: 3 }, ...inScene },
   ];
-  const document = { layers, scenes: [{ id: 's', name: 'S', start: 0, end: 1 }] } as unknown as Project;
-  const [scene] = applyPatch(document, { op: 'store', scene: 's' }).project.assets!;
+  const scenes = [{ id: 's', name: 'S', start: 0, end: 1 }];
+  const document = { layers, scenes, assets: [{ id: 'file', name: 'Film', src }] } as unknown as Project;
+  const [, scene] = applyPatch(document, { op: 'store', scene: 's' }).project.assets!;
   const size = { width: 200, height: 200 };
-  expect(scene!.scene!.layers).toMatchObject([{ dimensions: size, shape: size }, { name: 'My Kitchen' }]);
+  expect(scene!.scene!.layers).toMatchObject([{ dimensions: size, shape: size }, { name: 'My Kitchen' }, {}]);
+  expect(scene!.scene!.assets).toMatchObject([{ src, video: { duration: 9, fps: 25, start: 0, end: 9 } }]);
 });
 
 test.each([{}, { durationInFrames: 30, output: { start: 0, end: 1 } }])(

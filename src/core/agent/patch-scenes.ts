@@ -59,6 +59,16 @@ export function scenesInStep(project: Project): () => void {
   };
 }
 
+/** Lets clips without an end last as long as the scene that holds them. */
+export function endWithScenes(project: Project): void {
+  for (const clip of project.layers) {
+    const owner = sceneOwner(project, clip);
+    const scene = project.scenes?.find(({ id }) => id === owner?.sceneId);
+    if (!scene || isFiniteNumber(clip.timing?.end) || sceneOverflow(project, clip)) continue;
+    clip.timing = { start: 0, ...clip.timing, end: scene.end };
+  }
+}
+
 export const placeScene: Edit = (project, { asset, at = 0 }) => {
   if (!isFiniteNumber(at)) fail('at is seconds');
   if (!project.assets?.some((item) => item.id === asset && isSceneAsset(item))) {

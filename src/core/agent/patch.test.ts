@@ -205,6 +205,19 @@ test('who moves a clip out of its scene hears how it may lie there', () => {
   );
 });
 
+test('clips without an end stay in their scene when the film gets longer', () => {
+  const layers = [
+    { id: 'back', sceneId: 's', src: 'media/a.png' },
+    { id: 'free', src: 'media/a.png' },
+  ];
+  const document = { layers, scenes: [{ id: 's', name: 'S', start: 0, end: 5 }] } as unknown as Project;
+  const ending = { op: 'add', clip: { id: 'end', src: 'media/a.png', timing: { start: 5, end: 9 } } };
+  const { project: result } = applyPatch(document, ending);
+  expect(result.layers.map(({ timing }) => timing?.end)).toEqual([5, undefined, 9]);
+  const renamed = applyPatch(document, { op: 'set', clip: 'back', value: { name: 'Back' } }).project;
+  expect(clip(renamed, 'back').timing).toBeUndefined();
+});
+
 test('setting merges objects, replaces lists and removes what is null', () => {
   const document = project();
   document.layers[0]!.placement.rotation = 5;

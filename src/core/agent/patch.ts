@@ -18,7 +18,7 @@ import { contour, reframe, shift } from './patch-canvas.ts';
 import { add, move, remove, replaceEffects, set } from './patch-clips.ts';
 import { filesTaken } from './patch-files.ts';
 import { type Edit, fail, type Operation, operationsIn, withEffectIds } from './patch-records.ts';
-import { editMarkers, editScenes, placeScene, scenesInStep } from './patch-scenes.ts';
+import { editMarkers, editScenes, endWithScenes, placeScene, scenesInStep } from './patch-scenes.ts';
 import { endWithShown, giveRoom, placedClips, soundsInStep, tracksOfPictures } from './patch-sounds.ts';
 import { closeGap, freeze, transition } from './patch-timing.ts';
 import { registerStoredMedia } from './stored-documents.ts';
@@ -52,6 +52,21 @@ export function applyPatch(
   operations: unknown,
   media?: ReadonlyMap<string, ImportedSource>,
 ): PatchResult {
+  try {
+    return patched(document, operations, media);
+  } catch (error) {
+    if (!outsideScene(error as Error)) throw error;
+    // The film has got longer, and with it what has no end of its own.
+    return patched(document, operations, media, endWithScenes);
+  }
+}
+
+function patched(
+  document: StoredProject,
+  operations: unknown,
+  media: ReadonlyMap<string, ImportedSource> | undefined,
+  prepare: (project: Project) => void = () => {},
+): PatchResult {
   assertKinds(document);
   const files = media ?? libraryMedia(document);
   const project = withEffectIds(clone({ ...document, layers: document.layers ?? [] })) as Project;
@@ -64,6 +79,7 @@ export function applyPatch(
   const changed = list.flatMap((operation, index) => {
     try {
       if (!isOperation(operation)) fail('each operation is an object with "op"');
+      prepare(project);
       const followWithSounds = soundsInStep(project, operation, placed, followed);
       const takeFiles = filesTaken(project, operation, files);
       const followWithGroups = groupsInStep(project, old);
@@ -84,6 +100,7 @@ export function applyPatch(
     tracksInStep(project);
     tracksOfPictures(project);
     settleScenes();
+    prepare(project);
     makeRoomForOutput(project);
     assertScenes(project);
     return { project: withOpenEnds(project), changed };
@@ -92,9 +109,12 @@ export function applyPatch(
   }
 }
 
-/** What an agent can do when a clip has left its scene. */
-function wayOut({ message }: Error): { next: string } | undefined {
-  const [, clip] = /^Clip lies outside its scene: (.*)/s.exec(message) ?? [];
+/** The clip that a refusal says to have left its scene. */
+const outsideScene = ({ message }: Error) => /Clip lies outside its scene: (.*)/s.exec(message)?.[1];
+
+/** What an agent can do then. */
+function wayOut(error: Error): { next: string } | undefined {
+  const clip = outsideScene(error);
   if (clip === undefined) return undefined;
   const overflow = { op: 'set', clip, value: { sceneOverflow: true } };
   return { next: `let it reach past its scene, or move that as well: ${JSON.stringify(overflow)}` };

@@ -197,6 +197,7 @@ function clipNode(moment: Moment): SceneLayer {
     lamp: clip.lamp && (lampStyle(clip.lamp, secondsInto(moment)) ?? undefined),
     pendingLight: { lights: sample.lights, shadow: clip.shadow },
     uv,
+    cell: spriteCell(clip, sample),
     homography: isNoCorners(clip.corners) ? undefined : cornerHomography(content, clip.corners),
     blurs: style.blurs?.map((pass) => {
       const onStage = { ...pass, x: pass.x * project.width, y: pass.y * project.height };
@@ -290,7 +291,8 @@ function resolveGrade(grade: Grade | undefined, project: Project): SceneGrade | 
 
 /** The whole picture, dimmed, where a camera window of it would place it. */
 function ghostNode(node: SceneLayer, { zoom, x, y }: ViewOverride, uv: UvWindow | undefined): SceneLayer {
-  const { id, shape, shapeSize, width, height, matrix, content, opacity, text, textWords, textCount } = node;
+  const { id, shape, shapeSize, width, height, matrix, content, cell, opacity } = node;
+  const { text, textWords, textCount } = node;
   return {
     id: `${id}#view`,
     sourceId: id,
@@ -306,6 +308,7 @@ function ghostNode(node: SceneLayer, { zoom, x, y }: ViewOverride, uv: UvWindow 
       height: content.height * zoom,
     },
     uv,
+    cell,
     opacity: opacity * GHOST_OPACITY,
     warps: [],
     region: { x: 0, y: 0, width, height },

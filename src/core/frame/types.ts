@@ -91,6 +91,8 @@ export interface SceneLayer {
   /** Lights and shadow as sampled; they need the whole scene to be resolved. */
   pendingLight?: { lights: readonly LightSample[]; shadow?: Shadow };
   uv?: UvWindow;
+  /** The cell of a sprite sheet that `uv` lies in; nothing of the cells beside it may show. */
+  cell?: UvWindow;
   homography?: Homography;
   blurs?: SceneBlur[];
   /** The summed blur, drawn only where `blurs` is missing. */

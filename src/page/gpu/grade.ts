@@ -9,7 +9,7 @@ import { type Device, fullPass } from './device.ts';
 import { createLutTextures } from './lut-textures.ts';
 import { createProgram, type Texture, type Uniforms } from './program.ts';
 import gradeShader from './shaders/grade.glsl?raw';
-import type { Targets } from './targets.ts';
+import type { Target, Targets } from './targets.ts';
 
 const MASK_POINTS = 32;
 
@@ -25,7 +25,7 @@ export interface GradeLooks {
 
 export interface GradePass {
   /** The graded picture. */
-  apply(texture: Texture, size: Size, looks: GradeLooks): Texture;
+  apply(texture: Texture, size: Size, looks: GradeLooks): Target;
   dispose(): void;
 }
 

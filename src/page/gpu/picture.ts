@@ -7,7 +7,7 @@ import { blendIndex } from '#core/graphics/blend-mode.ts';
 import type { Homography, Point, Rgb } from '#core/records/effects.ts';
 import type { BlendMode } from '#core/records/graphics.ts';
 import type { Rect, Size } from '#core/records/project.ts';
-import { type Blending, clipMatrix, type Device, type Draw, quad, WHOLE } from './device.ts';
+import { type Blending, clipMatrix, type Device, type Draw, fullPass, quad, WHOLE } from './device.ts';
 import type { Planes } from './planar-frames.ts';
 import { createProgram, type Texture, type Uniforms } from './program.ts';
 import bareShader from './shaders/bare.glsl?raw';
@@ -56,6 +56,11 @@ export interface PictureDrawing {
   place(picture: Picture, output: Output, opacity: number, blend?: BlendMode): void;
   /** The same for a picture that `isBare`, straight from a decoder's planes and without a blend mode. */
   placePlanes(planes: Planes, picture: Picture, output: Output, opacity: number, isSmall: boolean): void;
+  /**
+   * The same picture from a texture that holds only a part of its sheet: between two pixels, and at a smaller size, what
+   * lies beside the part would mix with its edge.
+   */
+  cutOut(picture: Picture, sheet: Size, part: UvWindow): Picture;
   dispose(): void;
 }
 
@@ -199,6 +204,20 @@ export function createPictureDrawing(device: Device, targets: Targets): PictureD
       const blending = opacity >= 1 ? 'replace' : 'over';
       const placement = uniforms(picture, outputClip(picture, output), opacity);
       targets.draw(output.target, planes.draw(placement, blending, isSmall));
+    },
+    cutOut(picture, sheet, part) {
+      const [left, top, width, height] = part;
+      const pixels = (length: number) => Math.max(1, Math.round(length));
+      const texture = targets.create(pixels(sheet.width * width), pixels(sheet.height * height), {
+        mipmapped: true,
+      });
+      targets.draw(texture, fullPass(bare, { source: picture.texture, uvRect: part, opacity: 1 }));
+      const [u, v, w, h] = picture.uv;
+      return {
+        ...picture,
+        texture,
+        uv: [(u - left) / width, (v - top) / height, w / width, h / height],
+      };
     },
     dispose() {
       bare.dispose();

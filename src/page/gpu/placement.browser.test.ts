@@ -39,6 +39,17 @@ test('a window beyond the picture shows transparency, not stretched edges', () =
   expect([frame.at(4, 16), frame.at(16, 12), frame.at(16, 20)]).toEqual([nothing, red, blue]);
 });
 
+test('the cells of a sprite sheet keep their neighbours out, enlarged and made smaller', () => {
+  const sheet = (cell: number) => picture({ width: 2 * cell, height: cell }, (x) => (x < cell ? RED : BLUE));
+  const cell = [0, 0, 0.5, 1] as const;
+  for (const size of [4, 320]) {
+    const frame = tester.draw([clip('sheet', SIZE, { uv: [...cell], cell: [...cell] })], {
+      sheet: sheet(size),
+    });
+    expect([frame.at(0, 16), frame.at(31, 16)], `${size} pixels`).toEqual([red, red]);
+  }
+});
+
 describe('corner pins', () => {
   const content = { x: 0, y: 0, ...SIZE };
   const homography = cornerHomography(content, { tl: [0.3, 0.1], tr: [-0.2, 0], br: [0, -0.1], bl: [0, 0] });

@@ -31,7 +31,7 @@ import type { Texture } from './program.ts';
 import { createRasters } from './rasters.ts';
 import { createShadowPass } from './shadow.ts';
 import { createSilhouettes } from './silhouette.ts';
-import { type Background, createTargets } from './targets.ts';
+import { type Background, createTargets, type Target } from './targets.ts';
 import { type ClipTexture, createTextures } from './textures.ts';
 import { usedArea } from './used-area.ts';
 import { createWarpPass } from './warp.ts';
@@ -191,7 +191,14 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
     planes?.convert();
 
     if (video && isSmall && !isGraded) picture.texture = device.minified(picture.texture);
-    if (isGraded) picture.texture = grade(node, picture.texture, size, density, contour);
+    let sheet = size;
+    if (isGraded) {
+      const graded = grade(node, picture.texture, size, density, contour);
+      picture.texture = graded;
+      sheet = graded;
+    }
+    // A mesh names places on the whole sheet.
+    if (node.cell && !node.mesh) picture = drawing.cutOut(picture, sheet, node.cell);
     if (hasPaint(node)) {
       const painted = contourPaints.apply(node, picture, output);
       const { grade: correction } = node;
@@ -211,7 +218,7 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
     if (contour) contourBands.draw(node, { ...picture, flat: undefined }, output);
   }
 
-  function grade(node: SceneLayer, texture: Texture, size: Size, density: number, contour: boolean): Texture {
+  function grade(node: SceneLayer, texture: Texture, size: Size, density: number, contour: boolean): Target {
     const { key, mask, brushMask, content } = node;
     return grades.apply(texture, size, {
       grade: contour ? undefined : node.grade,

@@ -160,6 +160,23 @@ test('a press selects a clip; beside them all nothing is selected', async () => 
   await expect.poll(() => cat.getAttribute('class')).not.toContain('selected');
 });
 
+test('the tools of a clip that covers the whole stage keep off the place where it was pressed', async () => {
+  const page = await editor.open();
+  await page.fill('#frameNumber', '60');
+  const { x, y, width, height } = (await page.locator('[data-layer-id="demo-cat"].placement').boundingBox())!;
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.keyboard.down('Control');
+  for (let turn = 0; turn < 10; turn++) await page.mouse.wheel(0, -50);
+  await page.keyboard.up('Control');
+  const stage = (await page.locator('#stage').boundingBox())!;
+  const press = { x: stage.x + stage.width / 2, y: stage.y + 20 };
+  await page.mouse.click(press.x, press.y);
+  await page.locator('#stageToolbar').waitFor();
+  const isCovered = ({ x, y }: typeof press) =>
+    document.elementFromPoint(x, y)!.closest('#stageToolbar') !== null;
+  expect(await page.evaluate(isCovered, press)).toBe(false);
+});
+
 test('an empty stage says what to do first, also where the playhead has left the output range', async () => {
   const page = await editor.open({ address: '?new' });
   const [hint, note] = [page.locator('#stageEmpty'), page.locator('.outside-output')];

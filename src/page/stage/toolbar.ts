@@ -18,7 +18,13 @@ export function installToolbar(): void {
   });
   // A press on the bar must not reach the clips behind it.
   control('stageToolbar').addEventListener('pointerdown', (event) => event.stopPropagation());
+  control('stage').addEventListener('pointerdown', ({ clientX, clientY }) => {
+    lastPress = new DOMRect(clientX, clientY);
+  });
 }
+
+/** The bar keeps off it: the second press of a double click would hit a button, such as that which deletes the clip. */
+let lastPress = new DOMRect(-1, -1);
 
 function pressControl(id: string): () => void {
   return () => byId(id)?.click();
@@ -79,7 +85,7 @@ const placing = createFrameBatch<string>((clipId) => {
   // A covered handle can't be reached, while a clip shows on all sides of the bar.
   const spots = spotsOf(bar.getBoundingClientRect(), stage, isTight ? 2 : 8).map(({ name, place }) => {
     const covered = (boxes: readonly DOMRect[]) => boxes.filter((box) => meet(box, place)).length;
-    return { name, cost: 2 * covered(handles) + covered([clip, ...labels]) };
+    return { name, cost: 9 * covered([lastPress]) + 2 * covered(handles) + covered([clip, ...labels]) };
   });
   bar.dataset.spot = spots.sort((a, b) => a.cost - b.cost)[0]!.name;
   bar.style.visibility = '';

@@ -324,7 +324,8 @@ function revealRow(bar: HTMLElement | undefined): void {
   );
   const top = Math.max(view.top, ...covered);
   const dock = isDocked ? null : root.querySelector('.timeline-body > .dock')?.getBoundingClientRect();
-  const bottom = Math.min(dock?.top ?? view.bottom, view.bottom);
+  const aboveScrollBar = view.top + scroller.clientTop + scroller.clientHeight;
+  const bottom = Math.min(dock?.top ?? aboveScrollBar, aboveScrollBar);
   const hidden = row.top < top ? row.top - top : Math.min(Math.max(0, row.bottom - bottom), row.top - top);
   if (hidden) scroller.scrollTop += hidden;
 }

@@ -411,9 +411,16 @@ test('the docked section stays where it was scrolled to last, and its names with
   expect(halves.map(({ scrollTop }) => scrollTop)).toEqual([10, 10]);
 });
 
-test.each([170, 245, 436])('in a timeline of %i pixels what is selected is seen whole', (height) => {
+test.each([
+  [170, 0],
+  [170, 12],
+  [245, 0],
+  [436, 0],
+])('in a timeline of %i pixels what is selected is seen above a scroll bar of %i', (height, scrollBar) => {
   const main = qs('main')!;
   main.style.height = `${height}px`;
+  // The tests' browser has none, and a border takes the same place.
+  root().style.borderBottom = `${scrollBar}px solid`;
   open(...['a', 'b', 'c', 'd'].map((id) => clip(id, 0, 2)));
   qs('[data-do="add-audio-track"]')!.click();
   for (const id of ['d', 'a', 'c', 'b', 'd']) {
@@ -424,6 +431,7 @@ test.each([170, 245, 436])('in a timeline of %i pixels what is selected is seen 
     const seen = [top + 2, bottom - 3].map((y) => row.contains(document.elementFromPoint(300, y)));
     expect(seen, id).toEqual([true, true]);
   }
+  root().style.borderBottom = '';
   main.style.height = '436px';
 });
 

@@ -28,13 +28,7 @@ import {
 } from '../session/commands/clipboard.ts';
 import { finishEdit, removeClips, selectedClipIds } from '../session/commands/commands.ts';
 import { tellTimes } from '../session/commands/create-clip.ts';
-import {
-  chooseGroup,
-  groupTargets,
-  makeGroup,
-  relocateMembers,
-  ungroup,
-} from '../session/commands/group-commands.ts';
+import { groupChoice, makeGroup, relocateMembers, ungroup } from '../session/commands/group-commands.ts';
 import { moveToTrack } from '../session/commands/move-to-track.ts';
 import { siblingTrackDefinitions } from '../session/commands/tracks.ts';
 import { panels } from '../session/panels.ts';
@@ -182,11 +176,7 @@ function groupEntries(clip: Layer, ids: readonly string[], { x, y, page }: MenuP
       label: t('그룹에서 꺼내기'),
       run: () => relocateMembers(ids, parent?.groupId ?? null),
     }),
-    {
-      label: t('그룹으로 이동…'),
-      disabled: groupTargets(ids).length === 1 && t('옮겨 넣을 그룹이 없습니다.'),
-      run: () => chooseGroup(ids, x, y, page),
-    },
+    groupChoice(t('그룹으로 이동…'), ids, [x, y, page]),
   ];
 }
 

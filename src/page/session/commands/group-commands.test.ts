@@ -19,6 +19,7 @@ import { recordEdit } from './commands.ts';
 import {
   addInnerTrack,
   groupTargets,
+  innerTrackMenu,
   makeEmptyGroup,
   makeGroup,
   relocateMembers,
@@ -208,6 +209,19 @@ test('an empty group starts on a frame, also inside another one, and takes clips
   const steps = session.historyIndex;
   relocateMembers([group], inner);
   expect([session.historyIndex, messages.at(-1)]).toEqual([steps, 'A group cannot contain itself']);
+});
+
+test('a track offers to move into a group only when there is one', () => {
+  const offer = () => {
+    let entries: MenuCommand[] = [];
+    panels.menu = { open: (_x: number, _y: number, all: MenuCommand[]) => (entries = all) } as never;
+    const track = session.state.tracks!.find(({ id }) => id === layer('a').trackId)!;
+    innerTrackMenu(track, { preventDefault() {}, stopPropagation() {}, view: { document: {} } } as never);
+    return entries.find(({ label }) => label === '트랙을 그룹으로 이동…')!.disabled;
+  };
+  expect(offer()).toBe('옮겨 넣을 그룹이 없습니다.');
+  makeEmptyGroup(0);
+  expect(offer()).toBe(false);
 });
 
 test('without a GPU there are no groups', () => {

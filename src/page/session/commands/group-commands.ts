@@ -140,14 +140,18 @@ export function groupTargets(ids: readonly string[], wholeTracks = false): MenuE
 }
 
 /** Lets the person choose the group to move into. The point is one of the window that shows `page`. */
-export function chooseGroup(
+export function groupChoice(
+  label: string,
   ids: readonly string[],
-  x: number,
-  y: number,
-  page: Document,
+  [x, y, page]: readonly [x: number, y: number, page: Document],
   wholeTracks = false,
-): void {
-  panels.menu?.open(x, y, groupTargets(ids, wholeTracks), page);
+): MenuEntry {
+  const targets = groupTargets(ids, wholeTracks);
+  return {
+    label,
+    disabled: targets.length === 1 && t('옮겨 넣을 그룹이 없습니다.'),
+    run: () => panels.menu?.open(x, y, targets, page),
+  };
 }
 
 /** The context menu of a track's name. */
@@ -167,7 +171,7 @@ export function innerTrackMenu(track: Track, event: MouseEvent): void {
     [
       { title: track.name },
       ...(groupId ? [leave] : []),
-      { label: t('트랙을 그룹으로 이동…'), run: () => chooseGroup([track.id], clientX, clientY, page, true) },
+      groupChoice(t('트랙을 그룹으로 이동…'), [track.id], [clientX, clientY, page], true),
       { label: t('삭제'), danger: true, run: () => deleteMediaTrack(track.id) },
     ],
     page,

@@ -55,6 +55,21 @@ test('the keys of a zoom are set in the panel, and moved, deleted and added on i
     expect(await page.textContent('#status')).toContain('범위로 입력하세요');
   }
 
+  // A key that gets behind another one keeps the hand: its value is the next field.
+  const shown = () =>
+    page
+      .locator('.key-row input')
+      .evaluateAll((inputs) => inputs.map((input) => (input as HTMLInputElement).value));
+  const before = await shown();
+  await page.locator('.key-row [data-field="time"]').first().selectText();
+  await page.keyboard.type('0.7');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('3');
+  await page.keyboard.press('Enter');
+  expect(await shown()).toEqual(['0.5', '2', '0.7', '3', ...before.slice(4)]);
+  for (let step = 0; step < 2; step++) await page.click('#undo');
+  await expect.poll(shown).toEqual(before);
+
   const bar = (await page.locator('.effect-range.current').boundingBox())!;
   const from = await middle(dots.nth(1));
   await page.mouse.move(from.x, from.y);

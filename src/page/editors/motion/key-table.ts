@@ -109,6 +109,14 @@ function isWithin({ ariaLabel }: HTMLInputElement, number: number, [min, max]: L
   return isInside;
 }
 
+/** The others go around it: who goes on to the next field of the row means the same key. */
+function moveRow(row: Element, index: number): void {
+  const rows = row.parentElement!.children;
+  const place = () => Array.from(rows).indexOf(row);
+  while (place() < index) row.before(row.nextElementSibling!);
+  while (place() > index) row.after(row.previousElementSibling!);
+}
+
 /** Writes what a row's control holds now. Tells whether it could be taken. */
 function edit(index: number, field: HTMLInputElement): boolean {
   const range = editedRange.record();
@@ -125,7 +133,9 @@ function edit(index: number, field: HTMLInputElement): boolean {
       const time = keyframeTime(effect, number, span, fps);
       if (keys.some((other) => other !== key && Math.abs(other.time - time) <= SAME_TIME)) return false;
       key.time = time;
-      effect.animation = { ...effect.animation, [channel]: [...keys].sort(byTime) };
+      const sorted = [...keys].sort(byTime);
+      effect.animation = { ...effect.animation, [channel]: sorted };
+      moveRow(field.closest('.key-row')!, sorted.indexOf(key));
       return true;
     }
     case 'value': {

@@ -155,12 +155,16 @@ test('what is picked together moves together, and a double click opens the lanes
   ]);
 });
 
-test('a double click means the clip that its first press has hit, though that closes a group above', async () => {
+test('a double click means the clip that its first press has hit, whatever that brings under the pointer', async () => {
   const page = await open();
   await bar(page, 'tree').click();
   await bar(page, 'rose').click({ modifiers: ['ControlOrMeta'] });
   await page.keyboard.press('Control+g');
-  await page.locator('.group-range').dblclick();
+  await bar(page, 'sea').click();
+  const group = page.locator('.group-range');
+  const { width } = (await group.boundingBox())!;
+  // Once it is selected, the button that mutes it is there.
+  await group.dblclick({ position: { x: width - 15, y: 9 } });
   await bar(page, 'tree').waitFor();
   await bar(page, 'sea').dblclick();
   await bar(page, 'fx').waitFor();

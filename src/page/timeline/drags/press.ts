@@ -169,7 +169,7 @@ function openTapped({ id, clip }: BarItem): void {
  * The clip's bar that was tapped just now at the same place. That tap may have closed a group above it, which moves all rows
  * below: the next one would hit another clip.
  */
-function tappedBar({ clientX, clientY, timeStamp }: TapPlace): HTMLElement | undefined {
+export function tappedBar({ clientX, clientY, timeStamp }: TapPlace): HTMLElement | undefined {
   if (!firstTap) return undefined;
   const { id, place } = firstTap;
   const isNear = Math.hypot(clientX - place.clientX, clientY - place.clientY) < TAP_REACH;

@@ -29,6 +29,7 @@ import { session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { audioOnTop, setAudioOnTop } from '../dock.ts';
 import { startItemDrag } from '../drags/item-drag.ts';
+import { tappedBar } from '../drags/press.ts';
 import { renameLabel } from '../rename-label.ts';
 import { toggleGroupMemberCompact, toggleGroupOpen } from './group-rows.ts';
 import { expandedTracks, setTrackOpen, toggleClipLanes } from './open-lanes.ts';
@@ -122,8 +123,8 @@ export function installRowActions(): void {
     const grip = event.target.closest<HTMLElement>('.track-drag-handle');
     const track = grip && targetOf(grip).track;
     if (track) startItemDrag(event, grip, { kind: 'track', id: track.id, name: track.name });
-    // What rides on a bar is no part of it: a press there starts no drag.
-    if (event.target.closest('.group-clip-toggle, .group-clip-tools button'))
+    // What rides on a bar is no part of it: a press there starts no drag. But some of it appears only with the first of two taps.
+    if (event.target.closest('.group-clip-toggle, .group-clip-tools button') && !tappedBar(event))
       event.stopImmediatePropagation();
   });
 }

@@ -10,6 +10,9 @@ import type { Layer, Project, Rect, Track } from '../records/project.ts';
 import { type Edit, fail, findClip, findTrack, freshId, insertTrack, newId, shown } from './patch-records.ts';
 import { soundOnly } from './stored-documents.ts';
 
+/** Several of these share a track and a time: they lie beside each other on the canvas. */
+export const COVER_NAME = 'Cover';
+
 const CENTRED = { x: 0, y: 0, scale: 1 };
 
 export const shift: Edit = (project, { clips = [], tracks = [], x = 0, y = 0 }) => {
@@ -54,7 +57,7 @@ function addCover(project: Project, to: Rect, options: Record<string, unknown>):
     const clip = {
       id: freshId(project, `${id}-${number}`),
       trackId: id,
-      name: 'Cover',
+      name: COVER_NAME,
       nameCustom: true,
       ...rectClip(canvas, { ...rect, fill: fill as string }),
       effect: { preset: 'none' },

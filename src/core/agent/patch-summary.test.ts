@@ -269,6 +269,9 @@ test('clips that come to lie over others of their track are named, those that di
   expect(overlappingClips(before, placed(on('a', 1, 3), on('b', 2, 4), on('old', 3, 5)))).toEqual([
     'clip a overlaps clip b on track t: give it another time, or a track of its own',
   ]);
+  const reframed = applyPatch(placed(), { op: 'reframe', width: 640, height: 1280, cover: true }).project;
+  expect(reframed.layers).toHaveLength(2);
+  expect(overlappingClips(placed(), reframed)).toEqual([]);
 });
 
 test('a clip that leaves the one from which it took over is named with what brings it back', () => {

@@ -13,6 +13,7 @@ import type { StoredProject } from '../files/package.ts';
 import type { EffectSegment, EffectTrack, FrameZoomView } from '../records/effects.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { soundId } from './clip-media.ts';
+import { COVER_NAME } from './patch-canvas.ts';
 import type { WrittenRange } from './patch-records.ts';
 import { effectRanges, presetOf } from './patch-summary.ts';
 import { soundOnly } from './stored-documents.ts';
@@ -114,7 +115,7 @@ export function overlappingClips(before: StoredProject, after: StoredProject): s
   const spanOf = (clip: Layer) => clipSpan(clip, Infinity);
   const told = new Set<Layer>();
   return layers
-    .filter((clip) => earlier.get(clip.id) !== placeOf(clip))
+    .filter((clip) => earlier.get(clip.id) !== placeOf(clip) && clip.name !== COVER_NAME)
     .flatMap((clip) => {
       told.add(clip);
       const [track, span] = [clipTrackId(clip), spanOf(clip)];

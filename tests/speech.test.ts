@@ -35,7 +35,13 @@ beforeAll(async () => {
     const video = { duration, fps: 30, loop: false, muted: false, hasAudio: true };
     return { id, name: id, src, video, timing: { start, end: start + duration } };
   };
-  const layers = [clip('Talk', 'talk.mp4', 1, 6), clip('Lecture', 'lecture.m4a', 0, 70)];
+  const layers = [
+    clip('Talk', 'talk.mp4', 1, 6),
+    clip('Lecture', 'lecture.m4a', 0, 70),
+    // As a cut leaves it, the group shows a part of its film.
+    { id: 'Box', name: 'Box', group: true, timing: { start: 20, end: 24 } },
+    { ...clip('Remark', 'talk.mp4', 20, 6), groupId: 'Box' },
+  ];
   writeFileSync(
     join(folder, 'project.vimbrel'),
     JSON.stringify({ name: 'Speech', duration: 70, fps: 30, layers }),
@@ -164,4 +170,20 @@ test('a long clip is heard to its end, in the language that is spoken', async ()
   await enabled('autoSubtitleStart');
   expect(await text('autoSubtitleError')).toBe('');
   expect((await texts('#autoSubtitleCues input'))[0]).toBe('Hello.');
+});
+
+test('subtitles of a film that was cut wait for their corrections, too', async () => {
+  await inPage(`document.querySelector('[data-group-toggle="Box"]').click()`);
+  await eventually(() => select('Remark', 0));
+  await press('autoSubtitle');
+  await press('autoSubtitleStart');
+  await enabled('autoSubtitleStart');
+  await inPage(`{
+    const [first] = document.querySelectorAll('#autoSubtitleCues input');
+    first.value = 'Corrected';
+    first.dispatchEvent(new Event('input'));
+  }`);
+  await press('autoSubtitleCancel');
+  await press('autoSubtitle');
+  expect((await texts('#autoSubtitleCues input'))[0]).toBe('Corrected');
 });

@@ -160,8 +160,9 @@ export function installAutoSubtitles(): ClipDialog {
 
   return {
     open(clip) {
-      if (!listening.begins(clip) || !clip) return;
-      if (review?.clipId !== clip.id || review.signature !== signatureOf(clip)) {
+      if (!listening.begins(clip) || !listening.clip) return;
+      const { clip: heard } = listening;
+      if (review?.clipId !== heard.id || review.signature !== signatureOf(heard)) {
         review = null;
         listening.showStatus('');
       }

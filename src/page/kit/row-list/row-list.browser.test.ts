@@ -160,6 +160,8 @@ test('a row has a list of its own: sorted, without two at one place, and exact w
   expect(record.bands[0]!.dots!.map(({ at }) => at)).toEqual([0.333, 0.43]);
   type('0.0 at', '60', 'input', 'change');
   expect(record.bands[0]!.dots!.map(({ at }) => at)).toEqual([0.43, 0.6]);
+  // The next press or key means the same row.
+  expect(document.activeElement).toBe(input('0.1 at'));
   button('0.0', 'remove').click();
   expect(record.bands[0]!.dots!.map(({ at }) => at)).toEqual([0.6]);
 });

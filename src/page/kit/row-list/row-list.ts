@@ -32,6 +32,27 @@ interface ShownField {
   readonly row: object;
 }
 
+/** Tell rows apart while their order changes. */
+const ids = new WeakMap<object, string>();
+let count = 0;
+
+function idOf(row: object): string {
+  const id = ids.get(row) ?? String(++count);
+  ids.set(row, id);
+  return id;
+}
+
+/** Rows that were read anew are the same ones as before. */
+function keepIds(kind: Rows<object>, before: readonly object[], rows: readonly object[]): void {
+  for (const [index, row] of rows.entries()) {
+    const old = before[index];
+    if (!old || ids.has(row)) continue;
+    ids.set(row, idOf(old));
+    const [inner, own] = [kind.inner?.(old), kind.inner?.(row)];
+    if (inner && own) keepIds(own, inner.read(old), own.read(row));
+  }
+}
+
 /** Where the row of a pressed button has gone. */
 const MOVES: Readonly<Record<RowAct, number>> = { up: -1, down: 1, remove: 0, add: 0 };
 
@@ -58,7 +79,7 @@ export function bindRowList<T, R extends object>(
 
   function describe(): void {
     isDrawing = true;
-    showIn(list, rowViews(kind, rows));
+    showIn(list, rowViews(kind, rows, idOf));
     isDrawing = false;
     shown.clear();
     described = rows;
@@ -97,6 +118,7 @@ export function bindRowList<T, R extends object>(
     for (const [index, row] of items.entries()) {
       const place = [...path, index];
       const copy = { ...row };
+      ids.set(copy, idOf(row));
       for (const field of inside.fields(row)) {
         const value = rowValue(shown.get(fieldKey(place, field))!.input, field, row);
         if (value === null) return null;
@@ -138,6 +160,7 @@ export function bindRowList<T, R extends object>(
       }
       kind.write(record, next);
       rows = kind.read(record);
+      keepIds(kind, next, rows);
     } catch (reason) {
       takeBack(record);
       subject.refuse(reason);
@@ -160,6 +183,7 @@ export function bindRowList<T, R extends object>(
     if (!record) return;
     const next = kind.read(record);
     if (!isHeld || !sameJson(next, rows)) {
+      keepIds(kind, rows, next);
       rows = next;
       show();
     }

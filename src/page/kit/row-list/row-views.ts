@@ -1,6 +1,6 @@
 /** How rows look, and how the values of their controls are written and read. */
 import { t } from '#core/language/i18n.ts';
-import { iconView, type View, view } from '../view.ts';
+import { iconView, keyed, type View, view } from '../view.ts';
 import type { NumberInput, RowAct, RowField, Rows, RowValue, TextInput } from './rows.ts';
 
 export type RowInput = HTMLInputElement | HTMLSelectElement;
@@ -10,12 +10,16 @@ export function fieldKey(place: readonly number[], { id }: { id: string }): stri
   return `${place.join('.')} ${id}`;
 }
 
+/** `idOf` tells a row from others while their order changes: its controls go with it. */
 export function rowViews<R extends object>(
   kind: Rows<R>,
   rows: readonly R[],
+  idOf: (row: object) => string,
   path: readonly number[] = [],
 ): View[] {
-  return rows.map((row, index) => {
+  return rows.map((row, index) => keyed(idOf(row), rowView(row, index)));
+
+  function rowView(row: R, index: number): View {
     const place = [...path, index];
     const fields = kind.fields(row);
     const controls = (isHead: boolean) =>
@@ -37,7 +41,7 @@ export function rowViews<R extends object>(
       view('div', { class: 'list-head' }, view('b', {}, String(index + 1)), ...controls(true), tools),
       view('div', { class: 'fields' }, ...controls(false)),
       inner && view('h3', {}, inner.title),
-      ...(inner ? rowViews(inner, inner.read(row), place) : []),
+      ...(inner ? rowViews(inner, inner.read(row), idOf, place) : []),
       inner &&
         view(
           'button',
@@ -45,7 +49,7 @@ export function rowViews<R extends object>(
           inner.addLabel,
         ),
     );
-  });
+  }
 }
 
 function actProps(act: RowAct, place: readonly number[]) {

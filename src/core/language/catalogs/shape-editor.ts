@@ -25,7 +25,7 @@ export const shapeEditor: Texts = {
   ],
   '정을 켜면 직각을 이루는 두 변의 길이가 같아집니다.': [
     '“Regular” makes the two sides at the right angle equally long.',
-    '「正」をオンにすると、直角をはさむ2辺の長さが同じになります。',
+    '「正多角形」をオンにすると、直角をはさむ2辺の長さが同じになります。',
   ],
   '사각형은 정사각형, 타원은 원, 삼각형·다각형은 정 모양입니다. 크기를 바꿔도 모양을 유지합니다.': [
     'Makes squares, circles, equilateral triangles and regular polygons, which stay so at every size.',

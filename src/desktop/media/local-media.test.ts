@@ -293,14 +293,14 @@ describe('sound', () => {
   });
 });
 
-test('a file is probed while others are converted', async () => {
+test.each(['probe', 'audio'])('%s: a file is read while others are converted', async (op) => {
   const jobs = createMediaJobs({
     ...{ root, inside: resolveProjectPath, cache: join(folder, 'cache') },
     onStatus: () => {},
   });
   const endless = () => new Promise<never>(() => {});
   for (let number = 0; number < 100; number++) void jobs.task('tone.wav', { op: 'proxy', number }, endless);
-  expect(await jobs.task('tone.wav', { op: 'probe' }, async () => 'probed')).toBe('probed');
+  expect(await jobs.task('tone.wav', { op }, async () => 'read')).toBe('read');
 });
 
 test('equal requests share one job; one that was stopped is made again', async () => {

@@ -61,6 +61,9 @@ const sameBytes = (...signatures: [string, string]) =>
   new Set(signatures.map((signature) => signature.slice(0, signature.lastIndexOf(':')))).size === 1;
 const policy = mediaPolicy('native-conversion', { kind: 'prores', resources: processResources });
 
+/** Jobs that convert all of a file, to play it better. */
+const COPIES = new Set(['proxy', 'scrub', 'audio-normalized']);
+
 /** The members of `options` count in their order. */
 export function jobKey(id: string, options: object): string {
   return createHash('sha256')
@@ -108,6 +111,7 @@ export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: Media
   /** Each gives a path as it is after the move. */
   const moves: ((path: string) => string)[] = [];
   const converting = createTurns();
+  const reading = createTurns();
   const probing = createTurns();
   let program: Promise<string> | null = null;
 
@@ -201,8 +205,8 @@ export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: Media
     const controller = new AbortController();
     const { signal } = controller;
     controllers.set(key, controller);
-    // Changes of a document wait for what probes find: a minute's conversion must not hold up every save.
-    const inTurn = options.op === 'probe' ? probing : converting;
+    // A copy of a long film takes minutes. Saves wait for what probes find, and an export for sound.
+    const inTurn = options.op === 'probe' ? probing : COPIES.has(options.op) ? converting : reading;
     const folder = join(cache, 'media', key);
     const run: JobContext['run'] = async (args, more) =>
       mediaExec(await programFor(signal), args, { ...more, signal });

@@ -98,6 +98,17 @@ test('a handle leaves the opposite corner where it is, and keeps its own size', 
   expect(Math.hypot(x - middle(after)[0], y - middle(after)[1])).toBeLessThan(1);
 });
 
+test('a click on a handle changes nothing, also where an edge is close by', async () => {
+  const page = await open();
+  const before = await boxOf(page, CAT);
+  const canvas = await boxOf(page, '.canvas-frame');
+  await drag(page, middle(before), [canvas.x - before.x + 5, 0], 'Alt');
+  const near = await boxOf(page, CAT);
+  // The hand isn't quite still.
+  await drag(page, await middleOf(page, `${CAT} > .w`), [1, 0]);
+  expect(rounded(await boxOf(page, CAT))).toEqual(rounded(near));
+});
+
 test('a turn with Shift goes in steps of 15°', async () => {
   const page = await open();
   await page.locator(CAT).click();

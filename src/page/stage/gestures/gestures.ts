@@ -45,6 +45,15 @@ export function travelled(press: StagePointer, { clientX, clientY }: StagePointe
   return Math.hypot(clientX - press.clientX, clientY - press.clientY) > CLICK_REACH;
 }
 
+/** A hand that clicks isn't quite still: the edge of a clip would jump onto a line nearby. */
+function onceTravelled(press: PointerEvent, move: StageGesture['move']): StageGesture['move'] {
+  let moved = false;
+  return (pointer) => {
+    moved ||= travelled(press, pointer);
+    if (moved) move(pointer);
+  };
+}
+
 export function showStep(): void {
   syncControls();
   draw();
@@ -88,14 +97,11 @@ export function moveClips(press: PointerEvent, active: Layer): StageGesture {
   const inGroup = groupParent(session.state, active) !== undefined;
   const bounds = seenBounds(ids);
   const deltaOf = deltaFrom(press);
-  let moved = false;
   return {
     pointerId: press.pointerId,
     snaps: !inGroup,
     revert: keepClips(ids),
-    move(pointer) {
-      moved ||= travelled(press, pointer);
-      if (!moved) return;
+    move: onceTravelled(press, (pointer) => {
       const dragged = deltaOf(pointer);
       const locked = lockedAxis(dragged, pointer);
       const delta = locked ? { ...dragged, [locked]: 0 } : dragged;
@@ -106,7 +112,7 @@ export function moveClips(press: PointerEvent, active: Layer): StageGesture {
         if (live) live.placement = basePlacement(live, movedPlacement(seen, toStage(whole), session.state));
       }
       showStep();
-    },
+    }),
   };
 }
 
@@ -155,12 +161,12 @@ export function resizeClip(press: PointerEvent, active: Layer, handle: ResizeHan
     pointerId: press.pointerId,
     snaps: !inGroup && !isFree,
     revert: restore,
-    move(pointer) {
+    move: onceTravelled(press, (pointer) => {
       clearSnaps();
       const clip = clipById(active.id);
       if (clip) resize(clip, pointer);
       showStep();
-    },
+    }),
   };
 }
 
@@ -178,13 +184,13 @@ export function rotateClip(press: PointerEvent, clip: Layer, box: Element): Stag
   return {
     pointerId: press.pointerId,
     revert: keepClips([clip.id]),
-    move(pointer) {
+    move: onceTravelled(press, (pointer) => {
       const rotation = turnedRotation((placement.rotation ?? 0) + turn(angleOf(pointer)), pointer);
       const live = clipById(clip.id);
       if (live) setPlacement(live, { ...placement, rotation });
       clearSnaps();
       showStep();
-    },
+    }),
   };
 }
 
@@ -210,12 +216,12 @@ export function scalePicked(press: PointerEvent, corner: Corner): StageGesture {
   return {
     pointerId: press.pointerId,
     revert: keepClips(ids),
-    move(pointer) {
+    move: onceTravelled(press, (pointer) => {
       const factor = scaleFactor(distanceOf(pointer), start, pointer);
       placeAsSeen(scaleGroup(placements, factor, anchor, session.state));
       clearSnaps();
       showStep();
-    },
+    }),
   };
 }
 
@@ -233,13 +239,13 @@ export function resizeCanvas(press: PointerEvent, edge: CanvasEdge): StageGestur
     pointerId: press.pointerId,
     canvasResize: origin,
     revert: () => apply({ project, frame }),
-    move({ clientX, clientY }) {
+    move: onceTravelled(press, ({ clientX, clientY }) => {
       const delta = { x: (clientX - press.clientX) / origin.s, y: (clientY - press.clientY) / origin.s };
       const keepRatio = control<HTMLInputElement>('canvasAspectLock').checked;
       const size = resizedCanvas(project, edge, delta, keepRatio);
       apply(reframeProject(project, { ...size, fps: project.fps }, frame));
       showStep();
-    },
+    }),
   };
 }
 

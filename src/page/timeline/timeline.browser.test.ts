@@ -8,6 +8,7 @@ import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { registerRemote } from '#core/media/media-store.ts';
 import type { Layer } from '#core/records/project.ts';
+import { acceptTexts } from '../editors/text/new-texts.ts';
 import { control, popups, qs, qsa } from '../kit/elements.ts';
 import { detach, dock } from '../kit/windows/panel-windows.ts';
 import { placeAsset } from '../library/place-asset.ts';
@@ -208,6 +209,14 @@ test('the copy of a group is seen whole by whoever saw the whole film', () => {
   select('group');
   duplicateSelection();
   expect(bar(session.selectedId!).getBoundingClientRect().right).toBeLessThan(measureTimeline()!.viewRight);
+  fitTimeline();
+});
+
+test('all subtitles are in sight for whoever saw the whole film', () => {
+  open(clip('a', 0, 4));
+  fitTimeline();
+  acceptTexts([clip('first', 0, 2), clip('last', 50, 60)], []);
+  expect(bar('last').getBoundingClientRect().right).toBeLessThan(measureTimeline()!.viewRight);
   fitTimeline();
 });
 

@@ -35,7 +35,7 @@ export function addSceneFocus(converted?: EffectSegment): void {
     state.tracks = withFrontTrack(state, track);
     state.layers.push(clip);
     extendTimelineForClips(state, [clip]);
-    if (!finishCreation(clip, 'effect')) return;
+    if (!finishCreation([clip], 'effect')) return;
     status(t('부분 초점 클립을 추가했습니다. 아래 트랙의 화면에 적용됩니다.'));
   } catch (error) {
     showRefusal(error);

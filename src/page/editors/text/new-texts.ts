@@ -87,5 +87,5 @@ export function acceptTexts(clips: readonly Layer[], tracks: readonly Track[]): 
   state.tracks = [...(state.tracks ?? []), ...tracks];
   extendTimelineForClips(state, clips);
   const [first] = clips;
-  if (first) finishCreation(first, clips.length === 1 && first.text?.role === 'text' ? 'text' : 'timing');
+  if (first) finishCreation(clips, clips.length === 1 && first.text?.role === 'text' ? 'text' : 'timing');
 }

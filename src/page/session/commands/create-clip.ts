@@ -30,7 +30,7 @@ export function addGeneratedClip(
   extendTimelineForClips(state, layers);
   state.layers.push(...layers);
   state.tracks = tracks;
-  if (finishCreation(layers[0]!, tab)) tellTimes(active()!);
+  if (finishCreation(layers, tab)) tellTimes(active()!);
 }
 
 /**
@@ -57,7 +57,8 @@ export function tellTimes(clip: Pick<Layer, 'name' | 'timing'> & Partial<Pick<La
  * The common end of an edit that has made clips: the first of them is selected, and the playhead stands at its start.
  * Tells whether the edit stands.
  */
-export function finishCreation(clip: Layer, tab: TabName): boolean {
+export function finishCreation(clips: readonly Layer[], tab: TabName): boolean {
+  const clip = clips[0]!;
   keepNewClipsInView();
   selectAlone(clip);
   session.demo = false;
@@ -68,7 +69,7 @@ export function finishCreation(clip: Layer, tab: TabName): boolean {
   syncControls();
   panels.inspector?.showTab(tab);
   draw();
-  panels.timeline?.turnToNew([clip]);
+  panels.timeline?.turnToNew(clips);
   return stands;
 }
 

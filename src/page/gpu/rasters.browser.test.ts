@@ -39,13 +39,13 @@ describe('rasters', () => {
   it('draw painted masks at the size of the pass, within limits', () => {
     const rasters = createRasters(8192);
     const node = clip({ brushMask: { base: 'full', strokes: [] } });
-    const mask = rasters.brushMask(node, 4096, 4096);
+    const mask = rasters.brushMask(node, { width: 4096, height: 4096 });
     expect([mask.width, mask.height]).toEqual([2048, 2048]);
-    expect(rasters.brushMask(node, 4096, 4096)).toBe(mask);
+    expect(rasters.brushMask(node, { width: 4096, height: 4096 })).toBe(mask);
     rasters.forget(new Set(['a']));
-    expect(rasters.brushMask(node, 4096, 4096)).toBe(mask);
+    expect(rasters.brushMask(node, { width: 4096, height: 4096 })).toBe(mask);
     rasters.forget(new Set(['b']));
-    expect(rasters.brushMask(node, 4096, 4096)).not.toBe(mask);
+    expect(rasters.brushMask(node, { width: 4096, height: 4096 })).not.toBe(mask);
   });
 });
 

@@ -101,13 +101,14 @@ export function createRasters(maxSize: number): Rasters {
       const { canvas, bounds } = raster;
       return { canvas, node: bounds ? widened(node, bounds, layout) : node };
     },
-    brushMask(node, width, height) {
+    brushMask(node, { width, height }, picture = { width, height }) {
       const shrink = Math.min(1, Math.sqrt(MOST_MASK_PIXELS / (width * height)));
       const size = [width, height].map((length) => Math.max(1, Math.floor(length * shrink)));
       const { brushMask } = node;
       if (!brushMask) throw new Error('Not a painted mask');
-      return masks.get(node.id, [JSON.stringify(brushMask), ...size], () => ({
-        canvas: drawCanvasBrushMask(blankCanvas(...size), brushMask),
+      const proportions = (picture.width / picture.height).toFixed(4);
+      return masks.get(node.id, [JSON.stringify(brushMask), ...size, proportions], () => ({
+        canvas: drawCanvasBrushMask(blankCanvas(...size), brushMask, picture),
       })).canvas;
     },
     forget(keep) {

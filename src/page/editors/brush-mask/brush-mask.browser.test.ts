@@ -62,6 +62,23 @@ const kinds: Record<string, Partial<Omit<Layer, 'video'>>> = {
     }),
     dimensions: { width: 300, height: 100 },
   },
+  'small shape': {
+    shape: normalizeShape({ type: 'rectangle', width: 172, height: 300, fill: '#e02020' }),
+    dimensions: { width: 172, height: 300 },
+    placement: { ...placement, scale: 0.2 },
+  },
+  'drawn line': {
+    shape: normalizeShape({
+      ...{ type: 'path', width: 300, height: 100, closed: false, strokeWidth: 60, stroke: '#e02020' },
+      paths: [
+        [
+          [0, 50],
+          [300, 50],
+        ],
+      ],
+    }),
+    dimensions: { width: 300, height: 100 },
+  },
   text: {
     text: normalizeText({ content: '붓으로 지우기', fontFamily: 'sans-serif', fill: '#e02020' }),
     dimensions: { width: 400, height: 120 },
@@ -127,7 +144,7 @@ async function stroke(points: readonly (readonly [number, number])[], release = 
   await new Promise(requestAnimationFrame);
 }
 
-test.each(['picture', 'picture with a mask', 'shape', 'arrow', 'text', 'group'])(
+test.each([...Object.keys(kinds), 'group'])(
   'a stroke over this kind of clip: %s',
   async (kind) => {
     open(kind);

@@ -2,7 +2,7 @@
 
 import { findNode } from '#core/frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
-import { hasArrow, openLineBounds } from '#core/graphics/shape/shape-stroke.ts';
+import { isOpenPath, openLineBounds } from '#core/graphics/shape/shape-stroke.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, Rect } from '#core/records/project.ts';
 import { blankCanvas, contextOf } from '../../draw/canvas.ts';
@@ -51,12 +51,12 @@ function blankGpuCanvas(width: number, height: number): HTMLCanvasElement {
   return Object.assign(document.createElement('canvas'), { width, height });
 }
 
-/** What the picture covers, in its own pixels. The heads of an arrow reach out of its box. */
+/** What the picture covers, in its own pixels. An open line reaches out of its box by its stroke and heads. */
 function pictureArea(node: SceneLayer, { dimensions }: Layer, sources: FrameSources): Rect {
   const { children, shape, text } = node;
   if (shape) {
     const layout = node.shapeSize ?? shape;
-    return hasArrow(shape)
+    return isOpenPath(shape)
       ? openLineBounds(shape, layout)
       : { x: 0, y: 0, width: layout.width, height: layout.height };
   }

@@ -203,6 +203,14 @@ test('the menu that a long press opens acts where the playhead was', async () =>
   await page.mouse.up();
 });
 
+test('a Delete key that is held a moment too long deletes one clip', async () => {
+  const page = await open();
+  await bar(page, 'sea').click();
+  for (let told = 0; told < 4; told++) await page.keyboard.down('Delete');
+  await page.keyboard.up('Delete');
+  expect(await page.locator('.layer-range').count()).toBe(3);
+});
+
 test('the keys mean the clip that was reached by keys', async () => {
   const page = await open();
   await bar(page, 'rose').click();

@@ -1,5 +1,6 @@
 /** A key that is held makes the browser tell of it again and again. All that it does belongs to one press. */
 import { listen } from './elements.ts';
+import { isTyping } from './typing.ts';
 
 let presses = 0;
 let isRepeated = false;
@@ -7,10 +8,19 @@ let isRepeated = false;
 /** The page's entry calls it once. */
 export function watchHeldKeys(): void {
   listen(document, 'keydown', noteKey, true);
+  listen(document, 'keydown', deleteOnce, true);
   const end = () => noteKey({ repeat: false });
   for (const type of ['keyup', 'pointerdown'] as const) listen(document, type, end, true);
   // Another window hears that the key is let go.
   listen(window, 'blur', end);
+}
+
+/** What was deleted gives its place to the next one, which would go as well: after a second the whole film. */
+function deleteOnce(event: KeyboardEvent): void {
+  const { key, repeat, target } = event;
+  if (!repeat || (key !== 'Delete' && key !== 'Backspace') || isTyping(target)) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
 }
 
 export function noteKey({ repeat }: Pick<KeyboardEvent, 'repeat'>): void {

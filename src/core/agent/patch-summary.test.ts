@@ -10,6 +10,7 @@ import {
   frameZoomNotes,
   idleEffects,
   inactiveEffects,
+  missedVoices,
   outlastedMedia,
   overlappingClips,
   partedTransitions,
@@ -259,6 +260,19 @@ test('effects that do nothing where they lie say what they lack', () => {
   expect(warnings({ ...music, effects: effects('exit') })).toEqual([expect.stringContaining('"fadeOut"')]);
   const spoken = document({ layers: [music], tracks: [{ id: 'film-audio', role: 'voice' }] });
   expect(idleEffects(document({}), spoken)).toEqual([]);
+});
+
+test('a part of a recording for which the music does not go down is named once', () => {
+  const music = { id: 'music', src: 'a.mp3', effects: [{ id: 'r', effect: { preset: 'duck' } }] };
+  const talk = (...ids: string[]) =>
+    document({
+      layers: [music, ...ids.map((id) => ({ id, src: 'film.mp4#audio' }))],
+      tracks: [{ id: 'a', role: 'voice' }, { id: 'b' }],
+    });
+  const mended = '{"op":"set","track":"b","value":{"role":"voice"}}';
+  expect(missedVoices(talk('a'), talk('a', 'b'))).toEqual([expect.stringContaining(mended)]);
+  expect(missedVoices(talk('a', 'b'), talk('a', 'b'))).toEqual([]);
+  expect(missedVoices(document({}), talk('b'))).toEqual([]);
 });
 
 test('clips that come to lie over others of their track are named, those that did before are not', () => {

@@ -62,6 +62,26 @@ export function idleEffects(before: StoredProject, after: StoredProject): string
   });
 }
 
+/** New parts of a recording for which the music does not go down, though it does for others. */
+export function missedVoices(before: StoredProject, after: StoredProject): string[] {
+  const { layers = [], tracks = [] } = after;
+  const ducked = [...effectRanges(after).values()].filter((range) => presetOf(range) === 'duck');
+  if (!ducked.length) return [];
+  const known = new Set([
+    ...(before.layers ?? []).map(({ id }) => id),
+    ...ducked.map(({ clipId }) => clipId),
+  ]);
+  const roles = new Map(tracks.map(({ id, role }) => [id, role]));
+  const roleOf = (clip: Layer) => roles.get(clipTrackId(clip));
+  const sounds = layers.filter(soundOnly);
+  const voices = new Set(sounds.filter((clip) => roleOf(clip) === 'voice').map(({ src }) => src));
+  const missed = sounds.filter((clip) => !known.has(clip.id) && !roleOf(clip) && voices.has(clip.src));
+  return [...new Set(missed.map(clipTrackId))].map((track) => {
+    const mend = { op: 'set', track, value: { role: 'voice' } };
+    return `the music does not go down for track ${track}, as it does for another part of that recording: ${JSON.stringify(mend)}`;
+  });
+}
+
 /** Effect ranges on lanes that the patch added or changed and that no frame will show. */
 export function inactiveEffects(before: StoredProject, after: StoredProject): string[] {
   const earlier = new Map(laneRanges(before).map((found) => [found.range.id, found]));

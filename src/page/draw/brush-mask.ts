@@ -1,20 +1,12 @@
 /** A painted mask: strokes that reveal or erase, as alpha in white. */
 
 import type { BrushMask } from '#core/records/effects.ts';
-import type { Size } from '#core/records/project.ts';
 import { contextOf, type RasterCanvas, type RasterContext } from './canvas.ts';
 
 type BrushStroke = BrushMask['strokes'][number];
 
-/**
- * Replaces the content of a canvas by the mask, at the canvas's size. The brush is round on a picture of the proportions
- * of `picture`, however the canvas is stretched over it.
- */
-export function drawCanvasBrushMask<C extends RasterCanvas>(
-  canvas: C,
-  mask: BrushMask,
-  picture: Size = canvas,
-): C {
+/** Replaces the content of a canvas by the mask, at the canvas's size. */
+export function drawCanvasBrushMask<C extends RasterCanvas>(canvas: C, mask: BrushMask): C {
   const { width, height } = canvas;
   const target = contextOf(canvas);
   target.save();
@@ -25,28 +17,24 @@ export function drawCanvasBrushMask<C extends RasterCanvas>(
     target.fillRect(0, 0, width, height);
   }
   target.restore();
-  addBrushStrokes(target, mask.strokes, picture);
+  addBrushStrokes(target, mask.strokes);
   return canvas;
 }
 
 /** Draws further strokes onto a mask that is drawn already. */
-export function addBrushStrokes(
-  target: RasterContext,
-  strokes: readonly BrushStroke[],
-  picture: Size = target.canvas,
-): void {
+export function addBrushStrokes(target: RasterContext, strokes: readonly BrushStroke[]): void {
   for (const stroke of strokes) {
     target.save();
     target.globalAlpha = stroke.opacity ?? 1;
     target.globalCompositeOperation = stroke.mode === 'erase' ? 'destination-out' : 'source-over';
     // One path has one opacity throughout, also where it crosses itself.
-    target.scale(target.canvas.width / picture.width, target.canvas.height / picture.height);
-    drawStroke(target, stroke, picture);
+    drawStroke(target, stroke);
     target.restore();
   }
 }
 
-function drawStroke(context: RasterContext, { size, points }: BrushStroke, { width, height }: Size): void {
+function drawStroke(context: RasterContext, { size, points }: BrushStroke): void {
+  const { width, height } = context.canvas;
   const diameter = size * Math.min(width, height);
   const [first, ...rest] = points;
   if (!first) return;

@@ -64,6 +64,21 @@ export function shapeRasterSize(
   };
 }
 
+/**
+ * The same for a closed shape that is laid out at a size, with as many pixels down as across for each of its own. On others,
+ * pictures and patterns in it would be drawn out of shape, and otherwise at each zoom.
+ */
+export function evenRasterSize(layout: Size, shown: Size, maxSize = LARGEST_SIDE): Size {
+  const steps = shapeRasterSize(shown.width, shown.height, maxSize);
+  const density = Math.min(
+    Math.max(steps.width / layout.width, steps.height / layout.height),
+    maxSize / Math.max(layout.width, layout.height),
+    Math.sqrt(MOST_PIXELS / (layout.width * layout.height)),
+  );
+  const pixels = (length: number) => Math.max(1, Math.round(length * density));
+  return { width: pixels(layout.width), height: pixels(layout.height) };
+}
+
 /** A shape on its way onto a canvas, whose context is scaled to the shape's layout pixels. */
 interface Sheet {
   shape: ShapeRecord;

@@ -3,7 +3,7 @@
 import type { SceneLayer } from '#core/frame/types.ts';
 import type { ShapeRecord } from '#core/records/graphics.ts';
 import { canvasImageVersion } from '../draw/canvas-images.ts';
-import { drawShapeCanvas, shapeRasterSize } from '../draw/shape-canvas.ts';
+import { drawShapeCanvas, evenRasterSize } from '../draw/shape-canvas.ts';
 import { type Device, fullPass } from './device.ts';
 import { type Output, outputMatrix, type Picture } from './picture.ts';
 import { createProgram } from './program.ts';
@@ -40,11 +40,11 @@ export function createContourPaints(device: Device, targets: Targets, textures: 
   return {
     apply(node, picture, output) {
       const [a, b, c, d] = outputMatrix(picture, output);
-      const { width, height } = shapeRasterSize(
-        (picture.rect.width * Math.hypot(a, b)) / Math.max(0.001, Math.abs(picture.uv[2])),
-        (picture.rect.height * Math.hypot(c, d)) / Math.max(0.001, Math.abs(picture.uv[3])),
-        device.maxSize,
-      );
+      const shown = {
+        width: (picture.rect.width * Math.hypot(a, b)) / Math.max(0.001, Math.abs(picture.uv[2])),
+        height: (picture.rect.height * Math.hypot(c, d)) / Math.max(0.001, Math.abs(picture.uv[3])),
+      };
+      const { width, height } = evenRasterSize(node.contourPaint, shown, device.maxSize);
       const canvas = raster(node.id, node.contourPaint, width, height);
       const paint = textures.get(node.id + CONTOUR_PAINT, canvas, false).texture;
       const target = targets.create(width, height);

@@ -17,10 +17,8 @@ export interface GradeLooks {
   grade?: SceneGrade;
   key?: ChromaKey;
   mask?: Mask;
-  /** The proportions of the picture where its texture has others: masks are measured in them. */
-  picture?: Size;
   /** The painted mask for a pass of this size. */
-  brush?: (pass: Size) => Texture;
+  brush?: (width: number, height: number) => Texture;
   /** Draws the pass this much larger than the picture, so that a mask's edge is as fine as the screen. */
   up?: number;
 }
@@ -36,12 +34,12 @@ export function createGradePass(device: Device, targets: Targets): GradePass {
   const luts = createLutTextures(device);
 
   return {
-    apply(texture, size, { grade, key, mask, picture = size, brush, up = 1 }) {
+    apply(texture, size, { grade, key, mask, brush, up = 1 }) {
       // A picture that fits the GPU is never made smaller.
       const detail = Math.max(1, Math.min(up, device.finest(size)));
       const width = Math.min(device.maxSize, Math.ceil(size.width * detail));
       const height = Math.min(device.maxSize, Math.ceil(size.height * detail));
-      const brushTex = brush?.({ width, height });
+      const brushTex = brush?.(width, height);
       const { lut } = grade ?? {};
       const lutTex = luts.get(lut);
       const values = { ...GRADE_DEFAULTS, ...grade };
@@ -52,7 +50,7 @@ export function createGradePass(device: Device, targets: Targets): GradePass {
         gradeB: [values.temperature, values.tint],
         keyInfo: key ? [key.similarity, key.smoothness, key.spill, 1] : [0, 0, 0, 0],
         keyColor: key?.color ?? [0, 0, 0],
-        ...maskUniforms(mask, picture.width / picture.height, 1 / height),
+        ...maskUniforms(mask, size.width / size.height, 1 / height),
         brushOn: brushTex ? 1 : 0,
         brushTex: brushTex ?? texture,
         lutTex,

@@ -5,7 +5,6 @@
 
 import type { Matrix } from '#core/base/matrix.ts';
 import type { SceneLayer } from '#core/frame/types.ts';
-import type { Size } from '#core/records/project.ts';
 import type { RasterCanvas } from '../draw/canvas.ts';
 
 export type { RasterCanvas };
@@ -22,8 +21,8 @@ export interface Rasters {
    * The node comes back with `content`, `region`, `fieldRegion` or `uv` changed where arrowheads widen it.
    */
   shape(node: SceneLayer, full: Matrix): { canvas: RasterCanvas; node: SceneLayer };
-  /** The painted mask of a node with `brushMask`, for a grade pass of this size over a picture of these proportions. */
-  brushMask(node: SceneLayer, pass: Size, picture?: Size): RasterCanvas;
+  /** The painted mask of a node with `brushMask`, for a grade pass of this size. */
+  brushMask(node: SceneLayer, width: number, height: number): RasterCanvas;
   /**
    * Drops the rasters of clips that aren't shown: shapes and masks whose node id, cut before any `#view`,
    * isn't in `keep`, and texts whose source id isn't.

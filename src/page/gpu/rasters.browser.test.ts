@@ -29,23 +29,32 @@ describe('rasters', () => {
     expect(rasters.text(clip({ text, textWords: 2 }), 'a', 1280)).not.toBe(first);
     const shape = clip({ shape: normalizeShape({ width: 200, height: 100 }), shapeSize: box });
     const drawn = rasters.shape(shape, zoom(1)).canvas;
-    expect([drawn.width, drawn.height]).toEqual([448, 256]);
+    expect([drawn.width, drawn.height]).toEqual([512, 256]);
     expect(rasters.shape(shape, zoom(1.05)).canvas).toBe(drawn);
     expect(rasters.shape({ ...shape, id: 'copy' }, zoom(1)).canvas).toBe(drawn);
     expect(rasters.shape(shape, zoom(2)).canvas).not.toBe(drawn);
     expect(rasters.shape(clip({ ...shape, uv: [0, 0, 0.5, 1] }), zoom(1)).canvas.width).toBe(832);
   });
 
+  it('have as many pixels down as across for a closed shape: its pictures and patterns keep their form', () => {
+    for (const scale of [0.3, 1, 2.7]) {
+      const shapeSize = { width: 200, height: 15 };
+      const flat = clip({ shape: normalizeShape(shapeSize), shapeSize, content: { ...box, height: 15 } });
+      const { width, height } = createRasters(8192).shape(flat, zoom(scale)).canvas;
+      expect(width / 200, `zoom ${scale}`).toBeCloseTo(height / 15, 1);
+    }
+  });
+
   it('draw painted masks at the size of the pass, within limits', () => {
     const rasters = createRasters(8192);
     const node = clip({ brushMask: { base: 'full', strokes: [] } });
-    const mask = rasters.brushMask(node, { width: 4096, height: 4096 });
+    const mask = rasters.brushMask(node, 4096, 4096);
     expect([mask.width, mask.height]).toEqual([2048, 2048]);
-    expect(rasters.brushMask(node, { width: 4096, height: 4096 })).toBe(mask);
+    expect(rasters.brushMask(node, 4096, 4096)).toBe(mask);
     rasters.forget(new Set(['a']));
-    expect(rasters.brushMask(node, { width: 4096, height: 4096 })).toBe(mask);
+    expect(rasters.brushMask(node, 4096, 4096)).toBe(mask);
     rasters.forget(new Set(['b']));
-    expect(rasters.brushMask(node, { width: 4096, height: 4096 })).not.toBe(mask);
+    expect(rasters.brushMask(node, 4096, 4096)).not.toBe(mask);
   });
 });
 

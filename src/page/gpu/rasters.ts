@@ -12,7 +12,13 @@ import { drawCanvasBrushMask } from '../draw/brush-mask.ts';
 import { blankCanvas } from '../draw/canvas.ts';
 import { canvasImageVersion } from '../draw/canvas-images.ts';
 import { textFontVersion } from '../draw/fonts.ts';
-import { drawShapeCanvas, LARGEST_SIDE, rasterArrowShape, shapeRasterSize } from '../draw/shape-canvas.ts';
+import {
+  drawShapeCanvas,
+  evenRasterSize,
+  LARGEST_SIDE,
+  rasterArrowShape,
+  shapeRasterSize,
+} from '../draw/shape-canvas.ts';
 import { drawTextCanvas } from '../draw/text-canvas.ts';
 import { grown } from './picture.ts';
 import type { RasterCanvas, Rasters } from './raster-types.ts';
@@ -86,12 +92,16 @@ export function createRasters(maxSize: number): Rasters {
       const { shape } = node;
       if (!shape) throw new Error('Not a shape');
       const layout = node.shapeSize ?? shape;
-      const size = shownSize(node, full, maxSize);
+      const isLine = isOpenPath(shape) && !node.mesh;
+      const shown = shownSize(node, full);
+      const size = isLine
+        ? shapeRasterSize(shown.width, shown.height, maxSize)
+        : evenRasterSize(layout, shown, maxSize);
       if (hasArrow(shape) && node.mesh) throw new Error('Arrow decorations with mesh are not yet supported');
       const { width, height } = layout;
       const key = [...shapeKey(shape), width, height, size.width, size.height, canvasImageVersion()];
       const raster = shapes.get(node.id, key, () => {
-        if (isOpenPath(shape) && !node.mesh) {
+        if (isLine) {
           return rasterArrowShape(shape, { width, height, pixelRatio: linePixelRatio(shape, layout, size) });
         }
         const canvas = blankCanvas();
@@ -101,14 +111,13 @@ export function createRasters(maxSize: number): Rasters {
       const { canvas, bounds } = raster;
       return { canvas, node: bounds ? widened(node, bounds, layout) : node };
     },
-    brushMask(node, { width, height }, picture = { width, height }) {
+    brushMask(node, width, height) {
       const shrink = Math.min(1, Math.sqrt(MOST_MASK_PIXELS / (width * height)));
       const size = [width, height].map((length) => Math.max(1, Math.floor(length * shrink)));
       const { brushMask } = node;
       if (!brushMask) throw new Error('Not a painted mask');
-      const proportions = (picture.width / picture.height).toFixed(4);
-      return masks.get(node.id, [JSON.stringify(brushMask), ...size, proportions], () => ({
-        canvas: drawCanvasBrushMask(blankCanvas(...size), brushMask, picture),
+      return masks.get(node.id, [JSON.stringify(brushMask), ...size], () => ({
+        canvas: drawCanvasBrushMask(blankCanvas(...size), brushMask),
       })).canvas;
     },
     forget(keep) {
@@ -123,14 +132,13 @@ export function createRasters(maxSize: number): Rasters {
   };
 }
 
-/** The pixels for the whole shape at its size on the output; a camera window that shows a part enlarges it. */
-function shownSize({ content, uv }: SceneLayer, [a, b, c, d]: Matrix, maxSize: number): Size {
+/** The size of the whole shape on the output; a camera window that shows a part enlarges it. */
+function shownSize({ content, uv }: SceneLayer, [a, b, c, d]: Matrix): Size {
   const [, , windowWidth, windowHeight] = uv ?? [0, 0, 1, 1];
-  return shapeRasterSize(
-    (content.width * Math.hypot(a, b)) / Math.max(0.001, Math.abs(windowWidth)),
-    (content.height * Math.hypot(c, d)) / Math.max(0.001, Math.abs(windowHeight)),
-    maxSize,
-  );
+  return {
+    width: (content.width * Math.hypot(a, b)) / Math.max(0.001, Math.abs(windowWidth)),
+    height: (content.height * Math.hypot(c, d)) / Math.max(0.001, Math.abs(windowHeight)),
+  };
 }
 
 /** The pixels for each layout pixel of an open line. A wide one covers much more than its box, up to what can be drawn. */

@@ -7,7 +7,6 @@
 import { applyMatrix, type Matrix, multiply, translate } from '#core/base/matrix.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
 import { blendIndex } from '#core/graphics/blend-mode.ts';
-import { isOpenPath } from '#core/graphics/shape/shape-stroke.ts';
 import type { LampStyle } from '#core/records/effects.ts';
 import type { Rect, Size } from '#core/records/project.ts';
 import { textFontsReady } from '../draw/fonts.ts';
@@ -220,18 +219,15 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
   }
 
   function grade(node: SceneLayer, texture: Texture, size: Size, density: number, contour: boolean): Target {
-    const { key, mask, brushMask, content, shape, shapeSize } = node;
-    // A closed shape is drawn in steps of its size, each side by itself.
-    const picture = shape && !isOpenPath(shape) ? (shapeSize ?? shape) : size;
+    const { key, mask, brushMask, content } = node;
     return grades.apply(texture, size, {
-      picture,
       grade: contour ? undefined : node.grade,
       key,
       mask,
       up: mask || brushMask ? Math.max(1, Math.min(4, (content.width * density) / size.width)) : 1,
       brush:
         brushMask &&
-        ((pass) => textures.get(node.id + BRUSH_MASK, rasters.brushMask(node, pass, picture), false).texture),
+        ((w, h) => textures.get(node.id + BRUSH_MASK, rasters.brushMask(node, w, h), false).texture),
     });
   }
 

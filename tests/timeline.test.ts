@@ -203,12 +203,20 @@ test('the menu that a long press opens acts where the playhead was', async () =>
   await page.mouse.up();
 });
 
-test('a Delete key that is held a moment too long deletes one clip', async () => {
+test('a key that is held a moment too long deletes or cuts one clip', async () => {
   const page = await open();
+  const clips = page.locator('.layer-range');
+  const hold = async (key: string) => {
+    for (let told = 0; told < 4; told++) await page.keyboard.down(key);
+    await page.keyboard.up(key);
+  };
   await bar(page, 'sea').click();
-  for (let told = 0; told < 4; told++) await page.keyboard.down('Delete');
-  await page.keyboard.up('Delete');
-  expect(await page.locator('.layer-range').count()).toBe(3);
+  await hold('Delete');
+  expect(await clips.count()).toBe(3);
+  await bar(page, 'sky').click();
+  await page.keyboard.down('Control');
+  await hold('x');
+  expect(await clips.count()).toBe(2);
 });
 
 test('the keys mean the clip that was reached by keys', async () => {

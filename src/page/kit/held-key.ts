@@ -1,4 +1,5 @@
 /** A key that is held makes the browser tell of it again and again. All that it does belongs to one press. */
+import { letterKey } from '#core/base/letter-key.ts';
 import { listen } from './elements.ts';
 import { isTyping } from './typing.ts';
 
@@ -8,17 +9,19 @@ let isRepeated = false;
 /** The page's entry calls it once. */
 export function watchHeldKeys(): void {
   listen(document, 'keydown', noteKey, true);
-  listen(document, 'keydown', deleteOnce, true);
+  listen(document, 'keydown', actOnce, true);
   const end = () => noteKey({ repeat: false });
   for (const type of ['keyup', 'pointerdown'] as const) listen(document, type, end, true);
   // Another window hears that the key is let go.
   listen(window, 'blur', end);
 }
 
-/** What was deleted gives its place to the next one, which would go as well: after a second the whole film. */
-function deleteOnce(event: KeyboardEvent): void {
-  const { key, repeat, target } = event;
-  if (!repeat || (key !== 'Delete' && key !== 'Backspace') || isTyping(target)) return;
+/** Everything else goes a step further, or back. */
+const ONCE = /^(?:delete|backspace|enter|[a-y])$/;
+
+/** What was deleted or cut gives its place to the next clip, which would go as well: after a second the whole film. */
+function actOnce(event: KeyboardEvent): void {
+  if (!event.repeat || !ONCE.test(letterKey(event)) || isTyping(event.target)) return;
   event.preventDefault();
   event.stopImmediatePropagation();
 }

@@ -1,6 +1,7 @@
 /** What other programs do to the files of a project while it is open. */
 import { existsSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Route } from 'playwright';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createToolbench } from '#desktop/cli/testing/tool.ts';
 import { picture } from '#desktop/service/testing/served-project.ts';
@@ -161,6 +162,22 @@ test('a file that no project can hold stays out, and all else is saved', async (
   // Whoever writes it again may have mended it.
   writeFileSync(join(service.root, 'media/wide.png'), picture('small'));
   await isListed('wide.png');
+});
+
+test('an old film that takes long to convert can be given up, and leaves nothing in the folder', async () => {
+  films.ffmpeg(...testPicture('30', 1), '-c:v', 'mpeg4', 'old.avi');
+  const service = await bench.open({ 'project.vimbrel': { layers: [] } }, 'given-up', {
+    origins: [editor.address],
+  });
+  const page = await openServed(editor, service);
+  const requests: Route[] = [];
+  // The converter never comes.
+  await page.route('**/ffmpeg-core.wasm', (route) => void requests.push(route));
+  await importFiles(page, films.path('old.avi'));
+  await expect.poll(() => requests.length, { timeout: 40_000 }).toBe(1);
+  await page.locator('.work-panel', { hasText: 'old.avi 불러오는 중…' }).getByRole('button').click();
+  await says(page, '가져오지 못했습니다: old.avi: 처리를 취소했습니다.');
+  expect(readdirSync(service.root)).not.toContain('old.avi');
 });
 
 test('a file that only the library lists may go for good', async () => {

@@ -22,9 +22,8 @@ import type { UncheckedDocument } from '../files/replace-project.ts';
 import { control } from '../kit/elements.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { enable } from '../kit/keep-focus.ts';
-import { type OnProgress, runWork, unlessGivenUp } from '../kit/work-panel.ts';
+import { type OnProgress, runWork } from '../kit/work-panel.ts';
 import { lacksLinked } from '../media/drawing-links.ts';
-import { importMedia } from '../media/import-media.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
 import { commit } from '../session/history/history.ts';
 import { type DropTarget, type LongWait, panels } from '../session/panels.ts';
@@ -36,6 +35,7 @@ import { showAssetTab } from './asset-tabs.ts';
 import { library } from './library-state.ts';
 import { enterFolder } from './navigation.ts';
 import { placeInTurn } from './place-asset.ts';
+import { readFile, type Work } from './read-file.ts';
 import { ensureAssets, renderLibrary, revealEntry, showSelection } from './render.ts';
 
 export interface ImportTarget extends DropTarget {
@@ -48,12 +48,6 @@ type Found = { assets: Asset[]; note?: string | undefined } | { scene: Project; 
 
 /** Milliseconds. Most imports are over sooner, and the status line tells of them. */
 const PANEL_AFTER = 2000;
-
-/** One panel for all files of an import. */
-interface Work {
-  onProgress: OnProgress;
-  signal: AbortSignal;
-}
 
 /** The imports into the open project: the one that runs, and those that wait for it. */
 let open = { queue: createSerialQueue(), imports: new Set<AbortController>() };
@@ -100,7 +94,7 @@ export function abandonImport(): void {
 interface Reading {
   awaited: LongWait;
   signal: AbortSignal;
-  /** Left out on the desktop, where each file has a panel while it is written, and one while it is converted. */
+  /** For all files. Left out on the desktop, where each has a panel while it is written, and one while it is converted. */
   work?: Work;
 }
 
@@ -120,7 +114,7 @@ async function readAll(folder: string, files: readonly File[], { awaited, signal
     };
     try {
       if (index) await own?.onProgress(0);
-      const item = await awaited(readFile(file, folder, signal, own));
+      const item = await awaited(takeFile(file, folder, signal, own));
       if (await endsEarly(file)) cutOff.push(file.name);
       if (await lacksLinked(file)) bare.push(file.name);
       found.push(item);
@@ -208,7 +202,7 @@ function skippedNote([first, ...others]: readonly Skipped[]): string {
   return names ? `${first.reason} ${t('나머지: {0}', names)}` : first.reason;
 }
 
-async function readFile(
+async function takeFile(
   file: File,
   base: string,
   signal: AbortSignal,
@@ -223,13 +217,7 @@ async function readFile(
   }
   const folder = assetFolderForPath(file.webkitRelativePath, base);
   if (!work) return { assets: await panels.link!.importMedia(file, folder) };
-  let part = Number.NaN;
-  const onStatus = (text: string, done?: number) => {
-    part = done ?? Number.NaN;
-    if (!signal.aborted) status(text);
-  };
-  const options = { onStatus, fps: session.state.fps, signal: AbortSignal.any([signal, work.signal]) };
-  const imported = await unlessGivenUp(importMedia(file, options), () => work.onProgress(part));
+  const imported = await readFile(file, { ...work, signal: AbortSignal.any([signal, work.signal]) });
   const { media, note } = await bringBack(file, imported);
   checkAhead(media);
   return { assets: importedAssets(file.name, media, folder), note };

@@ -13,6 +13,8 @@ import {
 } from '#core/media/media-store.ts';
 import type { LocalAdapter, LocalProbe } from '#core/media/types.ts';
 import type { Size, VideoSettings } from '#core/records/project.ts';
+import { runWork } from '../kit/work-panel.ts';
+import { readFile } from '../library/read-file.ts';
 import { decode } from '../media/decode.ts';
 import { importMedia } from '../media/import-media.ts';
 import { session } from '../session/session.ts';
@@ -113,7 +115,7 @@ export async function bridgeMedia(
   if (asTheyAre && !font && !original && !isStill && !PLAIN_PICTURE.test(path)) {
     throw new Error('Prepare this media through the bridge before comparing');
   }
-  return keep(await wholeMedium(client, request, cache));
+  return keep(await wholeMedium(client, request, { cache, interactive }));
 }
 
 interface StreamedFile {
@@ -223,7 +225,7 @@ async function playedType({ client, path }: StreamedFile, { proxy, video, alpha 
 async function wholeMedium(
   client: BridgeClient,
   { src: path, font, original }: BridgeMediaRequest,
-  cache: MediaCache,
+  { cache, interactive }: { cache: MediaCache; interactive: boolean },
 ): Promise<MediaRecord> {
   const bytes = await client.media(path);
   const name = baseName(path);
@@ -236,7 +238,12 @@ async function wholeMedium(
     const { width, height } = await decode(held);
     return { src: held, sourcePath: path, dimensions: { width, height } };
   }
-  const media: MediaRecord = { ...(await importMedia(file, { fps: session.state.fps })), sourcePath: path };
+  const imported = interactive
+    ? await runWork(t('{0} 불러오는 중…', name), (onProgress, signal) =>
+        readFile(file, { onProgress, signal }),
+      )
+    : await importMedia(file, { fps: session.state.fps });
+  const media: MediaRecord = { ...imported, sourcePath: path };
   const made = mediaBlob(media.src);
   if (made && made !== file) {
     // Converted here: the next page finds the copy in the project.

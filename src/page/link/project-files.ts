@@ -7,12 +7,11 @@ import { mediaExtension, stripExtension } from '#core/library/asset-names.ts';
 import { type ImportedFile, importedAssets } from '#core/library/asset-records.ts';
 import { isRemote, releaseMedia, soundBase, sourceBlob } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
-import { type OnProgress, runWork, unlessGivenUp } from '../kit/work-panel.ts';
-import { importMedia } from '../media/import-media.ts';
+import { runWork } from '../kit/work-panel.ts';
+import { readFile, type Work } from '../library/read-file.ts';
 import { refuseUnusableFile } from '../media/unusable-files.ts';
 import type { ProjectFiles } from '../session/panels.ts';
 import { messageForPeople } from '../session/refusals.ts';
-import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
 import { type Bridge, bridge } from './bridge.ts';
 import { followMove, syncBridgeFilesNow } from './folder-sync.ts';
@@ -102,13 +101,8 @@ async function goesIntoPackages(file: File): Promise<boolean> {
 }
 
 /** Packages hold the usual kinds of files only. A phone's photo or an old film is converted first, as on the web. */
-async function withPackableCopy<T>(
-  file: File,
-  use: (copy: File) => Promise<T>,
-  { onProgress, signal }: { onProgress: OnProgress; signal: AbortSignal },
-): Promise<T> {
-  const importing = importMedia(file, { onStatus: status, fps: session.state.fps, signal });
-  const { src, originalSrc } = await unlessGivenUp(importing, onProgress);
+async function withPackableCopy<T>(file: File, use: (copy: File) => Promise<T>, work: Work): Promise<T> {
+  const { src, originalSrc } = await readFile(file, work);
   try {
     const bytes = await sourceBlob(src);
     return await use(new File([bytes], `${stripExtension(file.name)}.${mediaExtension('', bytes.type)}`));

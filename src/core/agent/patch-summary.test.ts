@@ -15,6 +15,7 @@ import {
   overlappingClips,
   partedTransitions,
   regroupedClips,
+  textWarnings,
 } from './patch-warnings.ts';
 import { unknownFields } from './unknown-fields.ts';
 
@@ -318,6 +319,17 @@ test('an agent hears that its intro has moved the end of the film out of what is
   expect(clipsOutside(film(8, output), film(11, { start: 0, end: 9 }))).toEqual([]);
   expect(clipsOutside(film(8), film(11))).toEqual([]);
   expect(clipsOutside(film(8, output), document({ layers: [], output }))).toEqual([]);
+});
+
+test('texts that do not fit are told to whoever wrote or placed them', () => {
+  const titled = (content: string, y = 0) =>
+    document({ width: 640, layers: [{ id: 't', text: { content }, placement: { y } }] });
+  const notes = [{ id: 't', broken: ['Hel/lo'], wide: true as const, cut: 12 }];
+  const told = ['breaks words: Hel/lo', 'wider than the canvas', '{"op":"shift","clips":["t"],"y":-12}'];
+  const containing = (texts: string[]) => texts.map((text) => expect.stringContaining(text));
+  expect(textWarnings(titled('Hi'), titled('Hello'), notes)).toEqual(containing(told));
+  expect(textWarnings(titled('Hello'), titled('Hello', 9), notes)).toEqual(containing(told.slice(1)));
+  expect(textWarnings(titled('Hello'), titled('Hello'), notes)).toEqual([]);
 });
 
 test('clips that move with their group are named when they leave it, with what keeps them where they were', () => {

@@ -285,7 +285,7 @@ export function textWarnings(
     const known = earlier.get(id);
     const isWritten = isReframed || !sameJson(known?.text, text);
     const isPlaced = isWritten || !sameJson(known?.placement, placement);
-    const { broken = [], overflow, wide } = note;
+    const { broken = [], overflow, wide, cut } = note;
     return [
       ...(isWritten && broken.length
         ? [
@@ -298,6 +298,11 @@ export function textWarnings(
       ...(isPlaced && wide
         ? [
             `text of clip ${id} is wider than the canvas: write \\n between words, or make it smaller${text.layoutWidth ? '. Its lines still are those of another canvas: {"text":{"layoutWidth":null}} lays them out for this one' : ''}`,
+          ]
+        : []),
+      ...(isPlaced && cut
+        ? [
+            `text of clip ${id} is cut off ${cut > 0 ? 'below' : 'above'} the canvas: ${JSON.stringify({ op: 'shift', clips: [id], y: -cut })} moves it in`,
           ]
         : []),
     ];

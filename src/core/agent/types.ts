@@ -131,6 +131,8 @@ export interface TextNote {
   overflow?: true;
   /** They reach past both sides of the canvas. */
   wide?: true;
+  /** How many pixels of them lie below the canvas, or above it when negative, while the rest is seen. */
+  cut?: number;
 }
 
 /** The editor's answer to one command: the result's own fields, and how its document stands. */

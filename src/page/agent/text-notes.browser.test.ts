@@ -18,4 +18,13 @@ test('texts are noted that break words or reach past the canvas', () => {
     { id: 'wide', wide: true },
     { id: 'long', broken: expect.arrayContaining([expect.stringMatching(/^H.*\/.*o$/)]) },
   ]);
+
+  // The words are some 60 pixels high, and come in from outside the canvas or are cut off by its edge.
+  const at = (id: string, y: number) => ({ ...text(id, 0.4), placement: { x: 0, y, scale: 0.4 } });
+  const placed = testProject([at('inside', 300), at('below', 350), at('above', -350), at('outside', 450)]);
+  expect(textNotes(placed)).toEqual([
+    { id: 'below', cut: expect.any(Number) },
+    { id: 'above', cut: expect.any(Number) },
+  ]);
+  expect(textNotes(placed).map(({ cut }) => Math.sign(cut!))).toEqual([1, -1]);
 });

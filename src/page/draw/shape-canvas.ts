@@ -69,12 +69,9 @@ export function shapeRasterSize(
  * pictures and patterns in it would be drawn out of shape, and otherwise at each zoom.
  */
 export function evenRasterSize(layout: Size, shown: Size, maxSize = LARGEST_SIDE): Size {
-  const steps = shapeRasterSize(shown.width, shown.height, maxSize);
-  const density = Math.min(
-    Math.max(steps.width / layout.width, steps.height / layout.height),
-    maxSize / Math.max(layout.width, layout.height),
-    Math.sqrt(MOST_PIXELS / (layout.width * layout.height)),
-  );
+  const scale = Math.max(shown.width / layout.width, shown.height / layout.height);
+  const steps = shapeRasterSize(layout.width * scale, layout.height * scale, maxSize);
+  const density = Math.min(steps.width / layout.width, steps.height / layout.height);
   const pixels = (length: number) => Math.max(1, Math.round(length * density));
   return { width: pixels(layout.width), height: pixels(layout.height) };
 }
@@ -242,7 +239,8 @@ function drawPaint(context: RasterContext, sheet: Sheet): void {
     spared,
   });
   drawGraphicTexture(context, paint, {
-    unit: 96 * Math.min(scaleX, scaleY),
+    // The longer side tells the scale best: its pixels are rounded least.
+    unit: 96 * (width > height ? scaleX : scaleY),
     opacity: shape.fillOpacity,
     spared,
   });

@@ -29,7 +29,7 @@ describe('rasters', () => {
     expect(rasters.text(clip({ text, textWords: 2 }), 'a', 1280)).not.toBe(first);
     const shape = clip({ shape: normalizeShape({ width: 200, height: 100 }), shapeSize: box });
     const drawn = rasters.shape(shape, zoom(1)).canvas;
-    expect([drawn.width, drawn.height]).toEqual([512, 256]);
+    expect([drawn.width, drawn.height]).toEqual([448, 224]);
     expect(rasters.shape(shape, zoom(1.05)).canvas).toBe(drawn);
     expect(rasters.shape({ ...shape, id: 'copy' }, zoom(1)).canvas).toBe(drawn);
     expect(rasters.shape(shape, zoom(2)).canvas).not.toBe(drawn);

@@ -155,6 +155,19 @@ describe('what the page can play', () => {
     expect(await media.probe(path)).toMatchObject({ video: { codec: pictures }, audio: { codec: sound } });
   });
 
+  test('keeps the pictures of a Matroska recording', async () => {
+    const film = [...lavfi('testsrc=s=1280x720:r=5:d=1'), ...lavfi('sine=d=1'), '-pix_fmt', 'yuv420p'];
+    await make('recording.mkv', ...film);
+    const { path, proxy } = await media.prepare('recording.mkv');
+    expect(proxy).toBe(true);
+    const pictures = (name: string) =>
+      execFileSync('ffmpeg', [
+        ...['-v', 'error', '-i', join(root, name)],
+        ...['-map', '0:v', '-c', 'copy', '-f', 'streamhash', '-'],
+      ]).toString();
+    expect(pictures(path)).toBe(pictures('recording.mkv'));
+  });
+
   test.each([
     ['broken.mp4', ['-movflags', 'frag_keyframe+empty_moov']],
     ['broken.mkv', []],

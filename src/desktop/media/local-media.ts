@@ -114,9 +114,10 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const answer = { ...facts, ready: true, local: true, path: relative, original: relative } as const;
     const file = await inside(root, relative);
     const fitsMp4 = video !== null && !alpha && video.codec !== 'vp8';
+    const isMatroska = extensionOf(relative) === 'mkv' && isPlainH264(video);
     const isPlayable =
       !forceProxy &&
-      playsNatively(facts, extensionOf(relative)) &&
+      playsNatively(facts, isMatroska ? 'mp4' : extensionOf(relative)) &&
       !(facts.late && !fitsMp4) &&
       !(video?.codec === 'h264' && (await readIn(file, hasOpenGroups))) &&
       !(alpha && (await readIn(file, hasLooseAlpha)));
@@ -124,7 +125,11 @@ export function createLocalMedia(options: LocalMediaOptions) {
     const isRewrap =
       isPlayable &&
       fitsMp4 &&
-      (!isHeard || facts.late || video.leavesColours || (await readIn(file, hasReorderedFragments)));
+      (isMatroska ||
+        !isHeard ||
+        facts.late ||
+        video.leavesColours ||
+        (await readIn(file, hasReorderedFragments)));
     if (isPlayable && isHeard && !isRewrap) return { ...answer, proxy: false };
 
     const name = video ? (alpha ? 'proxy.webm' : 'proxy.mp4') : 'proxy.m4a';
@@ -432,6 +437,14 @@ async function readIn<T>(path: string, look: (read: ReadBytes, size: number) => 
     await file.close();
   }
 }
+
+/** Browsers don't open Matroska files, but show these pictures of them once they lie in an MP4, in the right colours. */
+const isPlainH264 = (video: LocalProbe['video']): boolean =>
+  video?.codec === 'h264' &&
+  video.pixelFormat === 'yuv420p' &&
+  video.matrix === 'bt709' &&
+  video.width === even(video.width) &&
+  video.height === even(video.height);
 
 /** Browsers show high dynamic range as they like, or washed out. */
 function playsNatively({ video, audio, alpha, emptyAlpha, uneven }: LocalProbe, extension: string): boolean {

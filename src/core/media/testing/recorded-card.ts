@@ -166,6 +166,13 @@ export const RECORDED: [kind: string, film: RecordedFilm][] = [
     { name: 'screen.mkv', ...small, args: [...x264, ...reordered(false), '-c:a', 'flac'] },
   ],
   [
+    'a screen recorder that writes Matroska and names its colours',
+    {
+      ...{ name: 'named.mkv', ...small },
+      args: ['-vf', named('bt709'), ...x264, ...reordered(false), '-c:a', 'flac'],
+    },
+  ],
+  [
     'AV1 in Matroska, which does not name its colours',
     { name: 'av1.mkv', ...small, args: ['-vf', unnamed, ...av1, '-c:a', 'libopus'] },
   ],

@@ -164,6 +164,27 @@ test('a file that no project can hold stays out, and all else is saved', async (
   await isListed('wide.png');
 });
 
+test('what has to be converted comes into the open folder, whatever the browser alone knows its kind of', async () => {
+  films.ffmpeg(...testTone(1), 'old.wma');
+  films.ffmpeg(...testPicture('1', 1), '-frames:v', '1', 'scan.tif');
+  const files = { 'project.vimbrel': { layers: [] }, 'Trip/a.png': picture('a') };
+  const service = await bench.open(files, 'converted', { origins: [editor.address] });
+  const page = await openServed(editor, service);
+  await page.dblclick('#assets [data-asset-folder="Trip"]');
+  const chosen = [
+    ['old.wma', 'audio/x-ms-wma'],
+    ['scan.tif', 'image/tiff'],
+  ] as const;
+  await page.setInputFiles(
+    '#uploadAssets',
+    chosen.map(([name, mimeType]) => ({ name, mimeType, buffer: Buffer.from(films.read(name)) })),
+  );
+  await says(page, '2개 에셋을 가져왔습니다.');
+  const shown = page.locator('#assets [data-asset-id]');
+  const labels = () => shown.evaluateAll((entries) => entries.map(({ ariaLabel }) => ariaLabel));
+  await expect.poll(labels).toEqual(['에셋: a.png', '에셋: old.wma', '에셋: scan.tif']);
+});
+
 test('an old film that takes long to convert can be given up, and leaves nothing in the folder', async () => {
   films.ffmpeg(...testPicture('30', 1), '-c:v', 'mpeg4', 'old.avi');
   const service = await bench.open({ 'project.vimbrel': { layers: [] } }, 'given-up', {

@@ -1,6 +1,7 @@
 import type { PreparedMedia } from '#core/desktop/project-service.ts';
 import { isStillGif } from '#core/formats/gif.ts';
 import { t } from '#core/language/i18n.ts';
+import { parentFolder } from '#core/library/asset-browsing.ts';
 import { mediaExtension, stripExtension } from '#core/library/asset-names.ts';
 import { displaySize } from '#core/media/display-size.ts';
 import {
@@ -28,6 +29,8 @@ import { baseName, isBridgePath } from './service-address.ts';
 
 export interface BridgeMediaRequest {
   src: string;
+  /** As the browser knows the file that it was given: the service tells the type of usual kinds only. */
+  type?: string;
   font?: boolean;
   /** Only the file itself is wanted, as the source behind another medium. */
   original?: boolean;
@@ -224,12 +227,12 @@ async function playedType({ client, path }: StreamedFile, { proxy, video, alpha 
 
 async function wholeMedium(
   client: BridgeClient,
-  { src: path, font, original }: BridgeMediaRequest,
+  { src: path, type, font, original }: BridgeMediaRequest,
   { cache, interactive }: { cache: MediaCache; interactive: boolean },
 ): Promise<MediaRecord> {
   const bytes = await client.media(path);
   const name = baseName(path);
-  const file = new File([bytes], name, { type: bytes.type });
+  const file = new File([bytes], name, { type: type || bytes.type });
   // An original is never played: its copy is in the project already.
   if (font || original) return { src: registerMedia(file) };
 
@@ -246,9 +249,10 @@ async function wholeMedium(
   const media: MediaRecord = { ...imported, sourcePath: path };
   const made = mediaBlob(media.src);
   if (made && made !== file) {
-    // Converted here: the next page finds the copy in the project.
+    // Converted here: the next page finds the copy in the project, and the person its asset where they put the file.
     const extension = mediaExtension('', made.type) || 'bin';
     media.sourcePath = await client.addMedia(`${stripExtension(name)}-editing.${extension}`, made, {
+      folder: parentFolder(path),
       reuse: true,
     });
     cache.saved.add(media.sourcePath);

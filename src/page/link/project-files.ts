@@ -83,7 +83,7 @@ export async function importIntoProject(chosen: File, folder: string): Promise<A
   b.saved.add(path);
   b.progress.setName(path, chosen.name);
   try {
-    const media = await bridgeMedia(b.client, { src: path }, { cache: b });
+    const media = await bridgeMedia(b.client, { src: path, type: chosen.type }, { cache: b });
     const assets = importedAssets(chosen.name, media as ImportedFile, folder);
     notePaths(b, media, path);
     b.referenced.add(path);

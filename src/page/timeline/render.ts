@@ -179,6 +179,7 @@ export function renderTimeline(): void {
     forgetTicks();
     renderTimelineTicks();
     focus.restore();
+    revealOpened();
   }
   decorateBars();
   void addFurtherRows();
@@ -249,6 +250,19 @@ function decorateBars(): void {
     const range = selectedSegment();
     if (lane && range) keyframeStrip.decorate(lane, range);
   }
+}
+
+/** The groups that were open when the rows were last seen to. */
+let shownGroups: ReadonlySet<string> = new Set();
+
+/** A group that was opened at the timeline's bottom seemed not to open. */
+function revealOpened(): void {
+  const before = shownGroups;
+  shownGroups = new Set(session.expandedGroups);
+  const opened = [...shownGroups].find((id) => !before.has(id));
+  if (!opened) return;
+  const row = findBar(control('effectTimeline'), CLIP_RANGE, opened);
+  revealRow(row?.closest<HTMLElement>('.timeline-group') ?? undefined);
 }
 
 /** What was selected when the focus was last seen to. */

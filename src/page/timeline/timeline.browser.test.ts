@@ -341,6 +341,22 @@ test('a group opens by its switch, and its rows are made once', () => {
   toggle.click();
 });
 
+test('a group that is opened at the bottom shows what it holds', () => {
+  const rest = Array.from({ length: 30 }, (_, index) => clip(`c${index}`, 0, 2));
+  open(clip('a', 0, 4), clip('b', 1, 3), ...rest);
+  createGroup(session.state, ['a', 'b'], { id: 'group', name: '그룹' });
+  finishEdit();
+  select('group');
+  qs('[data-group-toggle="group"]')!.click();
+  const view = root().getBoundingClientRect();
+  expect(bar('group').getBoundingClientRect().top).toBeGreaterThan(view.top);
+  expect(qs('.timeline-body [data-group-id="group"]')!.getBoundingClientRect().bottom).toBeLessThan(
+    view.bottom,
+  );
+  qs('[data-group-toggle="group"]')!.click();
+  root().scrollTop = 0;
+});
+
 test('a short clip is held by its middle, and trimmed only at its ends', async () => {
   open(clip('a', 0, 1), clip('b', 1, 80));
   select('a');

@@ -189,6 +189,14 @@ test('keys that reach other ranges keep the length that their times are measured
   expect(peer!().effect).toMatchObject({ animation: main!().effect.animation, animationDuration: 4 });
 });
 
+test('pictures that are pulled alike keep their own pins', () => {
+  const pins = (id: string): Effect['pins'] => [{ id, u: 0.5, v: 0.5, dx: 0, dy: 0, locked: false }];
+  const [main, peer] = pickRanges('pin', { pins: pins('a') }, { pins: pins('b') });
+  Object.assign(main!().effect, { pins: [], pinReach: 0.2 });
+  commit();
+  expect(peer!().effect).toMatchObject({ pins: pins('b'), pinReach: 0.2 });
+});
+
 test('lights that get as strong as another one keep their own colours', () => {
   const light = { color: '#ffd9a0', intensity: 1 } as Effect['light'];
   const [main, peer] = pickRanges('light', { light }, { light: { ...light!, color: '#0000ff' } });

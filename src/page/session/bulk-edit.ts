@@ -23,8 +23,12 @@ export type BulkTargets<Item> =
   { mixed: true } | { mixed?: false; main: Item; peers: Item[]; count: number } | null;
 
 /** What belongs to each item alone. */
-const OWN_KEYS: Readonly<Record<'effect' | 'placement' | 'video' | 'lamp' | 'focus', readonly string[]>> = {
+const OWN_KEYS: Readonly<
+  Record<'effect' | 'range' | 'placement' | 'video' | 'lamp' | 'focus', readonly string[]>
+> = {
   effect: [],
+  // They stand on the picture of their clip.
+  range: ['pins'],
   placement: ['x', 'y'],
   video: ['start', 'end', 'duration'],
   lamp: [],
@@ -101,7 +105,7 @@ export function propagateBulk(before: Project, scope: BulkScope): void {
 }
 
 function shareEffect(before: Effect, after: Effect, peers: readonly EffectSegment[]): void {
-  const { set, del } = patchOf(before, after);
+  const { set, del } = patchOf(before, after, OWN_KEYS.range);
   // The times of keys are measured by their duration.
   const { animation, animationDuration } = after;
   const keys = set.animation ? { animation, ...(animationDuration && { animationDuration }) } : {};

@@ -206,8 +206,11 @@ test('a volume curve that is drawn on the clip is the level of the file', async 
 
 test('the keys mean the point of a curve that was pressed, until Tab leads to something else', async () => {
   const page = await open();
+  await page.locator('.layer-range', { hasText: 'voice' }).click();
   await page.locator('[data-track-id="music"] [data-do="choose-curve"]').click();
   await page.locator('[role^="menuitem"]', { hasText: '볼륨 곡선' }).click();
+  // Its track has room for it also while another one is selected.
+  await expect.poll(async () => (await page.locator('.envelope').boundingBox())!.height).toBeGreaterThan(30);
   await page.locator('.layer-range', { has: page.locator('.envelope') }).press('Enter');
   await page.locator('#videoVolume').waitFor();
   const { x, y, width, height } = (await page.locator('.envelope-volume').boundingBox())!;

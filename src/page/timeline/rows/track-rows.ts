@@ -40,7 +40,7 @@ export function renderTrack(track: TrackNode, rows: Rows, owner: Layer | null = 
   const isMuted = kind === 'audio' ? !trackAudible(state.project, { trackId: id }) : track.visible === false;
   const showsCurve = kind === 'audio' && !!state.curves?.(id);
   // Low rows have no room for pictures; those that can't be low get them at once.
-  const isTall = !state.compact || isSelected || isMember || owner !== null;
+  const isTall = !state.compact || isSelected || isMember || owner !== null || showsCurve;
 
   const cell = timelineTrack(
     { 'data-track-id': id },

@@ -13,6 +13,7 @@ import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { randomHex } from '../../system/digest.ts';
 import { ifThere } from '../../system/stored-file.ts';
 import { linkOrCopy } from '../content-media.ts';
+import { resolveProjectPath } from '../project-paths.ts';
 import { readHistory } from '../saved-history.ts';
 import { contentHashOf, withClipAssets } from './packing.ts';
 
@@ -31,11 +32,17 @@ export async function copyAside(
   { document = PROJECT_FILE, histories = [HISTORY_FILE] } = {},
 ): Promise<string> {
   const unfinished = `${successor}.${randomHex(6)}.tmp`;
-  await mkdir(join(unfinished, 'media'), { recursive: true, mode: 0o700 });
-  for (const name of (await ifThere(readdir(join(copy, 'media')))) ?? [])
-    await linkOrCopy(join(copy, 'media', name), join(unfinished, 'media', name));
+  await mkdir(unfinished, { recursive: true, mode: 0o700 });
   for (const name of histories) await ifThere(linkOrCopy(join(copy, name), join(unfinished, HISTORY_FILE)));
   await linkOrCopy(join(copy, document), join(unfinished, PROJECT_FILE));
+  for (const source of await sourcesIn(unfinished)) {
+    const places = [copy, unfinished].map((root) => resolveProjectPath(root, source).catch(() => null));
+    const [file, medium] = await Promise.all(places);
+    // An agent may have named one that lies nowhere in the project.
+    if (!file || !medium) continue;
+    await mkdir(dirname(medium), { recursive: true });
+    await ifThere(linkOrCopy(file, medium));
+  }
   const place = await placeAside(successor);
   await rename(unfinished, place);
   return place;
@@ -102,7 +109,7 @@ export async function shareRenders(folder: string, successor: string): Promise<v
 /** What a copy's document holds, and then what each of its undo steps does. Nothing when nobody can read it. */
 async function statesIn(folder: string): Promise<object[]> {
   try {
-    const document = parseSavedDocument(await readFile(join(folder, PROJECT_FILE), 'utf8'), PROJECT_FILE);
+    const document = await readDocument(folder);
     const history = await readHistory(folder);
     return [document, ...(history?.entries ?? [])].map((state) => workIn(state, history));
   } catch {
@@ -139,10 +146,11 @@ async function shareMedia(copy: string, folder: string): Promise<void> {
   }
 }
 
+/** The media that its document and its undo steps name. One of the two may be damaged. */
 async function sourcesIn(folder: string): Promise<Iterable<string>> {
-  try {
-    return localSources(parseSavedDocument(await readFile(join(folder, PROJECT_FILE), 'utf8'), PROJECT_FILE));
-  } catch {
-    return [];
-  }
+  const document = await readDocument(folder).catch(() => ({}));
+  return localSources(document, await readHistory(folder));
 }
+
+const readDocument = async (folder: string): Promise<StoredProject> =>
+  parseSavedDocument(await readFile(join(folder, PROJECT_FILE), 'utf8'), PROJECT_FILE);

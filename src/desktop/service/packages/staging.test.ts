@@ -18,7 +18,7 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
-import { dirname, join, relative } from 'node:path';
+import { basename, dirname, join, relative } from 'node:path';
 import { crc32, deflateRawSync } from 'node:zlib';
 import { afterAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { type CraftedEntry, craftZip, text } from '#core/formats/testing/craft-zip.ts';
@@ -447,6 +447,28 @@ describe('a single-file project', () => {
     expect(readFileSync(join(last.root, 'renders/export-1.mp4'), 'utf8')).toBe('film');
     expect(readFileSync(join(last.putAside!, 'project.vimbrel'), 'utf8')).toContain('late');
     expect(existsSync(first.root)).toBe(false);
+  });
+
+  test('has the edits of all windows that it did not take, as others had replaced it under each', async () => {
+    const windows: Served[] = [];
+    for (const mark of ['first', 'second', 'third']) {
+      const service = await workshop.serve(archive);
+      windows.push(service);
+      await packFolder(folder, archive, { project: { layers: [], note: 'theirs' } as never });
+      const { project, revision } = await service.read();
+      expect((await service.save({ ...project, note: mark }, revision)).status).toBe(500);
+    }
+    // The application was killed: nobody has been asked what becomes of them.
+    for (const service of windows) await service.close();
+    const { root } = await workshop.serve(archive);
+    const aside = recoveries().filter((name) => name.startsWith(basename(root)));
+    const notes = aside.map((name) => {
+      const copy = join(dirname(root), name);
+      const { note, layers } = JSON.parse(readFileSync(join(copy, 'project.vimbrel'), 'utf8'));
+      for (const { src } of layers) statSync(join(copy, src));
+      return note;
+    });
+    expect(notes.sort()).toEqual(['first', 'second', 'third']);
   });
 
   test('is unpacked anew when another program replaced it', async () => {

@@ -78,19 +78,31 @@ export interface WorkCopy {
 /** The copy that belongs to a source, whether it is there already or not. */
 export async function workCopyOf(copies: string, source: string, signature: string): Promise<WorkCopy> {
   const folder = await placeForCopy(copies, source);
-  const former = await findFormer(folder, source, signature);
-  if (!former) return { folder, former };
+  let former: string | null = null;
+  // Whoever opened it again each time that others had replaced it has left several.
+  for (;;) {
+    const next = await findFormer(folder, source, signature);
+    if (!next) return { folder, former };
+    if (await takeOver(next, { folder, signature })) former = next;
+  }
+}
+
+/** False where the present copy stays, and the former one only leaves what it has. */
+async function takeOver(
+  former: string,
+  { folder, signature }: { folder: string; signature: string },
+): Promise<boolean> {
   await moveAside(former, folder);
   const marker = await readMarker(folder);
   if (isSameFile(marker?.signature, signature)) {
     // It was opened in its new place while its former copy was still at work, or before that could hand over.
     await retire(former, { successor: folder, keep: await mayHoldEdits(former, await readMarker(former)) });
-    return { folder, former: null };
+    return false;
   }
   // Another project had this path.
   if (await ifThere(stat(folder))) await retire(folder, { keep: await mayHoldEdits(folder, marker) });
   await rename(former, folder);
-  return { folder, former };
+  return true;
 }
 
 /** Named after the source's path, unless what had that before, and has moved, is still in the copy of that name. */

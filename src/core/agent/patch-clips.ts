@@ -39,6 +39,7 @@ import {
   takeFromLibrary,
   type WrittenRange,
 } from './patch-records.ts';
+import { onWholeProject } from './stored-documents.ts';
 
 /** Lists of records that have ids of their own. */
 const RECORD_LISTS = ['layers', 'tracks', 'assets', 'fonts'];
@@ -49,6 +50,10 @@ export const set: Edit = (project, operation) => {
   if (operation.project === true) {
     const list = RECORD_LISTS.find((key) => Object.hasOwn(value, key));
     if (list) fail(`edit ${list} with add/remove/set by id`);
+    // Until the document has a range of its own, the whole film is exported, and the editor shows that.
+    if (isRecord(value.output) && !project.output) {
+      project.output = { start: 0, end: onWholeProject(project, () => projectSeconds(project)) };
+    }
     merge(project, value);
     return 'project';
   }

@@ -205,6 +205,17 @@ test('who moves a clip out of its scene hears how it may lie there', () => {
   );
 });
 
+test.each([
+  [{ end: 9 }, { start: 0, end: 9 }],
+  [{ start: 2 }, { start: 2, end: 6 }],
+])('an output range of which only %j is written has the rest of the film', (output, whole) => {
+  const document = {
+    layers: [{ id: 'a', src: 'a.png', timing: { start: 0, end: 6 } }],
+  } as unknown as Project;
+  const { project: result } = applyPatch(document, { op: 'set', project: true, value: { output } });
+  expect(result.output).toEqual(whole);
+});
+
 test('clips without an end stay in their scene when the film gets longer', () => {
   const layers = [
     { id: 'back', sceneId: 's', src: 'media/a.png' },

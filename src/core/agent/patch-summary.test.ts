@@ -414,3 +414,10 @@ test.each(['r', 'other'])('an effect that is written again as it was is no chang
   expect(describeChanges(before, rewritten(-14)).lines).toEqual([]);
   expect(describeChanges(before, rewritten(-20)).lines).toHaveLength(id === 'r' ? 1 : 2);
 });
+
+test('what an edit writes out of an effect is no change of that', () => {
+  const effects = [{ id: 'r', effect: { preset: 'zoom', zoomTo: 1.5 } }];
+  const before = document({ layers: [{ id: 'a', src: 'a.png', timing: { start: 0, end: 3 }, effects }] });
+  const longer = applyPatch(before, { op: 'set', clip: 'a', value: { timing: { end: 5 } } }).project;
+  expect(describeChanges(before, longer).lines).toEqual(['clip a: timing.end 3 → 5']);
+});

@@ -7,7 +7,7 @@ import { absoluteEffectRanges } from '../document/project-validation.ts';
 import type { StoredProject } from '../files/package.ts';
 import type { Effect, EffectSegment } from '../records/effects.ts';
 import type { Layer, Track } from '../records/project.ts';
-import { canonical } from './agent-effects.ts';
+import { canonical, laidOverPreset } from './agent-effects.ts';
 import { soundOnly, storedKind } from './stored-documents.ts';
 
 export interface ChangeSummary {
@@ -134,7 +134,8 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
 /** The range with all that follows from its clip and its preset. One that can't be read stays as it is written. */
 export function writtenOut(range: EffectSegment, clips: ReadonlyMap<string, Layer>): object {
   try {
-    return { clipId: range.clipId, ...canonical(range, clips.get(range.clipId ?? '')?.timing ?? {}) };
+    const whole = { ...range, effect: laidOverPreset(range.effect) };
+    return { clipId: range.clipId, ...canonical(whole, clips.get(range.clipId ?? '')?.timing ?? {}) };
   } catch {
     return range;
   }

@@ -10,7 +10,7 @@ export function dropTargets(): number[] {
   return snapTargets(session.state, { moves: () => false });
 }
 
-/** With a `length` in seconds the end of what is dropped clicks onto edges too. */
+/** With a `length` in seconds the end of what is dropped clicks onto edges too, where none is near its start. */
 export function dropTime(
   pointer: Pick<MouseEvent, 'clientX' | 'altKey'>,
   length = 0,
@@ -19,6 +19,8 @@ export function dropTime(
   const under = pointerTime(pointer);
   if (!under) return playheadTime();
   const start = Math.max(0, Math.min(MAX_SECONDS, under.time));
-  const { delta } = snapDelta({ start, end: start + length }, 'move', { ...under, delta: 0 }, targets, 0);
+  const snapped = (end: number) => snapDelta({ start, end }, 'move', { ...under, delta: 0 }, targets, 0);
+  const atStart = snapped(start);
+  const { delta } = atStart.line === null ? snapped(start + length) : atStart;
   return Math.max(0, start + delta);
 }

@@ -92,10 +92,13 @@ const assets = [
   { id: 'sound', name: 'sound', src: WAV, video },
 ] as Asset[];
 
-function openWithAssets(): void {
+const usual = () => {
   const [first, next, above] = [clip('a', 0, 2.3), clip('b', 2.6, 3.7, { trackId: 'a' }), clip('c', 1, 3)];
-  const sound = clip('s', 0.4, 1.7, { src: WAV, video });
-  openProject([first, next, above, sound] as Layer[], { assets }, installed);
+  return [first, next, above, clip('s', 0.4, 1.7, { src: WAV, video })];
+};
+
+function openWithAssets(clips = usual()): void {
+  openProject(clips as Layer[], { assets }, installed);
   const library: Partial<LibraryHandle> = { placeAsset, takeStage() {}, scheduleRefresh() {} };
   panels.library = library as LibraryHandle;
   renderTimeline();
@@ -139,6 +142,14 @@ test('an asset lands where its drag has shown it, wherever that is', () => {
     if (layers.some(({ timing }) => timing!.end === placed.timing!.start)) seen.joined++;
   }
   expect(Math.min(...Object.values(seen)), JSON.stringify(seen)).toBeGreaterThan(5);
+});
+
+test('a photo joins the clip that it is dropped behind, though another one ends nearer to its end', () => {
+  openWithAssets([clip('a', 0, 2), clip('c', 0, 5.03)]);
+  const { left, width } = measureTimeline()!;
+  const clientX = left + (width * 2.06) / timelineSeconds();
+  dropOnTimeline('photo', { target: bar('a').closest('.timeline-track'), clientX, altKey: false });
+  expect(session.state.layers.find(({ name }) => name === 'photo')!.timing).toEqual({ start: 2, end: 5 });
 });
 
 test.each([0, 100])('no row moves away from under what is aimed at, scrolled by %i', async (scrolled) => {

@@ -41,7 +41,9 @@ export function createCameraFrame(): CameraFrame {
       placeOnCanvas(corner, bottomRight);
       placeOnCanvas(badge, { x: (topLeft.x + bottomRight.x) / 2, y: topLeft.y });
       const percent = Math.round(shownView(camera).zoom * 100);
-      const notes = [isEditable ? '' : t('시작·끝 프레임에서 조작'), isSnapped ? t('맞춤') : ''];
+      // A part of a cut range may have neither its first frame nor its last.
+      const advice = camera.range.motion ? t('이 구간만 따로 편집') : t('시작·끝 프레임에서 조작');
+      const notes = [isEditable ? '' : advice, isSnapped ? t('맞춤') : ''];
       showControl(badge, { text: [label, `${percent}%`, ...notes.filter(Boolean)].join(' · ') });
       corner.ariaValueNow = String(percent);
     },

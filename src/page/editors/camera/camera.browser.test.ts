@@ -123,4 +123,9 @@ test('between its ends an animated range only shows: a press changes nothing, an
   turnWheel(-100);
   expect(effect.viewFromZoom).toBeCloseTo(1.162, 3);
   expect(effect.viewToZoom).toBe(2);
+
+  // Between two cuts it has neither of them.
+  selectedSegment()!.motion = { before: 1, after: 1 };
+  draw();
+  expect(document.querySelector('.camera-badge')!.textContent).toContain('Edit this part by itself');
 });

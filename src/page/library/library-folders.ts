@@ -11,7 +11,7 @@ import {
   parentFolder,
   remapAssetFolder,
 } from '#core/library/asset-browsing.ts';
-import { soundBase } from '#core/media/media-store.ts';
+import { fileSource } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
 import { type ProjectFiles, panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
@@ -21,15 +21,11 @@ export function projectFiles(): ProjectFiles | null {
   return panels.link?.project?.files ?? null;
 }
 
-/** Where an asset's file lies in the project's folder. */
+/** Where an asset's file lies in the project's folder; of a film's sound the film, and never a copy made to play it. */
 export function assetPath({ src, originalSrc }: Asset): string | null {
   const files = projectFiles();
   if (!files) return null;
-  for (const source of [originalSrc, soundBase(src), src]) {
-    const path = source && files.pathOf(source);
-    if (path) return path;
-  }
-  return null;
+  return (originalSrc && files.pathOf(fileSource(originalSrc))) || files.pathOf(fileSource(src));
 }
 
 export function assetFolderOf(asset: Asset): string {

@@ -283,13 +283,15 @@ describe('a project that is a folder on the disk', () => {
     },
   };
 
+  const paths = new Map([[picture('sea'), 'media/sea.png']]);
+
   beforeEach(() => {
     changes.length = 0;
     open([asset('used'), asset('sea')]);
     const project = {
       files: {
         folders: ['kept', 'media', 'media/new'],
-        pathOf: (source: string) => (source === picture('sea') ? 'media/sea.png' : null),
+        pathOf: (source: string) => paths.get(source) ?? null,
         change: <T>(edit: (changed: FileChanges) => Promise<T>) => edit(files),
       },
     };
@@ -301,6 +303,18 @@ describe('a project that is a folder on the disk', () => {
     await moveAssets(['sea'], 'media/new');
     await moveFolder('media/new', '');
     expect(changes).toEqual(['move media/sea.png to media/new/sea.png', 'move media/new to new']);
+  });
+
+  test('shows the sound of a film beside it, also when a copy in another folder plays', async () => {
+    const sources = ['phone.mov', 'media/proxy.mp4'].map((path) => {
+      const source = registerMedia(new Blob([path], { type: 'video/mp4' }));
+      paths.set(source, path);
+      return source;
+    });
+    const [originalSrc, src] = sources as [string, string];
+    const sound = { src: soundOf(src)!, originalSrc: soundOf(originalSrc)! };
+    session.state.assets = [asset('film', '', { src, originalSrc }), asset('sound', '', sound)];
+    expect(session.state.assets.map(assetFolderOf)).toEqual(['', '']);
   });
 
   test('keeps folders in which the disk has more than the library knows', async () => {

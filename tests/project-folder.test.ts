@@ -288,4 +288,6 @@ test('who moves several files reads last which of them stayed where they were', 
   await lastMoved;
   await says(page, '에셋을 옮기지 못했습니다: pic.png: 같은 이름의 파일이 이미 있습니다');
   expect(readdirSync(service.root)).toEqual(expect.arrayContaining(['pic.png', 'sea.png']));
+  // Each is listed where it lies now.
+  await page.locator('#assets [aria-label$=": sea.png"] .meta[data-text^="최상위"]').waitFor();
 });

@@ -10,7 +10,7 @@ import type { Asset } from '#core/records/project.ts';
 import { runWork } from '../kit/work-panel.ts';
 import { readFile, type Work } from '../library/read-file.ts';
 import { refuseUnusableFile } from '../media/unusable-files.ts';
-import type { ProjectFiles } from '../session/panels.ts';
+import { type ProjectFiles, panels } from '../session/panels.ts';
 import { messageForPeople } from '../session/refusals.ts';
 import { status } from '../session/status.ts';
 import { type Bridge, bridge } from './bridge.ts';
@@ -49,6 +49,8 @@ export function projectFolder(b: Bridge): ProjectFiles | null {
           try {
             await syncBridgeFilesNow();
           } finally {
+            // What has moved between known folders is no news to the look at the disk.
+            panels.library?.render();
             // Nothing was edited, but the document on the disk names files that aren't there.
             if (hasMoved) await saveToBridgeNow();
           }

@@ -219,6 +219,21 @@ test('a key that is held a moment too long deletes or cuts one clip', async () =
   expect(await clips.count()).toBe(2);
 });
 
+test('a double click on the button that deletes a track leaves the next one', async () => {
+  const page = await open();
+  const names = page.locator('.timeline-names .layer-head').first();
+  const remove = names.locator('[data-do="delete-track"]');
+  await names.hover();
+  await remove.click();
+  await expect.poll(() => bar(page, 'rose').count()).toBe(0);
+  // The next track's button lies there now.
+  await names.hover();
+  await remove.hover();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  expect(await bar(page, 'tree').count()).toBe(1);
+});
+
 test('the keys mean the clip that was reached by keys', async () => {
   const page = await open();
   await bar(page, 'rose').click();

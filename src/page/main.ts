@@ -22,8 +22,8 @@ import { installKeepFocus } from './kit/keep-focus.ts';
 import { installLiveLocale, trackDom } from './kit/live-locale.ts';
 import { closeMenu, installPopupMenu, openMenu } from './kit/menu/popup-menu.ts';
 import { countQuietly } from './kit/quiet-counts.ts';
+import { ignoreSecondClicks } from './kit/second-click.ts';
 import { installSpokenFocus } from './kit/spoken-focus.ts';
-
 import { watchTyping } from './kit/typing.ts';
 import { installLibrary } from './library/install.ts';
 import { installLink } from './link/install.ts';
@@ -55,6 +55,7 @@ import { installAppearance, installPanelWindows, installPanes } from './workspac
 installWindows();
 watchTyping();
 watchHeldKeys();
+ignoreSecondClicks();
 installGestureGate();
 installDragKeys();
 installPopupMenu();

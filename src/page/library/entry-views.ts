@@ -169,7 +169,14 @@ function deleteButton(asset: Asset, uses: number): View {
   const label = `${asset.name} · ${effect}`;
   return view(
     'button',
-    { type: 'button', class: 'asset-delete', title: label, 'aria-label': label, tabindex: '-1' },
+    {
+      type: 'button',
+      class: 'asset-delete',
+      title: label,
+      'aria-label': label,
+      tabindex: '-1',
+      'data-once': '',
+    },
     '×',
   );
 }

@@ -68,6 +68,7 @@ export function installAutoSubtitles(): ClipDialog {
     const remove = document.createElement('button');
     remove.type = 'button';
     remove.className = 'cue-remove';
+    remove.dataset.once = '';
     remove.textContent = '×';
     remove.title = t('이 자막 빼기');
     remove.onclick = () => {

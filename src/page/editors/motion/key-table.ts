@@ -74,6 +74,7 @@ function createRow(): HTMLElement {
   remove.type = 'button';
   remove.className = 'square';
   remove.dataset.field = 'remove';
+  remove.dataset.once = '';
   remove.append(icon('trash'));
   row.append(curve, remove);
   return row;

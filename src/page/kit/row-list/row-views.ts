@@ -57,7 +57,8 @@ function actProps(act: RowAct, place: readonly number[]) {
 }
 
 function actView(act: RowAct, place: readonly number[], icon: string, label: string, disabled = false): View {
-  const props = { ...actProps(act, place), class: 'square', title: label, 'aria-label': label, disabled };
+  const names = { title: label, 'aria-label': label };
+  const props = { ...actProps(act, place), 'data-once': '', class: 'square', ...names, disabled };
   return view('button', props, iconView(icon));
 }
 

@@ -89,6 +89,7 @@ function laneRow(
         type: 'button',
         class: 'lane-add',
         'data-do': 'delete-lane',
+        'data-once': '',
         'aria-label': t('{0} 삭제', name),
         title: t('{0} 삭제', name),
       },

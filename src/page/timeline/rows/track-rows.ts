@@ -132,6 +132,7 @@ function headLabel(track: TrackNode, state: TimelineState): View {
         type: 'button',
         class: 'track-delete',
         'data-do': 'delete-track',
+        'data-once': '',
         'aria-label': t('{0} 미디어 트랙 삭제', name),
         title: t('{0} 트랙 삭제 · {1}개 클립과 소속 효과 포함', name, clipsWithin(track, state)),
       },

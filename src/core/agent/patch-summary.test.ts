@@ -318,6 +318,8 @@ test('an agent hears that its intro has moved the end of the film out of what is
   expect(clipsOutside(film(9, output), film(11, output))).toEqual([]);
   expect(clipsOutside(film(8, output), film(11, { start: 0, end: 9 }))).toEqual([]);
   expect(clipsOutside(film(8), film(11))).toEqual([]);
+  const lasting = (end: number) => document({ ...film(end), duration: 8 });
+  expect(clipsOutside(lasting(8), lasting(11))).toEqual(told);
   expect(clipsOutside(film(8, output), document({ layers: [], output }))).toEqual([]);
 });
 
@@ -415,9 +417,20 @@ test.each(['r', 'other'])('an effect that is written again as it was is no chang
   expect(describeChanges(before, rewritten(-20)).lines).toHaveLength(id === 'r' ? 1 : 2);
 });
 
-test('what an edit writes out of an effect is no change of that', () => {
+test('what an edit writes out of an effect or a shape is no change of that', () => {
   const effects = [{ id: 'r', effect: { preset: 'zoom', zoomTo: 1.5 } }];
   const before = document({ layers: [{ id: 'a', src: 'a.png', timing: { start: 0, end: 3 }, effects }] });
   const longer = applyPatch(before, { op: 'set', clip: 'a', value: { timing: { end: 5 } } }).project;
   expect(describeChanges(before, longer).lines).toEqual(['clip a: timing.end 3 → 5']);
+  const size = { width: 200, height: 50 };
+  const button = {
+    id: 'b',
+    shape: { type: 'rectangle', ...size },
+    dimensions: size,
+    placement: { scale: 1 },
+  };
+  const drawn = document({ layers: [button] });
+  const wider = applyPatch(drawn, { op: 'set', clip: 'b', value: { shape: { width: 300 } } }).project;
+  const { lines } = describeChanges(drawn, wider);
+  expect(lines.filter((line) => line.includes(' shape.'))).toEqual(['clip b: shape.width 200 → 300']);
 });

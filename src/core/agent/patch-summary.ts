@@ -5,6 +5,7 @@ import { SOUND_SETTINGS } from '../clips/playback.ts';
 import { sameJson } from '../document/edit-history.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import type { StoredProject } from '../files/package.ts';
+import { normalizeShape } from '../graphics/shape/shapes.ts';
 import type { Effect, EffectSegment } from '../records/effects.ts';
 import type { Layer, Track } from '../records/project.ts';
 import { canonical, laidOverPreset } from './agent-effects.ts';
@@ -84,9 +85,13 @@ export const seenDifferences = (before: Layer, after: Layer): string[] =>
     .map(({ path }) => path)
     .filter((path) => !QUIET.clip(path));
 
-/** Effect ranges have ids, and are compared by them. */
+/** Effect ranges have ids, and are compared by them. A shape reads the same, however much of it is written out. */
 function withoutOwnRanges({ effects: _, ...clip }: Layer): object {
-  return clip;
+  try {
+    return clip.shape ? { ...clip, shape: normalizeShape(clip.shape) } : clip;
+  } catch {
+    return clip;
+  }
 }
 
 function kindOf(clip: Layer): string {

@@ -1,5 +1,5 @@
 /** Warnings about what a patch wrote that would be accepted and do nothing, or not what its numbers suggest. */
-import { roundTo } from '../base/checks.ts';
+import { isFiniteNumber, roundTo } from '../base/checks.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { passSeconds } from '../clips/playback.ts';
@@ -11,7 +11,7 @@ import { viewControl } from '../effects/motion/frame-zoom.ts';
 import { transitionSpan } from '../effects/transition.ts';
 import type { StoredProject } from '../files/package.ts';
 import type { EffectSegment, EffectTrack, FrameZoomView } from '../records/effects.ts';
-import type { Layer, Project } from '../records/project.ts';
+import type { Layer, Output, Project } from '../records/project.ts';
 import { soundId } from './clip-media.ts';
 import { COVER_NAME } from './patch-canvas.ts';
 import type { WrittenRange } from './patch-records.ts';
@@ -184,8 +184,8 @@ export function outlastedMedia(before: StoredProject, after: StoredProject): str
 
 /** Films that the patch has made longer or shorter than what is exported of them, as with an intro before everything. */
 export function clipsOutside(before: StoredProject, after: StoredProject): string[] {
-  const { output } = after;
-  if (!output || !sameJson(before.output, output)) return [];
+  const output = exportedRange(after);
+  if (!output || !sameJson(exportedRange(before), output)) return [];
   // Clips without an end last as long as the project. What a group holds may reach past it unseen.
   const lastEnd = ({ layers = [] }: StoredProject, projectEnd: number) =>
     Math.max(0, ...layers.map((clip) => (clip.groupId ? 0 : clipSpan(clip, projectEnd).end)));
@@ -203,6 +203,13 @@ export function clipsOutside(before: StoredProject, after: StoredProject): strin
   return [
     `the clips now last until ${end}s, and the output range still ends at ${shown(output.end)}s: ${outside} ({"op":"set","project":true,"value":${whole}}).`,
   ];
+}
+
+/** Without a range of its own, all of a film is exported. That follows its clips only where nothing says how long it is. */
+function exportedRange(project: StoredProject & { duration?: unknown }): Output | undefined {
+  const { output, durationInFrames, fps = DEFAULT_CANVAS.fps, duration } = project;
+  const end = durationInFrames === undefined ? duration : durationInFrames / fps;
+  return output ?? (isFiniteNumber(end) ? { start: 0, end } : undefined);
 }
 
 const WHOLE_PICTURE: FrameZoomView = { zoom: 1, x: 0.5, y: 0.5 };

@@ -216,6 +216,19 @@ test.each([
   expect(result.output).toEqual(whole);
 });
 
+test('a film into which the next one dissolves ends with that, though its sound follows only then', () => {
+  const video = { duration: 4, start: 0, end: 4, speed: 1 };
+  const film = (id: string, start: number, more: object) =>
+    [
+      { id, src: 'a.mp4', video, timing: { start, end: start + 4 }, ...more },
+      { id: `${id}-audio`, src: 'a.mp4#audio', video, timing: { start, end: start + 4 }, ...more },
+    ].map((one, index) => ({ ...one, trackId: `${id}-${index}` }));
+  const document = { duration: 4, layers: [...film('a', 0, {}), ...film('b', 4, {})] } as unknown as Project;
+  const { project: result } = applyPatch(document, { op: 'transition', from: 'a', to: 'b', duration: 1 });
+  expect(clip(result, 'b-audio').timing!.end).toBe(7);
+  expect(result.durationInFrames).toBe(210);
+});
+
 test('clips without an end stay in their scene when the film gets longer', () => {
   const layers = [
     { id: 'back', sceneId: 's', src: 'media/a.png' },

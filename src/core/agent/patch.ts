@@ -11,6 +11,7 @@ import { assertScenes } from '../document/scene-model.ts';
 import { withOpenEnds } from '../files/open-ranges.ts';
 import type { StoredProject } from '../files/package.ts';
 import type { Project } from '../records/project.ts';
+import { lastSeenEnd } from './agent-project.ts';
 import { type ImportedSource, libraryMedia } from './clip-media.ts';
 import { AgentFailure } from './failure.ts';
 import { groupsInStep, tracksInStep } from './groups-in-step.ts';
@@ -101,6 +102,7 @@ function patched(
     tracksOfPictures(project);
     settleScenes();
     prepare(project);
+    if (document.durationInFrames === undefined && !list.some(writesLength)) settleLength(project);
     makeRoomForOutput(project);
     assertScenes(project);
     return { project: withOpenEnds(project), changed };
@@ -118,6 +120,18 @@ function wayOut(error: Error): { next: string } | undefined {
   if (clip === undefined) return undefined;
   const overflow = { op: 'set', clip, value: { sceneOverflow: true } };
   return { next: `let it reach past its scene, or move that as well: ${JSON.stringify(overflow)}` };
+}
+
+const writesLength = (operation: unknown) =>
+  isRecord(operation) && isRecord(operation.value) && operation.value.durationInFrames !== undefined;
+
+/** Operations make a film as long as its clips are then. Sounds follow their videos only afterwards. */
+function settleLength(project: Project & { duration?: unknown }): void {
+  const { durationInFrames, duration } = project;
+  if (durationInFrames === undefined) return;
+  const seconds = Math.max(isFiniteNumber(duration) ? duration : 0, lastSeenEnd(project));
+  const frames = Math.ceil(inFrames(seconds, canvasConfig(project).fps));
+  project.durationInFrames = Math.min(durationInFrames, Math.max(1, frames));
 }
 
 /** Clips that a patch places make the timeline longer, as in the editor, so that all of them can be exported. */

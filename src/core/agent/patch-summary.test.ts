@@ -181,6 +181,10 @@ test.each<[operation: Fields, unknown: string[]]>([
     { op: 'set', project: true, value: { background: '#ffffff', output: { start: 0, end: 1 } } },
     ['background'],
   ],
+  [{ op: 'add', clip: { text: 'Hi' }, at: 3, track: 'main', after: 'main' }, ['at', 'track']],
+  [{ op: 'add', track: { name: 'T' }, to: 'a' }, ['to']],
+  [{ op: 'move', clip: 'a', by: 1, track: 'main', ripple: true }, ['ripple']],
+  [{ op: 'transition', from: 'a', to: 'b', kind: 'push-left' }, ['kind']],
 ])('a guessed field is named: %j', (operation, unknown) => {
   const warnings = unknownFields(document({}), operation);
   expect(warnings.map((warning) => /field "(\w+)"/.exec(warning)?.[1])).toEqual(unknown);

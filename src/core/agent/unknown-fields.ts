@@ -8,6 +8,7 @@ import type { TimeRange } from '../records/effects.ts';
 import type { Layer, Placement, Project, Track, VideoSettings } from '../records/project.ts';
 import type { AgentRange } from './agent-form.ts';
 import { soundId } from './clip-media.ts';
+import { unusedFields } from './operation-fields.ts';
 import { operationsIn } from './patch-records.ts';
 import { soundFor } from './patch-sounds.ts';
 import { clipSchema } from './schema/clip-schema.ts';
@@ -170,6 +171,7 @@ export function unknownFields(project: StoredProject, operations: unknown): stri
       op === 'add' ? operation[target] : isSet && operation[target] !== undefined ? value : undefined;
     const written = writtenTo('clip');
     const found = [
+      ...unusedFields(operation),
       ...(isSet && operation.project === true ? projectFields(project, value) : []),
       ...unlisted(writtenTo('track'), TRACK_FIELDS).map((key) => unused('track', key, 'track')),
       ...(isRecord(written) ? clipFields(written, inUse) : []),

@@ -11,6 +11,7 @@ import {
   parentFolder,
   remapAssetFolder,
 } from '#core/library/asset-browsing.ts';
+import { isSceneAsset } from '#core/library/asset-facts.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
 import { type ProjectFiles, panels } from '../session/panels.ts';
@@ -21,10 +22,14 @@ export function projectFiles(): ProjectFiles | null {
   return panels.link?.project?.files ?? null;
 }
 
-/** Where an asset's file lies in the project's folder; of a film's sound the film, and never a copy made to play it. */
-export function assetPath({ src, originalSrc }: Asset): string | null {
+/**
+ * Where an asset's file lies in the project's folder; of a film's sound the film, and never a copy made to play it. A saved scene
+ * has none: its source is the stand-in that all groups share.
+ */
+export function assetPath(asset: Asset): string | null {
   const files = projectFiles();
-  if (!files) return null;
+  if (!files || isSceneAsset(asset)) return null;
+  const { src, originalSrc } = asset;
   return (originalSrc && files.pathOf(fileSource(originalSrc))) || files.pathOf(fileSource(src));
 }
 

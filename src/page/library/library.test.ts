@@ -317,6 +317,18 @@ describe('a project that is a folder on the disk', () => {
     expect(session.state.assets.map(assetFolderOf)).toEqual(['', '']);
   });
 
+  test('lists a saved scene where the person puts it, not where its stand-in lies', async () => {
+    paths.set(PNG, 'media/stand-in.png');
+    const scene = { ...session.state, assets: [], scenes: [] };
+    const listed = () => session.state.assets!.at(-1)!;
+    session.state.assets!.push(
+      asset('Intro', '', { kind: 'scene', src: PNG, scenePath: 'scene/Intro', scene }),
+    );
+    expect(assetFolderOf(listed())).toBe('');
+    await moveAssets(['Intro'], 'kept');
+    expect([assetFolderOf(listed()), changes]).toEqual(['kept', []]);
+  });
+
   test('keeps folders in which the disk has more than the library knows', async () => {
     library.selection = new Set(['folder:kept', 'folder:media/new']);
     await deleteSelection();

@@ -49,11 +49,18 @@ export async function moveAssets(ids: readonly string[], folder: string): Promis
   finishLibraryEdit(t('에셋 {0}개를 {1} 폴더로 옮겼습니다.', assets.length, folderLabel(folder)));
 }
 
-async function moveFile(files: ProjectFiles, asset: Asset, folder: string): Promise<void> {
+/** Moves an asset's file, or a saved scene, which has none, within the document. */
+async function moveFile(files: ProjectFiles, { id }: Asset, folder: string): Promise<void> {
+  const asset = session.state.assets?.find((record) => record.id === id);
+  if (!asset || assetFolderOf(asset) === folder) return;
   const path = assetPath(asset);
-  if (!path || assetFolderOf(asset) === folder) return;
-  const target = folder ? `${folder}/${folderName(path)}` : folderName(path);
-  await files.change((changes) => changes.move(path, target));
+  if (path) {
+    const target = folder ? `${folder}/${folderName(path)}` : folderName(path);
+    await files.change((changes) => changes.move(path, target));
+  } else {
+    setFolder(asset, folder);
+    if (!finishLibraryEdit()) return;
+  }
   status(t('{0}을(를) {1} 폴더로 옮겼습니다.', asset.name, folderLabel(folder)));
 }
 

@@ -10,6 +10,7 @@ import {
   frameZoomNotes,
   idleEffects,
   inactiveEffects,
+  lostMembers,
   missedVoices,
   outlastedMedia,
   overlappingClips,
@@ -325,6 +326,18 @@ test('an agent hears that its intro has moved the end of the film out of what is
   const lasting = (end: number) => document({ ...film(end), duration: 8 });
   expect(clipsOutside(lasting(8), lasting(11))).toEqual(told);
   expect(clipsOutside(film(8, output), document({ layers: [], output }))).toEqual([]);
+});
+
+test('who names a group that is not there is told which there are', () => {
+  const film = (groupId?: string) =>
+    document({
+      layers: [
+        { id: 'box', group: true },
+        { id: 'a', groupId },
+      ],
+    });
+  expect(lostMembers(film(), film('bx'))).toEqual([expect.stringContaining('Groups: box')]);
+  expect([lostMembers(film(), film('box')), lostMembers(film('bx'), film('bx'))]).toEqual([[], []]);
 });
 
 test('texts that do not fit are told to whoever wrote or placed them', () => {

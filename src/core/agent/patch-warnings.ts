@@ -5,6 +5,7 @@ import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { passSeconds } from '../clips/playback.ts';
 import { clipSpan, leastOverlap, SAME_TIME } from '../clips/time-span.ts';
 import { sameJson } from '../document/edit-history.ts';
+import { isGroup } from '../document/group-model.ts';
 import { type KeptPlace, keptPlace, withStages } from '../edits/groups/kept-places.ts';
 import { isAudioPreset } from '../effects/effects.ts';
 import { viewControl } from '../effects/motion/frame-zoom.ts';
@@ -117,6 +118,18 @@ export function regroupedClips(before: StoredProject, after: StoredProject): str
       : 'Look with vimbrel layout, and give it another one';
     return `clip ${id} counts its placement from the centre of ${stage} now, and is drawn elsewhere by that. ${advice}`;
   });
+}
+
+/** Clips that the patch put into a group that isn't there. */
+export function lostMembers(before: StoredProject, after: StoredProject): string[] {
+  const { layers = [] } = after;
+  const groups = layers.filter(isGroup).map(({ id }) => id);
+  const earlier = new Map((before.layers ?? []).map(({ id, groupId }) => [id, groupId]));
+  return layers.flatMap(({ id, groupId }) =>
+    groupId && !groups.includes(groupId) && earlier.get(id) !== groupId
+      ? `clip ${id} stands alone, since no group has the id ${groupId}. Groups: ${groups.join(', ') || 'none'}`
+      : [],
+  );
 }
 
 /** The operation that gives a clip this place. Values merge into those that it has. */

@@ -14,6 +14,7 @@ import {
   frameZoomNotes,
   idleEffects,
   inactiveEffects,
+  lostMembers,
   missedVoices,
   outlastedMedia,
   overlappingClips,
@@ -145,6 +146,7 @@ async function patchOnce(
     ...overlappingClips(before, after),
     ...partedTransitions(before, after),
     ...regroupedClips(before, after),
+    ...lostMembers(before, after),
     ...outlastedMedia(before, after),
     ...clipsOutside(before, after),
   ];

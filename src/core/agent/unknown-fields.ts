@@ -173,7 +173,7 @@ export function unknownFields(project: StoredProject, operations: unknown): stri
     const found = [
       ...unusedFields(operation),
       ...(isSet && operation.project === true ? projectFields(project, value) : []),
-      ...unlisted(writtenTo('track'), TRACK_FIELDS).map((key) => unused('track', key, 'track')),
+      ...unlisted(writtenTo('track'), TRACK_FIELDS).map((key) => unused('track', key, TRACK_FIELDS)),
       ...(isRecord(written) ? clipFields(written, inUse) : []),
       ...[writtenTo('effect'), effects].flat().flatMap(rangeFields),
       ...(isSet && isRecord(value.video) ? soundFields(project, value.video, clip) : []),
@@ -213,17 +213,19 @@ function clipFields(clip: Fields, inUse: ReadonlySet<string> = new Set()): strin
     ...unlisted(rect, RECT_FIELDS).map(
       (key) => `rect field "${key}" is not used by the editor (${Object.keys(RECT_FIELDS).join(', ')})`,
     ),
-    ...unlisted(timing, TIMING_FIELDS).map((key) => unused('timing', key, 'clip')),
-    ...unlisted(video, VIDEO_FIELDS).map((key) => unused('video', key, 'clip')),
+    ...unlisted(timing, TIMING_FIELDS).map((key) => unused('timing', key, TIMING_FIELDS)),
+    ...unlisted(video, VIDEO_FIELDS).map((key) =>
+      unused('video', key, clipSchema().properties!.video!.properties!),
+    ),
     ...unread(text, textSchema(), (field) => normalizeText({ content: 'A', ...field })).map((key) =>
-      unused('text', key, 'text'),
+      unused('text', key, textSchema().properties!),
     ),
     ...unread(shape, shapeSchema(), (field) => normalizeShape({ type: 'star', ...field })).map((key) =>
-      unused('shape', key, 'shape'),
+      unused('shape', key, shapeSchema().properties!),
     ),
     ...LOOKS.filter((look) => clip[look]).flatMap((look) =>
       unlisted(clip[look], clipSchema().properties![look]!.properties!).map((key) =>
-        unused(look, key, 'clip'),
+        unused(look, key, clipSchema().properties![look]!.properties!),
       ),
     ),
     ...(Array.isArray(effects) ? effects.flatMap(rangeFields) : []),
@@ -260,8 +262,9 @@ function rangeFields(range: unknown): string[] {
   return [...misplaced, ...unknown];
 }
 
-const unused = (owner: string, key: string, part: string) =>
-  `${owner} field "${key}" is not used by the editor (vimbrel schema ${part} lists them)`;
+/** The schema of a clip is long: who only seeks a name gets the names. */
+const unused = (owner: string, key: string, known: object) =>
+  `${owner} field "${key}" is not used by the editor. There are ${Object.keys(known).join(', ')}`;
 
 function unlisted(record: unknown, known: object): string[] {
   return isRecord(record) ? Object.keys(record).filter((key) => !Object.hasOwn(known, key)) : [];

@@ -55,7 +55,7 @@ const NEXT = new Map([
   ],
   [
     'VALIDATION_FAILED',
-    'mend the values that errors names; vimbrel schema clip and vimbrel help effects <preset> list the fields',
+    'mend the values that errors names, each with what is allowed there; vimbrel help effects <preset> and vimbrel schema text (or shape, placement, track) list the fields',
   ],
   [
     'MEDIA_INVALID',

@@ -170,7 +170,8 @@ The audio model is installed by the first index that needs it; the settings of t
   [
     'schema',
     `vimbrel schema [project | clip | effect | text | shape | placement | track]
-The JSON schema of a project that you write, or of one part of it. It needs no open project.`,
+The JSON schema of a project that you write, or of one part of it. It needs no open project.
+project and clip are very long, since they hold every effect: vimbrel help effects <preset> lists the fields of one.`,
   ],
   ['compare', WHOLE_DOCUMENT],
   ['apply', WHOLE_DOCUMENT],

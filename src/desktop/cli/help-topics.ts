@@ -147,8 +147,8 @@ state and project inspect --clip mark ranges that do not render ("active":false)
 Example: fade a clip of 7 s out over its last 0.8 s:
 [{"op":"add","to":"clip-id","effect":{"at":6.2,"duration":0.8,"effect":{"preset":"exit","transitionMotion":"fade"}}}]
 Keyframes stand in "animation", by channel: "zoom" of zoom, "rotation" of rotate (degrees), "progress" of move (0–1 of its
-way), "blur" of blur; vimbrel schema effect lists them all. With the range's length as "animationDuration", its last frame
-shows the key at that second, and so does what follows. Example: a logo pops up:
+way), "blur" of blur, "shapeFillOpacity" of shapeStyle; color and key have one for each of their numbers. With the range's
+length as "animationDuration", its last frame shows the key at that second, and so does what follows. Example: a logo pops up:
 [{"op":"add","to":"clip-id","effect":{"at":0,"duration":1,"effect":{"preset":"zoom","animationDuration":1,
  "animation":{"zoom":[{"time":0,"value":0.2,"curve":"easeOut"},{"time":0.6,"value":1.2},{"time":1,"value":1}]}}}}]`,
   ],

@@ -13,6 +13,7 @@ import {
   padded,
   pictureCorners,
   stagePicture,
+  wholePixels,
 } from './picture.ts';
 import { createProgram } from './program.ts';
 import colorBlurShader from './shaders/color-blur.glsl?raw';
@@ -34,11 +35,21 @@ type Side = readonly [from: number, to: number];
  * texel to texel while the clip moves.
  */
 function texelsOf([start, end]: Side, [from, to]: Side, density: number) {
-  const texel = (end - start) / Math.max(1, Math.ceil((end - start) * density));
+  const texel = (end - start) / wholePixels((end - start) * density);
   // A thousandth is an error of the arithmetic.
   const first = Math.floor((from - start) / texel + 1e-3);
   const last = Math.max(first + 1, Math.ceil((to - start) / texel - 1e-3));
   return { count: last - first, from: start + first * texel, to: start + last * texel };
+}
+
+/**
+ * A picture with room for a blur around it, in whole texels on each side: those under it stay where they are while the blur
+ * and its room grow.
+ */
+function withRoom({ x0, y0, x1, y1 }: Edges, reach: number, density: number): Edges {
+  const room = wholePixels(reach * density) / density;
+  const end = (from: number, to: number) => from + wholePixels((to - from + reach) * density) / density;
+  return { x0: x0 - room, y0: y0 - room, x1: end(x0, x1), y1: end(y0, y1) };
 }
 
 export interface BlurPass {
@@ -57,13 +68,19 @@ export function createBlurPass(device: Device, targets: Targets, drawing: Pictur
     const sigma = pass.amount;
     const radius = pass.radius ?? 0;
     const focused = pass.mode === 'focus' && radius > 0;
-    const whole = edgesOf(pictureCorners(picture, picture.matrix), reachOf(pass));
-    const part = overlap(whole, padded(used, reachOf(pass)));
+    const covered = edgesOf(pictureCorners(picture, picture.matrix));
+    const room = padded(covered, reachOf(pass));
+    const part = overlap(room, padded(used, reachOf(pass)));
     if (!part) return picture;
-    const isCut = areaOf(whole) > MOST_UNUSED * areaOf(part);
-    const { x0, y0, x1, y1 } = isCut ? part : whole;
+    const isCut = areaOf(room) > MOST_UNUSED * areaOf(part);
+    const shown = isCut ? part : room;
     const finest = focused ? scale : Math.min(scale, SIGMA_TEXELS / Math.max(0.01, sigma));
-    const density = Math.min(finest, device.finest({ width: x1 - x0, height: y1 - y0 }));
+    const density = Math.min(
+      finest,
+      device.finest({ width: shown.x1 - shown.x0, height: shown.y1 - shown.y0 }),
+    );
+    const whole = withRoom(covered, reachOf(pass), density);
+    const { x0, y0, x1, y1 } = isCut ? part : whole;
     const columns = texelsOf([whole.x0, whole.x1], [x0, x1], density);
     const rows = texelsOf([whole.y0, whole.y1], [y0, y1], density);
     const box: Edges = { x0: columns.from, y0: rows.from, x1: columns.to, y1: rows.to };

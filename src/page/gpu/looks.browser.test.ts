@@ -70,6 +70,16 @@ describe('blurs', () => {
     expect([edge(31), edge(32)]).toEqual([still, still]);
   });
 
+  test('leave what stays sharp where it is while they grow', () => {
+    const stripes = picture(SIZE, (x) => (x % 4 < 2 ? WHITE : [0, 0, 0, 1]));
+    const matrix: Matrix = [0.71, 0, 0, 0.71, 4.3, 5.1];
+    const focused = (amount: number) => {
+      const blurs = [{ mode: 'focus', amount, x: 32, y: 32, radius: 200 } as const];
+      return tester.draw([clip('stripes', SIZE, { matrix, blurs })], { stripes });
+    };
+    expect(focused(5).difference(focused(1))).toBeLessThanOrEqual(2);
+  });
+
   test('run along their angle, one after the other, and around a sharp circle', () => {
     const upright = tester.draw([dot({ blurs: [{ amount: 4, mode: 'directional', angle: 90 }] })], { white });
     expect(upright.at(32, 20)[3]).toBeGreaterThan(20);

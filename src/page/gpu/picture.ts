@@ -120,6 +120,11 @@ export function padded({ x0, y0, x1, y1 }: Edges, pad: number): Edges {
   return { x0: x0 - pad, y0: y0 - pad, x1: x1 + pad, y1: y1 + pad };
 }
 
+/** As many pixels as a length needs. A thousandth is an error of the arithmetic: it would make a turning clip jump. */
+export function wholePixels(length: number): number {
+  return Math.max(1, Math.ceil(length - 1e-3));
+}
+
 /** The least box around both. */
 export function hull(a: Edges, b: Edges): Edges {
   return {

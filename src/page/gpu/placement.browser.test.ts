@@ -25,6 +25,13 @@ test('a picture stands upright on the canvas, also by way of a group', () => {
   }
 });
 
+test('a group that turns is as sharp at each angle: an error of the arithmetic gives it no more pixels', () => {
+  const children = { ...SIZE, layers: [clip('flag', SIZE, { matrix: translate(0, 0.5) })] };
+  const group = (a: number) =>
+    tester.draw([clip('group', SIZE, { matrix: [a, 0, 0, 1, 0, 0], children })], { flag });
+  expect(group(1 + 2 ** -52).difference(group(1))).toBe(0);
+});
+
 test('the matrix and the view place the box', () => {
   const matrix = multiply(translate(16, 0), parseTransform('rotate(90deg) scale(0.5)', 32, 32));
   const turned = tester.draw([clip('flag', SIZE, { matrix })], { flag });

@@ -26,7 +26,7 @@ import {
 import { createGradePass } from './grade.ts';
 import { createLampPass, type PlacedLamp } from './lamp.ts';
 import { createLightPass } from './light.ts';
-import { createPictureDrawing, isBare, type Output, type Picture } from './picture.ts';
+import { createPictureDrawing, isBare, type Output, type Picture, wholePixels } from './picture.ts';
 import type { Texture } from './program.ts';
 import { createRasters } from './rasters.ts';
 import { createShadowPass } from './shadow.ts';
@@ -286,10 +286,12 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
       : { x: 0, y: 0, width: children.width, height: children.height };
     const wanted = node.adjustment ? output.scale : density * stageDensity(node, children);
     const scale = Math.min(wanted, device.finest(area, GROUP_PIXELS));
-    const width = Math.max(1, Math.ceil(area.width * scale));
-    const height = Math.max(1, Math.ceil(area.height * scale));
+    const width = wholePixels(area.width * scale);
+    const height = wholePixels(area.height * scale);
     const target = targets.create(width, height, { antialiased: true });
-    const view: Matrix = [scale, 0, 0, scale, -area.x * scale, -area.y * scale];
+    // It fills its pixels to the last one: as they are rounded up, its far edges would jump while the group grows.
+    const [across, down] = [width / area.width, height / area.height];
+    const view: Matrix = [across, 0, 0, down, -area.x * across, -area.y * down];
     paintLevel(children, { target, width, height, scale, view, stage: children }, frame);
     return {
       node: node.adjustment ? { ...node, content: area, region: area } : node,

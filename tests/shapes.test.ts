@@ -237,3 +237,17 @@ test('an SVG file comes in as its outline, or changes nothing', async () => {
   expect(await unlike(page, frame, whole, [500, 500])).toBeLessThan(0.01);
   await vi.waitFor(() => expect(saved()).toHaveLength(1), 30_000);
 });
+
+test('a double click adds one shape, and one text that takes what is typed', async () => {
+  const page = await editor.open({ address: '?new' });
+  const clips = page.locator('.layer-range');
+  await page.click('[data-asset-tab="tools"]');
+  await page.locator('#shapePresetGallery button').first().dblclick();
+  await clips.first().waitFor();
+  expect(await clips.count()).toBe(1);
+  await page.click('[data-asset-tab="more"]');
+  await page.locator('#addText').dblclick();
+  await page.keyboard.type('Hello');
+  await clips.filter({ hasText: 'Hello' }).waitFor();
+  expect(await clips.count()).toBe(2);
+});

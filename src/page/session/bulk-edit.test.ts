@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { changeVideo } from '#core/edits/change-video.ts';
 import { placeEffect } from '#core/edits/effect-placement.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { fitMask, maskBounds, regularMask } from '#core/effects/looks/mask.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import { resizeTextBox } from '#core/graphics/text/text-placement.ts';
 import type { Effect, Keyframe, PresetId } from '#core/records/effects.ts';
@@ -64,7 +65,7 @@ test('who types a length or a position for several clips reads that only one has
 
 test('looks are shared too, and of those that a clip has already only what changed', () => {
   const shadow = { color: '#000000', opacity: 0.5, blur: 12, distance: 16, angle: 315, size: 1 };
-  const triangle = { shape: 'polygon', points: [[0, 0], [1, 0], [1, 1]] } as const; // biome-ignore format: one line
+  const triangle = regularMask(3, { x: 0.1, y: 0.1, width: 0.2, height: 0.2 });
   const ellipse = { shape: 'ellipse', x: 0, y: 0, width: 1, height: 1 } as const;
   const change = (looks: Partial<Layer>) => {
     Object.assign(layer('a'), looks);
@@ -75,12 +76,24 @@ test('looks are shared too, and of those that a clip has already only what chang
   pick('a', 'b', 'c', 'f');
   change({ shadow: { ...shadow, blur: 3 }, mask: { ...ellipse, x: 0.5, feather: 0.1 }, blend: 'multiply' });
   expect(layer('b')).toMatchObject({ shadow: { color: '#ff0000', blur: 3 }, blend: 'multiply' });
-  expect(layer('b').mask).toEqual({ ...triangle, feather: 0.1 });
+  expect(layer('b').mask).toEqual({
+    ...fitMask(triangle, { ...maskBounds(triangle), x: 0.5 }),
+    feather: 0.1,
+  });
   expect(layer('c')).toMatchObject({ shadow: { ...shadow, blur: 3 }, mask: { x: 0.5 } });
   // Nobody could take it away there again.
   expect(layer('f')).not.toHaveProperty('shadow');
   change({ mask: { ...ellipse, shape: 'rectangle' } });
   expect(layer('b').mask).toEqual(layer('a').mask);
+  // A ready-made polygon is a shape of its own too, and moves without taking the others' sizes.
+  change({ mask: triangle });
+  Object.assign(layer('b'), { mask: ellipse });
+  const diamond = regularMask(4, maskBounds(triangle));
+  change({ mask: diamond });
+  expect(layer('b').mask).toEqual(diamond);
+  Object.assign(layer('b'), { mask: ellipse });
+  change({ mask: fitMask(diamond, { ...maskBounds(diamond), x: 0.7 }) });
+  expect(layer('b').mask).toEqual({ ...ellipse, x: expect.closeTo(0.7) as number });
   delete layer('a').shadow;
   commit();
   expect(layer('b')).not.toHaveProperty('shadow');

@@ -4,10 +4,10 @@ import { clone } from '#core/base/clone.ts';
 import { isStaticPng } from '#core/clips/alpha-clips.ts';
 import { isAudioSource, normalizeVideo } from '#core/clips/playback.ts';
 import { projectEqual } from '#core/document/project-merge.ts';
-import { normalizeMask } from '#core/effects/looks/mask.ts';
+import { fitMask, maskBounds, normalizeMask } from '#core/effects/looks/mask.ts';
 import { endFields, setAnimationEndpoint } from '#core/effects/motion/animation.ts';
 import { t } from '#core/language/i18n.ts';
-import type { AnimationChannel, Effect, EffectSegment } from '#core/records/effects.ts';
+import type { AnimationChannel, Effect, EffectSegment, Mask } from '#core/records/effects.ts';
 import type { Layer, Project, VideoSettings } from '#core/records/project.ts';
 import { rasterLamp } from '../draw/lamp-picture.ts';
 import { effectSelection, findSegment, selectionSet } from './selection-sets.ts';
@@ -152,18 +152,35 @@ function shareLooks(before: Layer, after: Layer, peers: readonly Layer[]): void 
   for (const peer of peers) {
     // There nobody could see them, or take them away.
     if (peer.focus || isAudioSource(peer.src)) continue;
-    const mask = mergedLook(before.mask, after.mask, peer.mask);
-    const shadow = mergedLook(before.shadow, after.shadow, peer.shadow);
+    const mask = mergedMask(before.mask, after.mask, peer.mask);
+    const shadow = before.shadow && after.shadow && peer.shadow;
+    const merged = shadow && changedAlike(shadow, before.shadow!, after.shadow!);
     applyPatch(peer, patch);
-    if (mask) peer.mask = normalizeMask(mask)!;
-    if (shadow) peer.shadow = shadow;
+    if (mask) peer.mask = mask;
+    if (merged) peer.shadow = merged;
   }
 }
 
-/** The peer's own look with what changed; nothing where one of the three has none, or where a mask got another shape. */
-function mergedLook<Look extends object>(before?: Look, after?: Look, own?: Look): Look | null {
-  if (!before || !after || !own) return null;
-  return 'shape' in patchOf(before, after).set ? null : changedAlike(own, before, after);
+/** A peer's own mask with what changed; nothing where one of the three has none, or where the mask got another shape. */
+function mergedMask(before?: Mask, after?: Mask, own?: Mask): Mask | null {
+  if (!before || !after || !own || maskKind(before) !== maskKind(after)) return null;
+  const [old, now] = [maskBounds(before), maskBounds(after)];
+  const sides = (['x', 'y', 'width', 'height'] as const).filter(
+    (side) => Math.abs(now[side] - old[side]) > 1e-9,
+  );
+  const box = { ...maskBounds(own), ...Object.fromEntries(sides.map((side) => [side, now[side]])) };
+  const edge = ({ feather, expand, invert }: Mask) => ({ feather, expand, invert });
+  try {
+    return normalizeMask(changedAlike(sides.length ? fitMask(own, box) : own, edge(before), edge(after)))!;
+  } catch {
+    // With the new side its shape would stand too far outside of the picture.
+    return own;
+  }
+}
+
+/** Polygons are told apart by their corners. */
+function maskKind(mask: Mask): string | number {
+  return mask.shape === 'polygon' ? mask.points.length : mask.shape;
 }
 
 /** A record with what has changed in another one. */

@@ -172,7 +172,8 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
   const { root, storage, projectId = sha(root), formerId } = staged;
   await dropLeftovers(root);
   const projectPath = (await projectFileIn(root)) ?? join(root, PROJECT_FILE);
-  if (!(await stat(projectPath).catch(() => null))) {
+  // A copy that something cleans up at this moment must not pass for an empty project.
+  if (storage === 'folder' && !(await stat(projectPath).catch(() => null))) {
     await writeAtomic(projectPath, `${JSON.stringify(STARTER, null, 2)}\n`);
   }
   signal?.throwIfAborted();

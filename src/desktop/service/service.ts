@@ -13,6 +13,7 @@ import type { EventStream } from './http/event-stream.ts';
 import { writeIndexOf } from './media-index-file.ts';
 import type { Mutate } from './mutation-queue.ts';
 import type { SourceFile } from './packages/source-file.ts';
+import { dropSpareCopies } from './packages/spare-copies.ts';
 import type { StagedProject } from './packages/staging.ts';
 import type { ProjectStore } from './project-store.ts';
 import { parseHistory } from './saved-history.ts';
@@ -100,7 +101,9 @@ export async function commitDocument(service: Service, change: DocumentChange): 
   const bytes = change.bytes ?? Buffer.from(JSON.stringify(project));
   const write = () => service.store.persist({ project, bytes, previous, history, isByPerson });
   const revision = await write().catch(async (error: Error) => {
-    if (isDiskFull(error.cause) && (await dropDecodedSound(service.cache))) return write();
+    const { cache } = service;
+    const makesRoom = async () => (await dropDecodedSound(cache)) || dropSpareCopies(cache);
+    if (isDiskFull(error.cause) && (await makesRoom())) return write();
     throw error;
   });
   try {

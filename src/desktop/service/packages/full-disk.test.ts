@@ -171,6 +171,27 @@ test('a save takes the room of sound that was decoded for an export', async () =
   expect((await service.read()).project.note).toBe('edited');
 });
 
+test('an opening and a save take the room of work copies that nothing needs', async () => {
+  await begin();
+  const [other, { root: spare }] = [archive, service];
+  await service.close();
+  await begin();
+  await service.close();
+  rmSync(service.root, { recursive: true });
+  disk.filler = spare;
+  service = await workshop.serve(archive);
+  const { project, revision } = await service.read();
+  expect(existsSync(spare)).toBe(false);
+
+  disk.filler = '/none';
+  const again = await workshop.serve(other);
+  expect(again.root).toBe(spare);
+  await again.close();
+  disk.filler = spare;
+  expect((await service.save({ ...project, note: 'edited' }, revision)).status).toBe(204);
+  expect(existsSync(spare)).toBe(false);
+});
+
 test('a save for which nothing is left changes nothing, and the next one works', async () => {
   await begin();
   const { project, revision } = await service.read();

@@ -23,13 +23,21 @@ export interface Occupant {
 
 const occupied = new Map<string, Occupant>();
 
+/** Copies that an opening has found. One that fails leaves its copy here, which then only stays for longer than it has to. */
+const opened = new Set<string>();
+
 /** Keeps a copy in its place until the answer is called. */
 export function occupy(root: string, occupant: Occupant): () => void {
   occupied.set(root, occupant);
-  return () => occupied.delete(root);
+  return () => {
+    occupied.delete(root);
+    opened.delete(root);
+  };
 }
 
 export const isOccupied = (copy: string): boolean => occupied.has(copy);
+
+export const isInUse = (copy: string): boolean => opened.has(copy) || occupied.has(copy);
 
 /** Whether a service that was started after that of this copy works with the same source: two must never write it. */
 export function isTaken(source: string, copy: string): boolean {
@@ -78,6 +86,7 @@ export interface WorkCopy {
 /** The copy that belongs to a source, whether it is there already or not. */
 export async function workCopyOf(copies: string, source: string, signature: string): Promise<WorkCopy> {
   const folder = await placeForCopy(copies, source);
+  opened.add(folder);
   let former: string | null = null;
   // Whoever opened it again each time that others had replaced it has left several.
   for (;;) {

@@ -219,6 +219,13 @@ test('a group grows over a film that comes into it, also where the document leav
   expect(box!.timing).toMatchObject({ start: 0, end: 8 });
 });
 
+test('a line around a film brings back nothing that its group has cut off', () => {
+  const cut = applyPatch(placedFilm(), { op: 'set', clip: group, value: { timing: { start: 3, end: 5 } } });
+  const { project, changed } = applyPatch(cut.project, { op: 'contour', clip: picture, id: 'line' });
+  expect(times(project)).toMatchObject({ [group!]: [3, 5], [picture!]: [2, 10], line: [2, 10] });
+  expect(changed).toHaveLength(1);
+});
+
 test('a new group lasts as long as the patch says, whether what it holds comes before it or after', () => {
   const film = {
     id: 'film',

@@ -37,7 +37,9 @@ export function fitGroups(
   /** A member as it was in the group, with what it has taken in since of the group's other members. */
   const recordsOf = (group: Layer, clip: Layer) => {
     const taken = isGroup(clip) ? groupDescendants(project, clip.id).map(({ id }) => before.get(id)) : [];
-    const own = before.get(clip.id) ?? cutRecord(layers, clip, seconds);
+    // A line around a film shows no more than is seen of that.
+    const outlined = clip.followContour && before.get(clip.followContour.sourceId);
+    const own = before.get(clip.id) ?? outlined ?? cutRecord(layers, clip, seconds);
     const held = [own, ...taken.filter((record) => !wasIn(clip, record))];
     return held.filter((record) => wasIn(group, record));
   };

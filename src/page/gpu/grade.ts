@@ -7,6 +7,7 @@ import type { ChromaKey, Mask } from '#core/records/effects.ts';
 import type { Size } from '#core/records/project.ts';
 import { type Device, fullPass } from './device.ts';
 import { createLutTextures } from './lut-textures.ts';
+import { wholePixels } from './picture.ts';
 import { createProgram, type Texture, type Uniforms } from './program.ts';
 import gradeShader from './shaders/grade.glsl?raw';
 import type { Target, Targets } from './targets.ts';
@@ -37,8 +38,8 @@ export function createGradePass(device: Device, targets: Targets): GradePass {
     apply(texture, size, { grade, key, mask, brush, up = 1 }) {
       // A picture that fits the GPU is never made smaller.
       const detail = Math.max(1, Math.min(up, device.finest(size)));
-      const width = Math.min(device.maxSize, Math.ceil(size.width * detail));
-      const height = Math.min(device.maxSize, Math.ceil(size.height * detail));
+      const width = Math.min(device.maxSize, wholePixels(size.width * detail));
+      const height = Math.min(device.maxSize, wholePixels(size.height * detail));
       const brushTex = brush?.(width, height);
       const { lut } = grade ?? {};
       const lutTex = luts.get(lut);

@@ -122,10 +122,16 @@ describe('shadows', () => {
     expect(large.at(55, 12)[3]).toBe(0);
   });
 
+  test('are as sharp as the clip without a blur', () => {
+    const stripes = picture(SMALL, (x) => (x % 2 ? WHITE : [0, 0, 0, 0]));
+    const hard = { ...shadow, opacity: 1, x: 0, y: 20 };
+    const frame = tester.draw([dot({ shadow: hard })], { white: stripes });
+    expect(Array.from({ length: 6 }, (_, x) => frame.at(28 + x, 52)[3])).toEqual([0, 255, 0, 255, 0, 255]);
+  });
+
   test('are as soft as their blur says, and fall into the picture from outside', () => {
     const soft = tester.draw([dot({ shadow: { ...shadow, opacity: 1, blur: 6, x: 20, y: 0 } })], { white });
-    // The outline is drawn at a size of its own, which moves its edges by up to half a pixel.
-    expect(Math.abs(soft.at(62, 32)[3]! - softEdge(3, 3) * 255)).toBeLessThanOrEqual(10);
+    expect(Math.abs(soft.at(62, 32)[3]! - softEdge(3, 3) * 255)).toBeLessThanOrEqual(2);
     const outside = dot({ matrix: translate(-20, 24), shadow: { ...shadow, opacity: 1, x: 30, y: 0 } });
     expect(tester.draw([outside], { white }).at(18, 32)).toEqual([255, 0, 0, 255]);
   });

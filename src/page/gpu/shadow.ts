@@ -50,15 +50,22 @@ export function createShadowPass(
       y: points.reduce((sum, { y }) => sum + y, 0) / points.length,
     };
     const { size } = shadow;
-    const box = overlap(edgesOf(points, reachOf(sigma)), shadowSource(shadow, centre, output));
-    if (!box) return;
+    const reached = overlap(edgesOf(points, reachOf(sigma)), shadowSource(shadow, centre, output));
+    if (!reached) return;
 
     // A shrunk shadow shows no more detail than it has pixels.
     const reduce = Math.min(1, size, SIGMA_TEXELS / Math.max(sigma, 0.001));
     const side = (length: number) =>
       Math.min(device.maxSize, Math.max(1, Math.ceil((length * reduce) / SIZE_STEP)) * SIZE_STEP);
-    const width = side(box.x1 - box.x0);
-    const height = side(box.y1 - box.y0);
+    // On whole pixels, and as wide as its texels: stretched over others, a hard shadow would get soft and hard by turns.
+    const [x0, y0] = [Math.floor(reached.x0), Math.floor(reached.y0)];
+    const width = side(reached.x1 - x0);
+    const height = side(reached.y1 - y0);
+    const box: Edges = {
+      ...{ x0, y0 },
+      x1: Math.max(reached.x1, x0 + width / reduce),
+      y1: Math.max(reached.y1, y0 + height / reduce),
+    };
     const outline = targets.create(width, height);
     silhouettes.captureOutline(picture, output, box, outline);
     const sigmaX = (sigma * width) / (box.x1 - box.x0);

@@ -8,7 +8,7 @@ import { warpFieldPixels } from '#core/effects/warp/surface-warp.ts';
 import type { SceneLayer, SceneWarp } from '#core/frame/types.ts';
 import type { Rect } from '#core/records/project.ts';
 import { clipMatrix, type Device, type Draw, fullPass } from './device.ts';
-import { grown, type Picture, type PictureDrawing } from './picture.ts';
+import { grown, type Picture, type PictureDrawing, wholePixels } from './picture.ts';
 import { createProgram, type Texture } from './program.ts';
 import displaceShader from './shaders/displace.glsl?raw';
 import meshShader from './shaders/mesh.glsl?raw';
@@ -57,8 +57,8 @@ export function createWarpPass(device: Device, targets: Targets, drawing: Pictur
     apply(node, picture, density) {
       const { region, fieldRegion = region, mesh, warps } = node;
       const detail = Math.min(density, device.finest(region));
-      const width = Math.max(1, Math.ceil(region.width * detail));
-      const height = Math.max(1, Math.ceil(region.height * detail));
+      const width = wholePixels(region.width * detail);
+      const height = wholePixels(region.height * detail);
       const intoRegion = translate(-region.x, -region.y);
       const toClip = clipMatrix(intoRegion, region.width, region.height, false);
 

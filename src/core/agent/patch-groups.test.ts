@@ -5,6 +5,7 @@ import { planAssetPlacement } from '../edits/asset-placement.ts';
 import { registerRemote } from '../media/media-store.ts';
 import type { EffectSegment } from '../records/effects.ts';
 import type { Asset, Project } from '../records/project.ts';
+import { cutOffSettings } from './cut-off-warnings.ts';
 import type { AgentFailure } from './failure.ts';
 import { applyPatch } from './patch.ts';
 
@@ -272,4 +273,21 @@ test('clips that leave their group take their track along, or leave it to those 
     ['s', 's', undefined, 's'],
     ['s', 's', undefined, undefined],
   ]);
+});
+
+test('who fades or animates a film where its group has cut it off is told what is heard and seen', () => {
+  const cut = applyPatch(placedFilm(), {
+    op: 'set',
+    clip: group,
+    value: { timing: { start: 4, end: 7 } },
+  }).project;
+  const told = (...operations: object[]) => cutOffSettings(cut, applyPatch(cut, operations).project);
+  const zoom = (at: number) => ({ op: 'add', to: picture, effect: { at, duration: 1, effect: 'zoom' } });
+  expect(told(zoom(0))).toEqual([expect.stringContaining('add it to the group')]);
+  expect(told(zoom(2))).toEqual([]);
+  const [fades] = told({ op: 'set', clip: sound, value: { video: { fadeIn: 0.5, fadeOut: 1 } } });
+  const { value } = JSON.parse(fades!.slice(fades!.indexOf('{')));
+  const keys = [0, 1, 1, 0].map((volume, index) => ({ time: [2, 2.5, 4, 5][index], volume }));
+  expect(value.video).toEqual({ volumeKeys: keys, fadeIn: null, fadeOut: null });
+  expect(told({ op: 'set', clip: sound, value: { video: { volume: 0.5 } } })).toEqual([]);
 });

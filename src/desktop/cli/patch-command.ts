@@ -4,6 +4,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { betterTimes, changedTimes } from '#core/agent/changed-times.ts';
 import { writeOutPlayback } from '#core/agent/clip-media.ts';
+import { cutOffSettings } from '#core/agent/cut-off-warnings.ts';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { applyPatch, assertKinds } from '#core/agent/patch.ts';
 import { operationsIn, withEffectIds } from '#core/agent/patch-records.ts';
@@ -141,6 +142,7 @@ async function patchOnce(
     ...inactiveEffects(before, after),
     ...frameZoomNotes(before, after),
     ...idleEffects(before, after),
+    ...cutOffSettings(before, after),
     ...missedVoices(before, after),
     ...partedSounds(before, after),
     ...overlappingClips(before, after),

@@ -79,7 +79,7 @@ export function createLanes(written: readonly Track[]) {
           clipId: clip.id,
           start: entry.start ?? clip.timing.start,
           end: entry.end ?? null,
-          ...(entry.preRoll === true && { preRoll: true }),
+          ...((entry.preRoll === true || (entry.start ?? clip.timing.start) < 0) && { preRoll: true }),
           effect: laidOverPreset(entry.effect),
           enabled: entry.enabled !== false,
           ...(entry.motion && { motion: entry.motion }),

@@ -287,6 +287,17 @@ describe('effect ranges on a clip', () => {
   });
 });
 
+test('effects of a film that its group has cut off at its beginning may begin there', () => {
+  const effects = [{ effect: 'zoom' as const }, { at: 0, duration: 2, effect: 'shake' as const }];
+  const early = { ...cutOff, id: 'a', timing: { start: -1, end: 3, preRoll: true }, effects };
+  const { tracks } = open({ layers: [{ id: 'g', group: true, timing: { end: 2 } }, early] }, ['A.png']);
+  const ranges = tracks!.flatMap(({ effectTracks = [] }) => effectTracks.flatMap((lane) => lane.effects));
+  expect(ranges).toMatchObject([
+    { start: -1, preRoll: true },
+    { start: -1, end: 1, preRoll: true },
+  ]);
+});
+
 const cutOff = { src: 'A.png', groupId: 'g', timing: { start: 0, end: 8 } };
 
 test.each([

@@ -107,7 +107,9 @@ function absoluteRange(range: unknown, clipStart: number): unknown {
   if (at !== undefined && !isFiniteNumber(at)) return range;
   if (duration !== undefined && !(isFiniteNumber(duration) && duration > 0)) return range;
   const start = rest.start ?? microseconds(clipStart + (at ?? 0));
-  const converted: Fields = { ...rest, start };
+  // In a group a clip may begin before the timeline, and its effects with it.
+  const isEarly = rest.start === undefined && (start as number) < 0;
+  const converted: Fields = { ...rest, start, ...(isEarly && { preRoll: true }) };
   if (rest.end == null && duration !== undefined && isFiniteNumber(start)) {
     converted.end = microseconds(start + duration);
   }
@@ -398,7 +400,7 @@ function checkRange(
   const range = fields(value);
   const start = range.start ?? startOf(clip);
   const end = range.end ?? null;
-  const mayStartEarly = range.preRoll === true && clip?.groupId;
+  const mayStartEarly = clip?.groupId && (range.preRoll === true || (range.start ?? null) === null);
   if (
     !isFiniteNumber(start) ||
     (start < 0 && !mayStartEarly) ||

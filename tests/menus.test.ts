@@ -90,6 +90,15 @@ test('the menu of an effect switches that one off and deletes it, though another
   expect(await other!.getAttribute('class')).not.toContain('off');
 });
 
+test('a double click in a menu presses nothing behind it', async () => {
+  const page = await editor.open();
+  await bars(page).first().click({ button: 'right' });
+  await entry(page, '이름 변경').dblclick();
+  await page.keyboard.type('One dog');
+  await page.keyboard.press('Enter');
+  await says(page, '"One dog"');
+});
+
 test('after a press the Delete key takes what is selected by then, or nothing', async () => {
   const project = { layers: [{ id: 'title', text: { content: 'Title' }, timing: { start: 0, end: 4 } }] };
   const page = await editor.open({

@@ -1,26 +1,49 @@
 /**
  * Many people click twice where one click is meant. What has `data-once`, or lies in it, takes that for one: it would add a
- * thing twice, or delete its row and then the next one, which lies there now.
+ * thing twice, or delete its row and then the next one, which lies there now. So does a menu or a dialog that closes with the
+ * first click: the second one would hit what lies behind.
  */
 import { isElement, listen } from './elements.ts';
 
 /** Milliseconds. No system lets a double click last longer. */
 const PAUSE = 1000;
-let clicked: Pick<Event, 'target' | 'timeStamp'> | null = null;
+/** Pixels between two clicks at one place. */
+const REACH = 4;
+
+interface Click extends Pick<MouseEvent, 'clientX' | 'clientY' | 'timeStamp'> {
+  target: Element;
+  onPopup: boolean;
+}
+
+let first: Click | null = null;
 
 /** The page's entry calls it once, ahead of all that reacts to presses. */
 export function ignoreSecondClicks(): void {
-  for (const type of ['pointerdown', 'mousedown', 'click'] as const) listen(window, type, ignore, true);
+  for (const type of ['pointerdown', 'mousedown', 'click', 'dblclick'] as const) {
+    listen(window, type, ignore, true);
+  }
 }
 
 function ignore(event: MouseEvent): void {
-  const { type, target, detail, timeStamp } = event;
-  if (!isElement(target) || !target.closest('[data-once]')) return;
-  const isAgain = clicked?.target === target && timeStamp - clicked.timeStamp < PAUSE;
-  if (type === 'click') clicked = { target, timeStamp };
-  // A press alone counts no clicks. A text that the first one has added would take it for a press elsewhere.
-  if (type === 'pointerdown' ? !isAgain : detail < 2) return;
-  // The focus stays where the first click has put it.
-  event.preventDefault();
-  event.stopImmediatePropagation();
+  const { target, type, detail, clientX, clientY, timeStamp } = event;
+  if (!isElement(target)) return;
+  if (first && isSecond(first, event, target)) {
+    // The focus stays where the first click has put it.
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  } else if (type === 'click') {
+    // One by a key has no place.
+    const onPopup = detail > 0 && target.closest('dialog, [role="menu"]') !== null;
+    first = { target, clientX, clientY, timeStamp, onPopup };
+  }
+}
+
+function isSecond(before: Click, event: MouseEvent, target: Element): boolean {
+  const isPress = event.type === 'pointerdown';
+  // Browsers count no clicks with a press.
+  if (isPress ? event.timeStamp - before.timeStamp > PAUSE : event.detail < 2) return false;
+  if (!before.onPopup || before.target.checkVisibility()) {
+    return target.closest('[data-once]') !== null && (!isPress || before.target === target);
+  }
+  return Math.hypot(event.clientX - before.clientX, event.clientY - before.clientY) < REACH;
 }

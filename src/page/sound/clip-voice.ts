@@ -191,12 +191,16 @@ function divided(samples: Int16Array, full: number): Float32Array {
 /** Gives the clip's sound from output sample `cursor` on, which is its own sample `local`. */
 type Source = (cursor: number, local: number, frames: number) => Promise<Stretch>;
 
+/** Without a pitch the sound has the clip's own. */
 function plainSource(
   { clip, placement: { start, source, speed } }: HeardClip,
   { rate, decode, alignChunks }: VoiceOptions,
+  pitch?: number,
 ): Source {
-  const request = (from: number, samples: number) =>
-    decodeWhole(decode, clip, { start: from, length: samples / rate, speed, rate });
+  const request = (from: number, samples: number) => {
+    const asked = { start: from, length: samples / rate, speed, rate };
+    return decodeWhole(decode, clip, pitch === undefined ? asked : { ...asked, pitch });
+  };
   const sourceTime = (local: number) => source.start + (local / rate) * speed;
   if (!alignChunks) {
     return async (_, local, frames) => ({ samples: await request(sourceTime(local), frames), skip: 0 });
@@ -216,11 +220,12 @@ function plainSource(
 }
 
 /** Sound whose pitch follows a curve. The shifter is late, so each run of it is fed that much ahead. */
-function curvedSource(run: readonly HeardClip[], { rate, decode, rest }: VoiceOptions): Source {
-  const { clip, placement } = run[0]!;
-  const { start, source, speed } = placement;
+function curvedSource(run: readonly HeardClip[], options: VoiceOptions): Source {
+  const { rate, rest } = options;
+  const { start } = run[0]!.placement;
   const { placement: end } = run.at(-1)!;
   const length = end.start + end.period - start;
+  const unshifted = plainSource(run[0]!, options, 0);
   /** The pitch at a sample of the output. */
   const pitchAt = (sample: number) => {
     const { video, start: begun } = (run.findLast(({ first }) => first <= sample) ?? run[0]!).placement;
@@ -252,12 +257,10 @@ function curvedSource(run: readonly HeardClip[], { rate, decode, rest }: VoiceOp
     const right = new Float32Array(count);
     const take = Math.max(0, Math.min(count, length - raw));
     if (take > 0) {
-      const from = source.start + (raw / rate) * speed;
-      const request = { start: from, length: take / rate, speed, rate, pitch: 0 };
-      const samples = await decodeWhole(decode, clip, request);
-      for (let i = 0; i < Math.min(take, samples.length / 2); i++) {
-        left[i] = samples[i * 2]!;
-        right[i] = samples[i * 2 + 1]!;
+      const { samples, skip } = await unshifted(base + fed, raw, take);
+      for (let i = 0; i < Math.min(take, samples.length / 2 - skip); i++) {
+        left[i] = samples[(skip + i) * 2]!;
+        right[i] = samples[(skip + i) * 2 + 1]!;
       }
     }
     const semitones = left.map((_, k) => pitchAt(base + fed + k - shifter.latency));

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { VideoSettings } from '#core/records/project.ts';
 import { noise } from '#core/sound/testing/signals.ts';
 import { mixAudioChunks } from './export-mix.ts';
 import { madeDecoder, soundClip, soundProject } from './testing/made-sound.ts';
@@ -9,10 +10,14 @@ const RATE = 48_000;
  * Mixes 20 s with a decoder whose every answer comes some milliseconds late, as tempo filters do, and tells how late
  * each window is: where the samples of its middle stand in the source.
  */
-async function lateness(sample: (index: number) => number, delays: readonly number[], reach = 200) {
+async function lateness(
+  sample: (index: number) => number,
+  delays: readonly number[],
+  video: Partial<VideoSettings> = {},
+) {
   const { decode: exact } = madeDecoder(sample);
   let answers = 0;
-  const project = soundProject([soundClip('a', {}, { timing: { start: 0, end: 20 } })]);
+  const project = soundProject([soundClip('a', video, { timing: { start: 0, end: 20 } })]);
   const late: number[] = [];
   let largestStep = 0;
   let last = sample(0);
@@ -30,19 +35,14 @@ async function lateness(sample: (index: number) => number, delays: readonly numb
       last = pcm[i]!;
     }
     const middle = late.length * 5 * RATE + 2 * RATE;
-    late.push(shift(pcm, 2 * RATE, sample, middle, reach));
+    late.push(shift(pcm, 2 * RATE, sample, middle));
   }
   return { late, largestStep };
 }
 
 /** How many milliseconds later in the source the best match of a passage is. */
-function shift(
-  pcm: Int16Array,
-  at: number,
-  sample: (index: number) => number,
-  place: number,
-  reach: number,
-): number {
+function shift(pcm: Int16Array, at: number, sample: (index: number) => number, place: number): number {
+  const reach = 200;
   let best = Number.POSITIVE_INFINITY;
   let found = 0;
   for (let late = -reach; late <= reach; late++) {
@@ -61,9 +61,12 @@ for (let pass = 0; pass < 3; pass++) {
   for (let i = 1; i < speech.length; i++) speech[i] = speech[i - 1]! + (speech[i]! - speech[i - 1]!) * 0.1;
 }
 
-test('a stretch that comes late goes on where the last one ended', async () => {
-  const steady = await lateness((index) => speech[index] ?? 0, [0, 0, 0, 0]);
-  const jumping = await lateness((index) => speech[index] ?? 0, [0, 12, -9, 20]);
+test.each([
+  ['', {}],
+  [', also under a pitch curve', { pitchKeys: [{ time: 0, pitch: 0 }] }],
+])('a stretch that comes late goes on where the last one ended%s', async (_, video) => {
+  const steady = await lateness((index) => speech[index] ?? 0, [0, 0, 0, 0], video);
+  const jumping = await lateness((index) => speech[index] ?? 0, [0, 12, -9, 20], video);
   expect(steady.late).toEqual([0, 0, 0, 0]);
   expect(jumping.late).toEqual([0, 0, 0, 0]);
   expect(jumping.largestStep).toBeLessThanOrEqual(steady.largestStep);

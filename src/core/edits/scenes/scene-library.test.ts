@@ -298,6 +298,23 @@ describe('a scene in the library', () => {
     expect(() => placeSceneAsset(project, 'asset-pic', 30)).toThrow('Not a scene asset');
   });
 
+  test('leaves an effect without an end of its own on its clip, which may be shorter than the scene', () => {
+    const project = testProject([testClip('short', { ...at(0, 2) }), testClip('long', { ...at(0, 4) })], {
+      scenes: [{ id: 's', name: 'S', start: 0, end: 4 }],
+    });
+    registerSceneArea(project, 's');
+    const asset = importSceneAsset(project, extractScene(project, 's'), 'S');
+    const blur = { id: 'b', start: 0, end: null, effect: { type: 'blur', amount: 4 } };
+    asset.scene!.layers.find(({ id }) => id === 'short')!.effects = [blur] as never;
+    const id = placeSceneAsset(project, asset.id, 5);
+    const [placed] = sceneMembers(project, id);
+    const ranges = [
+      ...(placed!.effects ?? []),
+      ...project.tracks!.flatMap(({ effectTracks }) => effectTracks ?? []).flatMap(({ effects }) => effects),
+    ];
+    expect(ranges).toMatchObject([{ start: 5, end: 7 }]);
+  });
+
   test('brings its fonts and colour tables to a document that lacks them, if there is room', () => {
     const { asset } = library();
     const target = testProject([], { assets: [asset] });

@@ -1,5 +1,6 @@
 /** Putting a scene of the library onto the timeline, as a scene of its own that no longer depends on it. */
 
+import { isFiniteNumber } from '../../base/checks.ts';
 import { newId } from '../../base/ids.ts';
 import { textStart } from '../../base/text-start.ts';
 import { clipTrackId } from '../../clips/clips.ts';
@@ -18,6 +19,7 @@ import { normalizeProject } from '../../document/project.ts';
 import { MAX_SCENE_NAME, reachesOut } from '../../document/scene-model.ts';
 import { normalizeEffect } from '../../effects/effects.ts';
 import { addLuts } from '../../effects/looks/lut.ts';
+import type { EffectSegment, TimeRange } from '../../records/effects.ts';
 import type { Asset, Layer, Project, Rect, Scene, Size, Track } from '../../records/project.ts';
 import { reframeProject } from '../reframe.ts';
 import { transact } from '../transaction.ts';
@@ -143,8 +145,9 @@ function placeClips(nested: Project, scene: Scene, timing: (span: Span) => Span)
     if (topLevel.has(clip)) clip.sceneId = scene.id;
     clip.sceneOverflow = reachesOut(span, scene);
     if (clip.group) clip.groupOrigin = timing({ start: clip.groupOrigin ?? 0, end: 0 }).start;
-    for (const range of clip.effects ?? []) placeRange(range);
+    for (const range of clip.effects ?? []) placeRange(range, clip.timing);
   }
+  const placed = new Map(nested.layers.map((clip) => [clip.id, clip.timing]));
   for (const track of tracks) {
     track.id = trackIds.get(track.id)!;
     if (track.groupId) track.groupId = groupIds.get(track.groupId)!;
@@ -155,15 +158,20 @@ function placeClips(nested: Project, scene: Scene, timing: (span: Span) => Span)
       for (const range of lane.effects) {
         effectFollowsCopies(range.effect, clipIds);
         if (range.clipId) range.clipId = clipIds.get(range.clipId) ?? range.clipId;
-        placeRange(range);
+        placeRange(range, placed.get(range.clipId ?? ''));
       }
     }
   }
 
-  function placeRange(range: { id: string; start: number; end: number | null }): void {
+  /** Without times of its own, it has those of its clip. */
+  function placeRange(range: Pick<EffectSegment, 'id' | 'start' | 'end'>, clip: TimeRange | undefined): void {
     range.id = newId('effect');
     const span = timing({ start: range.start, end: range.end ?? seconds });
-    setSpan(range, span.start, span.end);
+    setSpan(
+      range,
+      clip && !isFiniteNumber(range.start) ? clip.start : span.start,
+      clip && range.end == null ? clip.end : span.end,
+    );
   }
 }
 

@@ -14,6 +14,7 @@ import {
   isMarkedUnsaved,
   writeToDisk,
 } from './editor-work.ts';
+import { failureForPeople } from './failure-texts.ts';
 import type { Log } from './main-log.ts';
 
 /** Between two looks whether the work that a question is about still runs. */
@@ -101,7 +102,7 @@ export function createClosingQuestions({ host, log, saveCopy }: ClosingQuestions
         if (await saveCopy(editor)) return true;
       } catch (error) {
         log(`copy: ${errorMessage(error)}`);
-        detail = t('사본을 저장하지 못했습니다: ') + errorMessage(error);
+        detail = t('사본을 저장하지 못했습니다: ') + failureForPeople(errorMessage(error));
       }
     }
   }

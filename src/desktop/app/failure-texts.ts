@@ -13,6 +13,7 @@ const REASONS = localized(
     'Several .vimbrel files here; name the one to open': t(
       '여기에 .vimbrel 파일이 여러 개 있습니다. 열 파일을 고르세요',
     ),
+    'A file with that name exists': t('같은 이름의 파일이 이미 있습니다'),
     'Missing project document': t('프로젝트 문서가 없습니다'),
     'Missing legacy project document': t('프로젝트 문서가 없습니다'),
     'Unsupported project type': t('지원하지 않는 프로젝트 형식입니다'),

@@ -199,6 +199,14 @@ describe('a write that fails leaves the package as it was, and nothing beside it
   ])('%s', (message, items) => leaves(items, message));
 });
 
+test('a new package replaces no file that got its name while it was written', async () => {
+  const beforeCommit = () => writeFileSync(target, 'theirs');
+  await expect(writePackage(target, film('one'), { beforeCommit })).rejects.toThrow(
+    'A file with that name exists',
+  );
+  expect(readFileSync(target, 'utf8')).toBe('theirs');
+});
+
 test('bytes that a power cut took are not packed under their old name', async () => {
   const file = join(folder, 'a.mp4');
   const { hash, size } = await fingerprintFile(file);

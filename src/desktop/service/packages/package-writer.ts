@@ -29,7 +29,7 @@ import {
 } from '../../system/media-tasks.ts';
 import { digestOf, type MediaDigest } from '../../system/media-work.ts';
 import { errorCode, isDiskFull, isForbidden, isMissing } from '../../system/request-error.ts';
-import { besideName, syncFolder } from '../../system/stored-file.ts';
+import { besideName, ifThere, syncFolder } from '../../system/stored-file.ts';
 import { type AppendClaim, CLAIM_MS, createClaim } from './append-claim.ts';
 import { type Hole, holesBefore, takeRoom, unusedMedia } from './free-room.ts';
 import { archiveStatSignature, type PackageDirectory, readPackage } from './package-reader.ts';
@@ -186,7 +186,7 @@ async function write(
   { target, entries, old, options, savesRoom }: Writing,
   plan: ReusePlan<Prepared>,
 ): Promise<PackageResult> {
-  const { append = false, clone = cloneArchive, beforeCommit, onWritten } = options;
+  const { incremental = true, append = false, clone = cloneArchive, beforeCommit, onWritten } = options;
   const temporary = join(dirname(target), `${besideName(target)}${randomHex(8)}.tmp`);
   let { reason } = plan;
   let output: FileHandle | undefined;
@@ -244,6 +244,8 @@ async function write(
     if (!appending) {
       await beforeCommit?.(temporary);
       if (old) await sameArchive(target, old);
+      // Two long copies may have been given one name, and each of them is somebody's backup.
+      else if (incremental && (await ifThere(stat(target)))) throw new Error('A file with that name exists');
       await rename(temporary, target);
       if (old) await assertInPlace(target, signature);
       await syncFolder(dirname(target));

@@ -97,6 +97,11 @@ test('a double click in a menu presses nothing behind it', async () => {
   await page.keyboard.type('One dog');
   await page.keyboard.press('Enter');
   await says(page, '"One dog"');
+
+  await page.click('#outputMenu');
+  await page.getByRole('menuitem', { name: '처음부터 끝까지' }).dblclick();
+  // The timeline lies there.
+  expect(await page.inputValue('#frameNumber')).toBe('0');
 });
 
 test('after a press the Delete key takes what is selected by then, or nothing', async () => {

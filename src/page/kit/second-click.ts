@@ -31,9 +31,9 @@ function ignore(event: MouseEvent): void {
     // The focus stays where the first click has put it.
     event.preventDefault();
     event.stopImmediatePropagation();
-  } else if (type === 'click') {
-    // One by a key has no place.
-    const onPopup = detail > 0 && target.closest('dialog, [role="menu"]') !== null;
+  } else if (type === 'click' && detail > 0) {
+    // Entries of menus click on buttons themselves, which counts as none.
+    const onPopup = target.closest('dialog, [role="menu"]') !== null;
     first = { target, clientX, clientY, timeStamp, onPopup };
   }
 }

@@ -7,8 +7,9 @@ import { derivedId } from '../base/ids.ts';
 import { MAX_SECONDS } from '../base/limits.ts';
 import { clipEnd, clipKind, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { automaticName, localizeProjectNames, nameFields } from '../clips/names.ts';
+import { withProjectIndex } from '../clips/project-index.ts';
 import { inFrames, projectSeconds, timelineSeconds } from '../clips/time-span.ts';
-import { isGroup, pruneEmptyGroups } from '../document/group-model.ts';
+import { groupWindow, isGroup, pruneEmptyGroups } from '../document/group-model.ts';
 import { normalizeProject } from '../document/project.ts';
 import { scenesEnd } from '../document/scene-model.ts';
 import { editableEffect, presetEffect } from '../effects/effect-defaults.ts';
@@ -261,14 +262,18 @@ function fitTimeline(project: Project): void {
   for (const clip of project.layers) {
     clip.timing ??= { start: 0, end: null };
     clip.timing.end ??= Math.max(clip.timing.start + 1 / fps, outputEnd);
-    contentEnd = Math.max(contentEnd, clip.timing.end);
     ends.set(clip.id, clipEnd(clip));
   }
+  // What a trimmed group has cut off of its members is not seen.
+  const seen = withProjectIndex(
+    () => new Map(project.layers.map((clip) => [clip.id, groupWindow(project, clip).end])),
+  );
+  for (const [id, end] of ends) contentEnd = Math.max(contentEnd, Math.min(end, seen.get(id)!));
   for (const track of project.tracks ?? []) {
     for (const lane of track.effectTracks ?? []) {
       for (const range of lane.effects) {
         range.end ??= (range.clipId && ends.get(range.clipId)) || outputEnd;
-        contentEnd = Math.max(contentEnd, range.end);
+        contentEnd = Math.max(contentEnd, Math.min(range.end, seen.get(range.clipId ?? '') ?? range.end));
       }
     }
   }

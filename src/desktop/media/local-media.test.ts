@@ -16,7 +16,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { hasLooseAlpha } from '#core/formats/webm-reader.ts';
 import { resolveProjectPath } from '../service/project-paths.ts';
 import { createLocalMedia, type LocalMedia, type LocalMediaOptions } from './local-media.ts';
@@ -331,6 +331,28 @@ test('equal requests share one job; one that was stopped is made again', async (
   await expect(proxy()).rejects.toMatchObject({ name: 'AbortError' });
   expect(statuses.at(-1)).toMatchObject({ phase: 'error', path: 'tall.mp4', retry: true });
   expect(await proxy()).toMatchObject({ proxy: true });
+});
+
+test('nothing is heard of a conversion after it was stopped', async () => {
+  const ffmpeg = join(folder, 'talking-ffmpeg');
+  const ended = join(folder, 'has-ended');
+  const script = `#!/bin/sh
+case "$*" in *-progress*) ;; *) exec ffmpeg "$@" ;; esac
+trap 'echo "out_time_us=900000 " >&2; sleep 0.1; touch "${ended}"; exit 255' TERM
+while :; do echo "out_time_us=500000 " >&2; sleep 0.05; done
+`;
+  writeFileSync(ffmpeg, script, { mode: 0o755 });
+  const phases: string[] = [];
+  const stopped = service({
+    ...{ ffmpeg, cache: join(folder, 'stopped-cache') },
+    onStatus(status) {
+      phases.push(status.phase);
+      if (status.phase === 'convert' && status.progress) stopped.cancel();
+    },
+  });
+  await expect(stopped.prepare('odd.mkv')).rejects.toMatchObject({ name: 'AbortError' });
+  await vi.waitFor(() => expect(existsSync(ended)).toBe(true), { timeout: 30_000 });
+  expect(phases.at(-1)).toBe('error');
 });
 
 test('what FFmpeg says of a failed conversion is logged', async () => {

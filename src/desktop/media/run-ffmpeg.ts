@@ -46,8 +46,10 @@ export function mediaExec(
     });
     child.stderr.setEncoding('utf8').on('data', (text: string) => {
       log = (log + text).slice(-KEPT_LOG);
-      const seconds = onProgress && outputPosition(log);
-      if (seconds !== undefined) onProgress?.(seconds);
+      // When it is stopped it tells how far it came, which would look as if it ran on.
+      if (!onProgress || signal?.aborted) return;
+      const seconds = outputPosition(log);
+      if (seconds !== undefined) onProgress(seconds);
     });
     child.on('error', reject);
     child.on('close', (ended) => {

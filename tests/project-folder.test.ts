@@ -185,8 +185,9 @@ test('what has to be converted comes into the open folder, whatever the browser 
   await expect.poll(labels).toEqual(['에셋: a.png', '에셋: old.wma', '에셋: scan.tif']);
 });
 
-test('an old film that takes long to convert can be given up, and leaves nothing in the folder', async () => {
+test('an old film that takes long to convert can be given up, alone and among others, and leaves nothing in the folder', async () => {
   films.ffmpeg(...testPicture('30', 1), '-c:v', 'mpeg4', 'old.avi');
+  films.ffmpeg(...testPicture('1', 1), '-frames:v', '1', 'photo.png');
   const service = await bench.open({ 'project.vimbrel': { layers: [] } }, 'given-up', {
     origins: [editor.address],
   });
@@ -194,10 +195,16 @@ test('an old film that takes long to convert can be given up, and leaves nothing
   const requests: Route[] = [];
   // The converter never comes.
   await page.route('**/ffmpeg-core.wasm', (route) => void requests.push(route));
-  await importFiles(page, films.path('old.avi'));
-  await expect.poll(() => requests.length, { timeout: 40_000 }).toBe(1);
-  await page.locator('.work-panel', { hasText: 'old.avi 불러오는 중…' }).getByRole('button').click();
+  const giveUp = async (text: string, ...names: string[]) => {
+    const { length } = requests;
+    await importFiles(page, ...names.map(films.path));
+    await expect.poll(() => requests.length, { timeout: 40_000 }).toBe(length + 1);
+    await page.locator('.work-panel', { hasText: text }).getByRole('button').click();
+  };
+  await giveUp('old.avi 불러오는 중…', 'old.avi');
   await says(page, '가져오지 못했습니다: old.avi: 처리를 취소했습니다.');
+  await giveUp('파일 2개 불러오는 중…', 'old.avi', 'photo.png');
+  await says(page, '가져오지 못했습니다: old.avi: 처리를 취소했습니다. 나머지: photo.png');
   expect(readdirSync(service.root)).not.toContain('old.avi');
 });
 

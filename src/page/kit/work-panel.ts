@@ -64,6 +64,12 @@ function corner(): Element {
  */
 export type OnProgress = (done?: number) => Promise<void>;
 
+/** What runs in a panel, as its parts see it. */
+export interface Work {
+  onProgress: OnProgress;
+  signal: AbortSignal;
+}
+
 /** Waits for a step that tells nothing of itself. When it is given up nobody waits for its end. */
 export async function unlessGivenUp<T>(step: Promise<T>, onProgress?: OnProgress): Promise<T> {
   let isDone = !onProgress;
@@ -117,4 +123,13 @@ export async function runWork<T>(
     clearTimeout(timer);
     panel?.element.remove();
   }
+}
+
+/** Runs a part of other work in its panel, or else in one of its own. */
+export function runWithin<T>(
+  work: Work | undefined,
+  text: string,
+  run: (work: Work) => Promise<T>,
+): Promise<T> {
+  return work ? run(work) : runWork(text, (onProgress, signal) => run({ onProgress, signal }));
 }

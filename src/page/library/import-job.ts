@@ -22,7 +22,7 @@ import type { UncheckedDocument } from '../files/replace-project.ts';
 import { control } from '../kit/elements.ts';
 import { gestureRuns, gesturesEnded } from '../kit/gesture-idle.ts';
 import { enable } from '../kit/keep-focus.ts';
-import { type OnProgress, runWork } from '../kit/work-panel.ts';
+import { type OnProgress, runWork, type Work } from '../kit/work-panel.ts';
 import { lacksLinked } from '../media/drawing-links.ts';
 import { fingerprintBlob } from '../media/media-tasks.ts';
 import { commit } from '../session/history/history.ts';
@@ -35,7 +35,7 @@ import { showAssetTab } from './asset-tabs.ts';
 import { library } from './library-state.ts';
 import { enterFolder } from './navigation.ts';
 import { placeInTurn } from './place-asset.ts';
-import { readFile, type Work } from './read-file.ts';
+import { readFile } from './read-file.ts';
 import { ensureAssets, renderLibrary, revealEntry, showSelection } from './render.ts';
 
 export interface ImportTarget extends DropTarget {
@@ -94,7 +94,7 @@ export function abandonImport(): void {
 interface Reading {
   awaited: LongWait;
   signal: AbortSignal;
-  /** For all files. Left out on the desktop, where each has a panel while it is written, and one while it is converted. */
+  /** Left out for a single file on the desktop, where it has a panel while it is written, and one while it is converted. */
   work?: Work;
 }
 
@@ -143,7 +143,7 @@ async function importInto(
     ? t('파일 {0}개 불러오는 중…', files.length)
     : t('{0} 불러오는 중…', first!.name);
   const readWith = (work?: Work) => readAll(folder, files, { ...reading, ...(work && { work }) });
-  const { found, skipped, cutOff, bare } = await (panels.link?.project
+  const { found, skipped, cutOff, bare } = await (panels.link?.project && !others.length
     ? readWith()
     : runWork(title, (onProgress, givenUp) => readWith({ onProgress, signal: givenUp }), PANEL_AFTER));
   signal.throwIfAborted();
@@ -216,8 +216,10 @@ async function takeFile(
     return { scene, name: file.name };
   }
   const folder = assetFolderForPath(file.webkitRelativePath, base);
-  if (!work) return { assets: await panels.link!.importMedia(file, folder) };
-  const imported = await readFile(file, { ...work, signal: AbortSignal.any([signal, work.signal]) });
+  const { link } = panels;
+  if (link?.project) return { assets: await link.importMedia(file, folder, work) };
+  const { onProgress, signal: givenUp } = work!;
+  const imported = await readFile(file, { onProgress, signal: AbortSignal.any([signal, givenUp]) });
   const { media, note } = await bringBack(file, imported);
   checkAhead(media);
   return { assets: importedAssets(file.name, media, folder), note };

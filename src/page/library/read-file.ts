@@ -1,15 +1,9 @@
 /** Reads one file as every import does: the status line says what is done with it, and a panel how far that is. */
 import type { ImportedFile } from '#core/library/asset-records.ts';
-import { type OnProgress, unlessGivenUp } from '../kit/work-panel.ts';
+import { unlessGivenUp, type Work } from '../kit/work-panel.ts';
 import { importMedia } from '../media/import-media.ts';
 import { session } from '../session/session.ts';
 import { status } from '../session/status.ts';
-
-/** The panel of the work that a file is read for. */
-export interface Work {
-  onProgress: OnProgress;
-  signal: AbortSignal;
-}
 
 export function readFile(file: File, { onProgress, signal }: Work): Promise<ImportedFile> {
   let part = Number.NaN;

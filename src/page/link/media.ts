@@ -14,7 +14,7 @@ import {
 } from '#core/media/media-store.ts';
 import type { LocalAdapter, LocalProbe } from '#core/media/types.ts';
 import type { Size, VideoSettings } from '#core/records/project.ts';
-import { runWork } from '../kit/work-panel.ts';
+import { runWithin, type Work } from '../kit/work-panel.ts';
 import { readFile } from '../library/read-file.ts';
 import { decode } from '../media/decode.ts';
 import { importMedia } from '../media/import-media.ts';
@@ -44,6 +44,8 @@ export interface BridgeMediaOptions {
   asTheyAre?: boolean;
   /** A film or sound that isn't loaded yet is only described: the page may be unable to play it. */
   unconverted?: boolean;
+  /** What the file is loaded for. */
+  work?: Work | undefined;
 }
 
 const STREAMED = /\.(?:mp4|m4v|mov|qt|webm|mkv|mp3|wave?|m4a|aac|og[ga]|opus|flac|weba|gif)$/i;
@@ -83,7 +85,7 @@ export function plainVideo({ proxy, video }: Pick<PreparedMedia, 'proxy' | 'vide
 export async function bridgeMedia(
   client: BridgeClient,
   request: BridgeMediaRequest,
-  { cache, interactive = true, asTheyAre = false, unconverted = false }: BridgeMediaOptions,
+  { cache, interactive = true, asTheyAre = false, unconverted = false, work }: BridgeMediaOptions,
 ): Promise<MediaRecord> {
   const { src: path, font = false, original = false } = request;
   if (!isBridgePath(path)) throw new Error('Invalid bridge media path');
@@ -108,7 +110,7 @@ export async function bridgeMedia(
         return keep(await (original ? streamedOriginal(file) : streamedMedium(file)));
       } catch (error) {
         const { reason = '' } = error as { reason?: string };
-        const asks = interactive && !isFinalReason(reason);
+        const asks = interactive && !work?.signal.aborted && !isFinalReason(reason);
         const choice = asks ? await chooseLocalFallback(error as Error) : 'cancel';
         if (choice === 'cancel') throw error;
         if (choice === 'browser') break;
@@ -118,7 +120,7 @@ export async function bridgeMedia(
   if (asTheyAre && !font && !original && !isStill && !PLAIN_PICTURE.test(path)) {
     throw new Error('Prepare this media through the bridge before comparing');
   }
-  return keep(await wholeMedium(client, request, { cache, interactive }));
+  return keep(await wholeMedium(client, request, { cache, interactive, work }));
 }
 
 interface StreamedFile {
@@ -228,7 +230,7 @@ async function playedType({ client, path }: StreamedFile, { proxy, video, alpha 
 async function wholeMedium(
   client: BridgeClient,
   { src: path, type, font, original }: BridgeMediaRequest,
-  { cache, interactive }: { cache: MediaCache; interactive: boolean },
+  { cache, interactive, work }: Pick<BridgeMediaOptions, 'cache' | 'interactive' | 'work'>,
 ): Promise<MediaRecord> {
   const bytes = await client.media(path);
   const name = baseName(path);
@@ -242,9 +244,7 @@ async function wholeMedium(
     return { src: held, sourcePath: path, dimensions: { width, height } };
   }
   const imported = interactive
-    ? await runWork(t('{0} 불러오는 중…', name), (onProgress, signal) =>
-        readFile(file, { onProgress, signal }),
-      )
+    ? await runWithin(work, t('{0} 불러오는 중…', name), (reading) => readFile(file, reading))
     : await importMedia(file, { fps: session.state.fps });
   const media: MediaRecord = { ...imported, sourcePath: path };
   const made = mediaBlob(media.src);

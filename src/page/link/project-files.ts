@@ -7,8 +7,8 @@ import { mediaExtension, stripExtension } from '#core/library/asset-names.ts';
 import { type ImportedFile, importedAssets } from '#core/library/asset-records.ts';
 import { isRemote, releaseMedia, soundBase, sourceBlob } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
-import { runWork } from '../kit/work-panel.ts';
-import { readFile, type Work } from '../library/read-file.ts';
+import { runWithin, unlessGivenUp, type Work } from '../kit/work-panel.ts';
+import { readFile } from '../library/read-file.ts';
 import { refuseUnusableFile } from '../media/unusable-files.ts';
 import { type ProjectFiles, panels } from '../session/panels.ts';
 import { messageForPeople } from '../session/refusals.ts';
@@ -74,23 +74,26 @@ function connected(): Bridge {
 }
 
 /** Writes a file into the project and makes it ready to play. Gives the assets for it. */
-export async function importIntoProject(chosen: File, folder: string): Promise<Asset[]> {
+export async function importIntoProject(chosen: File, folder: string, work?: Work): Promise<Asset[]> {
   const b = connected();
   await refuseUnusableFile(chosen);
   const isTaken = b.info.storage === 'folder' || (await goesIntoPackages(chosen));
-  const path = await runWork(t('{0} 불러오는 중…', chosen.name), (onProgress, signal) => {
+  const path = await runWithin(work, t('{0} 불러오는 중…', chosen.name), (writing) => {
+    const { onProgress } = writing;
     const add = (file: File) => b.client.addMedia(file.name, file, { folder, onProgress });
-    return isTaken ? add(chosen) : withPackableCopy(chosen, add, { onProgress, signal });
+    return isTaken ? add(chosen) : withPackableCopy(chosen, add, writing);
   });
   b.saved.add(path);
   b.progress.setName(path, chosen.name);
   try {
-    const media = await bridgeMedia(b.client, { src: path, type: chosen.type }, { cache: b });
+    const loading = bridgeMedia(b.client, { src: path, type: chosen.type }, { cache: b, work });
+    const media = await unlessGivenUp(loading, work?.onProgress);
     const assets = importedAssets(chosen.name, media as ImportedFile, folder);
     notePaths(b, media, path);
     b.referenced.add(path);
     return assets;
   } catch (error) {
+    if (work?.signal.aborted) await b.client.cancel().catch(() => {});
     // A folder would offer the copy again whenever it is opened. A package may hold the same bytes for another asset.
     if (b.info.storage === 'folder') await removeFile(b, path).catch(() => {});
     throw error;

@@ -11,6 +11,7 @@ import type { Asset, Layer, Project } from '#core/records/project.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import type { View } from '../kit/view.ts';
 import type { EditorLayout } from '../kit/windows/pane-layout.ts';
+import type { Work } from '../kit/work-panel.ts';
 import type { EditorHandles } from './editor-handles.ts';
 import type { PreviewMixer } from './mixer-handle.ts';
 import type { StageView } from './stage-view.ts';
@@ -337,8 +338,11 @@ export interface LinkHandle {
   disconnect(): void;
   /** Runs a job between the service's saves. Inside of one, asking for another would wait for ever. */
   enqueue<T>(job: (awaited: LongWait) => Promise<T>): Promise<T>;
-  /** Writes a file into the project, into a folder of its library, and gets it ready to play. Called inside a job. */
-  importMedia(file: File, folder: string): Promise<Asset[]>;
+  /**
+   * Writes a file into the project, into a folder of its library, and gets it ready to play. Called inside a job. Other work that it
+   * is a part of shows how far it is, and gives it up.
+   */
+  importMedia(file: File, folder: string, work?: Work): Promise<Asset[]>;
   /** Writes the media of assets into the project that aren't in it yet. Called inside a job. */
   addMedia(assets: readonly Asset[]): Promise<void>;
   /** Opens what the page's address names: the service's project, or an agent's project in a link. */

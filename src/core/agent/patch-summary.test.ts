@@ -16,6 +16,7 @@ import {
   overlappingClips,
   partedTransitions,
   regroupedClips,
+  spilledScenes,
   textWarnings,
 } from './patch-warnings.ts';
 import { unknownFields } from './unknown-fields.ts';
@@ -338,6 +339,23 @@ test('who names a group that is not there is told which there are', () => {
     });
   expect(lostMembers(film(), film('bx'))).toEqual([expect.stringContaining('Groups: box')]);
   expect([lostMembers(film(), film('box')), lostMembers(film('bx'), film('bx'))]).toEqual([[], []]);
+});
+
+test('an agent hears which parts of a placed scene cover what lies around it', () => {
+  const clip = (id: string, start: number, end: number, sceneId?: string) => ({
+    ...{ id, name: id, timing: { start, end } },
+    ...(sceneId && { sceneId }),
+  });
+  const film = document({ layers: [clip('talk', 0, 6)] });
+  const withScene = (at: number) =>
+    document({
+      layers: [...film.layers!, clip('back', at - 2, at + 4, 's'), clip('title', at, at + 3, 's')],
+      scenes: [{ id: 's', name: 'S', start: at, end: at + 3, assetId: 'stored' }],
+    });
+  const mend = '{"op":"set","clip":"back","value":{"timing":{"start":7,"end":10}}}';
+  expect(spilledScenes(film, withScene(7))).toEqual([expect.stringContaining(mend)]);
+  expect(spilledScenes(film, withScene(8))).toEqual([]);
+  expect(spilledScenes(withScene(7), withScene(7))).toEqual([]);
 });
 
 test('texts that do not fit are told to whoever wrote or placed them', () => {

@@ -132,6 +132,28 @@ export function lostMembers(before: StoredProject, after: StoredProject): string
   );
 }
 
+/** Clips of a scene out of the library that, in front of all others, also last over what lies before or after it. */
+export function spilledScenes(before: StoredProject, after: StoredProject): string[] {
+  const known = new Set((before.scenes ?? []).map(({ id }) => id));
+  const placed = (after.scenes ?? []).filter(({ id, assetId }) => assetId && !known.has(id));
+  const onTop = (after.layers ?? []).filter(({ groupId }) => !groupId);
+  return placed.flatMap((scene) => {
+    const others = onTop
+      .filter(({ sceneId }) => sceneId !== scene.id)
+      .map((clip) => clipSpan(clip, Infinity));
+    const isCovered = (start: number, end: number) =>
+      others.some((span) => Math.min(span.end, end) - Math.max(span.start, start) > SAME_TIME);
+    return onTop.flatMap((clip) => {
+      const { start, end } = clipSpan(clip, scene.end);
+      if (clip.sceneId !== scene.id || !(isCovered(start, scene.start) || isCovered(scene.end, end)))
+        return [];
+      const timing = { start: Math.max(start, scene.start), end: Math.min(end, scene.end) };
+      const mend = { op: 'set', clip: clip.id, value: { timing } };
+      return `clip ${clip.id} (${clip.name}) lasts from ${shown(start)} to ${shown(end)}s, past its scene and over what lies there. This keeps it in the scene: ${JSON.stringify(mend)}`;
+    });
+  });
+}
+
 /** The operation that gives a clip this place. Values merge into those that it has. */
 function keepingPlace({ id, placement: now }: Layer, { placement, ...corners }: KeptPlace): string {
   const gone = Object.keys(now ?? {}).filter((key) => !Object.hasOwn(placement, key));

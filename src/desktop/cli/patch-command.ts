@@ -21,6 +21,7 @@ import {
   overlappingClips,
   partedTransitions,
   regroupedClips,
+  spilledScenes,
   textWarnings,
 } from '#core/agent/patch-warnings.ts';
 import { registerStoredMedia } from '#core/agent/stored-documents.ts';
@@ -149,6 +150,7 @@ async function patchOnce(
     ...partedTransitions(before, after),
     ...regroupedClips(before, after),
     ...lostMembers(before, after),
+    ...spilledScenes(before, after),
     ...outlastedMedia(before, after),
     ...clipsOutside(before, after),
   ];

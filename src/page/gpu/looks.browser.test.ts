@@ -78,6 +78,13 @@ describe('blurs', () => {
       return tester.draw([clip('stripes', SIZE, { matrix, blurs })], { stripes });
     };
     expect(focused(5).difference(focused(1))).toBeLessThanOrEqual(2);
+
+    const layers = [clip('stripes', SIZE)];
+    const blurs = [{ mode: 'focus', amount: 5, x: 32, y: 32, radius: 200 } as const];
+    const focusClip = clip('focus', SIZE, { adjustment: true, children: { ...SIZE, layers }, blurs });
+    const shown = (nodes: SceneLayer[]) =>
+      tester.draw(nodes, { stripes }, { view: { scale: 0.73, x: 0, y: 0 } });
+    expect(shown([focusClip]).difference(shown(layers))).toBeLessThanOrEqual(2);
   });
 
   test('run along their angle, one after the other, and around a sharp circle', () => {

@@ -364,9 +364,13 @@ function stageDensity({ content, uv = [...WHOLE] }: SceneLayer, stage: Size): nu
   return Math.max(content.width / (stage.width * uv[2]), content.height / (stage.height * uv[3]));
 }
 
-/** What the output shows of the stage, with room for the blurs to draw from. */
+/**
+ * What the output shows of the stage, with room for the blurs to draw from. That is whole pixels of the output: on others all
+ * would be drawn a little soft, and jump while a blur grows.
+ */
 function shownArea({ blurs = [] }: SceneLayer, { width, height, scale, view }: Output): Rect {
-  const pad = Math.ceil(3 * Math.max(0, ...blurs.map((pass) => pass.amount))) + 2;
+  const reach = 3 * Math.max(0, ...blurs.map((pass) => pass.amount)) + 2;
+  const pad = wholePixels(reach * scale) / scale;
   return {
     x: -view[4] / scale - pad,
     y: -view[5] / scale - pad,

@@ -290,6 +290,11 @@ test('the playhead follows the pointer, and the output range keeps its length', 
   expect(await page.locator('#outputText').textContent()).toBe('0초 ~ 10초 · 10초');
   await move('.range-bar', 2);
   expect(await page.locator('#outputText').textContent()).toBe('2초 ~ 12초 · 10초');
+  // A click by a hand that isn't quite still, where the grid holds nothing.
+  await page.keyboard.down('Alt');
+  await move('.range-bar', 2 / perSecond);
+  await page.keyboard.up('Alt');
+  expect(await page.locator('#outputText').textContent()).toBe('2초 ~ 12초 · 10초');
 });
 
 test('an asset lands where it is dropped', async () => {

@@ -75,7 +75,7 @@ export function followPress(event: PointerEvent, pressed: () => Press | null): v
   root.style.cursor = cursor === 'grab' ? 'grabbing' : cursor;
   gesture.run = startDrag(event, {
     holder: root,
-    threshold: press.holds === 'bar' ? CLICK_REACH : 0,
+    threshold: press.holds === 'playhead' ? 0 : CLICK_REACH,
     passesKeys: press.holds === 'playhead',
     move: (pointer) => step(gesture, pointer),
     clear: () => release(gesture),

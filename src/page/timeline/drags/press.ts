@@ -42,7 +42,7 @@ import { dragOutput, scrub } from './ruler-drags.ts';
 import type { TimelineDrag } from './timeline-drag.ts';
 
 export interface Press {
-  /** What is held. A bar moves only once the pointer has gone some way, everything else follows it at once. */
+  /** What is held. The playhead follows the pointer at once, everything else only once that has gone some way. */
   readonly holds: 'bar' | 'output' | 'playhead';
   /** Null when what was pressed is gone meanwhile. */
   begin(): TimelineDrag | null;

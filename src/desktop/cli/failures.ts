@@ -103,6 +103,12 @@ const INSTEAD = new Map([
   ['update', 'To update a clip, set what changes'],
 ]);
 
+/** Whoever names a film that isn't there yet often wants to begin it. */
+export const missingProject = (target: string): AgentFailure =>
+  new AgentFailure(`Not found: ${target}`, 'NOT_FOUND', {
+    next: 'check the path; vimbrel projects lists what is open, and vimbrel guide tells how a new film begins',
+  });
+
 export type FailureRecord = { error: unknown; code: unknown; next?: unknown } & Record<string, unknown>;
 
 export function failureRecord(error: unknown, command?: string): FailureRecord {

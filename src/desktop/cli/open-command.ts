@@ -5,6 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { AgentFailure } from '#core/agent/failure.ts';
 import { projectFileIn, resolveTarget } from '../service/targets.ts';
 import { controlRequest } from '../system/control-socket.ts';
+import { missingProject } from './failures.ts';
 import { readOptions, WrongArguments } from './options.ts';
 import type { Command } from './surroundings.ts';
 
@@ -19,10 +20,7 @@ export const openCommand: Command = async (args, { launch }) => {
   const [typed] = readOptions(args, {}).words;
   if (typed === undefined) throw new WrongArguments('Name a project folder or .vimbrel file');
   const target = resolve(typed);
-  if (!existsSync(target)) {
-    const next = 'check the path; vimbrel projects lists what is open';
-    throw new AgentFailure(`Not found: ${target}`, 'NOT_FOUND', { next });
-  }
+  if (!existsSync(target)) throw missingProject(target);
   // Else the person would get a window that only says so.
   const { folder } = await resolveTarget(target);
   if (folder && !(await projectFileIn(folder))) {

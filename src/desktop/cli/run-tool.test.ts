@@ -104,6 +104,7 @@ describe('every run ends with one JSON object', () => {
     ],
     [['open'], 'Name a project folder or .vimbrel file'],
     [['open', '/nowhere/at/all'], 'Not found: /nowhere/at/all'],
+    [['init', '/nowhere/at/all'], 'Not found: /nowhere/at/all'],
     [['open', bench.folder], `No project in ${bench.folder}`],
     [['node', '/nowhere/at/all.mjs'], 'Not found: /nowhere/at/all.mjs'],
     [['node', '-e', 'console.log(1)'], 'Standard input holds no module'],

@@ -32,7 +32,6 @@ import { type KeptClip, withNotes } from './kept-clips.ts';
 import { changeWhatIsLeft, holdFilms, playFiles, shareFiles } from './played-files.ts';
 import { restageClips } from './regrouped-places.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
-import { repeatedSide } from './repeated-work.ts';
 import { holdStills, playStills } from './replaced-stills.ts';
 import { nameApart, replayFilms } from './replayed-groups.ts';
 import { returnSounds, sharePartings } from './returned-sounds.ts';
@@ -43,13 +42,11 @@ import { keepInCanvas, shareCanvas } from './shared-canvas.ts';
 import { keepAllElse, shareContents } from './shared-contents.ts';
 import { nameCuts, shareCuts } from './shared-cuts.ts';
 import { keptGroups, movedAlong, partsInTwins, shareDeletions } from './shared-deletions.ts';
-import { shareGaps } from './shared-gaps.ts';
-import { shareInsertions } from './shared-insertions.ts';
+import { shareEdits } from './shared-edits.ts';
 import { leaveOutEmpty, shareLists } from './shared-lists.ts';
 import { shareOutput, sharePlaces } from './shared-places.ts';
 import { shareRows } from './shared-rows.ts';
 import { shareTimes } from './shared-times.ts';
-import { shareTrims } from './shared-trims.ts';
 import { byId, isFilm, leaveOut, type Sides, wholeCopy } from './sides.ts';
 import { keepSoundTracks } from './sound-tracks.ts';
 import { keepInStep, pairsInStep } from './sounds-in-step.ts';
@@ -90,8 +87,6 @@ export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
 
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
-  const repeated = repeatedSide(sides);
-  if (repeated) return mergeProject(repeated === 1 ? local : remote, local, remote);
   const conflicts: Conflict[] = [];
   sharePartings(sides);
   groupRests(sides);
@@ -112,9 +107,7 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   holdFilms(sides);
   redoCuts(sides);
   returnSounds(sides);
-  shareInsertions(sides);
-  shareGaps(sides);
-  shareTrims(sides);
+  shareEdits(sides);
   const overlaps = overlapsIn(sides);
   const pairs = pairsInStep(sides);
   const dissolved = shareDissolved(sides);

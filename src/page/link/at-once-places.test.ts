@@ -122,6 +122,15 @@ testMerges([
     remote: [agent('duplicate', { id: 'copy', written: takes[3], track: 'main', start: 24, end: 28 })],
   },
   {
+    name: 'a talk that both move as far without its sound goes on behind the agent’s still',
+    layers: [title, talk],
+    local: [person('moveSome', { clips: ['title', 'talk'], by: 2.8 })],
+    remote: [
+      agent('freeze', { clip: 'talk', at: 1.733333, duration: 1, id: 'hold' }),
+      agent('moveSome', { clips: ['title', 'talk'], by: 2.8 }),
+    ],
+  },
+  {
     name: 'an intro begins the film though the person has made the last clip longer, and moved all',
     layers: [{ ...film, timing: { start: 0, end: 4 } }, next],
     local: [
@@ -166,6 +175,11 @@ testMerges([
           ['reorder', { clip: 'take2', before: 'take1' }],
           ['rippleRemove', { clip: 'take1' }],
         ],
+      ],
+      [
+        'trim a take at its beginning, with what follows',
+        [trimAlong('take0', 'start', 10.4)],
+        [['moveSome', { clips: ['take0', 'take2', 'title'], by: 2.4 }], trimAlong('take0', 'start', 10.4)],
       ],
     ] as const
   ).map(([name, mine, theirs]) => ({

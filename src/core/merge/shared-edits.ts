@@ -1,0 +1,299 @@
+/**
+ * Both may have done the same: put the same clips into the film, or deleted, moved or trimmed the same ones, and had what follows go along. Then
+ * it is so in the film that both have begun with, too: what is left to be merged is what else was done.
+ */
+import { clone } from '../base/clone.ts';
+import { listsBy } from '../base/lists-by.ts';
+import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
+import { contentRate } from '../clips/content.ts';
+import { SAME_TIME, timeRange } from '../clips/time-span.ts';
+import { groupDescendants, isGroup } from '../document/group-model.ts';
+import { projectEqual } from '../document/project-merge.ts';
+import { removeClips } from '../edits/remove-clips.ts';
+import { type Shift, shiftClips } from '../edits/ripple.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { familyOf, isHeld } from './cuts-since.ts';
+import { contentEdges } from './followed-ends.ts';
+import { isSameDelta, isUnmoved } from './joined-times.ts';
+import { bothWays, byId, clipsById, type Sides } from './sides.ts';
+import { beginOf } from './sounds-in-step.ts';
+
+const lengthOf = (clip: Layer) => clipEnd(clip) - clipStart(clip);
+const byStart = (a: Layer, b: Layer) => clipStart(a) - clipStart(b);
+
+export function shareEdits(sides: Sides): void {
+  // Whoever has moved nothing has had nothing go along, and there may be a thousand captions that both have.
+  if (!unrestIn(sides, outside(sides[0]), () => 0)) return;
+  shareInsertions(sides);
+  shareDeleted(sides);
+  shareOrders(sides);
+  shareMoves(sides);
+  shareTrims(sides);
+}
+
+const outside = ({ layers }: Project) => layers.filter(({ groupId }) => !groupId);
+
+/** How far clips lie otherwise behind those before them on their track than in the base, on both sides. `by` is how far all have moved. */
+function unrestIn([, ...sides]: Sides, clips: readonly Layer[], by: (clip: Layer) => number): number {
+  const rows = [...listsBy(clips, clipTrackId).values()].map((row) => row.sort(byStart));
+  let unrest = 0;
+  for (const now of clipsById(sides)) {
+    for (const row of rows) {
+      let last = 0;
+      for (const clip of row) {
+        const own = now.get(clip.id);
+        if (!own) continue;
+        const delta = clipStart(own) - clipStart(clip) - by(clip);
+        if (!isSameDelta(delta, last)) unrest += 1 + Math.abs(delta - last);
+        last = delta;
+      }
+    }
+  }
+  return unrest;
+}
+
+interface Following {
+  shifts: Shift[];
+  /** How much less there is for both sides to have done then. */
+  gain: number;
+}
+
+/** What lies behind a time of the base goes along on the tracks on which it has done so on both sides. */
+function followingIn(sides: Sides, at: number, delta: number): Following {
+  const following: Following = { shifts: [], gain: 0 };
+  for (const row of listsBy(outside(sides[0]), clipTrackId).values()) {
+    const isLater = (clip: Layer) => clipStart(clip) > at - SAME_TIME;
+    const gain = unrestIn(sides, row, () => 0) - unrestIn(sides, row, (clip) => (isLater(clip) ? delta : 0));
+    if (gain <= SAME_TIME) continue;
+    following.gain += gain;
+    following.shifts.push(...row.filter(isLater).map((clip) => ({ clip, delta })));
+  }
+  return following;
+}
+
+/** Clips that play at the same time, as a film and its sound, the last ones first: what lies behind them is known then. */
+const together = (clips: readonly Layer[]): Layer[][] =>
+  [
+    ...listsBy(clips, (clip) =>
+      [clipStart(clip), clipEnd(clip)].map((time) => Math.round(time * 1000)).join(),
+    ).values(),
+  ].sort(([a], [b]) => byStart(b!, a!));
+
+/** Whether a clip shows the same for as long, whenever that is. */
+const isSame = (clip: Layer, twin: Layer | undefined) =>
+  twin !== undefined &&
+  isSameDelta(lengthOf(clip), lengthOf(twin)) &&
+  projectEqual({ ...clip, timing: null }, { ...twin, timing: null });
+
+function shareInsertions(sides: Sides): void {
+  const [base, local, remote] = sides;
+  const [before, , theirs] = clipsById(sides);
+  const added = outside(local).filter((clip) => !before.has(clip.id) && isSame(clip, theirs.get(clip.id)));
+  // What both have also cut or grouped alike was there before, and moves by the steps for that.
+  if (added.some(({ group, partOf }) => group || partOf)) return;
+  for (const clips of together(added)) {
+    const [first, end] = [clipStart(clips[0]!), clipEnd(clips[0]!)];
+    /** Where in the base the clips lie before which either side has them. */
+    const places = [local, remote].flatMap((side, index) => {
+      const late = index ? clipStart(theirs.get(clips[0]!.id)!) - first : 0;
+      const isNext = (clip: Layer) => {
+        const old = before.get(clip.id);
+        return old && !old.groupId && clipStart(clip) > end + late - SAME_TIME;
+      };
+      const next = side.layers.filter(isNext).sort(byStart)[0];
+      return next ? clipStart(before.get(next.id)!) : [];
+    });
+    const found = places
+      .map((at) => ({ at, ...followingIn(sides, at, end - first) }))
+      .sort((a, b) => b.gain - a.gain)[0];
+    if (!found?.gain) continue;
+    const copies = clips.map(clone);
+    base.layers.push(...copies);
+    shiftClips(base, [...found.shifts, ...copies.map((clip) => ({ clip, delta: found.at - first }))]);
+  }
+}
+
+function shareDeleted(sides: Sides): void {
+  const [base, ...edited] = sides;
+  const [before, mine, theirs] = clipsById(sides);
+  const isGone = (clip: Layer) =>
+    !mine.has(clip.id) && !theirs.has(clip.id) && !edited.some((side) => isPartLeft(clip, before, side));
+  for (const clips of together(outside(base).filter(isGone))) {
+    const closedBy = (copies: Sides) => followingIn(copies, clipEnd(clips[0]!), -lengthOf(clips[0]!)).shifts;
+    // Who has filled the gap that the other one has closed has put that clip between the others.
+    const filled = bothWays([edited[0], edited[1]]).find(([, other]) => isFilled(clips, before, other));
+    const shifts = filled ? closedBy([base, filled[0], filled[0]]) : closedBy(sides);
+    if (!shifts.length) continue;
+    shiftClips(base, shifts);
+    removeClips(
+      base,
+      clips.map(({ id }) => id),
+    );
+  }
+}
+
+/** Whether one side has a new clip just where deleted ones were. */
+function isFilled(gone: readonly Layer[], before: ReadonlyMap<string, Layer>, side: Project): boolean {
+  const isInPlace = (clip: Layer, old: Layer) =>
+    clipTrackId(clip) === clipTrackId(old) &&
+    isSameDelta(clipStart(clip), clipStart(old)) &&
+    isSameDelta(clipEnd(clip), clipEnd(old));
+  return outside(side).some((clip) => !before.has(clip.id) && gone.some((old) => isInPlace(clip, old)));
+}
+
+/**
+ * Whether one side still shows something of a clip that it has deleted: it may have undone a cut, and of what it has cut since it may have left a
+ * part. `before` are the clips from which it began.
+ */
+function isPartLeft(clip: Layer, before: ReadonlyMap<string, Layer>, { layers }: Project): boolean {
+  const [start, end] = contentEdges(clip);
+  return layers.some((other) => {
+    if (other.id === clip.id) return false;
+    const isNew = !before.has(other.id);
+    // Agents go on with a film in a clip that names nothing but its file.
+    const isOfFilm = isNew && clip.video !== undefined && other.src === clip.src;
+    if (familyOf(other) !== familyOf(clip) && !isOfFilm) return false;
+    const [from, to] = contentEdges(other);
+    return from < (isNew ? end - SAME_TIME : start + SAME_TIME) && to > start + SAME_TIME;
+  });
+}
+
+/** Rows that both have put into the same order lie in that. */
+function shareOrders([base, ...edited]: Sides): void {
+  const now = clipsById(edited);
+  const isThere = ({ id }: Layer) => now.every((clips) => clips.has(id) && !clips.get(id)!.groupId);
+  for (const row of listsBy(outside(base), clipTrackId).values()) {
+    if (!row.every(isThere)) continue;
+    const old = row.toSorted(byStart);
+    const [mine, theirs] = now.map((clips) =>
+      old.toSorted((a, b) => byStart(clips.get(a.id)!, clips.get(b.id)!)),
+    ) as [Layer[], Layer[]];
+    const isSameOrder = (order: readonly Layer[]) => mine.every((clip, place) => clip === order[place]);
+    if (isSameOrder(old) || !isSameOrder(theirs)) continue;
+    let time = clipStart(old[0]!);
+    const shifts = mine.map((clip, place) => {
+      const delta = time - clipStart(clip);
+      const gap = place + 1 < old.length ? clipStart(old[place + 1]!) - clipEnd(old[place]!) : 0;
+      time += lengthOf(clip) + gap;
+      return { clip, delta };
+    });
+    shiftClips(base, shifts);
+  }
+}
+
+/** Who has only moved clips has done so by hand. Where the other side has most of them as far away, it has done the same, and more. */
+function shareMoves([base, ...edited]: Sides): void {
+  for (const [side, other] of bothWays([edited[0], edited[1]])) {
+    if (changedLengths(base, side).length) continue;
+    const [now, there] = clipsById([side, other]);
+    const deltaIn = (clips: ReadonlyMap<string, Layer>, clip: Layer) =>
+      clips.has(clip.id) ? clipStart(clips.get(clip.id)!) - clipStart(clip) : Number.NaN;
+    const clips = outside(base).sort(byStart);
+    // In another order clips fill each other's places.
+    const isReordered = (row: readonly Layer[]) =>
+      row.some((clip, place) => place && byStart(now.get(row[place - 1]!.id)!, now.get(clip.id)!) > 0);
+    if ([...listsBy(clips, clipTrackId).values()].some(isReordered)) continue;
+    const moved = clips.filter((clip) => !isSameDelta(deltaIn(now, clip), 0));
+    // What has made room for something else was pushed there.
+    const pushes = moved.length ? changedLengths(base, other) : [];
+    for (const along of listsBy(moved, (clip) => Math.round(deltaIn(now, clip) * 1000)).values()) {
+      const delta = deltaIn(now, along[0]!);
+      const alike = along.filter((clip) => isSameDelta(deltaIn(there, clip), delta));
+      if (alike.length <= along.length / 2) continue;
+      if (pushes.some((length) => isSameDelta(Math.abs(length), Math.abs(delta)))) continue;
+      shiftClips(
+        base,
+        along.map((clip) => ({ clip, delta })),
+      );
+    }
+  }
+}
+
+/** How much longer or shorter clips outside of groups have got on one side, with those that are new or gone there. */
+function changedLengths(base: Project, side: Project): number[] {
+  const [before, now] = [base, side].map((project) => byId(outside(project)));
+  const ids = new Set([...before!.keys(), ...now!.keys()]);
+  return [...ids].flatMap((id) => {
+    const [was, is] = [before, now].map((clips) => (clips!.has(id) ? lengthOf(clips!.get(id)!) : 0));
+    return isSameDelta(was!, is!) ? [] : is! - was!;
+  });
+}
+
+function shareTrims(sides: Sides): void {
+  const [base, ...edited] = sides;
+  const now = clipsById(edited);
+  const mayBeTrimmed = (clip: Layer) =>
+    (isGroup(clip) || clip.video) &&
+    !clip.video?.loop &&
+    !isHeld(clip) &&
+    now.every((clips) => clips.has(clip.id) && !isUnmoved(clip, clips.get(clip.id)!));
+  const maybe = outside(base).filter(mayBeTrimmed);
+  if (!maybe.length) return;
+  const [before, ...families] = sides.map(({ layers }) => listsBy(layers, familyOf));
+  const trims = new Map<Layer, readonly [number, number]>();
+  for (const clip of maybe) {
+    const [mine, theirs] = edited.map((_, index) => edgesOf(clip, before!, families[index]!));
+    if (!mine || !theirs) continue;
+    // One of them may have trimmed its other edge besides.
+    const was = contentEdges(clip);
+    const [from, to] = was.map((time, edge) =>
+      isSameDelta(mine[edge]!, theirs[edge]!) ? mine[edge]! : time,
+    ) as [number, number];
+    if (from < to && !(isSameDelta(from, was[0]) && isSameDelta(to, was[1]))) trims.set(clip, [from, to]);
+  }
+  const lateOf = (clip: Layer) => {
+    const [from, to] = trims.get(clip)!;
+    return (to - from) / contentRate(clip) - lengthOf(clip);
+  };
+  for (const some of together([...trims.keys()])) {
+    const by = lateOf(some[0]!);
+    const clips = some.filter((clip) => isSameDelta(lateOf(clip), by));
+    const following = followingIn(sides, clipEnd(clips[0]!), by);
+    /** How much later what is left of a clip begins when nothing goes along with its new start. */
+    const cutOf = (clip: Layer) =>
+      clips.includes(clip) ? (trims.get(clip)![0] - contentEdges(clip)[0]) / contentRate(clip) : 0;
+    const unrest = (by: (clip: Layer) => number) => unrestIn(sides, outside(base), by);
+    const staysInPlace = unrest(() => 0) - unrest(cutOf) >= following.gain;
+    if (!staysInPlace) shiftClips(base, following.shifts);
+    for (const clip of clips) trim(base, clip, trims.get(clip)!, staysInPlace);
+  }
+}
+
+/** Gives a clip other edges in its content. It begins when it did, unless all that is left of it plays when it did. */
+function trim(
+  project: Project,
+  clip: Layer,
+  [from, to]: readonly [number, number],
+  staysInPlace: boolean,
+): void {
+  const rate = contentRate(clip);
+  const start = staysInPlace ? beginOf(clip) + from / rate : clipStart(clip);
+  const delta = start - from / rate - beginOf(clip);
+  if (isGroup(clip)) {
+    clip.groupOrigin = start - from / rate;
+    const held = groupDescendants(project, clip.id);
+    shiftClips(
+      project,
+      held.map((one) => ({ clip: one, delta })),
+    );
+  } else {
+    // Its effects lie on the seconds that they show.
+    shiftClips(project, [{ clip, delta }]);
+    clip.video = { ...clip.video!, start: from, end: to };
+  }
+  clip.timing = timeRange(start, start + (to - from) / rate);
+}
+
+type Families = ReadonlyMap<string, readonly Layer[]>;
+
+/** The seconds of its content with which a clip begins and ends on one side, with all that was cut off it since, if that is outside of groups. */
+function edgesOf(clip: Layer, before: Families, now: Families): [number, number] | undefined {
+  const isWhole = before.get(familyOf(clip))!.length === 1;
+  const parts = (now.get(familyOf(clip)) ?? []).filter(
+    (part) => (isWhole || part.id === clip.id) && !isHeld(part),
+  );
+  const areAlike = parts.every((part) => !part.groupId && contentRate(part) === contentRate(clip));
+  if (!parts.length || !areAlike) return undefined;
+  const edges = parts.map(contentEdges);
+  return [Math.min(...edges.map(([from]) => from)), Math.max(...edges.map(([, to]) => to))];
+}

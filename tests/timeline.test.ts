@@ -246,7 +246,11 @@ test('the keys mean the clip that was reached by keys', async () => {
 
 test('the timeline scrolls for a bar that is held at its edge, also in a window of its own', async () => {
   const main = await open();
+  await bar(main, 'sea').click();
   const [page] = await Promise.all([main.waitForEvent('popup'), main.click('[data-detach="timeline"]')]);
+  await bar(page, 'sea').click();
+  // One click in either window is no double click.
+  expect(await bar(page, 'fx').count()).toBe(0);
   await bar(page, 'rose').waitFor();
   const { x, y } = (await bar(page, 'rose').boundingBox())!;
   const right = await page.evaluate(() => innerWidth - 12);

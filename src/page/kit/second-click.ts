@@ -10,7 +10,7 @@ const PAUSE = 1000;
 /** Pixels between two clicks at one place. */
 const REACH = 4;
 
-interface Click extends Pick<MouseEvent, 'clientX' | 'clientY' | 'timeStamp'> {
+interface Click extends Pick<MouseEvent, 'clientX' | 'clientY' | 'timeStamp' | 'view'> {
   target: Element;
   onPopup: boolean;
 }
@@ -25,7 +25,7 @@ export function ignoreSecondClicks(): void {
 }
 
 function ignore(event: MouseEvent): void {
-  const { target, type, detail, clientX, clientY, timeStamp } = event;
+  const { target, type, detail, clientX, clientY, timeStamp, view } = event;
   if (!isElement(target)) return;
   if (first && isSecond(first, event, target)) {
     // The focus stays where the first click has put it.
@@ -34,12 +34,14 @@ function ignore(event: MouseEvent): void {
   } else if (type === 'click' && detail > 0) {
     // Entries of menus click on buttons themselves, which counts as none.
     const onPopup = target.closest('dialog, [role="menu"]') !== null;
-    first = { target, clientX, clientY, timeStamp, onPopup };
+    first = { target, clientX, clientY, timeStamp, view, onPopup };
   }
 }
 
 function isSecond(before: Click, event: MouseEvent, target: Element): boolean {
   const isPress = event.type === 'pointerdown';
+  // Each window counts time from its own opening.
+  if (event.view !== before.view) return false;
   // Browsers count no clicks with a press.
   if (isPress ? event.timeStamp - before.timeStamp > PAUSE : event.detail < 2) return false;
   if (!before.onPopup || before.target.checkVisibility()) {

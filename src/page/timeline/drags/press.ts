@@ -135,13 +135,18 @@ export function pressBar(bar: HTMLElement, edge: DragEdge, press: BarPress): Pre
   return isSecond ? { ...held, click: () => openTapped(item) } : held;
 }
 
-type TapPlace = Pick<MouseEvent, 'clientX' | 'clientY' | 'timeStamp'>;
+type TapPlace = Pick<MouseEvent, 'clientX' | 'clientY' | 'timeStamp' | 'view'>;
 
 /** In milliseconds. */
 const DOUBLE_TAP = 450;
 /** In pixels. */
 const TAP_REACH = 4;
 let firstTap: { id: string; place: TapPlace } | null = null;
+
+/** The timeline may have moved into another window, which counts time from its own opening. */
+function isSoon(first: TapPlace, { view, timeStamp }: TapPlace): boolean {
+  return view === first.view && timeStamp - first.timeStamp < DOUBLE_TAP;
+}
 
 /**
  * Taps are paired here, since a captured pointer's clicks reach no bar. They count from when the hand pressed: a busy page
@@ -151,9 +156,9 @@ function isSecondTap({ id, clip }: BarItem, edge: DragEdge, place: TapPlace): bo
   const tap = firstTap;
   firstTap = null;
   if (!clip || edge !== 'move') return false;
-  if (clip.text || tap?.id !== id || place.timeStamp - tap.place.timeStamp >= DOUBLE_TAP) {
-    const { clientX, clientY, timeStamp } = place;
-    firstTap = { id, place: { clientX, clientY, timeStamp } };
+  if (clip.text || tap?.id !== id || !isSoon(tap.place, place)) {
+    const { clientX, clientY, timeStamp, view } = place;
+    firstTap = { id, place: { clientX, clientY, timeStamp, view } };
     return false;
   }
   return true;
@@ -169,11 +174,10 @@ function openTapped({ id, clip }: BarItem): void {
  * The clip's bar that was tapped just now at the same place. That tap may have closed a group above it, which moves all rows
  * below: the next one would hit another clip.
  */
-export function tappedBar({ clientX, clientY, timeStamp }: TapPlace): HTMLElement | undefined {
-  if (!firstTap) return undefined;
+export function tappedBar(press: TapPlace): HTMLElement | undefined {
+  if (!firstTap || !isSoon(firstTap.place, press)) return undefined;
   const { id, place } = firstTap;
-  const isNear = Math.hypot(clientX - place.clientX, clientY - place.clientY) < TAP_REACH;
-  if (!isNear || timeStamp - place.timeStamp >= DOUBLE_TAP) return undefined;
+  if (Math.hypot(press.clientX - place.clientX, press.clientY - place.clientY) >= TAP_REACH) return undefined;
   const bars = control('effectTimeline').querySelectorAll<HTMLElement>(`[data-range-id="${CLIP_RANGE}"]`);
   return Array.from(bars).find(({ dataset }) => dataset.layerId === id);
 }

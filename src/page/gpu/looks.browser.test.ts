@@ -224,6 +224,15 @@ describe('lights', () => {
     expect(Math.abs(right - (1 - 0.6 * (1 - amount)) * 255)).toBeLessThanOrEqual(2);
   });
 
+  test('leave a clip between two pixels as sharp as it is', () => {
+    const stripes = picture(SMALL, (x) => (x % 2 ? WHITE : [0, 0, 0, 1]));
+    const faint = light({ angle: 0, intensity: 0, rim: 0.001 });
+    const [unlit, shaded] = [[], [faint]].map((lights) =>
+      tester.draw([clip('stripes', SMALL, { matrix: translate(24.3, 24.3), lights })], { stripes }),
+    );
+    expect(shaded!.difference(unlit!)).toBeLessThanOrEqual(2);
+  });
+
   test('edge the outline that faces them, and follow one another', () => {
     const above = light({ angle: 90, intensity: 0, rim: 1, rimWidth: 2, rimSoftness: 0, blend: 'add' });
     const at = lit([above]);

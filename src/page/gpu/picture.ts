@@ -147,8 +147,8 @@ export function outputEdges({ width, height }: Size): Edges {
 }
 
 /**
- * The part of a padded box that lies on the output or so many pixels around it; nothing when none does. It is whole pixels
- * wide and high.
+ * The part of a padded box that lies on the output or so many pixels around it; nothing when none does. It lies on whole pixels:
+ * between them, what is drawn there on its way to the output would get soft.
  */
 export function visibleEdges(
   points: readonly Point[],
@@ -158,7 +158,7 @@ export function visibleEdges(
 ): (Edges & Size) | null {
   const box = overlap(edgesOf(points, pad), padded(outputEdges(output), around));
   if (!box) return null;
-  const { x0, y0 } = box;
+  const [x0, y0] = [Math.floor(box.x0), Math.floor(box.y0)];
   const [width, height] = [Math.ceil(box.x1 - x0), Math.ceil(box.y1 - y0)];
   return { x0, y0, x1: x0 + width, y1: y0 + height, width, height };
 }

@@ -192,6 +192,7 @@ async function write(
   let output: FileHandle | undefined;
   let end = 0;
   let claim: AppendClaim | null = null;
+  let isAnnounced = false;
   const appending = append && old !== null && reason === null;
   try {
     if (old && reason === null) {
@@ -243,6 +244,7 @@ async function write(
     output = undefined;
     if (!appending) {
       await beforeCommit?.(temporary);
+      isAnnounced = true;
       if (old) await sameArchive(target, old);
       // Two long copies may have been given one name, and each of them is somebody's backup.
       else if (incremental && (await ifThere(stat(target)))) throw new Error('A file with that name exists');
@@ -264,8 +266,8 @@ async function write(
       }
       await output.close().catch(() => {});
     }
-    // The new file was already known as the package.
-    if (old && !appending) options.onTakenBack?.(old.signature);
+    // The new file was known as the package already. Until then the old one may be what somebody else has just put there.
+    if (old && isAnnounced) options.onTakenBack?.(old.signature);
     await rm(temporary, { force: true });
     throw error;
   }

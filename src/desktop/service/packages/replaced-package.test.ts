@@ -32,11 +32,12 @@ const layers = ['a', 'b'].map((id) => ({ id, name: id, src: `${id}.png` }));
 test.each([{ shown: ['a', 'b'] }, { shown: ['a'] }])(
   'saves follow one that is moved as they end, and leave alone what takes its place as they begin: $shown',
   async ({ shown }) => {
-    const media = { 'a.png': picture('a'), 'b.png': picture('b') };
+    const media = { 'a.png': picture('a'), 'b.png': picture('b'), 'c.png': picture('c') };
     const folder = workshop.write({ 'project.vimbrel': { layers }, ...media }, `${shown.length}/project`);
     const place = (name: string) => join(folder, '..', name);
     await packFolder(folder, place('Film.vbrv'), { contentAddressed: true });
-    await packFolder(folder, place('Theirs.vbrv'), { project: { layers: [], note: 'theirs' } as never });
+    const theirs = { layers: [{ id: 'c', name: 'c', src: 'c.png' }], note: 'theirs' };
+    await packFolder(folder, place('Theirs.vbrv'), { project: theirs as never, contentAddressed: true });
     const service = await workshop.serve(place('Film.vbrv'));
     const save = async (note: string) => {
       const { project, revision } = await service.read();
@@ -53,7 +54,7 @@ test.each([{ shown: ['a', 'b'] }, { shown: ['a'] }])(
       copyFileSync(place('Theirs.vbrv'), place('new'));
       renameSync(place('new'), moved);
     };
-    expect(await save('three')).toBe(500);
+    expect([await save('three'), await save('four')]).toEqual([500, 500]);
     expect(readFileSync(moved).equals(readFileSync(place('Theirs.vbrv')))).toBe(true);
   },
 );

@@ -25,7 +25,7 @@ Operations, by id on the current revision (a JSON array):
     the later clip moves earlier, with its sound, so that both overlap; what comes after it doesn't follow;
     {"op":"transition","to":"id","clear":true} removes it
   {"op":"freeze","clip":"id","at":2,"duration":1}   splits a video at that second and holds its frame
-  {"op":"set","clip":"id","value":{"video":{"reverse":true}}}   plays backwards; "freeze": source second holds one frame
+  {"op":"set","clip":"id","value":{"video":{"reverse":true}}}   plays backwards, its sound clip forwards; "freeze": source second holds one frame
   {"op":"close-gap","track":"id","at":4}   the gap at that second; without "at" every gap between clips
   {"op":"contour","clip":"id","style":"outline"}   a shape along the outline of a PNG or transparent video; or "silhouette"
   {"op":"reframe","width":1080,"height":1920}   another canvas; see vimbrel help reframe

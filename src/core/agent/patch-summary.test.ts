@@ -3,6 +3,7 @@ import { normalizeProject } from '../document/project.ts';
 import { testClip } from '../document/testing.ts';
 import { withOpenEnds } from '../files/open-ranges.ts';
 import type { StoredProject } from '../files/package.ts';
+import { blankTimes } from './blank-times.ts';
 import { applyPatch } from './patch.ts';
 import { describeChanges } from './patch-summary.ts';
 import {
@@ -327,6 +328,23 @@ test('an agent hears that its intro has moved the end of the film out of what is
   const lasting = (end: number) => document({ ...film(end), duration: 8 });
   expect(clipsOutside(lasting(8), lasting(11))).toEqual(told);
   expect(clipsOutside(film(8, output), document({ layers: [], output }))).toEqual([]);
+});
+
+test('an agent hears of a blank that it leaves in the film', () => {
+  const film = (...times: [start: number, end: number, more?: Fields][]) =>
+    document({
+      layers: times.map(([start, end, more], index) => ({ id: `${index}`, timing: { start, end }, ...more })),
+    });
+  const whole = film([0, 3], [3, 6], [6, 9]);
+  const told = [expect.stringMatching(/from 5 to 6s .* by -1s/)];
+  expect(blankTimes(whole, film([0, 3], [2, 5], [6, 9]))).toEqual(told);
+  expect(blankTimes(whole, film([0, 3], [2, 5], [6, 9], [0, 9, { src: 'a.mp3' }]))).toEqual(told);
+  expect(blankTimes(whole, film([0, 3], [2, 5], [5.01, 9]))).toEqual([]);
+  expect(blankTimes(whole, film([0, 3], [2, 5], [6, 9], [0, 9]))).toEqual([]);
+  // It was there before, and has moved.
+  expect(blankTimes(film([0, 3], [4, 9]), film([0, 5], [6, 9]))).toEqual([]);
+  // Who begins with the titles isn't done yet.
+  expect(blankTimes(film([0, 3]), film([0, 3], [4, 9]))).toEqual([]);
 });
 
 test('who names a group that is not there is told which there are', () => {

@@ -2,6 +2,7 @@
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { blankTimes } from '#core/agent/blank-times.ts';
 import { betterTimes, changedTimes } from '#core/agent/changed-times.ts';
 import { writeOutPlayback } from '#core/agent/clip-media.ts';
 import { cutOffSettings } from '#core/agent/cut-off-warnings.ts';
@@ -152,6 +153,7 @@ async function patchOnce(
     ...lostMembers(before, after),
     ...spilledScenes(before, after),
     ...outlastedMedia(before, after),
+    ...blankTimes(before, after),
     ...clipsOutside(before, after),
   ];
   const result = {

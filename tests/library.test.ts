@@ -242,6 +242,33 @@ test('what comes in late stays out of a project that was opened meanwhile', asyn
   expect(await entry(page, 'scan.tif').count()).toBe(0);
 });
 
+test('what is still coming in follows its folder to another name', async () => {
+  files.ffmpeg(...testPicture('1', 1), '-frames:v', '1', 'scan.tif');
+  const page = await editor.open({ address: '?new' });
+  const name = async (text: string) => {
+    await page.getByRole('dialog').getByRole('textbox').fill(text);
+    await page.keyboard.press('Enter');
+  };
+  await page.click('#newAssetFolder');
+  await name('Scans');
+  await page.dblclick('[data-asset-folder="Scans"]');
+  const asked: Route[] = [];
+  await page.route('**/api/image-jobs/ping', (route) => void asked.push(route));
+  await page.setInputFiles('#uploadAssets', files.path('scan.tif'));
+  await expect.poll(() => asked.length).toBe(1);
+  await page.click('#assetUp');
+  await page.click('[data-asset-folder="Scans"]');
+  await page.keyboard.press('F2');
+  await name('Paper');
+  await asked[0]!.fulfill({ status: 404 });
+  await says(page, '1개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.');
+  const folders = page.locator('#assets [data-asset-folder]');
+  expect(await folders.evaluateAll((found) => found.map(({ ariaLabel }) => ariaLabel))).toEqual([
+    '폴더: Paper',
+  ]);
+  expect(await folders.locator('.meta').getAttribute('data-text')).toBe('1개');
+});
+
 test('a saved project comes in as a scene that plays, and assets leave as files', async () => {
   // Without a picker the browser downloads what is saved.
   const page = await editor.open({ before: 'delete window.showSaveFilePicker' });

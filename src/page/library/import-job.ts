@@ -9,7 +9,7 @@ import { importSceneAsset } from '#core/edits/scenes/scene-library.ts';
 import { isVimbrelFile } from '#core/files/package.ts';
 import { endsEarly } from '#core/formats/picture-end.ts';
 import { t } from '#core/language/i18n.ts';
-import { assetKey } from '#core/library/asset-browsing.ts';
+import { assetKey, remapAssetFolder } from '#core/library/asset-browsing.ts';
 import { assetFolderForPath } from '#core/library/asset-names.ts';
 import { type ImportedFile, importedAssets, joinLibrary } from '#core/library/asset-records.ts';
 import { mediaBlob } from '#core/media/media-store.ts';
@@ -32,6 +32,7 @@ import { session } from '../session/session.ts';
 import { fileError, showError, status } from '../session/status.ts';
 import { beginUnfinished } from '../session/unfinished-work.ts';
 import { showAssetTab } from './asset-tabs.ts';
+import { projectFiles } from './library-folders.ts';
 import { library } from './library-state.ts';
 import { enterFolder } from './navigation.ts';
 import { placeInTurn } from './place-asset.ts';
@@ -66,13 +67,14 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
   signal.addEventListener('abort', finish);
   enable(control('importAssets'), false);
   const folder = target.folderBase ?? library.folder;
+  const follow = followMoves();
   showAssetTab('files');
   try {
     await queue.run(async () => {
       await ready();
       signal.throwIfAborted();
       const { link } = panels;
-      const run = (awaited: LongWait) => importInto(folder, files, target, { awaited, signal });
+      const run = (awaited: LongWait) => importInto(folder, files, target, { awaited, signal, follow });
       await (link?.project ? link.enqueue(run) : run((wait) => wait));
     });
   } catch (error) {
@@ -82,6 +84,13 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
     finish();
     if (!isImporting()) enable(control('importAssets'), true);
   }
+}
+
+/** Remembers the folders of now. */
+function followMoves(): (path: string) => string {
+  const { length } = library.moved;
+  return (path) =>
+    library.moved.slice(length).reduce((at, { from, to }) => remapAssetFolder(at, from, to), path);
 }
 
 /** Another project is open now, which the files were not meant for. */
@@ -94,6 +103,8 @@ export function abandonImport(): void {
 interface Reading {
   awaited: LongWait;
   signal: AbortSignal;
+  /** Where a folder lies now that was there when the files were chosen. */
+  follow(path: string): string;
   /** Left out for a single file on the desktop, where it has a panel while it is written, and one while it is converted. */
   work?: Work;
 }
@@ -137,12 +148,14 @@ async function importInto(
   target: ImportTarget,
   reading: Reading,
 ): Promise<void> {
-  const { awaited, signal } = reading;
+  const { awaited, signal, follow } = reading;
+  // A folder on the disk has moved before this began, if at all.
+  const base = projectFiles() ? follow(folder) : folder;
   const [first, ...others] = files;
   const title = others.length
     ? t('파일 {0}개 불러오는 중…', files.length)
     : t('{0} 불러오는 중…', first!.name);
-  const readWith = (work?: Work) => readAll(folder, files, { ...reading, ...(work && { work }) });
+  const readWith = (work?: Work) => readAll(base, files, { ...reading, ...(work && { work }) });
   const { found, skipped, cutOff, bare } = await (panels.link?.project && !others.length
     ? readWith()
     : runWork(title, (onProgress, givenUp) => readWith({ onProgress, signal: givenUp }), PANEL_AFTER));
@@ -155,13 +168,16 @@ async function importInto(
   // What is being dragged must not become part of this step.
   while (gestureRuns()) await awaited(gesturesEnded());
   signal.throwIfAborted();
+  for (const asset of found.flatMap((item) => ('assets' in item ? item.assets : []))) {
+    if (asset.folder) asset.folder = follow(asset.folder);
+  }
   const taken = addToLibrary(found);
   if (!taken) return;
   const { primary, media, known } = taken;
-  if (target.enterFolder !== undefined) enterFolder(target.enterFolder);
+  if (target.enterFolder !== undefined) enterFolder(follow(target.enterFolder));
   else renderLibrary();
   const { placement } = target;
-  if (!placement) uncover(primary, folder);
+  if (!placement) uncover(primary, follow(folder));
   turnTo(primary[0]!);
 
   const rest = skipped.length && `${t('{0}개는 건너뛰었습니다.', skipped.length)} ${skippedNote(skipped)}`;

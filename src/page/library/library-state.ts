@@ -39,6 +39,9 @@ export const library = {
   /** The entries on show, in their order. */
   order: [] as EntryKey[],
 
+  /** The folders that have moved since the page was opened, in turn: an import that began before follows them. */
+  moved: [] as { from: string; to: string }[],
+
   /** The folders that were opened, and which of them is open. */
   visited: [''],
   position: 0,

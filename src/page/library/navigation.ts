@@ -50,6 +50,7 @@ export function forgetVisited(): void {
 /** Follows a folder that has moved. */
 export function followFolder(from: string, to: string): void {
   const follow = (path: string) => remapAssetFolder(path, from, to);
+  library.moved.push({ from, to });
   library.folder = follow(library.folder);
   library.visited = library.visited.map(follow);
   library.collapsed = new Set([...library.collapsed].map(follow));

@@ -3,6 +3,7 @@ import { roundTo } from '../base/checks.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { clipSpan, leastOverlap, type Span } from '../clips/time-span.ts';
 import type { StoredProject } from '../files/package.ts';
+import type { Layer } from '../records/project.ts';
 import { soundOnly } from './stored-documents.ts';
 
 export function blankTimes(before: StoredProject, after: StoredProject): string[] {
@@ -20,10 +21,11 @@ export function blankTimes(before: StoredProject, after: StoredProject): string[
 /** The stretches in which something is seen, however many clips that are. */
 function seenTimes({ layers = [], tracks = [], fps = 0 }: StoredProject): Span[] {
   const hidden = new Set(tracks.flatMap(({ id, visible }) => (visible === false ? id : [])));
+  // Lights, focus and outlines only show together with other clips.
+  const isSeen = ({ groupId, visible, lamp, focus, followContour }: Layer) =>
+    !groupId && visible !== false && !lamp && !focus && !followContour;
   const spans = layers
-    .filter(
-      (clip) => !clip.groupId && clip.visible !== false && !soundOnly(clip) && !hidden.has(clipTrackId(clip)),
-    )
+    .filter((clip) => isSeen(clip) && !soundOnly(clip) && !hidden.has(clipTrackId(clip)))
     .map((clip) => clipSpan(clip, Infinity))
     .sort((one, other) => one.start - other.start);
   const seen: Span[] = [];

@@ -15,6 +15,7 @@ import {
   missedVoices,
   outlastedMedia,
   overlappingClips,
+  partedContours,
   partedTransitions,
   regroupedClips,
   spilledScenes,
@@ -330,6 +331,23 @@ test('an agent hears that its intro has moved the end of the film out of what is
   expect(clipsOutside(film(8, output), document({ layers: [], output }))).toEqual([]);
 });
 
+test('an outline that stayed when its clip moved can follow', () => {
+  const film = (start: number, outlined = 0) => {
+    const followContour = { sourceId: 'logo', threshold: 8, tolerance: 1 };
+    const [logo, outline] = [start, outlined].map((time) => ({ timing: { start: time, end: time + 2 } }));
+    return document({
+      layers: [
+        { id: 'logo', ...logo },
+        { id: 'line', followContour, ...outline },
+      ],
+    });
+  };
+  const again = '{"op":"set","clip":"line","value":{"timing":{"start":3,"end":5}}}';
+  expect(partedContours(film(0), film(3))).toEqual([expect.stringContaining(again)]);
+  expect([film(0), film(3, 3), film(0, 1)].flatMap((after) => partedContours(film(0), after))).toEqual([]);
+  expect(partedContours(film(0, 1), film(3, 1))).toEqual([]);
+});
+
 test('an agent hears of a blank that it leaves in the film', () => {
   const film = (...times: [start: number, end: number, more?: Fields][]) =>
     document({
@@ -338,7 +356,9 @@ test('an agent hears of a blank that it leaves in the film', () => {
   const whole = film([0, 3], [3, 6], [6, 9]);
   const told = [expect.stringMatching(/from 5 to 6s .* by -1s/)];
   expect(blankTimes(whole, film([0, 3], [2, 5], [6, 9]))).toEqual(told);
-  expect(blankTimes(whole, film([0, 3], [2, 5], [6, 9], [0, 9, { src: 'a.mp3' }]))).toEqual(told);
+  expect(
+    blankTimes(whole, film([0, 3], [2, 5], [6, 9], [0, 9, { src: 'a.mp3' }], [0, 9, { lamp: {} }])),
+  ).toEqual(told);
   expect(blankTimes(whole, film([0, 3], [2, 5], [5.01, 9]))).toEqual([]);
   expect(blankTimes(whole, film([0, 3], [2, 5], [6, 9], [0, 9]))).toEqual([]);
   // It was there before, and has moved.

@@ -201,6 +201,20 @@ export function partedTransitions(before: StoredProject, after: StoredProject): 
   });
 }
 
+/** Outlines that stayed while the patch gave other times to the clip around which they lie. */
+export function partedContours(before: StoredProject, after: StoredProject): string[] {
+  const [old, now] = [before, after].map(({ layers = [] }) => new Map(layers.map((clip) => [clip.id, clip])));
+  return [...now!.values()].flatMap(({ id, followContour, timing }) => {
+    const sourceId = followContour?.sourceId ?? '';
+    const source = now!.get(sourceId);
+    const known = old!.get(id)?.timing;
+    const wasInStep = sameJson(known, old!.get(sourceId)?.timing) && sameJson(known, timing);
+    if (!source || !known || !wasInStep || sameJson(source.timing, timing)) return [];
+    const again = { op: 'set', clip: id, value: { timing: source.timing } };
+    return `clip ${id} follows the outline of clip ${sourceId}, which has other times now. This gives it the same: ${JSON.stringify(again)}`;
+  });
+}
+
 /** Videos and sounds that the patch lets last longer than what they play of their file. */
 export function outlastedMedia(before: StoredProject, after: StoredProject): string[] {
   const { layers = [], fps = DEFAULT_CANVAS.fps } = after;

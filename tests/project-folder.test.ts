@@ -279,7 +279,7 @@ test('who moves several files reads last which of them stayed where they were', 
   });
   const page = await openServed(editor, service);
   await page.fill('#assetSearch', 'png');
-  await vi.waitFor(async () => expect(await page.locator('#assets [data-asset-id]').count()).toBe(3));
+  await page.locator('#assets [data-asset-id]').nth(2).waitFor();
   await page.focus('#assets [tabindex="0"]');
   await page.keyboard.press('ControlOrMeta+a');
   await page.click('#assetMoveSelected');

@@ -644,6 +644,10 @@ test('a package goes on where another program puts it, and in a new file when th
   await eventually(async () => expect(await tracksIn(started.file!)).toEqual([before + 3]));
   expect(recent()).toContain(started.file);
   expect(recent()).not.toContain(moved);
+  rmSync(started.file);
+  expect(await request(rescued, `renameProject('Gone')`)).toMatch(
+    `failed: ${t('프로젝트 파일이 없어졌거나 다른 프로그램이 바꿨습니다. 바뀐 내용은 프로젝트를 다시 열면 보입니다.')}`,
+  );
   void started.application.quit();
   await started.application.ended;
 });

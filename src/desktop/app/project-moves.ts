@@ -126,6 +126,14 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     return { name, after };
   }
 
+  /** Another program may have deleted it, or put a project there that must keep its name. */
+  async function assertInPlace({ service }: Editor): Promise<void> {
+    if (await service.hasItsFile()) return;
+    throw new Error(
+      t('프로젝트 파일이 없어졌거나 다른 프로그램이 바꿨습니다. 바뀐 내용은 프로젝트를 다시 열면 보입니다.'),
+    );
+  }
+
   async function askLayout({ window }: Editor): Promise<WorkspaceLayout | undefined> {
     const answer = await host.dialogs.ask({
       kind: 'question',
@@ -145,6 +153,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
   async function prepareWorkspace(editor: Editor, layout: WorkspaceLayout): Promise<AgentWorkspace> {
     const { withProjectLock } = editor.service;
     const sourceFile = await packageOf(editor);
+    await assertInPlace(editor);
     if (!(await saveEditor(editor))) {
       throw new Error('Save the current edits before preparing an agent workspace');
     }
@@ -225,6 +234,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
       const { name, after } = await renamed(before, typed);
       if (isSamePath(before, after)) return { name, unchanged: true };
       return withoutEdits(editor, async () => {
+        await assertInPlace(editor);
         if (!(await saveEditor(editor))) throw new Error(t('이름을 바꾸기 전에 현재 변경을 저장하세요'));
         // A project is called after its file, so the document needs no change.
         return editor.service.withProjectLock(async () => {
@@ -238,8 +248,9 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
     async renameClosed(editor, typed) {
       const before = await packageOf(editor);
       const { name, after } = await renamed(before, typed);
+      const isInPlace = await editor.service.hasItsFile();
       return async () => {
-        if (isSamePath(before, after)) return;
+        if (!isInPlace || isSamePath(before, after)) return;
         await moveWithWorkspace(before, after);
         recent.move(editor.place, after);
         recent.remember(after, name);

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { StoredProject } from '../files/package.ts';
-import { oversizedTexts } from './oversized-texts.ts';
+import { oversizedTexts, shrinkingCounters } from './oversized-texts.ts';
 
 const documentOf = (content: string, more: object = {}) =>
   ({
@@ -18,4 +18,15 @@ test.each<[what: string, after: StoredProject, refused: number, before?: StoredP
   const errors = oversizedTexts(before, after);
   expect(errors).toHaveLength(refused);
   if (refused) expect(errors).toMatchObject([{ path: 'layers.1.text', layerId: 'title' }]);
+});
+
+test('a counter needs room for its longest number', () => {
+  const counter = (content: string, count: object) => documentOf(content, { count });
+  const told = (after: StoredProject, before: StoredProject = {}) => shrinkingCounters(before, after);
+  const longest = (content: string) => [expect.stringContaining(`{"text":{"content":"${content}"}}`)];
+  expect(told(counter('0 %', { to: 100 }))).toEqual(longest('100 %'));
+  expect(told(counter('Only 0 left', { from: 1200, to: 0 }))).toEqual(longest('Only 1,200 left'));
+  expect(told(counter('100 %', { to: 100 }))).toEqual([]);
+  expect(told(counter('0 %', { to: 'all' }))).toEqual([]);
+  expect(told(counter('0 %', { to: 100 }), counter('0 %', { to: 100 }))).toEqual([]);
 });

@@ -1,7 +1,10 @@
 /** Texts that are too long to be drawn, found without the fonts that only an editor has. */
 import { canvasConfig } from '../clips/canvas.ts';
+import { sameJson } from '../document/edit-history.ts';
 import type { StoredProject } from '../files/package.ts';
+import { normalizeTextCount } from '../graphics/text/text.ts';
 import { isCutOff, layoutText, type MeasureText } from '../graphics/text/text-layout.ts';
+import { countedText } from '../graphics/text/text-reveal.ts';
 import type { TextRecord } from '../records/graphics.ts';
 import type { Diagnostic } from '../records/project.ts';
 
@@ -27,4 +30,28 @@ export function oversizedTexts(before: StoredProject, after: StoredProject): Dia
       ...{ value: null, allowed: { largestPicture: '4096 × 4096 pixels' } },
     };
   });
+}
+
+/** Counters that the patch wrote and whose number gets longer than the one in the text, which is all the room it has. */
+export function shrinkingCounters(before: StoredProject, after: StoredProject): string[] {
+  const earlier = new Map(before.layers?.map((clip) => [clip.id, clip.text]));
+  return (after.layers ?? []).flatMap(({ id, text }) => {
+    const content = text?.count && !sameJson(earlier.get(id), text) && longestCounted(text);
+    if (!content || content.length <= text.content.length) return [];
+    const mend = { op: 'set', clip: id, value: { text: { content } } };
+    return `text of clip ${id} is drawn smaller as its number gets longer. Write the longest one: ${JSON.stringify(mend)}`;
+  });
+}
+
+function longestCounted({ content, count: written }: TextRecord): string | null {
+  try {
+    const count = normalizeTextCount(written)!;
+    const [first, last] = [count.from, count.to].map(
+      (value) => countedText({ content, runs: [], count }, value).content,
+    ) as [string, string];
+    return first.length > last.length ? first : last;
+  } catch {
+    // What is wrong with it is told by the check of the whole document.
+    return null;
+  }
 }

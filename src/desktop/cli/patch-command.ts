@@ -7,6 +7,7 @@ import { betterTimes, changedTimes } from '#core/agent/changed-times.ts';
 import { writeOutPlayback } from '#core/agent/clip-media.ts';
 import { cutOffSettings } from '#core/agent/cut-off-warnings.ts';
 import { AgentFailure } from '#core/agent/failure.ts';
+import { shrinkingCounters } from '#core/agent/oversized-texts.ts';
 import { applyPatch, assertKinds } from '#core/agent/patch.ts';
 import { operationsIn, withEffectIds } from '#core/agent/patch-records.ts';
 import { partedSounds } from '#core/agent/patch-sounds.ts';
@@ -155,6 +156,7 @@ async function patchOnce(
     ...lostMembers(before, after),
     ...spilledScenes(before, after),
     ...outlastedMedia(before, after),
+    ...shrinkingCounters(before, after),
     ...blankTimes(before, after),
     ...clipsOutside(before, after),
   ];

@@ -2,9 +2,8 @@
 import type { ListedFile } from '#core/desktop/project-service.ts';
 import type { SavedHistory, StoredProject } from '#core/files/package.ts';
 import { decodeAnyText } from '#core/language/decode-text.ts';
-import { dropDecodedSound } from '../media/decoded-sound.ts';
 import type { LocalMedia } from '../media/local-media.ts';
-import { errorMessage, isDiskFull, RequestError } from '../system/request-error.ts';
+import { errorMessage, RequestError } from '../system/request-error.ts';
 import type { AgentLog } from './agent/agent-log.ts';
 import type { AgentSide } from './agent/agent-side.ts';
 import type { AssetDeletions } from './asset-deletions.ts';
@@ -13,7 +12,7 @@ import type { EventStream } from './http/event-stream.ts';
 import { writeIndexOf } from './media-index-file.ts';
 import type { Mutate } from './mutation-queue.ts';
 import type { SourceFile } from './packages/source-file.ts';
-import { dropSpareCopies } from './packages/spare-copies.ts';
+import { withRoom } from './packages/spare-copies.ts';
 import type { StagedProject } from './packages/staging.ts';
 import type { ProjectStore } from './project-store.ts';
 import { parseHistory } from './saved-history.ts';
@@ -99,13 +98,9 @@ export async function commitDocument(service: Service, change: DocumentChange): 
   // An agent that waited for the copy to open would never see its change again.
   if (service.hasMoved) throw new RequestError(503, 'The project is closing');
   const bytes = change.bytes ?? Buffer.from(JSON.stringify(project));
-  const write = () => service.store.persist({ project, bytes, previous, history, isByPerson });
-  const revision = await write().catch(async (error: Error) => {
-    const { cache } = service;
-    const makesRoom = async () => (await dropDecodedSound(cache)) || dropSpareCopies(cache);
-    if (isDiskFull(error.cause) && (await makesRoom())) return write();
-    throw error;
-  });
+  const revision = await withRoom(service.cache, () =>
+    service.store.persist({ project, bytes, previous, history, isByPerson }),
+  );
   try {
     await writeIndexOf(service.root, project, history === undefined ? await savedHistory(service) : history);
   } catch (error) {

@@ -5,6 +5,7 @@ import { createWorkshop, picture, type Served } from '../testing/served-project.
 import { discardEdits, editsOfDeleted } from './deleted-projects.ts';
 import { packFolder } from './packing.ts';
 import { readMarker, writeMarker } from './source-marker.ts';
+import { dropSpareCopies } from './spare-copies.ts';
 
 const workshop = createWorkshop();
 afterAll(workshop.close);
@@ -97,4 +98,18 @@ test('what a deleted package did not take is offered again until it is thrown aw
   await discardEdits((await offered())[0]!.place);
   expect(await offered()).toEqual([]);
   expect(readdirSync(join(cache, 'projects')).filter((name) => name.includes('recovery'))).toEqual([]);
+});
+
+test('what lies beside the work copy of a deleted package is found also when the disk was full in between', async () => {
+  const file = join(workshop.folder, 'Shared.vbrv');
+  const folder = workshop.write(files, 'shared');
+  await packFolder(folder, file, { contentAddressed: true });
+  const service = await workshop.serve(file);
+  await packFolder(folder, file, { project: { layers: [], note: 'theirs' } as never });
+  expect(await edit(service, 'mine')).toBe(500);
+  await service.close();
+  await (await workshop.serve(file)).close();
+  await dropSpareCopies(cache);
+  rmSync(file);
+  expect(await offered()).toMatchObject([{ note: 'mine' }]);
 });

@@ -160,13 +160,19 @@ test('editing for long fills no disk: old texts make room for new ones', async (
   expect([project.note, project.layers[0].src]).toEqual(['11'.repeat(60_000), src]);
 });
 
+/** So much sound that the oldest, which it gives, can go. */
+function decodeSound(): string {
+  const sounds = Array.from({ length: 17 }, (_, index) => `media/${index}/audio.pcm`);
+  const cache = workshop.write(Object.fromEntries(sounds.map((name) => [name, 'sound'])), 'cache');
+  const oldest = join(cache, sounds[0]!);
+  utimesSync(oldest, 1, 1);
+  return oldest;
+}
+
 test('a save takes the room of sound that was decoded for an export', async () => {
   await begin();
   const { project, revision } = await service.read();
-  const sounds = Array.from({ length: 17 }, (_, index) => `media/${index}/audio.pcm`);
-  const cache = workshop.write(Object.fromEntries(sounds.map((name) => [name, 'sound'])), 'cache');
-  disk.filler = join(cache, sounds[0]!);
-  utimesSync(disk.filler, 1, 1);
+  disk.filler = decodeSound();
   expect((await service.save({ ...project, note: 'edited' }, revision)).status).toBe(204);
   expect((await service.read()).project.note).toBe('edited');
 });
@@ -187,6 +193,8 @@ test('an opening and a save take the room of work copies that nothing needs', as
   const again = await workshop.serve(other);
   expect(again.root).toBe(spare);
   await again.close();
+  // It goes first, and is not enough.
+  decodeSound();
   disk.filler = spare;
   expect((await service.save({ ...project, note: 'edited' }, revision)).status).toBe(204);
   expect(existsSync(spare)).toBe(false);

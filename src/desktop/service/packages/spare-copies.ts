@@ -4,13 +4,28 @@
  */
 import { readdir, realpath, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { dropDecodedSound } from '../../media/decoded-sound.ts';
 import { randomHex } from '../../system/digest.ts';
+import { isDiskFull } from '../../system/request-error.ts';
 import { ifThere } from '../../system/stored-file.ts';
 import { archiveStatSignature } from './package-reader.ts';
-import { RENDERS } from './put-aside.ts';
+import { copiesAside, RENDERS } from './put-aside.ts';
 import { holdsRefused } from './refused-work.ts';
 import { documentHash, readMarker } from './source-marker.ts';
 import { isCopyName, isInUse, isSameFile, PACKAGE_COPIES } from './work-copies.ts';
+
+/** An opening or a save. On a full disk it is tried again as long as the cache can make room. */
+export function withRoom<T>(cache: string, work: () => Promise<T>): Promise<T> {
+  return [dropDecodedSound, dropSpareCopies].reduce(
+    (result, makeRoom) =>
+      result.catch(async (error: Error) => {
+        const isFull = isDiskFull(error) || isDiskFull(error.cause);
+        if (isFull && (await makeRoom(cache))) return work();
+        throw error;
+      }),
+    work(),
+  );
+}
 
 /** Tells whether there was anything to let go. */
 export async function dropSpareCopies(cache: string): Promise<boolean> {
@@ -21,9 +36,13 @@ export async function dropSpareCopies(cache: string): Promise<boolean> {
     if (!(await isSpare(copy).catch(() => false)) || isInUse(copy)) continue;
     // In one step: whoever opens its package now finds all of it, or nothing.
     const gone = `${copy}.${randomHex(6)}.tmp`;
-    await rename(copy, gone);
-    await rm(gone, { recursive: true, force: true });
-    isAnyGone = true;
+    // Where another program has a file of it open, Windows keeps it.
+    const isGone = await rename(copy, gone).then(
+      () => true,
+      () => false,
+    );
+    await rm(gone, { recursive: true, force: true }).catch(() => {});
+    isAnyGone ||= isGone;
   }
   return isAnyGone;
 }
@@ -31,7 +50,9 @@ export async function dropSpareCopies(cache: string): Promise<boolean> {
 async function isSpare(copy: string): Promise<boolean> {
   const { file, signature, dirty, document } = (await readMarker(copy)) ?? {};
   if (!file || dirty !== false) return false;
-  const hasMore = (await ifThere(stat(join(copy, RENDERS)))) !== null || (await holdsRefused(copy));
+  const hasRenders = (await ifThere(stat(join(copy, RENDERS)))) !== null;
+  // What was put aside is only found by the copy that it lies beside, once the package has another name or is deleted.
+  const hasMore = hasRenders || (await holdsRefused(copy)) || (await copiesAside(copy)).length > 0;
   const isWritten = document !== undefined && document !== (await documentHash(copy));
   const info = await ifThere(stat(file));
   return !hasMore && !isWritten && info !== null && isSameFile(signature, archiveStatSignature(info));

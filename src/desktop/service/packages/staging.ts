@@ -23,7 +23,7 @@ import {
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { sha } from '../../system/digest.ts';
 import { fingerprintFile, mapMedia, statSignature } from '../../system/media-tasks.ts';
-import { errorCode, errorMessage, isDiskFull, isMissing, isReadError } from '../../system/request-error.ts';
+import { errorCode, errorMessage, isMissing, isReadError } from '../../system/request-error.ts';
 import { besideName, ifThere, readIfThere, syncFolder, writeAtomic } from '../../system/stored-file.ts';
 import { linkOrCopy, manageMedia } from '../content-media.ts';
 import { resolveProjectPath } from '../project-paths.ts';
@@ -44,7 +44,7 @@ import {
   type SourceMarker,
   writeMarker,
 } from './source-marker.ts';
-import { dropSpareCopies } from './spare-copies.ts';
+import { withRoom } from './spare-copies.ts';
 import { type UnpackOptions, unpackPackage } from './unpacking.ts';
 import { lacksUnread } from './unread-entries.ts';
 import {
@@ -89,14 +89,10 @@ export interface StagingOptions extends UnpackOptions {
 }
 
 export async function stageProject(target: Target, options: StagingOptions): Promise<StagedProject> {
-  const stage = () => {
+  return withRoom(options.cache, () => {
     if (options.storage === 'archive' && target.package) return stageArchive(target.package, options);
     if (options.storage === 'legacy') return stageLegacy(target, options);
     return stageFolder(target, options);
-  };
-  return stage().catch(async (error) => {
-    if (isDiskFull(error) && (await dropSpareCopies(options.cache))) return stage();
-    throw error;
   });
 }
 

@@ -103,7 +103,9 @@ export const shapeSchema = (): Schema =>
   record(
     {
       type: choice(SHAPE_TYPES),
-      width: integer(1, 4096),
+      width: integer(1, 4096, {
+        description: "The size of the shape's own picture, which the clip's placement fits into the canvas.",
+      }),
       height: integer(1, 4096),
       closed: flag(),
       paths: list(list(point, { minItems: 2 }), { maxItems: 16384 }),

@@ -170,6 +170,13 @@ export function intoBox({ x0, y0, x1, y1 }: Edges, target: { width: number; heig
   return [sx, 0, 0, sy, -x0 * sx, -y0 * sy];
 }
 
+/** The whole pixels in a part of a length, as fractions of that: those that two parts share would show the other one. */
+function wholeSpan(start: number, share: number, pixels: number): [start: number, share: number] {
+  const first = Math.min(pixels - 1, Math.ceil(start * pixels - 1e-3));
+  const end = Math.max(first + 1, Math.floor((start + share) * pixels + 1e-3));
+  return [first / pixels, (end - first) / pixels];
+}
+
 export function createPictureDrawing(device: Device, targets: Targets): PictureDrawing {
   const { gl } = device;
   const bare = createProgram(gl, bareShader);
@@ -211,17 +218,20 @@ export function createPictureDrawing(device: Device, targets: Targets): PictureD
       targets.draw(output.target, planes.draw(placement, blending, isSmall));
     },
     cutOut(picture, sheet, part) {
-      const [left, top, width, height] = part;
-      const pixels = (length: number) => Math.max(1, Math.round(length));
-      const texture = targets.create(pixels(sheet.width * width), pixels(sheet.height * height), {
+      const [left, width] = wholeSpan(part[0], part[2], sheet.width);
+      const [top, height] = wholeSpan(part[1], part[3], sheet.height);
+      const texture = targets.create(Math.round(width * sheet.width), Math.round(height * sheet.height), {
         mipmapped: true,
       });
-      targets.draw(texture, fullPass(bare, { source: picture.texture, uvRect: part, opacity: 1 }));
+      const uvRect = [left, top, width, height];
+      targets.draw(texture, fullPass(bare, { source: picture.texture, uvRect, opacity: 1 }));
       const [u, v, w, h] = picture.uv;
       return {
         ...picture,
         texture,
         uv: [(u - left) / width, (v - top) / height, w / width, h / height],
+        // What shows the part as it is goes on to its edges, which may lie within a pixel.
+        clip: picture.clip && !picture.uv.every((side, index) => side === part[index]),
       };
     },
     dispose() {

@@ -47,13 +47,13 @@ test('a window beyond the picture shows transparency, not stretched edges', () =
 });
 
 test('the cells of a sprite sheet keep their neighbours out, enlarged and made smaller', () => {
-  const sheet = (cell: number) => picture({ width: 2 * cell, height: cell }, (x) => (x < cell ? RED : BLUE));
   const cell = [0, 0, 0.5, 1] as const;
-  for (const size of [4, 320]) {
-    const frame = tester.draw([clip('sheet', SIZE, { uv: [...cell], cell: [...cell] })], {
-      sheet: sheet(size),
-    });
-    expect([frame.at(0, 16), frame.at(31, 16)], `${size} pixels`).toEqual([red, red]);
+  // Of the last one's pixels, one lies in both cells.
+  for (const width of [8, 640, 9]) {
+    const size = { width, height: width };
+    const sheet = picture(size, (x) => (x < Math.floor(width / 2) ? RED : BLUE));
+    const frame = tester.draw([clip('sheet', SIZE, { uv: [...cell], cell: [...cell] })], { sheet });
+    expect([frame.at(0, 16), frame.at(31, 16)], `${width} pixels`).toEqual([red, red]);
   }
 });
 

@@ -12,9 +12,10 @@ import {
   curvePoints,
   curveView,
   ENVELOPES,
+  pointValue,
 } from '../../inspector/video/sound-curves.ts';
 import { keyed, showIn, type View, view } from '../../kit/view.ts';
-import { curvePath, curveValueAt, duckedPath, guidePath, heightOf, pointValue } from './curve-maths.ts';
+import { curvePath, curveValueAt, duckedPath, guidePath, heightOf } from './curve-maths.ts';
 
 /** Puts onto the bar what its track shows: a curve or nothing. `held` is the point that is being dragged. */
 export function showCurve(bar: HTMLElement, clip: Layer, held: number | null = null): void {

@@ -1,7 +1,7 @@
 /** Volume and pitch curves as they are drawn: heights run from 0 at the top to 1 at the bottom. */
 import { clamp, roundTo } from '#core/base/checks.ts';
 import { MAX_CURVE_POINTS, MAX_KEY_VOLUME } from '#core/clips/playback.ts';
-import type { Duck, PitchKey, VolumeKey } from '#core/records/project.ts';
+import type { Duck } from '#core/records/project.ts';
 import {
   duckGain,
   envelopeAt,
@@ -17,10 +17,6 @@ const SILENT = 0.98;
 /** Decibels around 0 that snap to it. */
 const SNAP_DB = 0.75;
 const FLAT = { volume: 1, pitch: 0 } as const;
-
-export function pointValue(kind: CurveKind, point: CurvePoint): number {
-  return kind === 'volume' ? (point as VolumeKey).volume : (point as PitchKey).pitch;
-}
 
 export function curveValueAt(kind: CurveKind, points: readonly CurvePoint[], time: number): number {
   return points.length ? envelopeAt(points, time, kind) : FLAT[kind];

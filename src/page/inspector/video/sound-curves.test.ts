@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { WAV } from '#core/document/testing.ts';
 import type { VideoSettings, VolumeKey } from '#core/records/project.ts';
+import { envelopeAt } from '#core/sound/audio-dsp.ts';
 import { select } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject } from '../../session/testing.ts';
@@ -89,6 +90,19 @@ test('deleting takes the point, clearing all of them, each as one step', () => {
   clearCurve();
   expect('volumeKeys' in layer('a').video!).toBe(false);
   expect(session.history).toHaveLength(steps + 2);
+});
+
+test('a segment that a cut went through keeps its shape until one of its ends moves', () => {
+  const since: VolumeKey = { time: -2, volume: 1, bend: 0.8 };
+  const next: VolumeKey = { time: 2, volume: 0.05 };
+  const cut: VolumeKey = { time: 0, volume: envelopeAt([since, next], 0, 'volume'), bend: 0.8, since };
+  layer('a').video!.volumeKeys = [cut, next, { time: 3, volume: 0.05 }];
+  choose(2);
+  nudgeEnvelope('ArrowUp', false, false);
+  expect(points()[0]).toEqual(cut);
+  choose(1);
+  nudgeEnvelope('ArrowUp', true, false);
+  expect('since' in points()[0]!).toBe(false);
 });
 
 test('a drag is one undo step at its end; another curve drops the selection', () => {

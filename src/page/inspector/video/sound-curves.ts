@@ -9,7 +9,7 @@ import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { MAX_KEY_VOLUME } from '#core/clips/playback.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, PitchKey, VideoSettings, VolumeKey } from '#core/records/project.ts';
-import { dbToGain, gainToDb, MAX_PITCH, VOLUME_FLOOR_DB } from '#core/sound/audio-dsp.ts';
+import { dbToGain, envelopeAt, gainToDb, MAX_PITCH, VOLUME_FLOOR_DB } from '#core/sound/audio-dsp.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { draw, renderTimeline, syncControls } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
@@ -25,6 +25,10 @@ export const ENVELOPES = {
   volume: { keys: 'volumeKeys', label: (point: CurvePoint) => dbText((point as VolumeKey).volume) },
   pitch: { keys: 'pitchKeys', label: (point: CurvePoint) => pitchText((point as PitchKey).pitch) },
 } as const;
+
+export function pointValue(kind: CurveKind, point: CurvePoint): number {
+  return kind === 'volume' ? (point as VolumeKey).volume : (point as PitchKey).pitch;
+}
 
 function pitchText(semitones: number): string {
   return `${semitones > 0 ? '+' : ''}${roundTo(semitones, 100)} ${t('반음')}`;
@@ -111,8 +115,7 @@ export function setEnvelope(clipId: string, points: readonly CurvePoint[], final
   const kind = clip ? curveOf(clip) : 'off';
   if (!clip?.video || kind === 'off') return;
   const { [ENVELOPES[kind].keys]: _, ...video } = clip.video;
-  // A curve that is drawn by hand begins at its first point, also where a cut had gone through it.
-  const drawn = points.map(({ since, ...point }) => point);
+  const drawn = points.map((point, index) => withTrueStart(kind, point, points[index + 1]));
   clip.video = (drawn.length ? { ...video, [ENVELOPES[kind].keys]: drawn } : video) as VideoSettings;
   const { selection } = curveView;
   if (selection?.clipId === clipId && !points[selection.index]) curveView.selection = null;
@@ -122,6 +125,21 @@ export function setEnvelope(clipId: string, points: readonly CurvePoint[], final
     return;
   }
   recordEdit();
+}
+
+/** Values are kept to 5 decimals, pitches to 2. */
+const SAME_VALUE = { volume: 1e-5, pitch: 0.01 } as const;
+
+/**
+ * Where a cut went through a bend, the point at the cut knows where the bend began. It forgets that once the bend no
+ * longer leads through the point: what is drawn by hand begins at its points.
+ */
+function withTrueStart(kind: CurveKind, point: CurvePoint, next: CurvePoint | undefined): CurvePoint {
+  const { since, ...own } = point;
+  if (!since || !next || since.time >= point.time) return own;
+  if (since.curve !== point.curve || since.bend !== point.bend) return own;
+  const led = envelopeAt([since, next], point.time, kind);
+  return Math.abs(led - pointValue(kind, point)) <= SAME_VALUE[kind] ? point : own;
 }
 
 /** Tells whether a point was selected. */

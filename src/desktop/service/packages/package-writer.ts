@@ -5,7 +5,7 @@
  */
 import { spawn } from 'node:child_process';
 import { constants, type Stats } from 'node:fs';
-import { access, copyFile, type FileHandle, open, rename, rm, stat } from 'node:fs/promises';
+import { copyFile, type FileHandle, open, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { crc32 } from 'node:zlib';
@@ -96,8 +96,7 @@ export async function writePackage(
 ): Promise<PackageResult> {
   const names = checkNames(items);
   const old = (options.incremental ?? true) ? await existingPackage(target) : null;
-  // A new file would take the place of one that somebody has protected.
-  if (old) await access(target, constants.W_OK);
+  if (old) await refuseProtected(target);
   const entries = await mapMedia(items, (item, index) => prepare(item, names[index]!, old));
   const planned = old ? await planReuse(target, old, entries) : writtenAnew<Prepared>('new-file');
   // A new file would lack what nobody can read. Where one is due the old one uses its room again instead.
@@ -120,6 +119,17 @@ export async function writePackage(
     if (canAppend && (isDiskFull(error) || isForbidden(error))) return save();
     throw error;
   });
+}
+
+/**
+ * A new file would take the place of one that somebody has protected. Only an attempt to write tells: permissions say little of a shared
+ * folder, and some of those can't open a file for that at all.
+ */
+async function refuseProtected(target: string): Promise<void> {
+  const output = await open(target, 'r+').catch((error) => {
+    if (isForbidden(error)) throw error;
+  });
+  await output?.close();
 }
 
 /** Their folders take no new file, or keep everybody's from all others, and trying that again would write long films in vain. */

@@ -7,7 +7,7 @@ import { packFolder } from './packing.ts';
 
 type Files = typeof import('node:fs/promises');
 
-/** What the disk refuses, by the name of Node's function and the path. */
+/** What the disk refuses: to rename, or to open with these flags, and which paths. */
 const refused = vi.hoisted(() => ({ call: '', path: (_path: string) => false }));
 
 vi.mock('node:fs/promises', async (importOriginal) => {
@@ -18,12 +18,8 @@ vi.mock('node:fs/promises', async (importOriginal) => {
   };
   return {
     ...files,
-    async access(...args: Parameters<Files['access']>) {
-      check('access', args[0]);
-      return files.access(...args);
-    },
     async open(...args: Parameters<Files['open']>) {
-      if (args[1] === 'wx') check('open', args[0]);
+      check(`${args[1]}`, args[0]);
       return files.open(...args);
     },
     async rename(...args: Parameters<Files['rename']>) {
@@ -37,9 +33,9 @@ const workshop = createWorkshop();
 afterAll(workshop.close);
 
 test.each([
-  { fault: 'a folder that takes no new file', call: 'open', isSaved: true },
+  { fault: 'a folder that takes no new file', call: 'wx', isSaved: true },
   { fault: 'a folder in which nobody replaces the files of others', call: 'rename', isSaved: true },
-  { fault: 'a package that is write-protected', call: 'access', isSaved: false },
+  { fault: 'a package that is write-protected', call: 'r+', isSaved: false },
 ])('$fault: an asset is removed and saved: $isSaved', async ({ call, isSaved }) => {
   const layers = ['a', 'b'].map((id) => ({ id, name: id, src: `${id}.png` }));
   const content = { 'project.vimbrel': { layers }, 'a.png': picture('a'), 'b.png': picture('b') };
@@ -49,7 +45,7 @@ test.each([
   const before = readFileSync(archive);
   const service = await workshop.serve(archive);
   const isBeside = (path: string) => dirname(path) === dirname(archive) && path !== archive;
-  Object.assign(refused, { call, path: call === 'open' ? isBeside : (path: string) => path === archive });
+  Object.assign(refused, { call, path: call === 'wx' ? isBeside : (path: string) => path === archive });
 
   for (const note of ['first', 'second']) {
     const { project, revision } = await service.read();

@@ -5,8 +5,8 @@
  */
 import { isElement, listen } from './elements.ts';
 
-/** Milliseconds. No system lets a double click last longer. */
-const PAUSE = 1000;
+/** Milliseconds. What is pressed later is meant, as by who drags a clip right after a command of its menu. */
+const PAUSE = 500;
 /** Pixels between two clicks at one place. */
 const REACH = 4;
 

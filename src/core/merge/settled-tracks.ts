@@ -103,16 +103,15 @@ function dropLeftTracks(project: Project, [base, ...others]: readonly Project[])
   project.tracks = project.tracks!.filter(({ id }) => known.has(id) || used.has(id) || !served.has(id));
 }
 
-/** Clips of one track are all in the group that has the track. */
+/** Clips of one track are all in the group that has the track. Documents may leave out whose it is, or the track itself. */
 function settleOwner(project: Project, clips: readonly Layer[]): void {
-  const track = project.tracks!.find(({ id }) => id === clipTrackId(clips[0]!));
-  if (!track) return;
-  const isOwned = clips.some(({ groupId }) => groupId === track.groupId);
-  if (!isOwned) {
-    if (clips[0]!.groupId) track.groupId = clips[0]!.groupId;
-    else delete track.groupId;
-  }
-  for (const clip of clips) if (clip.groupId !== track.groupId) giveTrack(project, clip, track);
+  const [first] = clips as [Layer];
+  const track = project.tracks!.find(({ id }) => id === clipTrackId(first));
+  const isOwned = track && clips.some(({ groupId }) => groupId === track.groupId);
+  const home = isOwned ? track.groupId : first.groupId;
+  if (track && home) track.groupId = home;
+  else if (track) delete track.groupId;
+  for (const clip of clips) if (clip.groupId !== home) giveTrack(project, clip, track);
 }
 
 /** What now lies on another clip gets a track of its own. */

@@ -19,6 +19,17 @@ import {
 
 testMerges([
   {
+    name: 'the sound of a film that both have put into groups can be chosen into the other one, though its track stands only in clips',
+    layers: [0, 1, 2].map((place) => ({
+      ...{ id: `take${place}`, src: 'talk.mp4', trackId: 'main' },
+      timing: { start: 4 * place, end: 4 * place + 4 },
+      video: { start: 10 * place, end: 10 * place + 4 },
+    })),
+    local: [{ ...otherAgent('group', { clips: ['take2', 'take0'], id: 'own' }), isByHand: true }],
+    remote: [agent('group', { clips: ['take0', 'take0-audio'], id: 'group' })],
+    isUnsaved: true,
+  },
+  {
     name: 'a group that the agent has deleted can go though another one has put a text into it that is too small outside',
     layers: [
       ...held.map((clip) => ({

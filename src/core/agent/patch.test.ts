@@ -216,6 +216,31 @@ test.each([
   expect(result.output).toEqual(whole);
 });
 
+test.each([
+  [{ op: 'remove', clip: 'b' }, 6],
+  [{ op: 'remove', clip: 'a', ripple: true }, 3],
+  [{ op: 'move', clip: 'b', to: 10 }, 9],
+  [
+    [
+      { op: 'remove', clip: 'a' },
+      { op: 'remove', clip: 'b' },
+    ],
+    5,
+  ],
+])('%j leaves an output range that the film can have', (operations, end) => {
+  const texts = new Map(['a', 'b'].map((id) => [id, { src: PNG, dimensions: { width: 9, height: 9 } }]));
+  const text = { content: 'Words' };
+  const document = {
+    layers: [
+      { id: 'a', trackId: 't', text, ...at(0, 6) },
+      { id: 'b', trackId: 't', text, ...at(6, 9) },
+    ],
+    output: { start: 0, end: 9 },
+  } as unknown as Project;
+  const { project: result } = applyPatch(document, operations);
+  expect(normalizeProject(expandAgentProject(result, { texts })).output).toEqual({ start: 0, end });
+});
+
 test('a film into which the next one dissolves ends with that, though its sound follows only then', () => {
   const video = { duration: 4, start: 0, end: 4, speed: 1 };
   const film = (id: string, start: number, more: object) =>

@@ -7,11 +7,12 @@ import { clone } from '../base/clone.ts';
 import { canvasConfig } from '../clips/canvas.ts';
 import { inFrames, timelineSeconds } from '../clips/time-span.ts';
 import { kindProblems } from '../document/document-kinds.ts';
+import { sameJson } from '../document/edit-history.ts';
 import { assertScenes } from '../document/scene-model.ts';
 import { withOpenEnds } from '../files/open-ranges.ts';
 import type { StoredProject } from '../files/package.ts';
-import type { Project } from '../records/project.ts';
-import { lastSeenEnd } from './agent-project.ts';
+import type { Layer, Project } from '../records/project.ts';
+import { lastSeenEnd, USUAL_SECONDS } from './agent-project.ts';
 import { type ImportedSource, libraryMedia } from './clip-media.ts';
 import { AgentFailure } from './failure.ts';
 import { groupsInStep, tracksInStep } from './groups-in-step.ts';
@@ -104,6 +105,7 @@ function patched(
     prepare(project);
     if (document.durationInFrames === undefined && !list.some(writesLength)) settleLength(project);
     makeRoomForOutput(project);
+    if (sameJson(project.output, document.output)) endOutputWithFilm(project);
     assertScenes(project);
     return { project: withOpenEnds(project), changed };
   } catch (error) {
@@ -144,6 +146,16 @@ function makeRoomForOutput(project: Project & { duration?: unknown }): void {
   if (length < seconds) return;
   if (isFiniteNumber(durationInFrames)) project.durationInFrames = Math.ceil(inFrames(length, fps));
   else project.duration = length;
+}
+
+/** Where only the clips say how long a film is, no more than that can be exported. */
+function endOutputWithFilm(project: Project & { duration?: unknown }): void {
+  const { output, durationInFrames, duration } = project;
+  if (!isRecord(output) || durationInFrames !== undefined || duration !== undefined) return;
+  // Without an end, a video lasts as long as its file.
+  const endOf = ({ timing, video }: Layer) => timing?.end ?? (video ? Infinity : 0);
+  const end = lastSeenEnd(project, endOf) || USUAL_SECONDS;
+  if (end > output.start && end < output.end) project.output = { ...output, end };
 }
 
 /** The next operation, and whoever looks at the result, relies on lists being lists and records records. */

@@ -72,7 +72,7 @@ vimbrel project inspect --clip <id>.`,
   [
     'frame',
     `vimbrel frame <seconds> [--frame n] [--width px] [--transparent] [--revision <hash>]
-One frame, 960 px on its long side; --width up to 3840. Written as renders/frame-*.png, its path is in the answer.
+One frame, 960 px on its long side, which --width sets (up to 3840). Written as renders/frame-*.png, its path is in the answer.
 --revision draws an earlier saved revision (baseRevision of a patch result, kept while the app runs) without opening it:
 compare before and after without a backup copy.`,
   ],

@@ -57,7 +57,7 @@ function wholeIn(
     gapBefore(filmOf(side, base), { track: clipTrackId(clip), start: clipStart(clip) }) < SLACK;
   /** What was cut since, put into another group, or drawn to the clip before it or the beginning, has a place of its own. */
   const isElsewhere = (clip: Layer) => {
-    if (!members.has(familyOf(clip))) return false;
+    if (!members.has(clip.id) && !members.has(familyOf(clip))) return false;
     const was = before.get(clip.id);
     const isMoved = was && !isSameDelta(deltaOf(timesIn(was, base), timesIn(clip, side)), delta);
     return !was || clip.groupId !== undefined || (isMoved && isBehindAnother(clip));

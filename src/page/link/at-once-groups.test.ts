@@ -19,6 +19,23 @@ import {
 
 testMerges([
   {
+    name: 'the rest of a film is in the group that the person has just made, and not in the one that they have dissolved',
+    layers: [
+      { ...film, video: { start: 5, end: 7 } },
+      box,
+      {
+        ...inside,
+        id: 'rest',
+        src: 'a.mp4',
+        video: { start: 7, end: 11 },
+        partOf: { clip: 'film', from: 7 },
+      },
+      title,
+    ],
+    local: [person('ungroup', { clip: 'box' }), person('group', { clips: ['rest', 'title'], id: 'group' })],
+    remote: [agent('place', { clip: 'rest', field: 'x', value: 50 })],
+  },
+  {
     name: 'the sound of a film that both have put into groups can be chosen into the other one, though its track stands only in clips',
     layers: [0, 1, 2].map((place) => ({
       ...{ id: `take${place}`, src: 'talk.mp4', trackId: 'main' },

@@ -205,6 +205,24 @@ test('who moves a clip out of its scene hears how it may lie there', () => {
   );
 });
 
+test('who closes a gap before a scene learns to move the scene', () => {
+  const operations = [
+    { op: 'add', scene: { id: 's', name: 'S', start: 3, end: 6 } },
+    { op: 'set', clip: 'b', value: { sceneId: 's' } },
+    { op: 'remove', clip: 'a', ripple: true },
+  ];
+  const document = {
+    layers: [
+      { id: 'a', trackId: 't', src: 'a.png', ...at(0, 3) },
+      { id: 'b', trackId: 't', src: 'a.png', ...at(3, 6) },
+    ],
+  } as unknown as Project;
+  const next = expect.stringContaining('{"op":"move","scene":"s","by":-1}');
+  expect(() => applyPatch(document, operations)).toThrow(
+    expect.objectContaining({ details: expect.objectContaining({ op: 2, next }) }),
+  );
+});
+
 test.each([
   [{ end: 9 }, { start: 0, end: 9 }],
   [{ start: 2 }, { start: 2, end: 6 }],

@@ -8,7 +8,7 @@ import { canvasConfig } from '../clips/canvas.ts';
 import { inFrames, timelineSeconds } from '../clips/time-span.ts';
 import { kindProblems } from '../document/document-kinds.ts';
 import { sameJson } from '../document/edit-history.ts';
-import { assertScenes } from '../document/scene-model.ts';
+import { assertScenes, sceneOwner } from '../document/scene-model.ts';
 import { withOpenEnds } from '../files/open-ranges.ts';
 import type { StoredProject } from '../files/package.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -93,7 +93,7 @@ function patched(
       return [...lines, ...followWithSounds(), ...takeFiles(), ...followWithGroups()];
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
-      const details = error instanceof AgentFailure ? error.details : {};
+      const details = error instanceof AgentFailure ? error.details : wayOut(error, project);
       throw new AgentFailure(`op ${index}: ${reason}`, 'PATCH_INVALID', { op: index, ...details });
     }
   });
@@ -109,7 +109,7 @@ function patched(
     assertScenes(project);
     return { project: withOpenEnds(project), changed };
   } catch (error) {
-    throw new AgentFailure((error as Error).message, 'PATCH_INVALID', wayOut(error as Error));
+    throw new AgentFailure((error as Error).message, 'PATCH_INVALID', wayOut(error, project));
   }
 }
 
@@ -117,11 +117,15 @@ function patched(
 const outsideScene = ({ message }: Error) => /Clip lies outside its scene: (.*)/s.exec(message)?.[1];
 
 /** What an agent can do then. */
-function wayOut(error: Error): { next: string } | undefined {
-  const clip = outsideScene(error);
-  if (clip === undefined) return undefined;
-  const overflow = { op: 'set', clip, value: { sceneOverflow: true } };
-  return { next: `let it reach past its scene, or move that as well: ${JSON.stringify(overflow)}` };
+function wayOut(error: unknown, project: Project): { next: string } | undefined {
+  const id = outsideScene(error as Error);
+  const clip = project.layers.find((one) => one.id === id);
+  if (!clip) return undefined;
+  const overflow = { op: 'set', clip: id, value: { sceneOverflow: true } };
+  const move = { op: 'move', scene: sceneOwner(project, clip)?.sceneId, by: -1 };
+  return {
+    next: `let it reach past its scene: ${JSON.stringify(overflow)}. Or move the scene with all its clips, in place of them: ${JSON.stringify(move)}`,
+  };
 }
 
 const writesLength = (operation: unknown) =>

@@ -55,7 +55,7 @@ export const textSchema = (): Schema =>
   record(
     {
       content: text({ minLength: 1, maxLength: 10000 }),
-      fontFamily: choice(textFonts),
+      fontFamily: choice(textFonts, 'Or the id of an imported font: vimbrel assets list --kind font.'),
       fontSize: number(12, 240, 'Canvas pixels.'),
       ...surface,
       fills,

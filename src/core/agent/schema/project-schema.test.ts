@@ -176,6 +176,7 @@ const keys = (...times: number[]) => times.map((time) => ({ time, value: 1 }));
 test.each([
   [text({ count: { from: 3 } }), 'text.count', 'an object with to'],
   [text({ gradientFrom: { x: 0, y: 0 } }), 'text', 'an object with gradientTo'],
+  [text({ fontFamily: 'Comic' }), 'text.fontFamily', expect.stringMatching(/serif.* id of an imported font/)],
   [clip({ mask: { shape: 'ellipse', x: 0, y: 0 } }), 'mask', 'an object with width and height'],
   [clip({ mask: { shape: 'polygon' } }), 'mask', 'an object with points'],
   [

@@ -191,6 +191,7 @@ function isOfType(value: unknown, type: string): boolean {
 /** What a field takes, in a few words. */
 export function allowedValues(schema: Schema): string {
   const { type, minimum, maximum, exclusiveMinimum, maxItems, maxLength } = schema;
+  if (schema.enum === textFonts) return [...textFonts, 'the id of an imported font'].join(' | ');
   if (schema.enum) return schema.enum.join(' | ');
   const choices = schema.oneOf ?? schema.anyOf;
   if (choices) return choices.map(allowedValues).join(', or ');

@@ -239,7 +239,11 @@ function shareTrims(sides: Sides): void {
     const [from, to] = was.map((time, edge) =>
       isSameDelta(mine[edge]!, theirs[edge]!) ? mine[edge]! : time,
     ) as [number, number];
-    if (from < to && !(isSameDelta(from, was[0]) && isSameDelta(to, was[1]))) trims.set(clip, [from, to]);
+    const isBegun = isSameDelta(from, was[0]);
+    // A group that begins earlier with what was put into it has been trimmed by nobody.
+    const isGrown =
+      isGroup(clip) && !isBegun && now.some((clips) => byStart(clips.get(clip.id)!, clip) !== 0);
+    if (from < to && !isGrown && !(isBegun && isSameDelta(to, was[1]))) trims.set(clip, [from, to]);
   }
   const lateOf = (clip: Layer) => {
     const [from, to] = trims.get(clip)!;

@@ -2,7 +2,7 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { createWorkshop, picture, type Served } from '../testing/served-project.ts';
 import { writePackage } from './package-writer.ts';
 import { packFolder } from './packing.ts';
@@ -12,6 +12,8 @@ const disk = vi.hoisted(() => ({
   ...{ folder: '/none', size: Number.POSITIVE_INFINITY, knowsItsRoom: true },
   /** While this file is there no other one fits. */
   filler: '/none',
+  /** What happens right before a change of this path. */
+  before: (_path: string) => {},
 }));
 
 const used = () =>
@@ -20,6 +22,7 @@ const used = () =>
 vi.mock('node:fs/promises', async (importOriginal) => {
   const { withDisk } = await import('../testing/disk.ts');
   const files = withDisk(await importOriginal(), ({ path, growth }) => {
+    disk.before(path);
     const isFull = growth > 0 && existsSync(disk.filler);
     if (!isFull && (dirname(path) !== disk.folder || growth <= disk.size - used())) return;
     throw Object.assign(new Error('no space left'), { code: 'ENOSPC' });
@@ -198,6 +201,21 @@ test('an opening and a save take the room of work copies that nothing needs', as
   disk.filler = spare;
   expect((await service.save({ ...project, note: 'edited' }, revision)).status).toBe(204);
   expect(existsSync(spare)).toBe(false);
+});
+
+test('a package opens while another project takes the room of a copy that it would go on with', async () => {
+  await begin();
+  const first = service;
+  await packFolder(join(archive, '../../made'), archive, { project: { layers: [] } as never });
+  const second = await workshop.serve(archive);
+  for (const { close } of [first, second]) await close();
+  disk.before = (path) => {
+    if (path === first.root && existsSync(second.root)) rmSync(second.root, { recursive: true });
+  };
+  onTestFinished(() => {
+    disk.before = () => {};
+  });
+  expect((await workshop.serve(archive)).root).toBe(first.root);
 });
 
 test('a save for which nothing is left changes nothing, and the next one works', async () => {

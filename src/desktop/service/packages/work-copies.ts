@@ -96,7 +96,7 @@ export async function workCopyOf(copies: string, source: string, signature: stri
   }
 }
 
-/** False where the present copy stays, and the former one only leaves what it has. */
+/** False where the former copy has only left what it has, or is gone. */
 async function takeOver(
   former: string,
   { folder, signature }: { folder: string; signature: string },
@@ -110,8 +110,8 @@ async function takeOver(
   }
   // Another project had this path.
   if (await ifThere(stat(folder))) await retire(folder, { keep: await mayHoldEdits(folder, marker) });
-  await rename(former, folder);
-  return true;
+  // Another project may just have taken its room.
+  return (await ifThere(rename(former, folder).then(() => true))) !== null;
 }
 
 /** Named after the source's path, unless what had that before, and has moved, is still in the copy of that name. */

@@ -71,6 +71,7 @@ function madeClip(converted: EffectSegment | undefined): { clip: Layer; track: T
     effects: [],
     visible: true,
     timing: timeRange(start, end),
+    ...(converted?.motion && { motion: converted.motion }),
     focus: normalizeFocus(
       converted?.effect ?? {
         ...{ blurFrom: AMOUNT, blurTo: AMOUNT },

@@ -341,8 +341,11 @@ test('a focus clip is added in front of the selected clip, within the time of it
 
 test('a focus blur becomes a clip of the same time and settings', async () => {
   const { focusRadius, ...rest } = openBlur({ focusX: 0.3, focusRadius: 70, blurTo: 22 });
+  // The second half of one that was cut blurs on from there.
+  const motion = { before: 4, after: 0 };
+  selectedSegment()!.motion = motion;
   press('convertFocusClip');
-  expect(active()).toMatchObject({ timing: { start: 1, end: 5 }, focus: { focusRadius, ...rest } });
+  expect(active()).toMatchObject({ timing: { start: 1, end: 5 }, motion, focus: { focusRadius, ...rest } });
   expect(
     session.state.tracks!.flatMap(({ effectTracks = [] }) => effectTracks.flatMap((lane) => lane.effects)),
   ).toEqual([]);

@@ -108,6 +108,20 @@ test('a focus clip takes what lies below it at its level', () => {
   expect(sceneFrame(project([testClip('focus', { focus })]), 0).layers[0]!.children!.layers).toEqual([]);
 });
 
+test.each([{}, { rotation: 90 }, { flipX: true }, { scaleX: 3 }])(
+  'a clip with the placement %j is blurred along its way',
+  (placement) => {
+    // 120 pixels a second.
+    const effects = [
+      range('go', { preset: 'move', moveAngle: 30, moveDistance: 1196 }),
+      range('blur', { preset: 'blur', blurMode: 'motion' }),
+    ];
+    const clip = testClip('a', { effects, placement: { x: 0, y: 0, scale: 1, ...placement } });
+    const [blur] = node(sceneFrame(project([clip]), 5), 'a').blurs!;
+    expect(blur).toMatchObject({ angle: expect.closeTo(30, 6), amount: expect.closeTo(1, 6) });
+  },
+);
+
 describe('trails', () => {
   const trail = range('echo', { preset: 'trail' });
   const move = range('go', { preset: 'move', moveDistance: 300 });

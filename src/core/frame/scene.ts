@@ -201,7 +201,7 @@ function clipNode(moment: Moment): SceneLayer {
     homography: isNoCorners(clip.corners) ? undefined : cornerHomography(content, clip.corners),
     blurs: style.blurs?.map((pass) => {
       const onStage = { ...pass, x: pass.x * project.width, y: pass.y * project.height };
-      return movementBlurPass(onStage, effects, frame, project, placed);
+      return movementBlurPass(onStage, effects, frame, project);
     }),
     blur: style.blur ?? 0,
     grade: resolveGrade(style.grade, project),

@@ -58,12 +58,10 @@ export function movementBlurPass(
   effects: readonly EffectSegment[],
   frame: number,
   project: Pick<Project, 'durationInFrames' | 'fps'>,
-  [a, b, c, d]: readonly [a: number, b: number, c: number, d: number, ...number[]],
 ): BlurPass {
   if (pass.mode !== 'motion') return pass;
-  const v = movementVelocity(effects, frame, project.durationInFrames, project.fps);
-  const x = a * v.x + c * v.y;
-  const y = b * v.x + d * v.y;
+  // Moves and blurs both lie on the stage: how the clip is turned or stretched there changes neither.
+  const { x, y } = movementVelocity(effects, frame, project.durationInFrames, project.fps);
   return {
     ...pass,
     mode: 'directional',

@@ -132,10 +132,10 @@ it('measures speed within the running move only', () => {
     feather: 0,
   };
   const project = { durationInFrames: 100, fps: 10 };
-  const blurred = movementBlurPass(pass, moves({}), 15, project, [0, -1, 1, 0, 0, 0]);
+  const blurred = movementBlurPass(pass, moves({ moveAngle: 90 }), 15, project);
   expect(blurred).toMatchObject({ mode: 'directional', angle: 90 });
   expect(blurred.amount).toBeCloseTo(1, 6);
-  expect(movementBlurPass({ ...pass, mode: 'focus' }, moves({}), 15, project, [1, 0, 0, 1])).toMatchObject({
+  expect(movementBlurPass({ ...pass, mode: 'focus' }, moves({}), 15, project)).toMatchObject({
     amount: 9,
   });
 });

@@ -29,6 +29,7 @@ import { assetExtension, contentFile, provide } from './content-media.ts';
 import { editedForm } from './edited-form.ts';
 import { receiveFile } from './http/http.ts';
 import { withMedium } from './medium-replacement.ts';
+import { makeRoom } from './packages/spare-copies.ts';
 import { unpackPackage } from './packages/unpacking.ts';
 import { resolveProjectPath } from './project-paths.ts';
 import { commitDocument, parseDocument, type Service, savedHistory } from './service.ts';
@@ -133,6 +134,7 @@ export async function receiveUpload(
   name: string,
 ): Promise<{ file: string; discard: () => Promise<void> }> {
   const file = join(service.root, name);
+  await makeRoom(service.cache, Number(request.headers['content-length'] ?? 0));
   await receiveFile(request, file);
   // It is remembered. Whoever needs it asks again, and learns of a failure then.
   await fingerprintFile(file).catch(() => {});

@@ -30,6 +30,7 @@ vi.mock('node:fs/promises', async (importOriginal) => {
   return {
     ...files,
     async statfs(path: string) {
+      if (existsSync(disk.filler)) return { bsize: 1, blocks: 1, bavail: 0 };
       if (path !== disk.folder) return files.statfs(path);
       return { bsize: 1, blocks: disk.knowsItsRoom ? disk.size : 0, bavail: disk.size - used() };
     },
@@ -180,7 +181,7 @@ test('a save takes the room of sound that was decoded for an export', async () =
   expect((await service.read()).project.note).toBe('edited');
 });
 
-test('an opening and a save take the room of work copies that nothing needs', async () => {
+test('an opening, a save and an import take the room of work copies that nothing needs', async () => {
   await begin();
   const [other, { root: spare }] = [archive, service];
   await service.close();
@@ -192,14 +193,21 @@ test('an opening and a save take the room of work copies that nothing needs', as
   const { project, revision } = await service.read();
   expect(existsSync(spare)).toBe(false);
 
-  disk.filler = '/none';
-  const again = await workshop.serve(other);
-  expect(again.root).toBe(spare);
-  await again.close();
-  // It goes first, and is not enough.
-  decodeSound();
-  disk.filler = spare;
+  const fillAgain = async () => {
+    disk.filler = '/none';
+    const again = await workshop.serve(other);
+    expect(again.root).toBe(spare);
+    await again.close();
+    // It goes first, and is not enough.
+    decodeSound();
+    disk.filler = spare;
+  };
+  await fillAgain();
   expect((await service.save({ ...project, note: 'edited' }, revision)).status).toBe(204);
+  expect(existsSync(spare)).toBe(false);
+
+  await fillAgain();
+  expect((await service.call('POST', 'media/import?name=b.png', { body: film('b', 9) })).status).toBe(200);
   expect(existsSync(spare)).toBe(false);
 });
 

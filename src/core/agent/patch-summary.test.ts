@@ -399,8 +399,9 @@ test('an agent hears which parts of a placed scene cover what lies around it', (
 test('texts that do not fit are told to whoever wrote or placed them', () => {
   const titled = (content: string, y = 0) =>
     document({ width: 640, layers: [{ id: 't', text: { content }, placement: { y } }] });
-  const notes = [{ id: 't', broken: ['Hel/lo'], wide: true as const, cut: 12 }];
-  const told = ['breaks words: Hel/lo', 'wider than the canvas', '{"op":"shift","clips":["t"],"y":-12}'];
+  const notes = [{ id: 't', broken: ['Hel/lo'], wide: true as const, cut: 12, aside: -9 }];
+  const moving = (by: string) => `{"op":"shift","clips":["t"],${by}}`;
+  const told = ['breaks words: Hel/lo', 'wider than the canvas', moving('"y":-12'), moving('"x":9')];
   const containing = (texts: string[]) => texts.map((text) => expect.stringContaining(text));
   expect(textWarnings(titled('Hi'), titled('Hello'), notes)).toEqual(containing(told));
   expect(textWarnings(titled('Hello'), titled('Hello', 9), notes)).toEqual(containing(told.slice(1)));

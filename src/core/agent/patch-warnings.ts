@@ -341,7 +341,7 @@ export function textWarnings(
     const known = earlier.get(id);
     const isWritten = isReframed || !sameJson(known?.text, text);
     const isPlaced = isWritten || !sameJson(known?.placement, placement);
-    const { broken = [], overflow, wide, cut } = note;
+    const { broken = [], overflow, wide, cut, aside } = note;
     return [
       ...(isWritten && broken.length
         ? [
@@ -359,6 +359,11 @@ export function textWarnings(
       ...(isPlaced && cut
         ? [
             `text of clip ${id} is cut off ${cut > 0 ? 'below' : 'above'} the canvas: ${JSON.stringify({ op: 'shift', clips: [id], y: -cut })} moves it in`,
+          ]
+        : []),
+      ...(isPlaced && aside
+        ? [
+            `text of clip ${id} is cut off ${aside > 0 ? 'right' : 'left'} of the canvas: ${JSON.stringify({ op: 'shift', clips: [id], x: -aside })} moves it in`,
           ]
         : []),
     ];

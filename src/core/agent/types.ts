@@ -133,6 +133,8 @@ export interface TextNote {
   wide?: true;
   /** How many pixels of them lie below the canvas, or above it when negative, while the rest is seen. */
   cut?: number;
+  /** The same to its right, or to its left when negative. */
+  aside?: number;
 }
 
 /** The editor's answer to one command: the result's own fields, and how its document stands. */

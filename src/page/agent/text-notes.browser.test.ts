@@ -27,4 +27,16 @@ test('texts are noted that break words or reach past the canvas', () => {
     { id: 'above', cut: expect.any(Number) },
   ]);
   expect(textNotes(placed).map(({ cut }) => Math.sign(cut!))).toEqual([1, -1]);
+
+  const beside = (id: string, x: number) => ({ ...text(id, 0.4), placement: { x, y: 0, scale: 0.4 } });
+  const inRow = testProject([
+    beside('left', -500),
+    beside('right', 500),
+    beside('inside', 300),
+    beside('far', 900),
+  ]);
+  expect(textNotes(inRow).map(({ id, aside }) => [id, Math.sign(aside!)])).toEqual([
+    ['left', -1],
+    ['right', 1],
+  ]);
 });

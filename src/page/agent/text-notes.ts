@@ -20,19 +20,22 @@ export function textNotes({ layers, width, height }: Project): TextNote[] {
     const blank = 2 * layout.padding + (lineHeight - 1) * fontSize;
     const reach = ((box.height * Math.abs(stretchY)) / 2) * (1 - blank / layout.height);
     const cut = isUpright ? pixelsOutside(height / 2 + placement.y, reach, height) : 0;
+    const wideReach = ((box.width * Math.abs(stretch)) / 2) * (1 - (2 * layout.padding) / layout.width);
+    const aside = isUpright ? pixelsOutside(width / 2 + placement.x, wideReach, width) : 0;
     const notes: Omit<TextNote, 'id'> = {
       ...(broken.length && { broken }),
       ...(layout.overflow && { overflow: true }),
       ...(isUpright && box.width * Math.abs(stretch) > width && { wide: true }),
       ...(cut && { cut }),
+      ...(aside && { aside }),
     };
     return Object.keys(notes).length ? { id, ...notes } : [];
   });
 }
 
-/** How far words that reach so far up and down from their middle are cut off. Those that wait outside come in later. */
-function pixelsOutside(middle: number, reach: number, height: number): number {
-  const [top, bottom] = [middle - reach, middle + reach];
-  if (top >= height || bottom <= 0 || (top < 0 && bottom > height)) return 0;
-  return Math.round(Math.max(0, bottom - height) + Math.min(0, top));
+/** How far words that reach so far from their middle are cut off. Those that wait outside come in later. */
+function pixelsOutside(middle: number, reach: number, side: number): number {
+  const [start, end] = [middle - reach, middle + reach];
+  if (start >= side || end <= 0 || (start < 0 && end > side)) return 0;
+  return Math.round(Math.max(0, end - side) + Math.min(0, start));
 }

@@ -38,6 +38,16 @@ test('beams turn with the time into the clip, and only a flare has rings', () =>
   expect(lampStyle({ kind: 'flare' })?.ghosts).toBe(true);
 });
 
+test('beams turn clockwise on the screen, whose y runs down, or the other way', () => {
+  const sparkle = { kind: 'rays', rays: 4, rayWidth: 0, spin: 30 };
+  const angle = Math.PI / 6;
+  const brightness = (clockwise: boolean, y: number) =>
+    lampValue(lampStyle({ ...sparkle, clockwise }, 1)!, Math.cos(angle) / 2, y / 2);
+  const [below, above] = [Math.sin(angle), -Math.sin(angle)];
+  expect(brightness(true, below)).toBeGreaterThan(2 * brightness(true, above));
+  expect(brightness(false, above)).toBeGreaterThan(2 * brightness(false, below));
+});
+
 test.each([
   ['glow', 0, 1.9],
   ['glow', 0.5, 0.124],

@@ -147,7 +147,7 @@ export function lampStyle(value: unknown, time = 0): LampStyle | null {
 /** A lamp's brightness at a point of its box, whose sides lie at -1 and 1: what the compositor draws. */
 export function lampValue(style: LampStyle, x: number, y: number): number {
   const radius = Math.hypot(x, y);
-  const angle = Math.atan2(y, x) + style.rotation;
+  const angle = Math.atan2(y, x) - style.rotation;
   const beams = (sharpness: number) => Math.abs(Math.cos(angle * style.rays * 0.5)) ** sharpness;
   const reach = Math.max(0, 1 - radius / style.rayLength);
   let value = 1.2 * Math.exp(-40 * radius ** 2) + 0.7 * Math.max(0, 1 - radius) ** 2.5;

@@ -10,7 +10,7 @@ uniform float rotation;
 uniform float opacity;
 
 float beams(vec2 q, float sharpness) {
-  return pow(abs(cos((atan(q.y, q.x) + rotation) * rays * 0.5)), sharpness);
+  return pow(abs(cos((atan(q.y, q.x) - rotation) * rays * 0.5)), sharpness);
 }
 
 float lampValue(vec2 q) {

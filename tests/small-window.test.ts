@@ -9,6 +9,10 @@ const layers = [
   { id: 'star', shape: { type: 'star' }, groupId: 'group', timing: { start: 0, end: 2 } },
 ];
 
+const PIXEL =
+  'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==';
+const assets = [{ id: 'sand', name: 'Sand', src: PIXEL, dimensions: { width: 1, height: 1 } }];
+
 test.each([
   ['ko-KR', { width: 1280, height: 720 }],
   ['en-GB', { width: 720, height: 1280 }],
@@ -16,7 +20,7 @@ test.each([
 ])('in %s no bar of buttons is longer than its panel', async (locale, canvas) => {
   const page = await editor.open(
     {
-      address: `#json=${encodeURIComponent(JSON.stringify({ name: 'Beach', ...canvas, duration: 30, layers }))}`,
+      address: `#json=${encodeURIComponent(JSON.stringify({ name: 'Beach', ...canvas, duration: 30, layers, assets }))}`,
       started: (opened) => says(opened, 'Beach'),
     },
     await editor.newContext({ locale }),
@@ -65,4 +69,13 @@ test.each([
   await page.locator('.layer-range[data-layer-id="group"]').dblclick();
   await page.locator('.group-track-actions').waitFor();
   expect(await tooLong()).toEqual([]);
+
+  // The tab of a picked asset comes between the list of assets, which is wide, and the clip's tools.
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await page.click('#assetLayoutToggle');
+  await page.click('[data-asset-id="sand"]');
+  await page.locator('#canvasAssetTab:enabled').waitFor();
+  await page.locator('.layer-range[data-layer-id="group"]').press('Enter');
+  await page.locator('#align').waitFor();
+  await expect.poll(tooLong).toEqual([]);
 });

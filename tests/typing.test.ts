@@ -11,6 +11,8 @@ import { onDisk, openServed } from './support/served-editor.ts';
 
 vi.setConfig({ testTimeout: 300_000 });
 const editor = serveEditor();
+/** Here only one window has the keys. */
+const onScreen = serveEditor({ hasRealTabs: true });
 const workshop = createWorkshop();
 afterAll(workshop.close);
 
@@ -135,6 +137,20 @@ test('who types right after the press that adds a text types into it', async () 
   await page.mouse.click(x - 10, y + height / 2);
   await page.keyboard.type('to ');
   expect(await typed(page)).toEqual(['to max imo']);
+});
+
+test('who opens a text in a timeline that has a window of its own types into it', async () => {
+  const project = { layers: [{ id: 'title', text: { content: 'Title' }, timing: { start: 0, end: 4 } }] };
+  const page = await onScreen.open({
+    address: `#json=${encodeURIComponent(JSON.stringify(project))}`,
+    started: (opened) => says(opened, '프로젝트를 열었습니다'),
+  });
+  const [timeline] = await Promise.all([page.waitForEvent('popup'), page.click('[data-detach="timeline"]')]);
+  await timeline.waitForFunction(() => document.hasFocus());
+  await timeline.locator('.timeline-bar[data-layer-id="title"]').dblclick();
+  await page.waitForFunction(
+    () => document.hasFocus() && document.activeElement?.matches('.inline-text-edit'),
+  );
 });
 
 test('texts outside of the output are typed into, too, also one that is added at its end', async () => {

@@ -20,6 +20,7 @@ import { measureRun } from '../../draw/text-canvas.ts';
 import { activeElement, isElement, listen, qs } from '../../kit/elements.ts';
 import { goesByKeys, isNobody } from '../../kit/keep-focus.ts';
 import { isTyping } from '../../kit/typing.ts';
+import { showMainWindow } from '../../kit/windows/panel-windows.ts';
 import { setInlineEditing } from '../../session/commands/live-edits.ts';
 import { commitNow } from '../../session/history/history.ts';
 import { panels } from '../../session/panels.ts';
@@ -119,6 +120,8 @@ export function startTyping(clip: Layer, { selectAll = false } = {}): void {
   setInlineEditing(clip.id);
   syncControls();
   placeBoxes();
+  // The text may have been pressed in a panel's own window, whose keys are commands.
+  showMainWindow();
   rich.focus(selectAll);
 }
 

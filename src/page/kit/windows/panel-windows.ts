@@ -30,6 +30,17 @@ export interface PlaybackRecord {
 
 const windowName = (key: string) => `vimbrel-${key}`;
 
+/**
+ * Brings the main page to the front, and the keys with it. Browsers let no page do that for itself, but the window that has the
+ * focus may go to another one by its name.
+ */
+export function showMainWindow(): void {
+  const front = Array.from(popups.values()).find(({ win }) => win.document.hasFocus());
+  if (!front) return;
+  window.name ||= windowName(crypto.randomUUID());
+  front.win.open('', window.name);
+}
+
 /** Moves a panel into its window, or brings that window forward; false when the browser refused to open one. */
 export function detach(
   key: string,
@@ -152,7 +163,7 @@ function addTitleBar(
   if (brand) {
     brand.addEventListener('click', (event) => {
       event.preventDefault();
-      window.focus();
+      showMainWindow();
     });
     bar.append(page.adoptNode(trackDom(brand)));
   }

@@ -1,7 +1,8 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import { afterAll, expect, test, vi } from 'vitest';
 import type { SecondStart } from '../host/host.ts';
 import { listenAlone } from '../system/listen-alone.ts';
@@ -46,6 +47,27 @@ test('a live socket is nobody else’s', async () => {
   await listenAlone(live, path);
   await expect(listenAlone(createServer(), path)).rejects.toMatchObject({ code: 'EADDRINUSE' });
   live.close();
+});
+
+test('of several starts after a crash one takes over the socket', async () => {
+  const path = join(folder, 'dead.sock');
+  for (let round = 0; round < 20; round++) {
+    const crashed = createServer();
+    await listenAlone(crashed, path);
+    renameSync(path, `${path}.left`);
+    await new Promise((closed) => crashed.close(closed));
+    renameSync(`${path}.left`, path);
+    utimesSync(path, 0, 0);
+    const starts = Array.from({ length: 8 }, () => createServer());
+    const attempts = starts.map(async (server, turns) => {
+      for (let turn = 0; turn < turns; turn++) await setImmediate();
+      await listenAlone(server, path);
+    });
+    await Promise.allSettled(attempts);
+    const listening = starts.filter((server) => server.listening);
+    await Promise.all(listening.map((server) => new Promise((closed) => server.close(closed))));
+    expect(listening).toHaveLength(1);
+  }
 });
 
 test('one project has one path, however it is written', async () => {

@@ -1,5 +1,5 @@
 /** Listens on a socket file, or a named pipe, that only this user can reach. */
-import { lstat, rm } from 'node:fs/promises';
+import { lstatSync, rmSync } from 'node:fs';
 import { connect, type Server } from 'node:net';
 import { dirname } from 'node:path';
 import { errorCode } from './request-error.ts';
@@ -24,17 +24,23 @@ export async function listenAlone(server: Server, address: string): Promise<void
 }
 
 async function removeDeadSocket(path: string): Promise<void> {
-  const info = await lstat(path).catch(() => null);
+  const look = () => lstatSync(path, { throwIfNoEntry: false });
+  const info = look();
   if (!info?.isSocket()) return;
-  const refusal = await new Promise<string | undefined>((resolve) => {
+  // One that is just being made refuses, too, for a moment.
+  if (!(await isRefused(path)) || !(await isRefused(path))) return;
+  // Another start may have taken its place meanwhile, and its number on the disk. Nothing may come between look and removal.
+  const now = look();
+  if (now?.ino === info.ino && now.mtimeMs === info.mtimeMs) rmSync(path);
+}
+
+function isRefused(path: string): Promise<boolean> {
+  return new Promise((resolve) => {
     const probe = connect(path);
-    probe.on('error', (error) => resolve(errorCode(error)));
+    probe.on('error', (error) => resolve(errorCode(error) === 'ECONNREFUSED'));
     probe.on('connect', () => {
       probe.destroy();
-      resolve(undefined);
+      resolve(false);
     });
   });
-  // Another start may have taken its place meanwhile.
-  const isSame = (await lstat(path).catch(() => null))?.ino === info.ino;
-  if (refusal === 'ECONNREFUSED' && isSame) await rm(path, { force: true });
 }

@@ -43,6 +43,20 @@ test('a turned and mirrored clip with a shadow has room, and nothing of it is ap
   expect(right).toBeGreaterThan(640 + 200 + 50);
 });
 
+test('the next clip takes over from the merged one', () => {
+  const over = (from: string) => ({ transitionIn: { from, type: 'dissolve' as const } });
+  const project = testProject([
+    square('a', 0),
+    square('b', 0, { timing: { start: 1, end: 3 }, ...over('a') }),
+    square('c', 0, { timing: { start: 1, end: 4 }, ...over('a') }),
+  ]);
+  const clips = project.layers.slice(0, 2);
+  const merged = mergeClips(project, clips, mergedPicture(project, clips), PNG);
+  expect(merged).not.toHaveProperty('transitionIn');
+  expect(sceneFrame(project, 60).layers.map(({ opacity }) => opacity)).toEqual([1, expect.closeTo(0.5)]);
+  savable(project);
+});
+
 test('words that appear little by little are all in the picture, also those of a text that was cut', () => {
   const text = normalizeText({ content: 'one two 100', reveal: 'words', count: { to: 100 } });
   const half = square('a', 0, { text, motion: { before: 0, after: 2 } });

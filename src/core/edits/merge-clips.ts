@@ -163,9 +163,14 @@ export function mergeClips(
   if (top.timing && span) merged.timing = timeRange(span.start, span.end);
 
   const gone = new Set(clips.map((clip) => clip.id));
+  if (merged.transitionIn && gone.has(merged.transitionIn.from)) delete merged.transitionIn;
   project.layers = project.layers.flatMap((clip) =>
     clip === top ? [merged] : gone.has(clip.id) ? [] : [clip],
   );
+  // What took over from one of them takes over from their picture.
+  for (const { transitionIn } of project.layers) {
+    if (transitionIn && gone.has(transitionIn.from)) transitionIn.from = merged.id;
+  }
   project.assets = [...(project.assets ?? []), asset];
   return merged;
 }

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { savable, testClip, testProject } from '../document/testing.ts';
-import type { Layer, VideoSettings } from '../records/project.ts';
+import type { Layer, VideoSettings, VolumeKey } from '../records/project.ts';
+import { envelopeAt } from '../sound/audio-dsp.ts';
 import { sliceClip, splitVideoClip, trimVideoClip } from './clip-cuts.ts';
 import { followSplit } from './follow-split.ts';
 
@@ -161,5 +162,16 @@ describe('trimming', () => {
       { time: 1, volume: 0 },
     ]);
     expect(from(5.5)).toEqual([{ time: 0, volume: 0 }]);
+  });
+
+  it('gives a bent curve back where it is taken back', () => {
+    const volumeKeys: VolumeKey[] = [
+      { time: 1, volume: 1, bend: -0.6 },
+      { time: 3, volume: 0.1 },
+    ];
+    const cut = trimVideoClip(videoClip({ volumeKeys }), 'start', 4, 30);
+    expect(trimVideoClip(cut, 'start', 2, 30).video!.volumeKeys).toEqual(volumeKeys);
+    const partly = trimVideoClip(cut, 'start', 3.5, 30).video!.volumeKeys!;
+    expect(envelopeAt(partly, 0.25, 'volume')).toBeCloseTo(envelopeAt(volumeKeys, 1.75, 'volume'));
   });
 });

@@ -75,7 +75,10 @@ function movedKeys<Key extends VolumeKey | PitchKey>(
   factor: number,
   field: 'volume' | 'pitch',
 ): Key[] {
-  const scaled = keys.map((key) => movedKey(key, 0, factor));
+  // An earlier start shows again what the first key kept of the bend before it.
+  const [first, ...later] = keys;
+  const known = from < 0 && first?.since ? [first.since as Key, ...later] : keys;
+  const scaled = known.map((key) => movedKey(key, 0, factor));
   const last = scaled.at(-1)!;
   if (last.time <= from) return [{ ...last, time: 0 }];
   if (scaled[0]!.time < from) return sliceKeys(scaled, from, last.time, field);

@@ -96,11 +96,14 @@ describe('an index', () => {
       'Invalid timeline index',
     ],
     ['a made-up key', [target('scene', 'x')], {}, 400, 'Invalid timeline index'],
-  ])('with %s is refused', async (_, targets, more, status, message) => {
+  ])('with %s is refused, and changes nothing', async (_, targets, more, status, message) => {
+    await post('timeline-vectors?recipe=r', vectors(foreign));
     const answer = await post('timeline-index', await index(targets, more));
     expect(answer.status).toBe(status);
     expect(answer.text).toContain(message);
     expect(existsSync(join(service.root, 'ai/timeline-index.json'))).toBe(false);
+    const kept = decodeEmbeddings(readFileSync(join(service.root, 'ai/timeline-embeddings.vbvec')), 'r');
+    expect(kept.map(({ key }) => key)).toEqual([foreign]);
   });
 });
 

@@ -114,8 +114,11 @@ const writeIndex =
       if (manifest.revision !== (await service.store.revision())) {
         throw new RequestError(409, 'Project changed while indexing; run timeline index again');
       }
-      await keepNamedVectors(context, manifest, name);
-      if (isTimeline && manifest.assetRecipe) await keepClipVectors(context, manifest, manifest.assetRecipe);
+      // Both are looked for before either is written: a refused index changes nothing.
+      const keepNamed = await namedVectors(context, manifest, name);
+      const keepClips = isTimeline && manifest.assetRecipe ? await clipVectors(context, manifest) : null;
+      await keepNamed();
+      await keepClips?.();
       const target = await service.inside(file);
       await mkdir(dirname(target), { recursive: true });
       await writeAtomic(target, JSON.stringify(manifest));
@@ -124,15 +127,17 @@ const writeIndex =
     });
   };
 
+type Keep = () => Promise<unknown>;
+
 const keysOf = (targets: readonly IndexTarget[]) =>
   new Set(targets.flatMap(({ samples }) => samples.map(({ key }) => key)));
 
-/** Leaves in the project exactly the vectors that the index names. */
-async function keepNamedVectors(
+/** What leaves in the project exactly the vectors that the index names. */
+async function namedVectors(
   { service }: RouteRequest,
   { recipe, targets }: Manifest,
   name: 'timeline' | 'audio' | 'assetAudio',
-): Promise<void> {
+): Promise<Keep> {
   const isTimeline = name === 'timeline';
   const keys = keysOf(isTimeline ? targets.filter(({ kind }) => kind !== 'clip') : targets);
   const hashes = new Set([...keys].map((key) => key.slice(0, 64)));
@@ -145,15 +150,14 @@ async function keepNamedVectors(
       `Some ${kind} vectors were not saved; check storage and run timeline index again`,
     );
   }
-  await store.write(recipe, found, hashes);
+  return () => store.write(recipe, found, hashes);
 }
 
-/** Takes the vectors of the project's own media along, also those that only the cache had. */
-async function keepClipVectors(
+/** What takes the vectors of the project's own media along, also those that only the cache had. */
+async function clipVectors(
   { service }: RouteRequest,
-  { targets }: Manifest,
-  recipe: string,
-): Promise<void> {
+  { targets, assetRecipe: recipe = '' }: Manifest,
+): Promise<Keep> {
   const hashes = await mediaHashes(service);
   const records = await service.vectors.media.read(recipe, hashes);
   const known = new Set(records.map(({ key }) => key));
@@ -164,7 +168,7 @@ async function keepClipVectors(
       'Some source vectors were not saved; check storage and run timeline index again',
     );
   }
-  await service.vectors.media.write(recipe, records, hashes);
+  return () => service.vectors.media.write(recipe, records, hashes);
 }
 
 const indexRoutes = (

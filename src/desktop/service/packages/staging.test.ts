@@ -28,6 +28,7 @@ import { resolveTarget } from '../targets.ts';
 import { connectEditor } from '../testing/fake-editor.ts';
 import { createWorkshop, picture, type Served } from '../testing/served-project.ts';
 import { packFolder } from './packing.ts';
+import { dropSpareCopies } from './spare-copies.ts';
 import { unpackPackage } from './unpacking.ts';
 
 const workshop = createWorkshop();
@@ -469,6 +470,15 @@ describe('a single-file project', () => {
       return note;
     });
     expect(notes.sort()).toEqual(['first', 'second', 'third']);
+  });
+
+  test('shows what was written into its closed copy, also when the disk was full in between', async () => {
+    const { root, close } = await workshop.serve(archive);
+    await close();
+    const copy = join(root, 'project.vimbrel');
+    writeFileSync(copy, JSON.stringify({ ...JSON.parse(readFileSync(copy, 'utf8')), note: 'by hand' }));
+    await dropSpareCopies(dirname(dirname(root)));
+    expect((await (await workshop.serve(archive)).read()).project.note).toBe('by hand');
   });
 
   test('is unpacked anew when another program replaced it', async () => {

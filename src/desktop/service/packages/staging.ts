@@ -116,14 +116,17 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
     putAside = await clearFolder(folder, { keep, owned: !options.work });
     identity = await unpackPackage(file, folder, options);
     await manageStaged(folder);
-    await writeMarker(folder, { file, signature: identity.signature, dirty: false });
-  } else if (marker?.file !== file) {
+    await nameAfter(file, folder);
+    // Another program may write one into the closed copy, and finds it at the next opening.
+    const document = await documentHash(folder);
+    await writeMarker(folder, { file, signature: identity.signature, document, dirty: false });
+  } else {
     // The package has moved, or an older version didn't note its path.
-    await writeMarker(folder, { ...marker, file });
+    if (marker?.file !== file) await writeMarker(folder, { ...marker, file });
+    await nameAfter(file, folder);
   }
   if (!options.work) putAside = await withLostEdits(folder, options);
   const root = await realpath(folder);
-  await nameAfter(file, join(root, PROJECT_FILE));
   if (named) await dropUnnamed(root, named);
   else await verifyMedia(root, { trustCache: false, onProgress: options.onVerify });
   for (const place of options.work ? [file] : [file, folder]) await dropAbandoned(place);
@@ -191,7 +194,8 @@ async function clearFolder(
 }
 
 /** Names the project after its file, which people rename outside the application. */
-async function nameAfter(archive: string, projectPath: string): Promise<void> {
+async function nameAfter(archive: string, folder: string): Promise<void> {
+  const projectPath = join(folder, PROJECT_FILE);
   const name = basename(archive).replace(/\.vbrv$/i, '');
   const project = parseSavedDocument(await readFile(projectPath, 'utf8'), PROJECT_FILE);
   if (project.name !== name) await writeAtomic(projectPath, JSON.stringify({ ...project, name }));

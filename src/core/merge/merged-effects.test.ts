@@ -47,6 +47,25 @@ test('an effect that one side deletes is gone though the other one has taken it 
   expect([clipEffects(project, 'film'), conflicts]).toEqual([[], []]);
 });
 
+test('nobody has to choose for the effect of a film that both trim at its beginning, with what follows, though an agent leaves that in place', () => {
+  /** The film begins when it did, with another second. */
+  const along = both(
+    (project) => {
+      const { timing, video } = clipOf(project, 'film');
+      timing!.end! -= 1.2;
+      video!.start += 1.2;
+    },
+    move('next', -1.2),
+  );
+  const base = film();
+  const { conflicts } = mergeDocuments(
+    base,
+    edited(base, along, shiftEffects('film', -0.8)),
+    edited(base, along),
+  );
+  expect(conflicts).toEqual([]);
+});
+
 test('a transition moves no clip that the other side has moved while it deleted the earlier one', () => {
   const base = film();
   const deleted = edited(base, remove('title'), freeze('film', 2));

@@ -281,8 +281,6 @@ function trim(
       held.map((one) => ({ clip: one, delta })),
     );
   } else {
-    // Its effects lie on the seconds that they show.
-    shiftClips(project, [{ clip, delta }]);
     clip.video = { ...clip.video!, start: from, end: to };
   }
   clip.timing = timeRange(start, start + (to - from) / rate);

@@ -2,7 +2,10 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { testClip, testProject } from '#core/document/testing.ts';
 import { wavBytes } from '#core/formats/wav.ts';
 import { forgetMedia, registerMedia } from '#core/media/media-store.ts';
+import { createFrameRenderer } from '../export/frame-renderer.ts';
 import { createScenePreview } from './scene-preview.ts';
+
+vi.mock('../export/frame-renderer.ts', { spy: true });
 
 const PATIENT = { timeout: 20_000 };
 
@@ -30,5 +33,18 @@ test('a sound at another pitch runs ahead of the picture, and one that has ended
   const [count, now] = [plays.mock.calls.length, Number(slider.value)];
   await vi.waitUntil(() => Number(slider.value) > now + 0.1, PATIENT);
   expect(plays).toHaveBeenCalledTimes(count);
+  player.dispose();
+});
+
+test('ends with the last picture of its scene, not with what goes on behind that', async () => {
+  const scene = testProject([], { output: { start: 1, end: 2 } });
+  const player = await createScenePreview(scene, document.body);
+  const renderer = await vi.mocked(createFrameRenderer).mock.results.at(-1)!.value;
+  const render = vi.spyOn(renderer, 'render');
+  const slider = document.querySelector('input')!;
+  slider.value = '2';
+  slider.dispatchEvent(new Event('input'));
+  await vi.waitUntil(() => render.mock.lastCall && render.mock.lastCall[0] !== 30, PATIENT);
+  expect(render).toHaveBeenLastCalledWith(59);
   player.dispose();
 });

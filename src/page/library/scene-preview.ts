@@ -1,7 +1,7 @@
 /** Plays one project by itself in an element of the page, apart from the live document and its playhead. */
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { videoSample } from '#core/clips/playback.ts';
-import { projectSeconds } from '#core/clips/time-span.ts';
+import { nearestFrame, projectSeconds } from '#core/clips/time-span.ts';
 import { groupActive } from '#core/document/group-model.ts';
 import { t } from '#core/language/i18n.ts';
 import { audibleClips, clipFxBars, heardSeconds } from '#core/mix/clip-sound.ts';
@@ -40,6 +40,8 @@ export async function createScenePreview(
   const { fps, durationInFrames, output } = project;
   const start = output?.start ?? 0;
   const end = output?.end ?? projectSeconds(project);
+  // What reaches out of a scene goes on behind its end, where the rest is gone.
+  const lastFrame = Math.min(durationInFrames, Math.max(1, nearestFrame(end, fps))) - 1;
   const stop = new AbortController();
   const ended = signal ? AbortSignal.any([signal, stop.signal]) : stop.signal;
   const { canvas, strip, button, slider, readout } = createControls(host, project, { start, end });
@@ -151,7 +153,7 @@ export async function createScenePreview(
     for (const sound of sounds) syncSound(sound);
     slider.value = String(clock);
     readout.textContent = `${clock.toFixed(2)} / ${end.toFixed(2)}`;
-    const frame = Math.min(durationInFrames - 1, Math.round(clock * fps));
+    const frame = Math.min(lastFrame, Math.round(clock * fps));
     if (isDue && frame !== drawn) {
       isDue = false;
       drawing = renderer.render(frame).then(() => {

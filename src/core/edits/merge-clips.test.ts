@@ -3,6 +3,7 @@ import { visualBounds } from '../clips/placement.ts';
 import { PNG, savable, testClip, testProject } from '../document/testing.ts';
 import { normalizeLamp } from '../effects/looks/lamp.ts';
 import { sceneFrame } from '../frame/scene.ts';
+import { normalizeShape } from '../graphics/shape/shapes.ts';
 import { normalizeText } from '../graphics/text/text.ts';
 import type { Layer } from '../records/project.ts';
 import { createGroup } from './groups/group-edit.ts';
@@ -43,17 +44,27 @@ test('a turned and mirrored clip with a shadow has room, and nothing of it is ap
   expect(right).toBeGreaterThan(640 + 200 + 50);
 });
 
-test('the next clip takes over from the merged one', () => {
+test('the next clip takes over from the merged one, and outlines of its parts become those of the whole', () => {
   const over = (from: string) => ({ transitionIn: { from, type: 'dissolve' as const } });
+  const line = [
+    [0, 0],
+    [9, 9],
+  ];
+  const shape = normalizeShape({ type: 'path', closed: false, width: 1000, height: 1000, paths: [line] });
+  const outline = { shape, followContour: { sourceId: 'a', threshold: 8, tolerance: 1 } };
   const project = testProject([
     square('a', 0),
     square('b', 0, { timing: { start: 1, end: 3 }, ...over('a') }),
     square('c', 0, { timing: { start: 1, end: 4 }, ...over('a') }),
+    square('d', 0, { timing: { start: 3, end: 4 }, ...outline }),
   ]);
+  const undoStep = project.layers.map((clip) => ({ ...clip }));
   const clips = project.layers.slice(0, 2);
   const merged = mergeClips(project, clips, mergedPicture(project, clips), PNG);
   expect(merged).not.toHaveProperty('transitionIn');
   expect(sceneFrame(project, 60).layers.map(({ opacity }) => opacity)).toEqual([1, expect.closeTo(0.5)]);
+  expect(project.layers.at(-1)!.followContour).toEqual({ ...outline.followContour, sourceId: 'b' });
+  expect(undoStep.slice(1)).toMatchObject([over('a'), over('a'), { followContour: { sourceId: 'a' } }]);
   savable(project);
 });
 

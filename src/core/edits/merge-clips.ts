@@ -167,9 +167,13 @@ export function mergeClips(
   project.layers = project.layers.flatMap((clip) =>
     clip === top ? [merged] : gone.has(clip.id) ? [] : [clip],
   );
-  // What took over from one of them takes over from their picture.
-  for (const { transitionIn } of project.layers) {
-    if (transitionIn && gone.has(transitionIn.from)) transitionIn.from = merged.id;
+  // What took over from one of them, or follows its outline, does so with their picture. Undo steps share these records.
+  for (const clip of project.layers) {
+    const { transitionIn, followContour } = clip;
+    if (transitionIn && gone.has(transitionIn.from)) clip.transitionIn = { ...transitionIn, from: merged.id };
+    if (followContour && gone.has(followContour.sourceId)) {
+      clip.followContour = { ...followContour, sourceId: merged.id };
+    }
   }
   project.assets = [...(project.assets ?? []), asset];
   return merged;

@@ -1,7 +1,7 @@
 /**
  * Many people click twice where one click is meant. What has `data-once`, or lies in it, takes that for one: it would add a
- * thing twice, or delete its row and then the next one, which lies there now. So does a menu or a dialog that closes with the
- * first click: the second one would hit what lies behind.
+ * thing twice, or delete its row and then the next one, which lies there now. So does a menu, a dialog or a toolbar that goes with
+ * the first click: the second one would hit what lies behind.
  */
 import { isElement, listen } from './elements.ts';
 
@@ -33,7 +33,7 @@ function ignore(event: MouseEvent): void {
     event.stopImmediatePropagation();
   } else if (type === 'click' && detail > 0) {
     // Entries of menus click on buttons themselves, which counts as none.
-    const onPopup = target.closest('dialog, [role="menu"]') !== null;
+    const onPopup = target.closest('dialog, [role="menu"], [role="toolbar"]') !== null;
     first = { target, clientX, clientY, timeStamp, view, onPopup };
   }
 }

@@ -44,6 +44,13 @@ test('a field whose value was given leaves undo, Space and letters to the editor
   expect([left, field('name').value]).toEqual([[], 'to the sea']);
 });
 
+test('who gives a value with Enter and presses Play has the editor’s keys at once', async () => {
+  await type('end', '7{Enter}');
+  await userEvent.click(field('play'));
+  await userEvent.keyboard('m');
+  expect(left).toEqual(['m']);
+});
+
 test.each([
   ['their field goes', 'name', () => field('name').remove()],
   ['the words on the stage go', 'words', () => field('words').remove()],

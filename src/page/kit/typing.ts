@@ -60,8 +60,10 @@ export function watchTyping(): void {
 
   for (const type of ['pointerdown', 'input'] as const) watch(type, goOn);
   for (const type of ['beforeinput', 'input'] as const) watch(type, (field) => void touched.add(field));
-  const noteTyped = ({ target }: Event) => {
-    if (isElement(target)) typed = { field: target, at: performance.now() };
+  const noteTyped = ({ target, inputType }: InputEvent) => {
+    // In a field of one line Enter gives the value.
+    const isGiven = inputType === 'insertLineBreak' && isElement(target) && target.localName === 'input';
+    if (isElement(target) && !isGiven) typed = { field: target, at: performance.now() };
   };
   listen(document, 'beforeinput', noteTyped, true);
   const turnElsewhere = () => {

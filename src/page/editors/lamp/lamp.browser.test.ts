@@ -5,6 +5,7 @@ import type { Layer, Placement } from '#core/records/project.ts';
 import { rasterLamp } from '../../draw/lamp-picture.ts';
 import { installDragKeys } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
+import { stepHistory } from '../../session/history/history.ts';
 import { type Panels, panels } from '../../session/panels.ts';
 import { draw } from '../../session/refresh.ts';
 import { session } from '../../session/session.ts';
@@ -131,7 +132,7 @@ test('the panel changes the lamp at once, and its still picture when a value is 
   expect(layer('lamp').placement).toMatchObject({ x: -896, y: -504, scale: 0.3 });
 });
 
-test('lamps that are picked together share what is set in the panel, and get pictures of it', () => {
+test('lamps that are picked together share what is set in the panel, and get pictures of it', async () => {
   const lamp = (id: string, kind: Lamp['kind']) => clip(id, 0, 4, { lamp: { ...DEFAULT_LAMP, kind } });
   openProject([lamp('one', 'glow'), lamp('other', 'rays'), clip('photo', 0, 4)], {}, installed);
   session.selectedId = 'one';
@@ -150,6 +151,10 @@ test('lamps that are picked together share what is set in the panel, and get pic
   session.bulkEdit = null;
   expect(layer('other').lamp).toEqual(layer('one').lamp);
   expect(layer('photo')).not.toHaveProperty('lamp');
+
+  stepHistory(-1);
+  stepHistory(-1);
+  await expect.poll(() => layer('other').lamp).toEqual({ ...DEFAULT_LAMP, kind: 'rays' });
 });
 
 test('a tile adds a lamp of three seconds at the playhead', () => {

@@ -45,6 +45,7 @@ function cloneAsset(asset: Asset): Asset {
 const DEEP = ['focus', 'shape', 'effect', 'corners'] as const;
 const SHALLOW = [
   'followContour',
+  'lamp',
   'alphaSelection',
   'timing',
   'shadow',

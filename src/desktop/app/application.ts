@@ -1,5 +1,5 @@
 /** The main process: joins settings, windows, projects and logs, and decides when the application begins and ends. */
-import { existsSync, mkdirSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import type { SettingsPatch } from '#core/desktop/bridge.ts';
 import { setLocale, t } from '#core/language/i18n.ts';
 import type { Host, HostWindow, SecondStart } from '../host/host.ts';
@@ -24,12 +24,15 @@ import { applicationMenu } from './menu.ts';
 import { chooseProject, pageObject } from './page-requests.ts';
 import { createProjectMoves } from './project-moves.ts';
 import { createProjectWindows, type ProjectWindows, type ProjectWindowsOptions } from './project-windows.ts';
-import { openRecentProjects } from './recent-projects.ts';
+import { isThere, openRecentProjects } from './recent-projects.ts';
 import { openSettings, type Settings } from './settings.ts';
 import { targetsIn } from './start-targets.ts';
 import { refreshTool } from './tool-install.ts';
 import { windowKinds } from './window-kinds.ts';
 import { createWindows } from './windows.ts';
+
+/** A disk that sleeps needs some seconds. */
+const LAST_PROJECT_MS = 10_000;
 
 export interface ApplicationOptions {
   host: Host;
@@ -252,7 +255,8 @@ export async function startApplication(options: ApplicationOptions): Promise<App
 
   const targets = targetsIn(start);
   const last = recent.entries[0]?.root;
-  if (!targets.length && settings.current.startup === 'last' && last && existsSync(last)) targets.push(last);
+  const opensLast = !targets.length && settings.current.startup === 'last';
+  if (opensLast && last && (await isThere(last, LAST_PROJECT_MS))) targets.push(last);
   const opened = openAll(targets);
   if (!targets.length) await windows.showLauncher();
   const { cache = mediaCacheRoot() } = options.service ?? {};

@@ -4,6 +4,7 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isRecord } from '#core/base/checks.ts';
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import type { ListedProject, RecentProject } from '#core/desktop/bridge.ts';
 import { projectFileIn } from '../service/targets.ts';
 import { readRecord, writeRecord } from './stored-record.ts';
@@ -66,8 +67,7 @@ export function openRecentProjects({ folder, thumbnails, onChange }: RecentOptio
       Promise.all(
         entries.map(async (entry) => ({
           ...entry,
-          // A network drive that has gone may take minutes to say so, and the start window waits for this list.
-          exists: await Promise.race([isProject(entry.root), wait(DISK_MS, true, { ref: false })]),
+          exists: (await isThere(entry.root, DISK_MS)) ?? true,
           thumbnail: thumbnail(entry.root),
         })),
       ),
@@ -89,6 +89,20 @@ export function openRecentProjects({ folder, thumbnails, onChange }: RecentOptio
       );
     },
   };
+}
+
+/** One look at a time: each that a drive keeps waiting holds one of the few threads that read all files. */
+const looks = createSerialQueue();
+const looking = new Map<string, Promise<boolean>>();
+
+/** A network drive that has gone may take minutes to say so. The answer is undefined when it takes longer than `patience`. */
+export function isThere(root: string, patience: number): Promise<boolean | undefined> {
+  let look = looking.get(root);
+  if (!look) {
+    look = looks.run(() => isProject(root)).finally(() => looking.delete(root));
+    looking.set(root, look);
+  }
+  return Promise.race([look, wait(patience, undefined, { ref: false })]);
 }
 
 async function isProject(root: string): Promise<boolean> {

@@ -8,6 +8,7 @@ import { clipStart, clipTrackId, pictureFor, playsInStep } from '../clips/clips.
 import { contentStart } from '../clips/content.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
+import { groupAncestors } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { moveGroupMembers } from '../edits/groups/group-levels.ts';
 import { removeClips } from '../edits/remove-clips.ts';
@@ -30,7 +31,12 @@ export function sharePartings([base, ...sides]: Sides): void {
     const [own, theirs] = clipsById([side, other]);
     const parted = base.layers.filter((clip) => {
       const [now, gone] = [own.get(clip.id), theirs.get(clip.id)];
-      const isGone = clip.groupId && clip.video && gone && gone.groupId !== clip.groupId;
+      // Within its group it may lie in another one by now.
+      const isGone =
+        clip.groupId &&
+        clip.video &&
+        gone &&
+        !groupAncestors(other, gone).some(({ id }) => id === clip.groupId);
       return isGone && now?.groupId === clip.groupId && hasPartner(clip, base);
     });
     if (!parted.length) continue;

@@ -19,6 +19,15 @@ import {
 
 testMerges([
   {
+    name: 'a take that the person moves on the canvas is there once though the agent has put its film and sound into a group within it',
+    layers: [
+      { id: 'take', group: true, timing: { start: 0, end: 4 } },
+      { id: 'shot', groupId: 'take', src: 'talk.mp4', timing: { start: 0 }, video: { end: 4 } },
+    ],
+    local: [person('place', { clip: 'take', field: 'x', value: 35 })],
+    remote: [agent('group', { clips: ['shot', 'shot-audio'], id: 'both' })],
+  },
+  {
     name: 'the rest of a film is in the group that the person has just made, and not in the one that they have dissolved',
     layers: [
       { ...film, video: { start: 5, end: 7 } },

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { type RandomSource, randomSource } from '#core/document/testing.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import { Copy, type Side } from './testing/copy.ts';
-import { furnished, roughCut, savedFilm, shortFilm } from './testing/films.ts';
+import { droppedCut, furnished, roughCut, savedFilm, shortFilm } from './testing/films.ts';
 import { type Form, mergedIn } from './testing/forms.ts';
 import { marker } from './testing/met-edits.ts';
 import { play } from './testing/orders.ts';
@@ -58,9 +58,11 @@ function worked(film: StoredProject, random: RandomSource): StoredProject {
   return document.layers?.length ? document : film;
 }
 
-function sidesOf(seed: number, areBothPeople: boolean): Sides {
+const anyFilm = (random: RandomSource) => (random.chance(0.3) ? roughCut(random) : shortFilm(random));
+
+function sidesOf(seed: number, areBothPeople: boolean, filmOf = anyFilm): Sides {
   const random = randomSource(seed);
-  const short = random.chance(0.3) ? roughCut(random) : shortFilm(random);
+  const short = filmOf(random);
   const base = worked(random.chance(0.5) ? short : savedFilm(short), random);
   const byPerson = random.chance(0.7) || areBothPeople;
   const local = anyWork(new Copy(base), 'local', random, !byPerson);
@@ -169,6 +171,12 @@ test.each([
 ] as const)(
   'what %s do at once is what they would have got one after the other, or is named',
   (_, areBothPeople) => expectRight((seed) => failureOf(seed, sidesOf(seed, areBothPeople))),
+  PATIENCE,
+);
+
+test(
+  'so it is in takes as people drop them',
+  () => expectRight((seed) => failureOf(seed, sidesOf(seed, false, droppedCut))),
   PATIENCE,
 );
 

@@ -45,6 +45,20 @@ export function roughCut(random: RandomSource): StoredProject {
   return { layers: [...parts, ...others.filter(() => random.chance(0.5))] } as StoredProject;
 }
 
+/** The same as a person has dropped them: each film lies in a group with its sound. */
+export function droppedCut(random: RandomSource): StoredProject {
+  const { layers = [] } = roughCut(random);
+  const grouped = layers.flatMap((clip) => {
+    const { id, trackId, ...film } = clip;
+    if (clip.src !== 'talk.mp4') return clip;
+    return [
+      { id, group: true, trackId, timing: film.timing } as unknown as Layer,
+      { ...film, id: `${id}-film`, groupId: id } as Layer,
+    ];
+  });
+  return { layers: grouped } as StoredProject;
+}
+
 /** A scene for all that it can hold. */
 function sceneOf(clips: Layer[], random: RandomSource): Partial<StoredProject> {
   const end = random.pick([5, 7]);

@@ -368,7 +368,7 @@ export const times: Record<string, Kind> = {
       const clip = anyClip(
         copy,
         random,
-        (other) => !other.groupId && other.video !== undefined && !isSound(other),
+        (other) => !other.groupId && (other.group || other.video !== undefined) && !isSound(other),
       );
       const isOther = (other: Layer) =>
         other !== clip && !other.groupId && clipTrackId(other) === clipTrackId(clip);

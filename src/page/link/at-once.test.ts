@@ -175,7 +175,7 @@ test.each([
 );
 
 test(
-  'so it is in takes as people drop them',
+  'what two do at once to takes as people drop them is what they would have got one after the other, or is named',
   () => expectRight((seed) => failureOf(seed, sidesOf(seed, false, droppedCut))),
   PATIENCE,
 );

@@ -4,40 +4,13 @@
  */
 import { readdir, realpath, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { dropDecodedSound } from '../../media/decoded-sound.ts';
 import { randomHex } from '../../system/digest.ts';
-import { isDiskFull } from '../../system/request-error.ts';
 import { ifThere } from '../../system/stored-file.ts';
 import { archiveStatSignature } from './package-reader.ts';
-import { hasRoomFor } from './package-reuse.ts';
 import { copiesAside, RENDERS } from './put-aside.ts';
 import { holdsRefused } from './refused-work.ts';
 import { documentHash, readMarker } from './source-marker.ts';
 import { isCopyName, isInUse, isSameFile, PACKAGE_COPIES } from './work-copies.ts';
-
-/** What can go from the cache, first that which is made again the soonest. */
-const DISPENSABLE = [dropDecodedSound, dropSpareCopies];
-
-/** An opening or a save. On a full disk it is tried again as long as the cache can make room. */
-export function withRoom<T>(cache: string, work: () => Promise<T>): Promise<T> {
-  return DISPENSABLE.reduce(
-    (result, drop) =>
-      result.catch(async (error: Error) => {
-        const isFull = isDiskFull(error) || isDiskFull(error.cause);
-        if (isFull && (await drop(cache))) return work();
-        throw error;
-      }),
-    work(),
-  );
-}
-
-/** For so many bytes that are on their way, and come only once. */
-export async function makeRoom(cache: string, size: number): Promise<void> {
-  for (const drop of DISPENSABLE) {
-    if (await hasRoomFor([{ size }], join(cache, PACKAGE_COPIES))) return;
-    await drop(cache);
-  }
-}
 
 /** Tells whether there was anything to let go. */
 export async function dropSpareCopies(cache: string): Promise<boolean> {

@@ -26,6 +26,7 @@ import { fingerprintFile, mapMedia, statSignature } from '../../system/media-tas
 import { errorCode, errorMessage, isMissing, isReadError } from '../../system/request-error.ts';
 import { besideName, ifThere, readIfThere, syncFolder, writeAtomic } from '../../system/stored-file.ts';
 import { linkOrCopy, manageMedia } from '../content-media.ts';
+import { withRoom } from '../disk-room.ts';
 import { resolveProjectPath } from '../project-paths.ts';
 import { parseHistory, readHistory } from '../saved-history.ts';
 import { isDocument, projectFileIn, type Target } from '../targets.ts';
@@ -44,7 +45,6 @@ import {
   type SourceMarker,
   writeMarker,
 } from './source-marker.ts';
-import { withRoom } from './spare-copies.ts';
 import { type UnpackOptions, unpackPackage } from './unpacking.ts';
 import { lacksUnread } from './unread-entries.ts';
 import {

@@ -126,7 +126,7 @@ const BEGUN_MS = 3000;
 
 /** Waits until the browser's backup holds the state that the page shows, with all its files. */
 export async function backedUp(page: Page): Promise<void> {
-  /** When the last whole backup was made. */
+  /** When the last whole backup of work that is as unsaved as the page's was made. */
   const savedAt = () =>
     page.evaluate(async () => {
       const request = indexedDB.open('vimbrel-editor');
@@ -140,13 +140,18 @@ export async function backedUp(page: Page): Promise<void> {
         transaction.oncomplete = resolve;
       });
       request.result.close();
-      const whole = records.result.filter(({ blobKeys }) =>
-        blobKeys?.every((key: string) => files.result.includes(key)),
+      const isUnsaved = document.title.startsWith('• ');
+      const whole = records.result.filter(
+        ({ blobKeys, dirty }) =>
+          dirty === isUnsaved && blobKeys?.every((key: string) => files.result.includes(key)),
       );
       return Math.max(0, ...whole.map((record) => record.savedAt));
     });
-  const before = await savedAt();
-  const begun = Date.now() + BEGUN_MS;
-  // It may have been made before anybody looked.
-  await expect.poll(async () => (await savedAt()) > before || (before > 0 && Date.now() > begun)).toBe(true);
+  const asked = Date.now();
+  const isMade = async () => {
+    const time = await savedAt();
+    // It may have been made before anybody asked.
+    return time > asked || (time > 0 && Date.now() > asked + BEGUN_MS);
+  };
+  await expect.poll(isMade).toBe(true);
 }

@@ -1040,7 +1040,7 @@ test('a volume curve stays with the sounds for which it was made when an agent t
     applyPatch({ layers: [music] } as never, { op: 'set', clip: 'music', value }).project.layers[0]!.video!
       .volumeKeys;
   expect(curveAfter(trimmed)).toEqual([
-    { time: 0, volume: 0.2 },
+    { time: 0, volume: 0.2, earlier: [{ time: -2, volume: 0.2 }] },
     { time: 1, volume: 0.2 },
     { time: 2, volume: 1 },
   ]);

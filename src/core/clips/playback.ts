@@ -238,22 +238,34 @@ function curvePoints(
     const roundBend = roundTo(bend ?? 0, 100);
     if (roundBend) clean.bend = roundBend;
     if (point.since !== undefined) {
-      const since = sinceKey(point, field, min, max);
+      const since = goneKey(point.since, point.time, field, min, max);
       if (!since) return null;
       clean.since = since as never;
+    }
+    if (point.earlier !== undefined) {
+      if (!Array.isArray(point.earlier) || point.earlier.length > MAX_CURVE_POINTS) return null;
+      const before = clean.since?.time ?? point.time;
+      const earlier = point.earlier.map((key) => goneKey(key, before, field, min, max));
+      if (earlier.includes(null)) return null;
+      if (earlier.length) clean.earlier = earlier.sort((a, b) => a!.time - b!.time) as never;
     }
     points.push(clean);
   }
   return points.sort((a, b) => a.time - b.time);
 }
 
-/** The key before the clip's start from which a point's segment comes; it counts as the clip's own where it is checked. */
-function sinceKey(point: Record<string, unknown>, field: 'volume' | 'pitch', min: number, max: number) {
-  const { since, time } = point;
-  if (!isRecord(since) || !isFiniteNumber(since.time) || since.time >= (time as number)) return null;
-  const { since: _, ...key } = since;
+/** A key before the clip's start, which a cut has taken away; but for its time it is checked as the clip's own are. */
+function goneKey(
+  value: unknown,
+  before: number,
+  field: 'volume' | 'pitch',
+  min: number,
+  max: number,
+): VolumeKey | PitchKey | null {
+  if (!isRecord(value) || !isFiniteNumber(value.time) || value.time >= before) return null;
+  const { since: _, earlier: __, ...key } = value;
   const [checked] = curvePoints([{ ...key, time: 0 }], field, min, max) ?? [];
-  return checked && { ...checked, time: since.time };
+  return checked ? { ...checked, time: value.time } : null;
 }
 
 function duckRecord(value: unknown): Duck | null {

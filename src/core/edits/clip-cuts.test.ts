@@ -59,6 +59,7 @@ describe('splitting', () => {
     expect(left!.pitchKeys).toEqual([
       { time: 0, pitch: 0, curve: 'smooth' },
       { time: 2, pitch: 4 },
+      { time: 4, pitch: 0 },
     ]);
     expect(right!.pitchKeys).toEqual([
       { time: 0, pitch: 2, curve: 'smooth', since: { time: -1, pitch: 0, curve: 'smooth' } },
@@ -158,20 +159,53 @@ describe('trimming', () => {
       { time: 4, volume: 0 },
     ]);
     expect(from(4)).toEqual([
-      { time: 0, volume: expect.closeTo(0.1) },
+      { time: 0, volume: expect.closeTo(0.1), earlier: [{ time: -1, volume: 1 }] },
       { time: 1, volume: 0 },
     ]);
-    expect(from(5.5)).toEqual([{ time: 0, volume: 0 }]);
+    expect(from(5.5)).toMatchObject([{ time: 0, volume: 0 }]);
   });
 
-  it('gives a bent curve back where it is taken back', () => {
-    const volumeKeys: VolumeKey[] = [
-      { time: 1, volume: 1, bend: -0.6 },
-      { time: 3, volume: 0.1 },
-    ];
-    const cut = trimVideoClip(videoClip({ volumeKeys }), 'start', 4, 30);
+  it.each<[string, VolumeKey[]]>([
+    [
+      'bent',
+      [
+        { time: 1, volume: 1, bend: -0.6 },
+        { time: 3, volume: 0.1 },
+      ],
+    ],
+    [
+      'straight',
+      [
+        { time: 0.5, volume: 0 },
+        { time: 1, volume: 1 },
+        { time: 1.2, volume: 0.2 },
+        { time: 3, volume: 1 },
+      ],
+    ],
+    [
+      'level',
+      [
+        { time: 0.5, volume: 0.3 },
+        { time: 1, volume: 1 },
+      ],
+    ],
+  ])('gives a %s curve back where it is taken back', (_, volumeKeys) => {
+    const once = trimVideoClip(videoClip({ volumeKeys }), 'start', 3.5, 30);
+    const cut = parts(trimVideoClip(once, 'start', 4, 30))[0]!;
     expect(trimVideoClip(cut, 'start', 2, 30).video!.volumeKeys).toEqual(volumeKeys);
     const partly = trimVideoClip(cut, 'start', 3.5, 30).video!.volumeKeys!;
     expect(envelopeAt(partly, 0.25, 'volume')).toBeCloseTo(envelopeAt(volumeKeys, 1.75, 'volume'));
+  });
+
+  it('keeps the level that was drawn at the cut, and gives back what was before it', () => {
+    const volumeKeys = [
+      { time: 1, volume: 1 },
+      { time: 3, volume: 0.1 },
+    ];
+    const cut = trimVideoClip(videoClip({ volumeKeys }), 'start', 4, 30);
+    cut.video!.volumeKeys![0]!.volume = 0.8;
+    expect(trimVideoClip(cut, 'start', 2, 30).video!.volumeKeys).toEqual(
+      volumeKeys.toSpliced(1, 0, { time: 2, volume: 0.8 }),
+    );
   });
 });

@@ -15,16 +15,17 @@ import { envelopeAt, fadeAt } from '../sound/audio-dsp.ts';
 
 /**
  * The keys of a curve for the part from `from` to `to`, in seconds from the clip's start. The values at both cuts are held
- * by keys of their own. Where a cut goes through a bend, the part also keeps the key at the bend's other end.
+ * by keys of their own. The part also keeps what lies beyond them, for an edge that is pulled out again.
  */
 function sliceKeys<Key extends VolumeKey | PitchKey>(
-  keys: readonly Key[],
+  clipKeys: readonly Key[],
   from: number,
   to: number,
   field: 'volume' | 'pitch',
 ): Key[] {
+  const keys = wholeCurve(clipKeys, field);
   const held = (time: number): Key => {
-    const { curve: _, bend: __, since: ___, ...key } = keys[0]!;
+    const { curve: _, bend: __, ...key } = keys[0]!;
     return { ...key, time: time - from, [field]: envelopeAt(keys, time, field) } as Key;
   };
   const before = (time: number) => keys.findLast((key) => key.time <= time + SAME_TIME);
@@ -39,21 +40,56 @@ function sliceKeys<Key extends VolumeKey | PitchKey>(
   const first = held(from);
   if (begun?.curve) first.curve = begun.curve;
   if (begun?.bend) first.bend = begun.bend;
-  const source = begun?.since ?? begun;
-  if (source && source.time < from - SAME_TIME && after(from) && (begun?.since || isBent(from))) {
-    first.since = movedKey(source, from) as never;
-  }
-  const inside = keys.filter((key) => key.time > from + SAME_TIME && key.time < to - SAME_TIME);
+  const earlier = keys.filter((key) => key.time < from - SAME_TIME).map((key) => movedKey(key, from));
+  const isCutThrough = begun && begun.time < from - SAME_TIME && after(from);
+  if (isCutThrough && isBent(from)) first.since = earlier.pop() as never;
+  if (earlier.length) first.earlier = earlier as never;
   const next = after(to);
-  const last = next && isBent(to) ? movedKey(next, from) : held(to);
-  return thinned([first, ...inside.map((key) => movedKey(key, from)), last]);
+  const last = next && isBent(to) ? next : { ...held(to), time: to };
+  const inside = keys.filter((key) => key.time < to - SAME_TIME);
+  const beyond = keys.filter((key) => key.time > last.time + SAME_TIME);
+  const later = [...inside, last, ...beyond].filter((key) => key.time > from + SAME_TIME);
+  return thinned([first, ...later.map((key) => movedKey(key, from))]);
+}
+
+/** A curve with the keys that cuts have taken from its start, and without the one at the cut where that only holds the value. */
+function wholeCurve<Key extends VolumeKey | PitchKey>(
+  keys: readonly Key[],
+  field: 'volume' | 'pitch',
+): readonly Key[] {
+  const [{ since, earlier = [], ...first }, ...later] = keys as [Key, ...Key[]];
+  const gone = [...earlier, ...(since ? [since] : [])] as Key[];
+  const begun = gone.at(-1);
+  if (!begun) return keys;
+  return [...gone, ...(leadsThrough(begun, first as Key, later, field) ? [] : [first as Key]), ...later];
+}
+
+/** Values are kept to 5 decimals, pitches to 2. */
+const SAME_VALUE = { volume: 1e-5, pitch: 0.01 } as const;
+
+/** Whether a curve that went from an earlier key right to the later ones would pass a key between them just as it is. */
+export function leadsThrough<Key extends VolumeKey | PitchKey>(
+  begun: Key,
+  key: Key,
+  later: readonly Key[],
+  field: 'volume' | 'pitch',
+): boolean {
+  if (begun.curve !== key.curve || begun.bend !== key.bend) return false;
+  const value = envelopeAt([begun, ...later], key.time, field);
+  return Math.abs(value - (key[field as keyof Key] as number)) <= SAME_VALUE[field];
 }
 
 /** A key of a clip that begins `from` seconds later and plays in `factor` times the time. */
 export function movedKey<Key extends VolumeKey | PitchKey>(key: Key, from: number, factor = 1): Key {
   // Not rounded: in a steep curve even a microsecond is heard.
   const time = key.time * factor - from;
-  return { ...key, time, ...(key.since && { since: movedKey(key.since, from, factor) }) };
+  const { since, earlier } = key;
+  return {
+    ...key,
+    time,
+    ...(since && { since: movedKey(since, from, factor) }),
+    ...(earlier && { earlier: earlier.map((other) => movedKey(other, from, factor)) }),
+  };
 }
 
 /**
@@ -75,13 +111,8 @@ function movedKeys<Key extends VolumeKey | PitchKey>(
   factor: number,
   field: 'volume' | 'pitch',
 ): Key[] {
-  // An earlier start shows again what the first key kept of the bend before it.
-  const [first, ...later] = keys;
-  const known = from < 0 && first?.since ? [first.since as Key, ...later] : keys;
-  const scaled = known.map((key) => movedKey(key, 0, factor));
-  const last = scaled.at(-1)!;
-  if (last.time <= from) return [{ ...last, time: 0 }];
-  if (scaled[0]!.time < from) return sliceKeys(scaled, from, last.time, field);
+  const scaled = wholeCurve(keys, field).map((key) => movedKey(key, 0, factor));
+  if (scaled[0]!.time < from) return sliceKeys(scaled, from, Math.max(from, scaled.at(-1)!.time), field);
   return scaled.map((key) => movedKey(key, from));
 }
 

@@ -49,11 +49,14 @@ export interface VolumeKey extends CurvePoint {
   volume: number;
   /** Of the first key behind a cut: the one from which the curve bends to the next, some time before the clip. */
   since?: VolumeKey;
+  /** Of the first key behind a cut: those before it, and before `since`. They are heard again once the clip begins earlier. */
+  earlier?: VolumeKey[];
 }
 export interface PitchKey extends CurvePoint {
   /** Semitones. */
   pitch: number;
   since?: PitchKey;
+  earlier?: PitchKey[];
 }
 
 /** [start, end, amount, attack, release]; the last three override the record's own. */

@@ -31,7 +31,7 @@ export const TRACK_ROLES: readonly TrackRole[] = ['voice', 'music', 'effects'];
 export const TRACK_GAIN_MIN = -40;
 export const TRACK_GAIN_MAX = 12;
 
-type CurveKey = Partial<Omit<VolumeKey & PitchKey, 'since'>> & { time: number; since?: CurveKey };
+type CurveKey = Partial<Omit<VolumeKey & PitchKey, 'since' | 'earlier'>> & { time: number; since?: CurveKey };
 type CurveField = 'volume' | 'pitch';
 
 /** Left out = ll·L + rl·R, right out = lr·L + rr·R. */

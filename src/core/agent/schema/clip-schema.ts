@@ -184,11 +184,17 @@ export const duck: Schema = record(
 /** A curve of a sound over its clip. */
 function soundKeys(field: string, value: Schema, description: string): Schema {
   const point = { [field]: value, curve: volumeCurve, bend };
+  const gone = record({ time: number(), ...point }, { required: ['time', field] });
   const since = described(
-    record({ time: number(), ...point }, { required: ['time', field] }),
+    gone,
     'Written by the editor where a cut went through a curved segment: the point before the clip from which it comes.',
   );
-  const key = record({ time: number(0), ...point, since }, { required: ['time', field] });
+  const earlier = list(gone, {
+    maxItems: 64,
+    description:
+      'Written by the editor where the start of a clip was cut: the points before it, for a start that moves back.',
+  });
+  const key = record({ time: number(0), ...point, since, earlier }, { required: ['time', field] });
   return list(key, { maxItems: 64, description });
 }
 

@@ -7,9 +7,10 @@ import { clamp, roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { MAX_KEY_VOLUME } from '#core/clips/playback.ts';
+import { leadsThrough } from '#core/edits/clip-cuts.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, PitchKey, VideoSettings, VolumeKey } from '#core/records/project.ts';
-import { dbToGain, envelopeAt, gainToDb, MAX_PITCH, VOLUME_FLOOR_DB } from '#core/sound/audio-dsp.ts';
+import { dbToGain, gainToDb, MAX_PITCH, VOLUME_FLOOR_DB } from '#core/sound/audio-dsp.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { draw, renderTimeline, syncControls } from '../../session/refresh.ts';
 import { clipById } from '../../session/selection-sets.ts';
@@ -127,19 +128,15 @@ export function setEnvelope(clipId: string, points: readonly CurvePoint[], final
   recordEdit();
 }
 
-/** Values are kept to 5 decimals, pitches to 2. */
-const SAME_VALUE = { volume: 1e-5, pitch: 0.01 } as const;
-
 /**
  * Where a cut went through a bend, the point at the cut knows where the bend began. It forgets that once the bend no
  * longer leads through the point: what is drawn by hand begins at its points.
  */
 function withTrueStart(kind: CurveKind, point: CurvePoint, next: CurvePoint | undefined): CurvePoint {
   const { since, ...own } = point;
-  if (!since || !next || since.time >= point.time) return own;
-  if (since.curve !== point.curve || since.bend !== point.bend) return own;
-  const led = envelopeAt([since, next], point.time, kind);
-  return Math.abs(led - pointValue(kind, point)) <= SAME_VALUE[kind] ? point : own;
+  if (!since) return point;
+  if (next && since.time < point.time && leadsThrough(since, point, [next], kind)) return point;
+  return { ...own, earlier: [...(own.earlier ?? []), since] } as CurvePoint;
 }
 
 /** Tells whether a point was selected. */

@@ -1,4 +1,5 @@
 /** Looks at pictures and films once, and ranks them by what was seen. */
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { INDEX_VERSION } from '#core/search/embedding-model.ts';
 import { overlapped } from '#core/search/overlapped.ts';
 import { type RankedEntry, rankEntries, type Vector } from '#core/search/ranking.ts';
@@ -41,6 +42,9 @@ async function missingTimes(item: PictureItem): Promise<(number | null)[]> {
   return item.times.filter((time) => !known.has(vectorKey(item.fingerprint, time)));
 }
 
+/** The library and the timeline may be looked at at once, and share their files: the model sees each still once. */
+const looking = createSerialQueue();
+
 /** Looks at every still that has no vector yet. Those of the next item are decoded meanwhile. */
 export async function indexPictures(
   items: readonly PictureItem[],
@@ -70,9 +74,14 @@ export async function indexPictures(
       while (stills.length) {
         if (signal?.aborted) throw cancelled();
         const together = stills.splice(0, picturesPerRequest());
-        const pictures = together.map(({ picture }) => picture);
-        const vectors = await embedPictures(pictures, { signal, onProgress });
-        for (const [index, { key }] of together.entries()) keepVector(key, vectors[index]!);
+        await looking.run(async () => {
+          const known = await readVectors(together.map(({ key }) => key));
+          const unseen = together.filter(({ key }) => !known.has(key));
+          if (!unseen.length) return;
+          const pictures = unseen.map(({ picture }) => picture);
+          const vectors = await embedPictures(pictures, { signal, onProgress });
+          for (const [index, { key }] of unseen.entries()) keepVector(key, vectors[index]!);
+        });
       }
     },
   });

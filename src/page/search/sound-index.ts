@@ -3,6 +3,7 @@
  * listened to in windows, and a window that fits is found wherever on the timeline it is heard.
  */
 
+import { createSerialQueue } from '#core/base/serial-queue.ts';
 import { DIMENSIONS, decodeEmbeddings, dequantize, type EmbeddingRecord } from '#core/formats/vectors.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import {
@@ -121,6 +122,13 @@ export type SoundHit = TimelineResult & { source: SourceSpan & { clipId: string 
 /** The mean square below which a window is silent. */
 const SILENCE = 1e-10;
 
+/**
+ * What the model has heard since the page began, by window. The library and the timeline may be listened to at once, and
+ * share their sounds: the model hears each window once.
+ */
+const heard = new Map<string, Vector>();
+const listening = createSerialQueue();
+
 /** A silent window is known, and never found. */
 export const isSilent = ({ codes }: EmbeddingRecord): boolean => codes.every((code) => code === 0);
 
@@ -197,7 +205,7 @@ export function createSoundIndex(host: SoundIndexHost) {
       return result;
     }
     let isReady = false;
-    async function listen(samples: Float32Array<ArrayBuffer>, place: object): Promise<Vector> {
+    async function listen(key: string, samples: Float32Array<ArrayBuffer>, place: object): Promise<Vector> {
       const energy = samples.reduce((sum, sample) => sum + sample * sample, 0);
       // A film's sound may end before its pictures do.
       if (!samples.length || energy / samples.length < SILENCE) {
@@ -207,12 +215,17 @@ export function createSoundIndex(host: SoundIndexHost) {
       const model = (news: Progress) => report({ ...news, stage: 'audio-model' });
       if (!isReady) await timed('modelMs', host.prepareModel(model, signal));
       isReady = true;
-      const vector = await timed(
-        'inferenceMs',
-        host.embed(samples, (news) => report({ ...news, ...place, stage: 'audio' }), signal),
-      );
-      stats.inferences++;
-      return vector;
+      return listening.run(async () => {
+        const known = heard.get(key);
+        if (known) return known;
+        const vector = await timed(
+          'inferenceMs',
+          host.embed(samples, (news) => report({ ...news, ...place, stage: 'audio' }), signal),
+        );
+        stats.inferences++;
+        heard.set(key, vector);
+        return vector;
+      });
     }
 
     async function decode(clip: Layer, from: number, to: number): Promise<Float32Array<ArrayBuffer> | null> {
@@ -236,8 +249,10 @@ export function createSoundIndex(host: SoundIndexHost) {
         const place = { done: done++, total: windows.size };
         report({ stage: 'audio', ...place });
         if (vectors.has(key)) continue;
-        const samples = await decode(clip, from, to);
-        if (samples) await writer.add(key, await listen(samples, place));
+        const known = heard.get(key);
+        const samples = known ? null : await decode(clip, from, to);
+        const vector = known ?? (samples && (await listen(key, samples, place)));
+        if (vector) await writer.add(key, vector);
       }
     } finally {
       await writer.flush();

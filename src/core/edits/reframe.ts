@@ -4,7 +4,7 @@
  * group's scale and frame make up the difference.
  */
 
-import { clamp, isFiniteNumber, isIntegerIn, isRecord, roundTo } from '../base/checks.ts';
+import { clamp, isIntegerIn, isRecord, roundTo } from '../base/checks.ts';
 import { MAX_SCALE, MIN_SCALE } from '../base/limits.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { MIN_FRAME } from '../clips/group-frame.ts';
@@ -12,14 +12,12 @@ import { axisScales, fitFactor, turn, withinReach } from '../clips/placement.ts'
 import { withProjectIndex } from '../clips/project-index.ts';
 import { groupParent, isGroup } from '../document/group-model.ts';
 import { isRectangle } from '../document/scene-model.ts';
-import { LIGHT_RANGES } from '../effects/looks/light.ts';
-import { SHADOW_RANGES } from '../effects/looks/shadow.ts';
-import { animationChannels } from '../effects/motion/animation.ts';
 import { LARGEST_SHAPE } from '../graphics/shape/shapes.ts';
 import { withLayoutWidth } from '../graphics/text/text.ts';
 import { textPlacement } from '../graphics/text/text-placement.ts';
 import type { ShapeRecord } from '../records/graphics.ts';
 import type { Layer, Placement, Project, Rect, Size } from '../records/project.ts';
+import { carryEffect, carryShadow, type StageChange } from './stage-looks.ts';
 
 /** One opaque black pixel: the stored picture of shape clips made from rectangles and contours. */
 export const BLANK_PNG =
@@ -41,26 +39,6 @@ export interface ReframeResult {
   /** What could not be kept exactly, for the one who asked. */
   notes: string[];
 }
-
-type Range = readonly [min: number, max: number];
-type PixelFields = Readonly<Record<string, Range>>;
-
-/** The fields that count canvas pixels, with what they may hold. */
-const EFFECT_PIXELS: PixelFields = {
-  moveDistance: [0, 10000],
-  motionMax: animationChannels.motionMax,
-  focusRadius: animationChannels.focusRadius,
-  blurFrom: animationChannels.blur,
-  blurTo: animationChannels.blur,
-};
-const LIGHT_PIXELS: PixelFields = {
-  rimWidth: LIGHT_RANGES.rimWidth,
-  rimSoftness: LIGHT_RANGES.rimSoftness,
-  reliefDepth: LIGHT_RANGES.reliefDepth,
-};
-const SHADOW_PIXELS: PixelFields = { blur: SHADOW_RANGES.blur, distance: SHADOW_RANGES.distance };
-const PATH_PIXELS: PixelFields = { x: [-20000, 20000], y: [-20000, 20000] };
-const ANIMATED_PIXELS = ['blur', 'motionMax', 'focusRadius'] as const;
 
 function round4(value: number): number {
   return roundTo(value, 1e4);
@@ -125,7 +103,7 @@ export function reframeProject(project: Project, request: ReframeRequest): Refra
   for (const track of project.tracks ?? []) {
     for (const lane of track.effectTracks ?? []) {
       for (const { clipId, effect } of lane.effects) {
-        scaleEffect(effect, (maps.get(clipId) ?? onCanvas).k, `clip ${clipId}`, notes);
+        carryEffect(effect, enlarged(maps.get(clipId) ?? onCanvas, clipId, notes));
       }
     }
   }
@@ -190,9 +168,14 @@ function reframeClip(clip: Layer, map: CanvasMap, reframing: Reframing): void {
     y: round4(reached.y),
     scale: roundTo(scale, 1e6),
   };
-  for (const { effect } of clip.effects ?? []) scaleEffect(effect, map.k, `clip ${clip.id}`, notes);
-  scaleEffect(clip.focus, map.k, `clip ${clip.id}`, notes);
-  scaleFields(clip.shadow, SHADOW_PIXELS, map.k, `clip ${clip.id}`, notes);
+  const change = enlarged(map, clip.id, notes);
+  for (const { effect } of clip.effects ?? []) carryEffect(effect, change);
+  carryEffect(clip.focus, change);
+  carryShadow(clip.shadow, change);
+}
+
+function enlarged({ k }: CanvasMap, id: string | undefined, notes: string[]): StageChange {
+  return { map: [k, 0, 0, k, 0, 0], owner: `clip ${id}`, notes };
 }
 
 /** Where a clip stands, also when it says nothing about it, or not everything, as agents may write them. */
@@ -232,34 +215,6 @@ function cut(from: number, length: number, canvas: number): { start: number; siz
   // Both ends rounded up could reach past the canvas.
   const size = Math.min(round4(right - left), round4(canvas - start));
   return { start, size, shift: (left + right) / 2 - (from + length / 2) };
-}
-
-function scaleEffect(effect: unknown, k: number, owner: string, notes: string[]): void {
-  if (!isRecord(effect)) return;
-  scaleFields(effect, EFFECT_PIXELS, k, owner, notes);
-  scaleFields(effect.light, LIGHT_PIXELS, k, owner, notes);
-  const { movePath, animation } = effect;
-  if (isRecord(movePath) && Array.isArray(movePath.controls)) {
-    for (const point of movePath.controls) scaleFields(point, PATH_PIXELS, k, owner, notes);
-  }
-  if (!isRecord(animation)) return;
-  for (const channel of ANIMATED_PIXELS) {
-    const keys = animation[channel];
-    if (!Array.isArray(keys)) continue;
-    for (const key of keys) scaleFields(key, { value: animationChannels[channel] }, k, owner, notes);
-  }
-}
-
-function scaleFields(record: unknown, fields: PixelFields, k: number, owner: string, notes: string[]): void {
-  if (!isRecord(record)) return;
-  for (const [field, [min, max]] of Object.entries(fields)) {
-    const value = record[field];
-    if (!isFiniteNumber(value)) continue;
-    const scaled = round4(value * k);
-    record[field] = Math.min(max, Math.max(min, scaled));
-    if (record[field] !== scaled)
-      notes.push(`${owner}: ${field} ${scaled} is outside ${min}–${max} and was clamped`);
-  }
 }
 
 /** The fields of a shape clip that draws a rectangle of the canvas: its longer side exactly, the other one to a pixel. */

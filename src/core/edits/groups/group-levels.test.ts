@@ -7,10 +7,15 @@ import { isAudioSource } from '../../clips/playback.ts';
 import { trackById } from '../../clips/project-index.ts';
 import { groupAncestors, groupParent } from '../../document/group-model.ts';
 import { savable, testClip, testProject, WAV } from '../../document/testing.ts';
+import { presetEffect } from '../../effects/effect-defaults.ts';
 import { wholeTransition } from '../../effects/transition.ts';
 import { cornerPoints } from '../../effects/warp/corner-pin.ts';
+import { sceneFrame } from '../../frame/scene.ts';
+import { sceneLayerAt } from '../../frame/scene-tree.ts';
 import { audibleClips } from '../../mix/clip-sound.ts';
+import type { Effect } from '../../records/effects.ts';
 import type { Layer, Placement, Project } from '../../records/project.ts';
+import { placeEffect } from '../effect-placement.ts';
 import { createGroup, splitGroup } from './group-edit.ts';
 import { dissolveGroup, moveGroupMembers } from './group-levels.ts';
 
@@ -128,6 +133,57 @@ describe('a clip moved into a group', () => {
     moveGroupMembers(savable(project) && project, ['sound'], 'g');
     expect(layer(savable(project), 'sound').groupId).toBe('g');
   });
+});
+
+/** Where a clip's corners and its shadow are on the canvas, and how large its blurs and its light are there, and which way they go. */
+function looksAt(project: Project, id: string, frame: number): number[] {
+  const { matrix, parentMatrix, content, shadow, blurs, lights } = sceneLayerAt(
+    sceneFrame(project, frame),
+    id,
+  )!;
+  const [a, b, c, d] = parentMatrix;
+  const onCanvas = (x: number, y: number) => Object.values(applyMatrix([a, b, c, d, 0, 0], x, y));
+  const corners = cornerPoints(content).flatMap(([x, y]) => Object.values(applyMatrix(matrix, x, y)));
+  const enlarged = Math.sqrt(Math.abs(a * d - b * c));
+  const ways = blurs!.map(({ amount, angle = 0 }) => {
+    const [x, y] = onCanvas(Math.cos((angle * Math.PI) / 180), -Math.sin((angle * Math.PI) / 180));
+    // Half a turn changes no blur.
+    return [amount * enlarged, Math.abs(x!) / enlarged, (Math.sign(x!) * y!) / enlarged];
+  });
+  const light = onCanvas(...lights![0]!.dir).map((value) => value / enlarged);
+  const sizes = [shadow!.blur, lights![0]!.rimWidth].map((size) => size * enlarged);
+  return [corners, onCanvas(shadow!.x, shadow!.y), light, sizes, ways].flat(2);
+}
+
+test.each<[string, Partial<Placement>]>([
+  ['turned', { rotation: 70 }],
+  ['reduced', { scale: 0.5 }],
+  ['turned, enlarged and mirrored', { rotation: -130, scale: 1.4, flipX: true }],
+])('moves, shadows, lights and blurs look the same when their %s group is dissolved', (_, more) => {
+  const project = withGroup(place(20, -10, more));
+  const clip = layer(project, 'in');
+  Object.assign(clip.placement, { scale: 0.2, rotation: 15 });
+  clip.shadow = { color: '#000000', opacity: 1, blur: 6, distance: 30, angle: 300, size: 1 };
+  const controls = [
+    { x: 10, y: 90 },
+    { x: 60, y: -20 },
+  ];
+  const keys = [0, 60].map((angle, time) => ({ time, value: angle, curve: 'linear' as const }));
+  const effects: Effect[] = [
+    { ...presetEffect('move'), moveAngle: 30, moveDistance: 100 },
+    { ...presetEffect('move'), moveAngle: 200, moveDistance: 80, movePath: { type: 'bezier', controls } },
+    { ...presetEffect('blur'), blurMode: 'directional', blurAngle: 20 },
+    { ...presetEffect('light'), light: { angle: 100, rim: 1, rimWidth: 8 } as never },
+    { ...presetEffect('blur'), blurMode: 'directional', animation: { blurAngle: keys } },
+  ];
+  effects.forEach((effect, index) => {
+    placeEffect(project, clip, effect, { at: index % 2 ? 1 : 0, span: effect.preset === 'light' ? 4 : 1 });
+  });
+  const frames = [0, 20, 45, 60];
+  const before = frames.map((frame) => looksAt(project, 'in', frame));
+  dissolveGroup(project, 'g');
+  const after = frames.map((frame) => looksAt(savable(project), 'in', frame));
+  expect(after).toEqual(before.map((numbers) => numbers.map((value) => expect.closeTo(value, 1))));
 });
 
 test('a group cannot hold itself', () => {

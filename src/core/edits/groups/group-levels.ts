@@ -20,7 +20,9 @@ import { MAX_CORNER } from '../../effects/warp/corner-pin.ts';
 import type { CornerKey, Corners } from '../../records/effects.ts';
 import type { Layer, Placement, Project, Size, Track } from '../../records/project.ts';
 import { trimVideoClip } from '../clip-cuts.ts';
+import { clipRanges } from '../clip-shift.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
+import { carryEffect, carryShadow } from '../stage-looks.ts';
 import { transact } from '../transaction.ts';
 import { cutToSpan, dropCutAway } from './cut-away.ts';
 import { splitTrack } from './group-edit.ts';
@@ -137,17 +139,13 @@ export function moveGroupMembers(
       }
     }
 
+    const stagesOf = (clip: Layer) =>
+      [canvasMatrix(copy, groupParent(copy, clip)), canvasMatrix(copy, target)] as const;
     // Everything that depends on the old groups comes before any of them changes.
     const changes = members.map((clip) => ({
       clip,
-      place: isAudioSource(clip.src)
-        ? null
-        : reparentPlacement(
-            clip,
-            canvasMatrix(copy, groupParent(copy, clip)),
-            canvasMatrix(copy, target),
-            copy,
-          ),
+      place: isAudioSource(clip.src) ? null : reparentPlacement(clip, ...stagesOf(clip), copy),
+      stages: stagesOf(clip),
       scene: sceneAfterMove(copy, clip, target),
     }));
 
@@ -158,13 +156,14 @@ export function moveGroupMembers(
       if (target) track.groupId = target.id;
       else delete track.groupId;
     }
-    for (const { clip, place, scene } of changes) {
+    for (const { clip, place, stages, scene } of changes) {
       delete clip.sceneId;
       delete clip.sceneOverflow;
       Object.assign(clip, scene);
       if (place) {
         delete clip.corners;
         Object.assign(clip, place);
+        carryLooks(copy, clip, ...stages);
       }
       if (target) clip.groupId = target.id;
       else leaveGroups(copy, clip);
@@ -173,6 +172,14 @@ export function moveGroupMembers(
     if (problem) throw new Error(problem);
     return members.map(({ id }) => id);
   });
+}
+
+/** Lets moves, blurs, shadows and lights of a clip that changes from one stage to another look as they did. */
+function carryLooks(project: Project, clip: Layer, from: Matrix, to: Matrix): void {
+  const change = { map: multiply(inverseAffine(to)!, from), owner: clip.id, notes: [] };
+  for (const effect of [clip.effect, clip.focus]) carryEffect(effect, change);
+  for (const { effect } of clipRanges(project, [clip])) carryEffect(effect, change);
+  carryShadow(clip.shadow, change);
 }
 
 /** The place in a scene that a clip takes to another level. */

@@ -1,0 +1,141 @@
+/**
+ * What effects, shadows and lights measure on the stage that their clip stands on: pixels, and the directions of moves, blurs,
+ * shadows and lights. On a stage that is turned or of another size the same picture takes other numbers.
+ */
+
+import { isFiniteNumber, isRecord, roundTo } from '../base/checks.ts';
+import { applyMatrix, type Matrix } from '../base/matrix.ts';
+import { presetEffect } from '../effects/effect-defaults.ts';
+import { LIGHT_RANGES, wholeTurn } from '../effects/looks/light.ts';
+import { DEFAULT_SHADOW, SHADOW_RANGES } from '../effects/looks/shadow.ts';
+import { animationChannels } from '../effects/motion/animation.ts';
+
+type Range = readonly [min: number, max: number];
+type PixelFields = Readonly<Record<string, Range>>;
+
+/** The fields that count pixels of the stage, with what they may hold. */
+const EFFECT_PIXELS: PixelFields = {
+  motionMax: animationChannels.motionMax,
+  focusRadius: animationChannels.focusRadius,
+  blurFrom: animationChannels.blur,
+  blurTo: animationChannels.blur,
+};
+const LIGHT_PIXELS: PixelFields = {
+  rimWidth: LIGHT_RANGES.rimWidth,
+  rimSoftness: LIGHT_RANGES.rimSoftness,
+  reliefDepth: LIGHT_RANGES.reliefDepth,
+};
+const MOVE_DISTANCE: Range = [0, 10000];
+const PATH_REACH: Range = [-20000, 20000];
+const ANIMATED_PIXELS = ['blur', 'motionMax', 'focusRadius'] as const;
+
+/** From the pixels of the old stage to those of the new one. Where the new one starts changes no look. */
+export interface StageChange {
+  map: Matrix;
+  /** Whose looks they are, for the notes. */
+  owner: string;
+  /** Takes in what a limit has kept from its size. */
+  notes: string[];
+}
+
+const round4 = (value: number) => roundTo(value, 1e4);
+
+/** How many times as large a picture gets. */
+function growth([a, b, c, d]: Matrix): number {
+  return Math.sqrt(Math.abs(a * d - b * c));
+}
+
+function isTurned([a, b, c, d]: Matrix): boolean {
+  return Math.max(Math.abs(b), Math.abs(c), Math.abs(a - d)) > 1e-9 || a < 0;
+}
+
+/** A direction in degrees, counted upwards from the right, on the new stage, and how much longer a way in it gets. */
+function carried(angle: number, map: Matrix): { angle: number; longer: number } {
+  if (!isTurned(map)) return { angle, longer: map[0] };
+  const radians = (angle * Math.PI) / 180;
+  const [a, b, c, d] = map;
+  const { x, y } = applyMatrix([a, b, c, d, 0, 0], Math.cos(radians), -Math.sin(radians));
+  return { angle: wholeTurn(round4((Math.atan2(-y, x) * 180) / Math.PI)), longer: Math.hypot(x, y) };
+}
+
+export function carryEffect(effect: unknown, change: StageChange): void {
+  if (!isRecord(effect)) return;
+  const { map } = change;
+  scaleFields(effect, EFFECT_PIXELS, growth(map), change);
+  carryMove(effect, change);
+  const { light, animation } = effect;
+  if (isRecord(light)) {
+    scaleFields(light, LIGHT_PIXELS, growth(map), change);
+    if (isFiniteNumber(light.angle)) light.angle = carried(light.angle, map).angle;
+  }
+  if (isFiniteNumber(effect.blurAngle)) effect.blurAngle = carried(effect.blurAngle, map).angle;
+  if (!isRecord(animation)) return;
+  for (const channel of ANIMATED_PIXELS) {
+    for (const key of recordsIn(animation[channel])) {
+      scaleFields(key, { value: animationChannels[channel] }, growth(map), change);
+    }
+  }
+  // A blur looks alike after half a turn, so no key has to leave its limits.
+  const turn = ((carried(0, map).angle + 90) % 180) - 90;
+  const isMirrored = map[0] * map[3] < map[1] * map[2];
+  for (const key of recordsIn(animation.blurAngle)) {
+    if (!isFiniteNumber(key.value)) continue;
+    limit(key, 'value', (isMirrored ? -key.value : key.value) + turn, animationChannels.blurAngle, change);
+  }
+}
+
+function recordsIn(list: unknown): Record<string, unknown>[] {
+  return Array.isArray(list) ? list.filter(isRecord) : [];
+}
+
+function carryMove(effect: Record<string, unknown>, change: StageChange): void {
+  if (effect.preset !== 'move') return;
+  const { moveAngle, moveDistance, movePath }: Record<string, unknown> = {
+    ...presetEffect('move'),
+    ...effect,
+  };
+  const [a, b, c, d] = change.map;
+  if (isFiniteNumber(moveAngle) && isFiniteNumber(moveDistance)) {
+    const { angle, longer } = carried(moveAngle, change.map);
+    if (isTurned(change.map)) effect.moveAngle = angle;
+    if (longer !== 1) limit(effect, 'moveDistance', moveDistance * longer, MOVE_DISTANCE, change);
+  }
+  for (const point of isRecord(movePath) ? recordsIn(movePath.controls) : []) {
+    if (!isFiniteNumber(point.x) || !isFiniteNumber(point.y)) continue;
+    const { x, y } = applyMatrix([a, b, c, d, 0, 0], point.x, point.y);
+    limit(point, 'x', x, PATH_REACH, change);
+    limit(point, 'y', y, PATH_REACH, change);
+  }
+}
+
+export function carryShadow(shadow: unknown, change: StageChange): void {
+  if (!isRecord(shadow)) return;
+  const { angle: old = DEFAULT_SHADOW.angle, distance } = shadow;
+  scaleFields(shadow, { blur: SHADOW_RANGES.blur }, growth(change.map), change);
+  if (!isFiniteNumber(old)) return;
+  const { angle, longer } = carried(old, change.map);
+  if (isTurned(change.map)) shadow.angle = angle;
+  if (isFiniteNumber(distance)) limit(shadow, 'distance', distance * longer, SHADOW_RANGES.distance, change);
+}
+
+function scaleFields(record: unknown, fields: PixelFields, k: number, change: StageChange): void {
+  if (!isRecord(record)) return;
+  for (const [field, range] of Object.entries(fields)) {
+    const value = record[field];
+    if (isFiniteNumber(value)) limit(record, field, value * k, range, change);
+  }
+}
+
+/** Gives a field its value, as far as it may hold that. */
+function limit(
+  record: Record<string, unknown>,
+  field: string,
+  wanted: number,
+  [min, max]: Range,
+  { owner, notes }: StageChange,
+): void {
+  const value = round4(wanted);
+  record[field] = Math.min(max, Math.max(min, value));
+  if (record[field] !== value)
+    notes.push(`${owner}: ${field} ${value} is outside ${min}–${max} and was clamped`);
+}

@@ -153,6 +153,21 @@ test('an effect over a whole group does so again once its film is longer', () =>
   });
 });
 
+test('a look without an end of its own goes on ending with its clip when an agent makes the group faster', () => {
+  const film = placedFilm();
+  const { id: track, effectTracks = [] } = film.tracks!.find(({ groupId }) => groupId === group)!;
+  const look = { id: 'look', clipId: picture, start: 2, end: null, effect: { preset: 'color' } };
+  const lane = { id: 'looks', name: 'Looks', effects: [look] };
+  const tracks = film.tracks!.map((one) =>
+    one.id === track ? { ...one, effectTracks: [...effectTracks, lane] } : one,
+  );
+  const faster = { op: 'set', clip: group, value: { groupSpeed: 2 } };
+  const { project } = applyPatch({ ...film, tracks } as never, faster);
+  expect(project.tracks!.flatMap(({ effectTracks = [] }) => effectTracks)).toMatchObject([
+    { effects: [{ start: 2, end: null }] },
+  ]);
+});
+
 test('an effect that ends where the timeline begins goes along with its clip in a group', () => {
   const effect = { at: 1, duration: 2, effect: { preset: 'float' } };
   const moves = [-3, 2].map((start) => ({

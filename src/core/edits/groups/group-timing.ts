@@ -90,7 +90,7 @@ export function retimeGroups(
     retimeOwnRanges(group, previous, retiming);
     lanes ??= laneRangesIn(project, before);
     for (const { id } of [group, ...members]) {
-      for (const { range, record } of lanes.get(id) ?? []) retimeRange(range, record, retiming, seconds);
+      for (const { range, record } of lanes.get(id) ?? []) retimeRange(range, record, retiming);
     }
     rewritten.add(group);
   }
@@ -235,7 +235,7 @@ function playsOn({ src, groupId, timing, video }: Layer, next: Layer): boolean {
 function retimeOwnRanges(clip: Layer, record: Layer, retiming: Retiming): void {
   for (const range of clip.effects ?? []) {
     const old = record.effects?.find(({ id }) => id === range.id);
-    if (old) retimeRange(range, old, retiming, null);
+    if (old) retimeRange(range, old, retiming);
   }
 }
 
@@ -257,20 +257,16 @@ function retimedMotion(motion: MotionWindow, { start, end }: Span, { map, frame 
   };
 }
 
-/** Even a range that is squeezed very much keeps one frame. */
+/** Even a range that is squeezed very much keeps one frame. One without an end of its own goes on ending with its clip. */
 function retimeRange(
   range: EffectSegment,
-  old: EffectSegment,
+  { start: first, end, motion }: EffectSegment,
   retiming: Retiming,
-  openEnd: number | null,
 ): void {
   const { map, frame } = retiming;
-  const start = map(old.start);
-  const end = old.end ?? openEnd;
-  setSpan(range, start, end === null ? null : Math.max(start + frame, map(end)));
-  if (old.motion && end !== null) {
-    range.motion = retimedMotion(old.motion, { start: old.start, end }, retiming);
-  }
+  const start = map(first);
+  setSpan(range, start, end == null ? null : Math.max(start + frame, map(end)));
+  if (motion) range.motion = retimedMotion(motion, { start: first, end: end ?? first }, retiming);
 }
 
 /** By the ids of their clips: the ranges on lanes, each with what it was before. */

@@ -1,5 +1,6 @@
 /** Runs one FFmpeg to its end, with bounded memory for what it prints. */
 import { spawn } from 'node:child_process';
+import { diskFull } from '../system/disk-space.ts';
 
 export interface FfmpegRun {
   code: number | null;
@@ -59,8 +60,6 @@ export function mediaExec(
     });
   });
 }
-
-const diskFull = () => Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' });
 
 /** The last complete progress line that names a time. */
 function outputPosition(log: string): number | undefined {

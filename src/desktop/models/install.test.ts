@@ -13,7 +13,7 @@ import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { AiModelProgress } from '#core/desktop/ai-components.ts';
 import {
   AI_COMPONENTS,
@@ -25,6 +25,12 @@ import {
 } from './components.ts';
 import { componentStatus } from './install.ts';
 import { createModelRequests, type ModelRequestsOptions } from './model-requests.ts';
+
+const disk = vi.hoisted(() => ({ bsize: 1, blocks: 1e9, bavail: 1e9 }));
+vi.mock('node:fs/promises', async (importOriginal) => ({
+  ...(await importOriginal<typeof import('node:fs/promises')>()),
+  statfs: async () => disk,
+}));
 
 const content = (name: string) => Buffer.from(name.repeat(9));
 const files = (...names: string[]) =>
@@ -143,6 +149,15 @@ test.each<[string, string, (response: ServerResponse) => void]>([
   asked = [];
   expect((await requests.install('search', 'q4')).installed.q4).toBe(true);
   expect(asked).toEqual([upstream('onnx/a')]);
+});
+
+test('a model that the disk has no room for is not begun', async () => {
+  disk.bavail = componentSize(component, 'q4');
+  const requests = createModelRequests(options);
+  await expect(requests.install('search', 'q4')).rejects.toThrow('ENOSPC');
+  expect(asked).toEqual([]);
+  disk.bavail++;
+  expect((await requests.install('search', 'q4')).installed.q4).toBe(true);
 });
 
 test('a cancelled download leaves nothing half done', async () => {

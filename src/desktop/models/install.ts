@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { isRecord } from '#core/base/checks.ts';
 import type { AiComponentStatus } from '#core/desktop/ai-components.ts';
 import { checkedDownload, type ExpectedFile } from '../system/checked-download.ts';
+import { diskFull, hasRoomFor } from '../system/disk-space.ts';
 import { errorMessage } from '../system/request-error.ts';
 import { writeAtomic } from '../system/stored-file.ts';
 import {
@@ -80,6 +81,8 @@ export async function installComponent(
   const files = await readInstalled(folder);
   const missing = await missingFiles(folder, files, wanted);
   const total = missing.reduce((sum, { size }) => sum + size, 0);
+  // Filled to the brim, the disk would take no save of a project either.
+  if (total && !(await hasRoomFor(missing, folder))) throw diskFull();
   let loaded = 0;
   for (const file of missing) {
     const report = () => onProgress?.({ loaded, total, file: file.path });

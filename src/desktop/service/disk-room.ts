@@ -1,8 +1,8 @@
 /** On a full disk the cache lets go of what can be made again, before an opening, a save or an import fails. */
 import { join } from 'node:path';
 import { dropDecodedSound } from '../media/decoded-sound.ts';
+import { hasRoomFor } from '../system/disk-space.ts';
 import { isDiskFull } from '../system/request-error.ts';
-import { hasRoomFor } from './packages/package-reuse.ts';
 import { dropSpareCopies } from './packages/spare-copies.ts';
 import { PACKAGE_COPIES } from './packages/work-copies.ts';
 

@@ -48,7 +48,8 @@ export async function installedComponent(
   } catch (error) {
     if (error instanceof ModelError) throw error;
     const message = error instanceof Error ? error.message : String(error);
-    throw new ModelError(/cancelled/i.test(message) ? 'cancel' : 'install', message);
+    const isFull = /\b(?:ENOSPC|EDQUOT)\b/.test(message);
+    throw new ModelError(isFull ? 'full' : /cancelled/i.test(message) ? 'cancel' : 'install', message);
   } finally {
     stopListening?.();
     signal?.removeEventListener('abort', stop);

@@ -34,11 +34,11 @@ export interface ModelFailure {
 /**
  * `library`: the code can't be loaded. `model`: the weights can't. `run`: the model failed. `start`: the worker itself
  * didn't begin, as after an update of the application. `gpu`: the model needs one. `install`: the component can't be
- * downloaded. `desktop`: there are no components in a browser. `outdated`: the application was updated while it ran, and knows
- * no such weights yet.
+ * downloaded. `full`: the disk has no room for it. `desktop`: there are no components in a browser. `outdated`: the
+ * application was updated while it ran, and knows no such weights yet.
  */
 export type ModelErrorCode =
-  'library' | 'model' | 'run' | 'start' | 'gpu' | 'cancel' | 'install' | 'desktop' | 'outdated';
+  'library' | 'model' | 'run' | 'start' | 'gpu' | 'cancel' | 'install' | 'full' | 'desktop' | 'outdated';
 
 /** In order: the worker loads the library, then the weights. */
 export type LoadingStage =

@@ -19,6 +19,8 @@ export function searchErrorText(error: unknown): string {
       return t('AI 검색 중 오류가 났습니다.') + detail;
     case 'install':
       return t('AI 검색 구성요소를 내려받지 못했습니다. 인터넷 연결을 확인하고 다시 시도하세요.') + detail;
+    case 'full':
+      return t('디스크에 AI 모델을 설치할 공간이 없습니다. 공간을 비운 뒤 다시 시도하세요.');
     case 'outdated':
       return t('음성 검색을 사용하려면 편집기를 다시 시작하세요.');
     case 'desktop':

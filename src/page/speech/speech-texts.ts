@@ -56,6 +56,7 @@ const FAILURES: Readonly<Record<ModelErrorCode, () => string>> = {
     ),
   desktop: () => t('자동 자막과 대본 편집은 데스크톱 앱에서만 쓸 수 있습니다.'),
   install: () => t('음성 인식 모델을 내려받지 못했습니다. 인터넷 연결을 확인하고 다시 시도하세요.'),
+  full: () => t('디스크에 AI 모델을 설치할 공간이 없습니다. 공간을 비운 뒤 다시 시도하세요.'),
   library: restartText,
   outdated: restartText,
   model: () => t('음성 인식 모델을 불러오지 못했습니다. 계속 실패하면 빠름 모델로 시도하세요.'),

@@ -25,6 +25,10 @@ export const search: Texts = {
     'Could not download the AI search component. Check your internet connection and try again.',
     'AI検索コンポーネントをダウンロードできませんでした。インターネット接続を確認して、もう一度お試しください。',
   ],
+  '디스크에 AI 모델을 설치할 공간이 없습니다. 공간을 비운 뒤 다시 시도하세요.': [
+    'The disk has no room for the AI model. Free up some space, then try again.',
+    'ディスクにAIモデルをインストールする空き容量がありません。空きを作ってから、もう一度お試しください。',
+  ],
   'AI 검색 구성요소 내려받는 중… {0} / {1} MB (처음 한 번만 받습니다)': [
     'Downloading the AI search component… {0} / {1} MB (first time only)',
     'AI検索コンポーネントをダウンロード中… {0} / {1} MB（初回のみ）',

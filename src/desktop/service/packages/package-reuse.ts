@@ -1,6 +1,4 @@
 /** What an existing package spares the next write: which of its entries stay, and when all of it is better written anew. */
-import { statfs } from 'node:fs/promises';
-import { dirname } from 'node:path';
 import { extensionOf, isPackable } from '#core/files/package.ts';
 import type { ZipEntry } from '#core/formats/zip-reader.ts';
 import { readEntry } from '../../system/media-work.ts';
@@ -99,11 +97,4 @@ async function storedHash(target: string, name: string, entry: ZipEntry): Promis
   } catch {
     throw new Error(`Damaged package entry: ${name}`);
   }
-}
-
-/** Whether a whole new package fits beside the old one, as far as the disk tells. Some know nothing of their room. */
-export async function hasRoomFor(entries: readonly { size: number }[], target: string): Promise<boolean> {
-  const disk = await statfs(dirname(target)).catch(() => null);
-  if (!disk?.blocks) return true;
-  return entries.reduce((sum, { size }) => sum + size, 0) < disk.bavail * disk.bsize;
 }

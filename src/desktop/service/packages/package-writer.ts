@@ -3,6 +3,7 @@
  * and a new directory follow behind the old end, or on a full disk go where earlier texts were. Whatever fails, the package
  * keeps its last complete content.
  */
+
 import { spawn } from 'node:child_process';
 import { constants, type Stats } from 'node:fs';
 import { copyFile, type FileHandle, open, rename, rm, stat } from 'node:fs/promises';
@@ -19,6 +20,7 @@ import {
   type ZipRecord,
 } from '#core/formats/zip-records.ts';
 import { randomHex } from '../../system/digest.ts';
+import { hasRoomFor } from '../../system/disk-space.ts';
 import {
   type Fingerprint,
   fingerprintFile,
@@ -37,7 +39,6 @@ import {
   type FullReason,
   foldedName,
   gapBehindMedia,
-  hasRoomFor,
   planReuse,
   type ReusePlan,
   writtenAnew,

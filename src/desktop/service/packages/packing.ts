@@ -28,6 +28,7 @@ import { SOUND } from '#core/media/media-store.ts';
 import type { Asset, Layer, VideoSettings } from '#core/records/project.ts';
 import { AUDIO_EXT } from '#core/sound/sound-files.ts';
 import { sha } from '../../system/digest.ts';
+import { hasRoomFor } from '../../system/disk-space.ts';
 import { fingerprintFile, mapMedia, mediaChanged } from '../../system/media-tasks.ts';
 import { errorCode, isDiskFull, isMissing } from '../../system/request-error.ts';
 import { resolveProjectPath } from '../project-paths.ts';
@@ -35,7 +36,6 @@ import { readHistory } from '../saved-history.ts';
 import { packedSearchFiles } from '../search/search-files.ts';
 import { projectFileIn } from '../targets.ts';
 import { type KeptNames, keptNames, nameMedia, type PackedMedium } from './entry-names.ts';
-import { hasRoomFor } from './package-reuse.ts';
 import { type PackageItem, type PackageOptions, type PackageResult, writePackage } from './package-writer.ts';
 import { unreadSources } from './unread-entries.ts';
 

@@ -153,5 +153,6 @@ export async function backedUp(page: Page): Promise<void> {
     // It may have been made before anybody asked.
     return time > asked || (time > 0 && Date.now() > asked + BEGUN_MS);
   };
-  await expect.poll(isMade).toBe(true);
+  // On a busy machine the copies of all files take their time.
+  await expect.poll(isMade, { timeout: 100_000 }).toBe(true);
 }

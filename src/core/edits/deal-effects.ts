@@ -37,13 +37,19 @@ export function coverWhole(project: Project, clip: Layer, was: Span): void {
   for (const range of clipRanges(project, [clip])) {
     const effect = normalizeEffect(range.effect);
     const isWhole = range.start < was.start + SAME_TIME && (range.end ?? 0) > was.end - SAME_TIME;
+    const isKept = isTransition(effect.preset) || (isPlaying && keyframeModeOn(effect));
+    if (!isWhole || isKept) continue;
+    // One that was drawn out with its clip is as short as that again: cut, it would show only a part of its way.
+    if (range.open && !range.motion) {
+      setSpan(range, start, end);
+      continue;
+    }
     // What stands still has no way to go on.
     const { before, after } = range.motion?.until === undefined ? (range.motion ?? WHOLE) : WHOLE;
-    const isPart =
-      (before > SAME_TIME && Math.abs(start - was.start) > SAME_TIME) ||
-      (after > SAME_TIME && Math.abs(end - was.end) > SAME_TIME);
-    const isKept = isTransition(effect.preset) || (isPlaying && keyframeModeOn(effect));
-    if (isWhole && !isPart && !isKept) range.open = true;
+    if (before + after < SAME_TIME) range.open = true;
+    // Of a part, the edge that no cut has made goes along outwards.
+    else if (before < SAME_TIME && !range.open) range.start = Math.min(range.start, start);
+    else if (after < SAME_TIME && !range.open) range.end = Math.max(range.end!, end);
   }
 }
 
@@ -155,9 +161,14 @@ function regrown(range: Moving, { start, end }: Span, was: Span): Moving {
     end: range.end + last,
   });
   if (until === undefined) {
+    const left = { before: Math.max(0, before - earlier), after: Math.max(0, after - later) };
+    // It is as it was before the trim, and the next one may cut it again.
+    const isBack = before + after > SAME_TIME && left.before + left.after < SAME_TIME;
+    const isLonger = earlier > before + SAME_TIME || later > after + SAME_TIME;
     return {
       ...grown(open ? earlier : Math.min(earlier, before), open ? later : Math.min(later, after)),
-      motion: { before: Math.max(0, before - earlier), after: Math.max(0, after - later) },
+      ...(open && isBack && !isLonger && { open: undefined }),
+      motion: left,
     };
   }
   // What stands still has no way to go on.

@@ -115,17 +115,22 @@ test.each([
 });
 
 test.each([
-  ['all of a photo', 5, [2, 5, 7]],
-  ['its first seconds', 3, [2, 3, 3]],
-])('an effect over %s does so again once that is as long as before, or longer', (_, until, expected) => {
-  openProject([clip('a', 0, 5)], { tracks: [{ id: 'a', name: 'a' }] });
-  const range = { id: 'fx', clipId: 'a', start: 0, end: until, effect: { preset: 'zoom' }, enabled: true };
-  track('a').effectTracks = [{ id: 'lane', name: 'lane', effects: [range as EffectSegment] }];
-  commit();
-  const ends = [2, 5, 7].map((end) => {
-    layer('a').timing!.end = end;
+  ['all of a photo', 5, [2, 5, 7, 5]],
+  ['its first seconds', 3, [2, 3, 3, 3]],
+])(
+  'an effect over %s does so again, with its whole way, once that is as long as before, or longer',
+  (_, until, expected) => {
+    openProject([clip('a', 0, 5)], { tracks: [{ id: 'a', name: 'a' }] });
+    const range = { id: 'fx', clipId: 'a', start: 0, end: until, effect: { preset: 'zoom' }, enabled: true };
+    track('a').effectTracks = [{ id: 'lane', name: 'lane', effects: [range as EffectSegment] }];
     commit();
-    return clipEffects(session.state, 'a')[0]!.segment.end;
-  });
-  expect(ends).toEqual(expected);
-});
+    const segment = () => clipEffects(session.state, 'a')[0]!.segment;
+    const ends = [2, 5, 7, 5].map((end) => {
+      layer('a').timing!.end = end;
+      commit();
+      return segment().end;
+    });
+    expect(ends).toEqual(expected);
+    expect(segment().motion).toBeUndefined();
+  },
+);

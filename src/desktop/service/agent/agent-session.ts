@@ -20,7 +20,7 @@ import type { RenewedMedium } from '#core/desktop/project-service.ts';
 import { isExportFormat } from '#core/formats/export-formats.ts';
 import { randomHex } from '../../system/digest.ts';
 import { errorCode, errorMessage, RequestError } from '../../system/request-error.ts';
-import { JSON_TEXT_TYPE, jsonBody, PROJECT_BODY_LIMIT, sendJson } from '../http/http.ts';
+import { JSON_TEXT_TYPE, jsonValue, PROJECT_BODY_LIMIT, sendJson } from '../http/http.ts';
 import { resolveProjectPath } from '../project-paths.ts';
 import { createAnswers } from './agent-answers.ts';
 import {
@@ -425,7 +425,7 @@ export function createAgentSession(host: AgentHost): AgentSide {
 /** The JSON record in a request's body. */
 async function metadata(request: IncomingMessage, limit?: number): Promise<Record<string, unknown>> {
   try {
-    const value = await jsonBody<unknown>(request, limit);
+    const value = await jsonValue(request, limit);
     return isRecord(value) ? value : {};
   } catch (error) {
     if ((error as RequestError).status === 413) throw new Error('Command metadata too large');

@@ -4,6 +4,7 @@ import { open, rename, rm, stat } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { basename, dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { isRecord } from '#core/base/checks.ts';
 import { randomHex } from '../../system/digest.ts';
 import { hashFile } from '../../system/media-work.ts';
 import { pieces } from '../../system/request-body.ts';
@@ -48,9 +49,19 @@ export async function body(request: IncomingMessage, limit = BODY_LIMIT): Promis
   return Buffer.concat(parts, length);
 }
 
-export async function jsonBody<T>(request: IncomingMessage, limit?: number): Promise<T> {
+export async function jsonValue(request: IncomingMessage, limit?: number): Promise<unknown> {
   const bytes = await body(request, limit);
-  return JSON.parse(bytes.length ? bytes.toString() : '{}') as T;
+  return JSON.parse(bytes.length ? bytes.toString() : '{}');
+}
+
+/** The fields that a route asks for, each of which may be missing. */
+export async function jsonBody<T extends object>(
+  request: IncomingMessage,
+  limit?: number,
+): Promise<Partial<T>> {
+  const value = await jsonValue(request, limit);
+  if (!isRecord(value)) throw new RequestError(400, 'A JSON object is required');
+  return value as Partial<T>;
 }
 
 /** A revision from an entity tag, with or without its quotes. */

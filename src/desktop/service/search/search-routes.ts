@@ -6,7 +6,7 @@ import { decodeEmbeddings, encodeEmbeddings } from '#core/formats/vectors.ts';
 import { RequestError } from '../../system/request-error.ts';
 import { readIfThere, writeAtomic } from '../../system/stored-file.ts';
 import type { Route, RouteRequest } from '../http/front.ts';
-import { body, JSON_TYPE, jsonBody, PROJECT_BODY_LIMIT, send, sendJson } from '../http/http.ts';
+import { body, JSON_TYPE, jsonValue, PROJECT_BODY_LIMIT, send, sendJson } from '../http/http.ts';
 import { mediaHashes } from '../media-lookups.ts';
 import type { VectorStores } from '../service.ts';
 import {
@@ -105,7 +105,7 @@ const writeIndex =
   (file: string, name: 'timeline' | 'audio' | 'assetAudio') => async (context: RouteRequest) => {
     const { service, request, response } = context;
     const isTimeline = name === 'timeline';
-    const manifest = await jsonBody<unknown>(request, PROJECT_BODY_LIMIT);
+    const manifest = await jsonValue(request, PROJECT_BODY_LIMIT);
     if (!isManifest(manifest)) throw new RequestError(400, 'Invalid timeline index');
     if (!isTimeline && !manifest.targets.every(isSoundTarget)) {
       throw new RequestError(400, 'Invalid audio window');

@@ -520,17 +520,18 @@ test('a project folder is converted to one file, and that takes another name', a
   expect(await request(folderWindow, `renameProject('New')`)).toMatch(/^failed: .*VBRV/);
   const file = join(desk.folder, 'Winter.vbrv');
   started.file = file;
-  const { base, projectId } = [...projects.editors.values()][0]!.service;
   let late: Promise<Response> | undefined;
   const { open } = projects;
-  vi.spyOn(projects, 'open').mockImplementationOnce(async (...args) => {
-    // An agent changes the folder's project while the file opens.
-    const answer = await fetch(`${base}project`);
-    const headers = { 'If-Match': answer.headers.get('etag')!, 'X-Vimbrel-Project': projectId };
-    const body = JSON.stringify({ ...((await answer.json()) as object), duration: 7 });
-    late = fetch(`${base}apply`, { method: 'POST', body, headers });
-    return open(...args);
-  });
+  /** An agent changes the project in its old place while the new one opens. */
+  const changeLate = ({ base, projectId }: { base: string; projectId: string }) =>
+    vi.spyOn(projects, 'open').mockImplementationOnce(async (...args) => {
+      const answer = await fetch(`${base}project`);
+      const headers = { 'If-Match': answer.headers.get('etag')!, 'X-Vimbrel-Project': projectId };
+      const body = JSON.stringify({ ...((await answer.json()) as object), duration: 7 });
+      late = fetch(`${base}apply`, { method: 'POST', body, headers });
+      return open(...args);
+    });
+  changeLate([...projects.editors.values()][0]!.service);
   expect(await request(folderWindow, 'exportProject({})')).toEqual({ file, usedOnly: false });
   await eventually(() => expect(folderWindow.isClosed).toBe(true));
   expect((await late)?.status).toBe(503);
@@ -576,8 +577,10 @@ test('a project folder is converted to one file, and that takes another name', a
   expect(answer.ok).toBe(true);
   mkdirSync(join(service.root, 'renders'));
   writeFileSync(join(service.root, 'renders/export-1.mp4'), 'film');
+  changeLate(service);
   expect(await request(window, `renameProject('Snow.vbrv')`)).toEqual({ name: 'Snow' });
   await eventually(() => expect(window.isClosed).toBe(true));
+  expect((await late)?.status).toBe(503);
   const renamed = join(desk.folder, 'Snow.vbrv');
   // Of the former name nothing is left, and what agents did is found under the new one.
   await eventually(() => expect(existsSync(service.root)).toBe(false));

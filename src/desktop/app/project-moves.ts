@@ -73,6 +73,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
   /** The project shows in another window now. */
   function giveWay(editor: Editor, successor: Editor): void {
     editor.successor = successor;
+    editor.service.moveOn();
     // The page has to hear its answer before its window goes.
     setImmediate(() => editor.window.destroy());
     if (editor.place !== successor.place) recent.move(editor.place, successor.place);
@@ -221,7 +222,7 @@ export function createProjectMoves(options: ProjectMovesOptions): ProjectMoves {
               log(`conversion open: ${errorMessage(error)}`);
               return null;
             });
-            return successor !== null;
+            if (successor) editor.service.moveOn();
           });
           answer(written);
           if (successor) await giveWayToCopy(editor, successor);

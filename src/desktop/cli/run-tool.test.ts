@@ -438,12 +438,17 @@ describe('a patch without an editor', () => {
     expect(text.length).toBeLessThan(2500);
   });
 
-  test('is done again when the project changed under it, unless it was compared', async () => {
-    const refusals = ['The project changed on disk', 'The project changed during validation'];
+  test('is done again when the project changed under it, unless it was compared or that is closing', async () => {
+    const refusals: [status: number, text: string][] = [
+      [412, 'The project changed on disk'],
+      [412, 'The project changed during validation'],
+    ];
     const busy = createServer((request, response) => {
       if (request.method === 'GET') response.setHeader('ETag', '"r"').end('{"layers":[]}');
-      else if (refusals.length) response.writeHead(412).end(refusals.shift());
-      else response.writeHead(204, { ETag: '"new"' }).end();
+      else if (refusals.length) {
+        const [status, text] = refusals.shift()!;
+        response.writeHead(status).end(text);
+      } else response.writeHead(204, { ETag: '"new"' }).end();
     });
     await new Promise<void>((resolve) => busy.listen(0, '127.0.0.1', resolve));
     const base = `http://127.0.0.1:${(busy.address() as AddressInfo).port}/`;
@@ -456,6 +461,8 @@ describe('a patch without an editor', () => {
       next: expect.stringContaining('--compare again'),
     });
     expect((await run([...patch, '--no-compare'])).result).toMatchObject({ retried: 1, diskRevision: 'new' });
+    refusals.push([503, 'The project is closing']);
+    expect((await run([...patch, '--no-compare'])).result).toMatchObject({ code: 'PROJECT_CLOSED' });
     busy.close();
   });
 });

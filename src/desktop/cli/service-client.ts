@@ -156,6 +156,12 @@ export interface RefusedValue {
   mineByAgent?: true;
 }
 
+/** Of refusals that say no more than a sentence. */
+const CODES = new Map([
+  [412, 'REVISION_CHANGED'],
+  [503, 'PROJECT_CLOSED'],
+]);
+
 export async function applyDocument(
   project: OpenProject,
   document: string | Uint8Array,
@@ -175,9 +181,9 @@ export async function applyDocument(
   const text = await readText(answer);
   const status = answer.statusCode;
   if (!isSuccess(answer)) {
-    const usual = status === 412 ? 'REVISION_CHANGED' : 'APPLY_FAILED';
-    const details = refusal(record(text)) ?? { error: text, code: usual };
-    const code = details.code ?? (status === 412 ? usual : undefined);
+    const usual = CODES.get(status ?? 0);
+    const details = refusal(record(text)) ?? { error: text, code: usual ?? 'APPLY_FAILED' };
+    const code = details.code ?? usual;
     throw new AgentFailure(`${details.error ?? text}`, code as string | undefined, details);
   }
   const merge = status === 200 ? record(text) : null;

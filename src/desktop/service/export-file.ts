@@ -28,8 +28,8 @@ export interface ExportedFile {
   lostMedia?: string[];
 }
 
-/** Opens a whole copy as the place where the project goes on. False when it stays where it is. */
-export type MoveToCopy = (copy: ExportedFile) => Promise<boolean>;
+/** May open a whole copy as the place where the project goes on. */
+export type MoveToCopy = (copy: ExportedFile) => Promise<void>;
 
 export async function exportFile(
   service: Service,

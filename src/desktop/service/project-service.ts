@@ -134,8 +134,10 @@ export interface ProjectService {
   setRefusedAside(): Promise<string | null>;
   /** The person has it in another file, or doesn't want it. */
   giveUpRefused(): Promise<void>;
-  /** While `move` opens the copy nobody changes the project, and once it has moved nobody changes it here. */
+  /** While `move` opens the copy nobody changes the project. */
   exportFile(target: string, options?: ExportOptions, move?: MoveToCopy): Promise<ExportedFile>;
+  /** The project goes on in another window, so nobody changes it here any more. */
+  moveOn(): void;
   resolveAssetDeletion(id: string, choice: 'allow' | 'deny'): Promise<DeletionOutcome>;
   /** The package gets another path: what agents did and asked for is told there too. */
   copyRecordsTo(file: string): Promise<void>;
@@ -321,9 +323,12 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     exportFile: (file, choice = {}, move) =>
       queue.mutate(async () => {
         const copy = await exportFile(service, file, choice);
-        if (move && !copy.lostMedia) service.hasMoved = await move(copy);
+        if (!copy.lostMedia) await move?.(copy);
         return copy;
       }),
+    moveOn() {
+      service.hasMoved = true;
+    },
     resolveAssetDeletion: (id, choice) => queue.mutate(() => resolveAssetDeletion(service, id, choice)),
     async copyRecordsTo(file) {
       const copy = await placeForCopy(join(cache, PACKAGE_COPIES), await realpath(file));

@@ -50,7 +50,7 @@ export interface Service extends Pick<StagedProject, 'root' | 'storage' | 'packa
   renewedMedia: Map<string, string>;
   store: ProjectStore;
   lastSave: AnsweredSave | null;
-  /** It goes on in a copy. */
+  /** It goes on in another window. */
   hasMoved: boolean;
   mutate: Mutate;
   events: EventStream;
@@ -95,7 +95,7 @@ export const readableJson = (project: unknown) => Buffer.from(`${JSON.stringify(
 /** Writes a new document, and the list of its media. Runs only inside the queue of changes. */
 export async function commitDocument(service: Service, change: DocumentChange): Promise<string> {
   const { project, previous, history, isByPerson, announce } = change;
-  // An agent that waited for the copy to open would never see its change again.
+  // An agent that waited for that to open would never see its change again.
   if (service.hasMoved) throw new RequestError(503, 'The project is closing');
   const bytes = change.bytes ?? Buffer.from(JSON.stringify(project));
   const revision = await withRoom(service.cache, () =>

@@ -63,6 +63,16 @@ test('who waits for FFmpeg in vain gives up the import, and the next one loads i
   await says(page, '3개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.');
 });
 
+test('a page that a network sends in the place of FFmpeg is not kept as FFmpeg', async () => {
+  const page = await editor.open({ address: '?new' });
+  const signIn = { contentType: 'text/html', body: '<p>Sign in to this network</p>' };
+  await page.route('**/ffmpeg-core.*', (route) => route.fulfill(signIn), { times: 1 });
+  await dropOn(page, '#assetLibrary', [files.path('film.mp4')]);
+  await expect.poll(() => message(page)).toContain('인터넷에 연결한 뒤 다시 시도하세요.');
+  await dropOn(page, '#assetLibrary', [files.path('film.mp4')]);
+  await says(page, '2개 에셋을 가져왔습니다. 타임라인으로 끌어 놓으세요.');
+});
+
 test('a transparent film has no ground on the timeline either', async () => {
   const clear = 'colorkey=black,split[a][b];[a]palettegen[colours];[b][colours]paletteuse';
   files.ffmpeg(...testPicture('10', 1), '-vf', clear, 'sticker.gif');

@@ -86,6 +86,8 @@ async function obtain(
   };
   const response = await heard(fetch(address, { mode: 'cors', signal })).catch(unreached);
   if (!response.ok) throw new Error(t`ProRes 엔진을 내려받지 못했습니다 (${response.status}).`);
+  // Some networks send a page of their own instead, to sign in for one. Kept as the engine, it would be that from then on.
+  if (response.headers.get('Content-Type')?.startsWith('text/html')) unreached();
   const file = new Blob(await readPieces(response, onProgress).catch(unreached), { type });
   await cache?.put(address, new Response(file, { headers: { 'Content-Type': type } })).catch(() => {});
   return URL.createObjectURL(file);

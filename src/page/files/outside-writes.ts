@@ -31,6 +31,8 @@ export async function isPlaceGone(place: Place): Promise<boolean> {
 /** How each place's file was when it was last read or written here. */
 const known = new WeakMap<Place, string>();
 
+const MISSING = '';
+
 /** How each place's file was when a save last asked for others' writes. */
 const seen = new WeakMap<Place, string>();
 
@@ -53,7 +55,7 @@ export function takeKnownState(place: Place, state: string | undefined): void {
   if (state) known.set(place, state);
 }
 
-/** To be called once a place's file has been written, or read; `file` is what was read. */
+/** To be called once a place's file has been read; `file` is what was read. */
 export async function rememberFile(place: Place, file?: File): Promise<void> {
   const current = file ?? (await fileAt(place));
   if (current) known.set(place, stampOf(current));
@@ -62,20 +64,27 @@ export async function rememberFile(place: Place, file?: File): Promise<void> {
 
 /** The name of the place's file, if a save would undo what somebody else has written there. */
 export async function fileOfOthers(place: Place): Promise<string | null> {
-  seen.delete(place);
   const file = await fileAt(place);
-  if (!file) return null;
-  const stamp = stampOf(file);
+  const stamp = file ? stampOf(file) : MISSING;
   seen.set(place, stamp);
+  if (!file) return null;
   return known.has(place) && known.get(place) !== stamp ? file.name : null;
 }
 
 /** What a save fails with whose file somebody else has written meanwhile. */
 export class OvertakenSave extends Error {}
 
-/** Fails when somebody has written the place's file since `fileOfOthers` looked: a long save takes its time. */
-export async function assertNotOvertaken(place: Place): Promise<void> {
-  const before = seen.get(place);
-  const file = before ? await fileAt(place) : null;
-  if (file && stampOf(file) !== before) throw new OvertakenSave();
+/**
+ * Writes the place's file, unless somebody has since `fileOfOthers` looked: a long save takes its time. One tab after the other, as
+ * two that look in the same instant would both find it as it was.
+ */
+export async function replaceFile<T>(place: Place, write: () => Promise<T>): Promise<T> {
+  async function replace(): Promise<T> {
+    const file = seen.has(place) ? await fileAt(place) : null;
+    if (file && stampOf(file) !== seen.get(place)) throw new OvertakenSave();
+    const written = await write();
+    await rememberFile(place);
+    return written;
+  }
+  return navigator.locks ? navigator.locks.request('vimbrel-save', replace) : replace();
 }

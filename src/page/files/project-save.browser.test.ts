@@ -203,8 +203,8 @@ describe('a linked folder', () => {
   test('keeps the document that somebody has written while the media were', async () => {
     await saveLinkedProject(disk, { project: project() });
     const before = await (await read('project.vimbrel')).text();
-    const beforeReplacing = () => Promise.reject(new Error('written'));
-    const saving = saveLinkedProject(disk, { project: { ...project(), name: 'Sea' }, beforeReplacing });
+    const replace = () => Promise.reject(new Error('written'));
+    const saving = saveLinkedProject(disk, { project: { ...project(), name: 'Sea' }, replace });
     await expect(saving).rejects.toThrow('written');
     expect(await (await read('project.vimbrel')).text()).toBe(before);
   });

@@ -59,6 +59,9 @@ export type PickFile = (options: {
   types: { description: string; accept: Record<string, string[]> }[];
 }) => Promise<FileSystemFileHandle>;
 
+/** Lets a file take the place of the older one by `write`. What it throws before leaves that as it was. */
+type Replace<Place> = <T>(place: Place, write: () => Promise<T>) => Promise<T>;
+
 export interface SaveOptions<Entry> {
   mode?: SaveMode;
   /** Where the project was saved last. */
@@ -70,8 +73,7 @@ export interface SaveOptions<Entry> {
   askName?: (suggested: string) => Promise<string | null> | string | null;
   download?: typeof downloadSink;
   write?: typeof writeVbrv;
-  /** Awaited right before the file takes the place of the older one. What it throws leaves that as it was. */
-  beforeReplacing?: (handle: FileSystemFileHandle) => Promise<void>;
+  replace?: Replace<FileSystemFileHandle>;
   /** Runs what takes long, until the file is in its place. */
   work?: <T>(run: (onProgress?: OnProgress) => Promise<T>) => Promise<T>;
 }
@@ -89,9 +91,11 @@ export interface SavedFile<Entry> {
   copy: boolean;
 }
 
+const justWrite = <T>(_: unknown, write: () => Promise<T>) => write();
+
 export async function saveProjectDocument<Entry>(options: SaveOptions<Entry>): Promise<SavedFile<Entry>> {
   const { mode = 'save', name, pickFile, askName } = options;
-  const { download = downloadSink, write = writeVbrv, work = (run) => run() } = options;
+  const { download = downloadSink, write = writeVbrv, work = (run) => run(), replace = justWrite } = options;
   if (!['save', 'save-as', 'copy'].includes(mode)) throw new Error(t('지원하지 않는 저장 방식입니다.'));
   const copy = mode === 'copy';
   let fileName = projectFileName(name, { copy });
@@ -124,8 +128,7 @@ export async function saveProjectDocument<Entry>(options: SaveOptions<Entry>): P
   try {
     const result = await work(async (onProgress) => {
       await write(project, (bytes) => sink.write(bytes), { history, ...(onProgress && { onProgress }) });
-      if (handle) await options.beforeReplacing?.(handle);
-      return sink.close();
+      return handle ? replace(handle, () => sink.close()) : sink.close();
     });
     return {
       ...{ handle, fileName, entry, copy, refused },
@@ -147,10 +150,7 @@ export interface LinkedSaveOptions {
   overwrite?: boolean;
   /** Awaited after each part of the media, with what is written of them, from 0 to 1. */
   onProgress?: OnProgress;
-  /** Awaited right before the document takes the place of the older one. What it throws leaves that as it was. */
-  beforeReplacing?: (dir: FileSystemDirectoryHandle) => Promise<void>;
-  /** Awaited once the document is written. What belongs beside it may yet fail. */
-  onDocument?: () => Promise<void>;
+  replace?: Replace<FileSystemDirectoryHandle>;
 }
 
 export interface LinkedSave {
@@ -173,8 +173,7 @@ export async function saveLinkedProject(
     fileName = PROJECT_FILE,
     overwrite = true,
     onProgress,
-    beforeReplacing,
-    onDocument,
+    replace = justWrite,
   }: LinkedSaveOptions,
 ): Promise<LinkedSave> {
   if (dir?.kind !== 'directory') throw new Error(t('폴더를 선택하지 못했습니다.'));
@@ -200,9 +199,7 @@ export async function saveLinkedProject(
     written.set(name, { size, type: (bytes as Blob).type || mediaTypeOf(name) });
   }
   const { json, mapping } = packed;
-  await beforeReplacing?.(dir);
-  await writeInto(dir, fileName, JSON.stringify(json));
-  await onDocument?.();
+  await replace(dir, () => writeInto(dir, fileName, JSON.stringify(json)));
   const index = await buildMediaIndexAsync(json, {
     history: packed.history,
     projectName: json.name,

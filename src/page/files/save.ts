@@ -24,14 +24,7 @@ import { status } from '../session/status.ts';
 import { labelBackup } from './backup.ts';
 import { currentFacts } from './backup-record.ts';
 import { lostNote, replaceLostFiles, savedWithoutLostFiles, unreadableFiles } from './lost-media.ts';
-import {
-  askToWrite,
-  assertNotOvertaken,
-  fileOfOthers,
-  isPlaceGone,
-  OvertakenSave,
-  rememberFile,
-} from './outside-writes.ts';
+import { askToWrite, fileOfOthers, isPlaceGone, OvertakenSave, replaceFile } from './outside-writes.ts';
 import { chooseFolder } from './project-open.ts';
 import { followFolder, linkPath } from './project-place.ts';
 import {
@@ -220,11 +213,8 @@ export async function saveLinkedFolder(
   // A project without a name of its own has the folder's, also once that is renamed.
   const isNamed = !projectNameIsDefault && name !== dir.name;
   const project = isNamed ? { name, ...content.project } : content.project;
-  // The next save must not take the document for somebody else's, also when this one fails behind it.
-  const onDocument = () => rememberFile(dir);
-  const guards = { beforeReplacing: assertNotOvertaken, onDocument };
   const saved = await working((onProgress) =>
-    saveLinkedProject(dir, { ...content, project, linkedPaths, fileName, onProgress, ...guards }),
+    saveLinkedProject(dir, { ...content, project, linkedPaths, fileName, onProgress, replace: replaceFile }),
   );
   const paths = new Map(linkedPaths);
   for (const [source, path] of saved.mapping) linkPath(paths, source, path);
@@ -251,7 +241,7 @@ async function savePackage(mode: SaveMode, usedOnly: boolean): Promise<void> {
       note = taken.note;
       return taken.content;
     },
-    beforeReplacing: assertNotOvertaken,
+    replace: replaceFile,
     work: working,
   });
   if (saved.url) download(saved.url, saved.fileName);
@@ -262,7 +252,6 @@ async function savePackage(mode: SaveMode, usedOnly: boolean): Promise<void> {
     status(text + note);
     return;
   }
-  if (saved.handle) await rememberFile(saved.handle);
   moveTo(saved);
   await backupFollows();
   status((saved.refused ? refusedText(saved) : savedText(saved)) + note);

@@ -337,7 +337,7 @@ function earlySubtitles(
 
 /** What was done before clips were moved. `makes` lets new ones make room, and `untrimmed` is the film before that. */
 function earlierEdits(
-  { old, cuts, gone, changes }: ToldPlaces,
+  { old, cuts, parted, gone, changes }: ToldPlaces,
   { leaving, trims: alone, alongs = alone, joins, others, carried, drawn, kept, left, isFirst }: Work,
   {
     closes,
@@ -366,7 +366,7 @@ function earlierEdits(
     const held = before.reduce((sum, still) => sum + still.end - still.start, 0);
     return place.start - trimmed - held - start;
   };
-  const open = closes === 'nothing' ? undefined : openBehind(gone, old, left, deltaOf);
+  const open = closes === 'nothing' ? undefined : openBehind(gone, parted, left, deltaOf);
   const takes = gone.map((place, index) =>
     take(place.id, {
       open: open && !isDrawn(place, gone.slice(0, index)) ? (open.get(place.id) ?? 0) : undefined,

@@ -15,6 +15,8 @@ export interface ToldPlaces {
   old: Film;
   now: Film;
   cuts: readonly Cut[];
+  /** The first one with those. */
+  parted: Film;
   /** Those of the clips that are left, and of the new parts. */
   changes: ReadonlyMap<string, Change>;
   /** The clips that are neither parts of others nor stills, in the order in which they begin. */
@@ -78,6 +80,7 @@ export function toldPlaces(base: Project, side: Project, begun: Film): ToldPlace
     old,
     now,
     cuts,
+    parted: whole,
     changes,
     added: others.filter(({ id }) => !before.has(id)).sort((a, b) => a.start - b.start),
     released,

@@ -52,6 +52,15 @@ testMerges([
     remote: [agent('insertFilm', { before: 'take2', id: 'new', length: 2 })],
   })),
   {
+    name: 'a film with its sound lies before the talk for which the agent has put it in, though the person deletes a part of another one, with the gap on all tracks',
+    layers: [film, next, talk],
+    local: [
+      person('cut', { clip: 'film', at: 6, part: 'rest' }),
+      person('rippleRemoveAll', { clip: 'film' }),
+    ],
+    remote: [agent('insertFilm', { before: 'talk', id: 'new', length: 2 })],
+  },
+  {
     name: 'the agent’s card stays right behind the whole film where the person deletes a take, with the gap on all tracks',
     layers: droppedTakes,
     local: [person('rippleRemoveAll', { clip: 'take1' })],

@@ -37,8 +37,10 @@ export function alongsOf(
     inPlace
       .filter((one) => isBehind(place, one) && (onAll || one.was.track === place.track))
       .reduce((delta, { by }) => delta + by, 0);
+  const behind = (onAll: boolean) =>
+    old.filter((place) => changes.has(place.id) && !isSameDelta(wayOf(place, onAll), 0));
   const scoreOf = (onAll: boolean) => {
-    const told = old.filter((place) => changes.has(place.id) && !isSameDelta(wayOf(place, onAll), 0));
+    const told = behind(onAll);
     const isTold = (place: Place) =>
       isSameDelta(places.get(place.id)!.start - place.start, wayOf(place, onAll));
     return 2 * told.filter(isTold).length - told.length;
@@ -49,6 +51,9 @@ export function alongsOf(
     if (!one) return trim(id, change, isFirst);
     const isOwn = (track: string) => track === one.was.track;
     const isAlong = (track: string) => isOwn(track) || leaderOf({ track }, one) === one;
-    return trimAlong(id, change, Math.max(own, all) > 0 ? (all >= own ? isAlong : isOwn) : () => false);
+    // Who has drawn a clip back to where it began draws all that follows, too.
+    const isDrawn = change.start && !change.end && !behind(true).length;
+    const areAlong = isDrawn || Math.max(own, all) > 0;
+    return trimAlong(id, change, areAlong ? (all >= own ? isAlong : isOwn) : () => false);
   });
 }

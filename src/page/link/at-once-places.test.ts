@@ -149,6 +149,16 @@ testMerges([
     remote: [agent('intro', { id: 'new', length: 2 })],
   },
   {
+    name: 'a card behind a talk stays there, or lies right behind it, though one person has slowed that down and trimmed its beginning',
+    layers: [talk],
+    local: [person('newClip', { id: 'card', track: 'talk', start: 5, end: 7 })],
+    remote: [
+      otherPerson('speed', { clip: 'talk', speed: 0.5 }),
+      otherPerson(...trimAlong('talk', 'start', 2.2)),
+    ],
+    form: 'saved',
+  },
+  {
     name: 'a clip that the agent puts before a film ends with its beginning, of which the person shows more',
     layers: [talk],
     local: [person(...trimAlong('talk', 'start', 0.2))],

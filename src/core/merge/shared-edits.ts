@@ -158,20 +158,24 @@ function isPartLeft(clip: Layer, before: ReadonlyMap<string, Layer>, { layers }:
   });
 }
 
-/** Rows that both have put into the same order lie in that. */
+/** Rows that both have put into the same order lie in that, also where one of them has deleted some of their clips besides. */
 function shareOrders([base, ...edited]: Sides): void {
-  const now = clipsById(edited);
-  const isThere = ({ id }: Layer) => now.every((clips) => clips.has(id) && !clips.get(id)!.groupId);
+  const [mine, theirs] = clipsById(edited);
   for (const row of listsBy(outside(base), clipTrackId).values()) {
-    if (!row.every(isThere)) continue;
+    const hasAll = (clips: ReadonlyMap<string, Layer>) => row.every(({ id }) => clips.has(id));
+    const [now, other] = hasAll(mine) ? [mine, theirs] : [theirs, mine];
+    const isGrouped = ({ id }: Layer) => [now, other].some((clips) => clips.get(id)?.groupId);
+    if (!hasAll(now) || row.some(isGrouped)) continue;
     const old = row.toSorted(byStart);
-    const [mine, theirs] = now.map((clips) =>
-      old.toSorted((a, b) => byStart(clips.get(a.id)!, clips.get(b.id)!)),
-    ) as [Layer[], Layer[]];
-    const isSameOrder = (order: readonly Layer[]) => mine.every((clip, place) => clip === order[place]);
-    if (isSameOrder(old) || !isSameOrder(theirs)) continue;
+    const orderIn = (clips: ReadonlyMap<string, Layer>) =>
+      old.toSorted((a, b) => byStart(clips.get(a.id)!, clips.get(b.id)!));
+    const order = orderIn(now);
+    const isSameOrder = (row: readonly Layer[]) => row.every((clip, place) => clip === order[place]);
+    const isInPlace = ({ id }: Layer) => !other.has(id) || byStart(now.get(id)!, other.get(id)!) === 0;
+    const areAlike = hasAll(other) ? isSameOrder(orderIn(other)) : row.every(isInPlace);
+    if (isSameOrder(old) || !areAlike) continue;
     let time = clipStart(old[0]!);
-    const shifts = mine.map((clip, place) => {
+    const shifts = order.map((clip, place) => {
       const delta = time - clipStart(clip);
       const gap = place + 1 < old.length ? clipStart(old[place + 1]!) - clipEnd(old[place]!) : 0;
       time += lengthOf(clip) + gap;
@@ -226,7 +230,9 @@ function shareTrims(sides: Sides): void {
     (isGroup(clip) || clip.video) &&
     !clip.video?.loop &&
     !isHeld(clip) &&
-    now.every((clips) => clips.has(clip.id) && !isUnmoved(clip, clips.get(clip.id)!));
+    now.every((clips) => clips.has(clip.id) && !isUnmoved(clip, clips.get(clip.id)!)) &&
+    // What follows has gone as far with the trim only where the film plays as fast.
+    now.some((clips) => contentRate(clips.get(clip.id)!) === contentRate(clip));
   const maybe = outside(base).filter(mayBeTrimmed);
   if (!maybe.length) return;
   const [before, ...families] = sides.map(({ layers }) => listsBy(layers, familyOf));
@@ -294,8 +300,7 @@ function edgesOf(clip: Layer, before: Families, now: Families): [number, number]
   const parts = (now.get(familyOf(clip)) ?? []).filter(
     (part) => (isWhole || part.id === clip.id) && !isHeld(part),
   );
-  const areAlike = parts.every((part) => !part.groupId && contentRate(part) === contentRate(clip));
-  if (!parts.length || !areAlike) return undefined;
+  if (!parts.length || parts.some(({ groupId }) => groupId)) return undefined;
   const edges = parts.map(contentEdges);
   return [Math.min(...edges.map(([from]) => from)), Math.max(...edges.map(([, to]) => to))];
 }

@@ -149,6 +149,13 @@ testMerges([
     remote: [agent('intro', { id: 'new', length: 2 })],
   },
   {
+    name: 'a later clip goes along once with the end that both give a film, though the agent has slowed that down',
+    layers: [film, { ...next, trackId: 'next', timing: { start: 12, end: 16 } }],
+    local: [person(...trimAlong('film', 'end', 7.8))],
+    remote: [agent('speed', { clip: 'film', speed: 0.5 }), agent(...trimAlong('film', 'end', 7.8))],
+    form: 'saved',
+  },
+  {
     name: 'a card behind a talk stays there, or lies right behind it, though one person has slowed that down and trimmed its beginning',
     layers: [talk],
     local: [person('newClip', { id: 'card', track: 'talk', start: 5, end: 7 })],
@@ -193,6 +200,14 @@ testMerges([
         [
           ['reorder', { clip: 'take2', before: 'take1' }],
           ['rippleRemove', { clip: 'take1' }],
+        ],
+      ],
+      [
+        'put a take behind the next one',
+        [['reorder', { clip: 'take1', before: 'take3' }]],
+        [
+          ['remove', { clip: 'take2' }],
+          ['reorder', { clip: 'take1', before: 'take3' }],
         ],
       ],
       [

@@ -223,13 +223,12 @@ function likeFaster(work: Work, { groupSpeed: was = 1 }: Layer, { groupSpeed: is
   return lengths.map((other) => [{ ...work, args: { ...work.args, length: other } }]);
 }
 
-/** A new clip where another one on its track ends may have been put behind that. */
+/** A new clip where another one on its track ends, or has ended before, may have been put behind that. */
 function likeBehind(work: Work, ...films: readonly [before: Project, own: Project]): Work[][] {
   const { track, start } = work.args;
-  const last = films
-    .flatMap(({ layers }) => layers)
-    .find((clip) => clipTrackId(clip) === track && isSame(clip.timing?.end ?? 0, start));
-  return last ? [[{ ...work, args: { ...work.args, behind: last.id } }]] : [];
+  const isLast = (clip: Layer) => clipTrackId(clip) === track && isSame(clip.timing?.end ?? 0, start);
+  const last = new Set(films.flatMap(({ layers }) => layers.filter(isLast)).map(({ id }) => id));
+  return [...last].map((behind) => [{ ...work, args: { ...work.args, behind } }]);
 }
 
 /** A new clip where others began that have moved since: they may have made room for it, and were moved back. */

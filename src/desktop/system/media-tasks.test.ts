@@ -1,5 +1,13 @@
 /** The threads for large files exist only once everything is built, so these tests build their part. */
-import { appendFileSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { build } from 'vite';
@@ -77,8 +85,11 @@ describe('a fingerprint', () => {
     expect(await tasks.rememberFingerprint(path, { ...info, size: 11 })).toBe(false);
     expect(await tasks.rememberFingerprint(path, { ...info, hash: 'A'.repeat(64) })).toBe(false);
     expect(await tasks.rememberFingerprint(path, { ...info, signature: 'other' })).toBe(false);
-    expect(await tasks.rememberFingerprint(path, info)).toBe(true);
+    // Its disk has got another number since.
+    const signature = tasks.statSignature(statSync(path)).replace(/^\d+/, '0');
+    expect(await tasks.rememberFingerprint(path, { ...info, signature })).toBe(true);
     expect((await tasks.fingerprintFile(path)).hash).toBe(info.hash);
+    expect(await tasks.rememberFingerprint(path, info)).toBe(true);
   });
 });
 

@@ -66,6 +66,9 @@ export function statSignature(info: Stats): string {
   return [info.dev, info.ino, info.size, info.mtimeMs, info.ctimeMs].join(':');
 }
 
+/** A disk may get another number with each start of the system, and each time that it is plugged in. */
+export const withoutDisk = (signature: string) => signature.slice(signature.indexOf(':') + 1);
+
 const remembered = new Map<string, Fingerprint>();
 const running = new Map<string, Promise<MediaDigest>>();
 
@@ -122,7 +125,7 @@ export async function rememberFingerprint(
   const now = await stat(file);
   const signature = statSignature(now);
   if (!now.isFile() || now.size !== size) return false;
-  if (info.signature !== undefined && info.signature !== signature) return false;
+  if (info.signature !== undefined && withoutDisk(info.signature) !== withoutDisk(signature)) return false;
   remember(file, { hash, crc, size, signature, ...(unread && { unread }) });
   return true;
 }

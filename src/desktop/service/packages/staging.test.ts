@@ -82,6 +82,9 @@ describe('a single-file project', () => {
     expect(accepted()).toBe(true);
     await first.close();
 
+    // The system has started anew, and numbers its disks in another way.
+    const marker = join(first.root, '.vimbrel-source.json');
+    writeFileSync(marker, readFileSync(marker, 'utf8').replace(/(?<="signature":")\d+/, '0'));
     const phases: string[] = [];
     const second = await workshop.serve(archive, { onProgress: ({ phase }) => phases.push(phase) });
     expect([...new Set(phases)]).toEqual(['index', 'cache', 'verify']);

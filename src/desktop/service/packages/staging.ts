@@ -22,7 +22,7 @@ import {
 } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { sha } from '../../system/digest.ts';
-import { fingerprintFile, mapMedia, statSignature } from '../../system/media-tasks.ts';
+import { fingerprintFile, mapMedia, statSignature, withoutDisk } from '../../system/media-tasks.ts';
 import { errorCode, errorMessage, isMissing, isReadError } from '../../system/request-error.ts';
 import { besideName, ifThere, readIfThere, syncFolder, writeAtomic } from '../../system/stored-file.ts';
 import { linkOrCopy, manageMedia } from '../content-media.ts';
@@ -226,8 +226,10 @@ async function stageLegacy(target: Target, options: StagingOptions): Promise<Sta
   // The web editor also saves into documents with names of their own.
   const isPackage = !(await isDocument(source));
   const marker = await readMarker(folder);
-  const hash = marker?.signature === signature ? marker.hash : await hashOf(source);
-  const isKnown = marker?.signature === signature || (marker?.hash !== undefined && marker.hash === hash);
+  const isUntouched =
+    marker?.signature !== undefined && withoutDisk(marker.signature) === withoutDisk(signature);
+  const hash = isUntouched ? marker.hash : await hashOf(source);
+  const isKnown = isUntouched || (marker?.hash !== undefined && marker.hash === hash);
   const media = isPackage ? undefined : marker?.media;
   const isSame = isKnown && (await mendCopy(folder, { ...options, source, media }));
   if (isSame && (marker?.signature !== signature || marker.file !== source))

@@ -6,6 +6,7 @@ import type { Stats } from 'node:fs';
 import { mkdir, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { sha } from '../../system/digest.ts';
+import { withoutDisk } from '../../system/media-tasks.ts';
 import { ensurePrivateFolder } from '../../system/secrets.ts';
 import { ifThere } from '../../system/stored-file.ts';
 import { bringRenders, copiesAside, copyAside, placeAside, RENDERS } from './put-aside.ts';
@@ -177,9 +178,9 @@ const isAt = async (path: string): Promise<boolean> => (await ifThere(realpath(p
 export const isSameNode = (known: string | undefined, info: Stats | null): boolean =>
   info !== null && known?.split(':', 2).join(':') === `${info.dev}:${info.ino}`;
 
-/** Leaves out when a file got its present name. */
+/** Leaves out when a file got its present name, and the number of its disk. */
 export function isSameFile(known: string | undefined, signature: string): boolean {
-  const identity = (text = '') => text.split(':').slice(0, 4).join(':');
+  const identity = (text = '') => withoutDisk(text).split(':').slice(0, 3).join(':');
   return identity(known) === identity(signature);
 }
 

@@ -233,10 +233,11 @@ function hasWork(
   );
 }
 
-/** All that lies in a group. Of other clips, nothing does. */
+/** All that lies in a group, in an order that is nobody's: programs list a film before its sound, or after it. Of other clips, nothing does. */
 function heldBy(id: string, { project, clips }: Copy): Layer[] {
   const clip = clips.get(id);
-  return clip && isGroup(clip) ? groupDescendants(project, id) : [];
+  const held = clip && isGroup(clip) ? groupDescendants(project, id) : [];
+  return held.sort((a, b) => (a.id < b.id ? -1 : 1));
 }
 
 /**

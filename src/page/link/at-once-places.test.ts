@@ -35,6 +35,13 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'nobody has to choose about a dropped take that one agent deletes, and another one leaves as it is in a document of their own',
+    layers: droppedTakes,
+    local: [otherAgent('remove', { clip: 'take3' })],
+    remote: [{ ...agent('captions', { captions: lines('line', [0.8, 2]), track: 'lines' }), isByHand: true }],
+    form: 'replaced',
+  },
+  {
     name: 'a merge comes to its end where the agent deletes two takes of one length, and leaves their gaps',
     layers: takes,
     local: [person('trim', { clip: 'take3', edge: 'end', to: 43.2 })],

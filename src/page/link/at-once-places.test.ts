@@ -42,6 +42,13 @@ testMerges([
     form: 'replaced',
   },
   {
+    name: 'a film that one agent takes out of its take lies where another one has moved that, also before the editor has saved them',
+    layers: droppedTakes.slice(0, 2),
+    local: [otherAgent('leave', { clip: 'take0-film' })],
+    remote: [agent('move', { clip: 'take0-film', by: 5.2 })],
+    isUnsaved: true,
+  },
+  {
     name: 'a merge comes to its end where the agent deletes two takes of one length, and leaves their gaps',
     layers: takes,
     local: [person('trim', { clip: 'take3', edge: 'end', to: 43.2 })],

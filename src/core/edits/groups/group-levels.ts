@@ -2,6 +2,7 @@
 
 import { MAX_SCALE, MIN_SCALE } from '../../base/limits.ts';
 import { inverseAffine, type Matrix, multiply, translate } from '../../base/matrix.ts';
+import { canvasConfig } from '../../clips/canvas.ts';
 import { clipTrackId } from '../../clips/clips.ts';
 import { groupFrame } from '../../clips/group-frame.ts';
 import { axisScales, layerBounds, turn } from '../../clips/placement.ts';
@@ -22,6 +23,7 @@ import type { Layer, Placement, Project, Size, Track } from '../../records/proje
 import { trimVideoClip } from '../clip-cuts.ts';
 import { clipRanges } from '../clip-shift.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
+import { completePlacement } from '../reframe.ts';
 import { carryEffect, carryShadow } from '../stage-looks.ts';
 import { transact } from '../transaction.ts';
 import { cutToSpan, dropCutAway } from './cut-away.ts';
@@ -42,14 +44,14 @@ function placementMatrix(placement: Placement): Matrix {
   return [cos * sx, sin * sx, -sin * sy, cos * sy, placement.x, placement.y];
 }
 
-/** From a group's stage to the one above. */
+/** From a group's stage to the one above. Documents may leave out how large both are, and where the group stands. */
 function stageMatrix(group: Layer, canvas: Size): Matrix {
-  const placed = placementMatrix(group.placement);
+  const placed = placementMatrix(completePlacement(group, canvas));
   if (group.frame) {
     const { x, y, width, height } = groupFrame(group, canvas);
     return multiply(placed, translate(canvas.width / 2 - x - width / 2, canvas.height / 2 - y - height / 2));
   }
-  const { width, height } = group.dimensions;
+  const { width, height } = group.dimensions ?? canvas;
   const fit = Math.min(canvas.width / width, canvas.height / height);
   return multiply(placed, [(width * fit) / canvas.width, 0, 0, (height * fit) / canvas.height, 0, 0]);
 }
@@ -57,7 +59,10 @@ function stageMatrix(group: Layer, canvas: Size): Matrix {
 /** From the stage inside a group, or the canvas itself without one, to the canvas. */
 export function canvasMatrix(project: Project, group: Layer | undefined): Matrix {
   if (!group) return [1, 0, 0, 1, 0, 0];
-  return multiply(canvasMatrix(project, groupParent(project, group)), stageMatrix(group, project));
+  return multiply(
+    canvasMatrix(project, groupParent(project, group)),
+    stageMatrix(group, canvasConfig(project)),
+  );
 }
 
 /** What keeps a clip where it is on the canvas when the stage under it changes from one to another. */

@@ -27,10 +27,18 @@ import { bothWays, byId, clipsById, type Sides } from './sides.ts';
  * other side has done to that.
  */
 export function sharePartings([base, ...sides]: Sides): void {
+  const before = byId(base.layers);
   for (const [side, other] of bothWays(sides)) {
     const [own, theirs] = clipsById([side, other]);
+    // What was put into a group meanwhile that is dissolved leaves it with the rest.
+    const filled = new Set(
+      side.layers.flatMap(({ id, groupId }) =>
+        groupId && before.get(id)?.groupId !== groupId ? groupId : [],
+      ),
+    );
     const parted = base.layers.filter((clip) => {
       const [now, gone] = [own.get(clip.id), theirs.get(clip.id)];
+      if (filled.has(clip.groupId!) && !theirs.has(clip.groupId!)) return false;
       // Within its group it may lie in another one by now.
       const isGone =
         clip.groupId &&

@@ -49,6 +49,12 @@ testMerges([
     isUnsaved: true,
   },
   {
+    name: 'a take that the agent puts into another one lies outside of groups with the rest of that, which the person has dissolved',
+    layers: droppedTakes.slice(0, 4),
+    local: [person('ungroup', { clip: 'take1' })],
+    remote: [agent('join', { clip: 'take0', group: 'take1' })],
+  },
+  {
     name: 'a merge comes to its end where the agent deletes two takes of one length, and leaves their gaps',
     layers: takes,
     local: [person('trim', { clip: 'take3', edge: 'end', to: 43.2 })],

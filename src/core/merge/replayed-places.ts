@@ -234,7 +234,11 @@ function lastClips([before, film]: Films): () => void {
     start > end - SLACK &&
     film.every((place) => place.track !== track || place.start > end - SLACK);
   const last = film.filter(isLast).map((place) => ({ place, start: place.start }));
-  if (!last.some(({ start }) => isSameDelta(start, end))) return () => {};
+  // What goes on with the film on a track of that stays, and so does what was put before or over it.
+  const goesOn = film.some(
+    ({ family, track, start }) => !known.has(family) && tracks.has(track) && start > end - SLACK,
+  );
+  if (goesOn || !last.some(({ start }) => isSameDelta(start, end))) return () => {};
   return () => {
     const now = endOfFilm();
     for (const { place, start } of now ? last : []) shiftPlace(place, start + now - end - place.start);

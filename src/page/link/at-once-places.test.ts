@@ -55,6 +55,18 @@ testMerges([
     remote: [agent('join', { clip: 'take0', group: 'take1' })],
   },
   {
+    name: 'what the person has put between the film and its new last take stays there, though the agent moves the music past the end',
+    layers: [
+      ...droppedTakes,
+      { id: 'music', src: 'a.wav', timing: { start: 0, end: 16 }, video: { end: 16 } },
+    ],
+    local: [
+      person('newClip', { id: 'last', track: 'main', start: 16, end: 18 }),
+      person('insert', { ...between, before: 'last' }),
+    ],
+    remote: [agent('move', { clip: 'music', by: 5.2 })],
+  },
+  {
     name: 'a merge comes to its end where the agent deletes two takes of one length, and leaves their gaps',
     layers: takes,
     local: [person('trim', { clip: 'take3', edge: 'end', to: 43.2 })],

@@ -184,6 +184,8 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     const value = clipIn(own, clip)?.placement[work.args.field as 'x'];
     return [[work], ...(value === undefined ? [] : [[{ ...work, args: { ...work.args, value } }]])];
   }
+  // Whoever puts a clip into another group, or takes it out of one, may mean it to stay where it is seen.
+  if (/^(join|leave)$/.test(work.kind) && work.byAgent) return [[work], [{ ...work, byAgent: false }]];
   return /^(intro|insert)$/.test(work.kind) ? likeRoom(work, before, own) : [[work]];
 }
 

@@ -93,6 +93,17 @@ test('a new project opens from the start window, saves when it closes, and is re
   expect(readJson(join(desk.folder, 'user/recent.json'))).toMatchObject([{ root: file, name: 'First film' }]);
   expect(seen).toEqual([false]);
 
+  // Its disk is unplugged, and plugged in again.
+  for (const [from, to, missing] of [
+    [file, `${file}.away`, 1],
+    [`${file}.away`, file, 0],
+  ] as const) {
+    renameSync(from, to);
+    await again.evaluate(`dispatchEvent(new Event('focus'))`);
+    const count = () => again.evaluate(`document.querySelectorAll('#recent .missing').length`);
+    await eventually(async () => expect(await count()).toBe(missing));
+  }
+
   // Its sheet follows a new folder for projects, and whoever chooses a size by keys goes on there.
   const location = () => again.evaluate(`document.getElementById('location').value`);
   await again.evaluate(`document.getElementById('new').click()`);

@@ -63,10 +63,15 @@ const sheet = await ready;
 drawRecent();
 void drawCli();
 
-desktop.on('recent', async () => {
+async function refreshRecent(): Promise<void> {
+  const shown = JSON.stringify(state.recent);
   state = await desktop.state();
-  drawRecent();
-});
+  // A list that is drawn anew under a press loses that.
+  if (JSON.stringify(state.recent) !== shown) drawRecent();
+}
+desktop.on('recent', refreshRecent);
+// A disk with projects may have been plugged in meanwhile.
+addEventListener('focus', refreshRecent);
 desktop.on('settings', async ({ lang }) => {
   state = await desktop.state();
   if (lang !== language) {

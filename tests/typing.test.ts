@@ -153,6 +153,23 @@ test('who opens a text in a timeline that has a window of its own types into it'
   );
 });
 
+test('a dialog that was chosen in a timeline with a window of its own has the keys', async () => {
+  const dot =
+    'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==';
+  const project = { layers: [{ id: 'dot', src: dot, timing: { start: 0, end: 4 } }] };
+  const page = await onScreen.open({
+    address: `#json=${encodeURIComponent(JSON.stringify(project))}`,
+    started: (opened) => says(opened, '프로젝트를 열었습니다'),
+  });
+  const [timeline] = await Promise.all([page.waitForEvent('popup'), page.click('[data-detach="timeline"]')]);
+  await timeline.waitForFunction(() => document.hasFocus());
+  await timeline.locator('.timeline-bar[data-layer-id="dot"]').click({ button: 'right' });
+  await timeline.getByRole('menuitem', { name: '자르기…' }).click();
+  await page.waitForFunction(
+    () => document.hasFocus() && document.activeElement?.closest('dialog')?.matches('#cropDialog'),
+  );
+});
+
 test('texts outside of the output are typed into, too, also one that is added at its end', async () => {
   const clips = [
     { id: 'near', text: { content: 'Near' }, placement: { y: 200 }, timing: { start: 0, end: 1 } },

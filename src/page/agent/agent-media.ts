@@ -6,6 +6,7 @@ import { t } from '#core/language/i18n.ts';
 import { mediaExtension } from '#core/library/asset-names.ts';
 import { registerMedia } from '#core/media/media-store.ts';
 import { control } from '../kit/elements.ts';
+import { showDialog } from '../kit/windows/show-dialog.ts';
 import { importMedia } from '../media/import-media.ts';
 import { session } from '../session/session.ts';
 
@@ -112,7 +113,7 @@ export function askAgentMedia(requests: readonly MediaRequest[], media: LoadedMe
     };
     say('');
     showRequests(requests, media);
-    dialog.showModal();
+    showDialog(dialog);
   });
 }
 

@@ -5,6 +5,7 @@ import { t } from '#core/language/i18n.ts';
 import { audibleClips } from '#core/mix/clip-sound.ts';
 import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { control, qs, qsa } from '../kit/elements.ts';
+import { showDialog } from '../kit/windows/show-dialog.ts';
 import { isEngineCached } from '../media/engine-files.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { setPlaying, shownFrame } from '../session/clock.ts';
@@ -77,7 +78,7 @@ function openDialog(): void {
   control('framePngInfo').textContent =
     t`지금 보고 있는 ${shownFrame()}번 프레임 · ${width}×${height} · 투명 배경`;
   updateMp4Options();
-  control<HTMLDialogElement>('exportDialog').showModal();
+  showDialog(control<HTMLDialogElement>('exportDialog'));
   void isEngineCached().then((isReady) => {
     control('proresEngineNote').textContent = isReady
       ? t('엔진 준비됨 · 바로 만듭니다')

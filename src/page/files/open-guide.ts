@@ -1,5 +1,6 @@
 /** Explains why a document alone can't be opened, and asks for the folder that it belongs to. */
 import { languagePath, locale, t } from '#core/language/i18n.ts';
+import { showDialog } from '../kit/windows/show-dialog.ts';
 import { messageForPeople } from '../session/refusals.ts';
 
 export interface ProjectOpenGuide {
@@ -50,7 +51,7 @@ export function showProjectOpenGuide({ fileName, needsFolder, connectFolder }: P
   }
   dialog.addEventListener('close', () => dialog.remove());
   document.body.append(dialog);
-  dialog.showModal();
+  showDialog(dialog);
 }
 
 function text<Name extends 'h2' | 'p' | 'button' | 'a'>(name: Name, content: string) {

@@ -1,5 +1,6 @@
 /** Asks the person to choose one of a few ways to go on. */
 import { t } from '#core/language/i18n.ts';
+import { showDialog } from './windows/show-dialog.ts';
 
 export interface Choice<Value> {
   value: Value;
@@ -68,6 +69,6 @@ export function askChoice<Value>(
       dialog.remove();
     });
     page.body.append(dialog);
-    dialog.showModal();
+    showDialog(dialog);
   });
 }

@@ -1,5 +1,6 @@
 /** Asks for one line of text. Each window has one prompt, made on its first use. */
 import { t } from '#core/language/i18n.ts';
+import { showDialog } from './windows/show-dialog.ts';
 
 export interface TextQuestion {
   title: string;
@@ -93,7 +94,7 @@ export function askText(
     cancel.addEventListener('click', () => finish(null), { signal });
     // The browser tells late that the question before was closed.
     dialog.addEventListener('close', () => dialog.open || finish(null), { signal });
-    dialog.showModal();
+    showDialog(dialog);
     // At once: what is typed next must neither miss the field nor be selected and typed over.
     field.focus();
     field.select();

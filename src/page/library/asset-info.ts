@@ -6,6 +6,7 @@ import { assetInfoText, assetKind, assetSize, formatBytes, isSceneAsset } from '
 import { isDerivedAudioAsset } from '#core/library/asset-names.ts';
 import type { Asset } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
+import { showDialog } from '../kit/windows/show-dialog.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { setPlaying } from '../session/clock.ts';
 import { panels } from '../session/panels.ts';
@@ -47,7 +48,7 @@ export function openAssetInfo(
   if (dialog.ownerDocument !== page || !dialog.isConnected) page.body.append(page.adoptNode(dialog));
   showFacts(asset);
   showMedia(asset);
-  if (!dialog.open) dialog.showModal();
+  showDialog(dialog);
 }
 
 function showFacts(asset: Asset): void {

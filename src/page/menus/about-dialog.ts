@@ -3,6 +3,7 @@ import { ORIGIN } from '#core/base/origin.ts';
 import { onLocaleChange } from '#core/language/i18n.ts';
 import { desktop } from '../kit/desktop.ts';
 import { control } from '../kit/elements.ts';
+import { showDialog } from '../kit/windows/show-dialog.ts';
 
 export function installAboutDialog(): void {
   const dialog = control<HTMLDialogElement>('aboutDialog');
@@ -10,7 +11,7 @@ export function installAboutDialog(): void {
   const link = () => linkToWebsite(dialog, desktop ? ORIGIN : location.origin);
   control('openAbout').addEventListener('click', () => {
     link();
-    dialog.showModal();
+    showDialog(dialog);
   });
   // Another language brings its own links.
   onLocaleChange(link);

@@ -6,6 +6,7 @@ import { control, isElement } from '../kit/elements.ts';
 import { enable } from '../kit/keep-focus.ts';
 import { storePreference } from '../kit/preferences.ts';
 import { showIn, view } from '../kit/view.ts';
+import { showDialog } from '../kit/windows/show-dialog.ts';
 import {
   canUndo,
   clearHistory,
@@ -32,7 +33,7 @@ export function installHistoryDialog(): void {
   control('redo').addEventListener('click', () => stepHistory(1));
   control('openHistory').addEventListener('click', () => {
     save.checked = keepHistory();
-    dialog.showModal();
+    showDialog(dialog);
     showLatest().catch(showError);
   });
   control('historyList').addEventListener('click', ({ target }) => {

@@ -6,6 +6,7 @@ import { t } from '#core/language/i18n.ts';
 import { EMBEDDING_MODEL } from '#core/search/embedding-model.ts';
 import { desktop } from '../kit/desktop.ts';
 import { control } from '../kit/elements.ts';
+import { showDialog } from '../kit/windows/show-dialog.ts';
 import { type AssetSearchHandle, type FoundAsset, panels } from '../session/panels.ts';
 import { isModelBroken, type ModelProgress, setEmbeddingBatch } from './embed.ts';
 import { searchErrorText } from './error-text.ts';
@@ -101,7 +102,7 @@ export function installAssetSearch(): AssetSearchHandle & {
   }
 
   function openDialog(): void {
-    if (!dialog.open) dialog.showModal();
+    showDialog(dialog);
     batch.value = String(setEmbeddingBatch());
     paint();
     desktop?.aiModel?.status('search').then(

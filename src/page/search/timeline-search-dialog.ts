@@ -1,6 +1,7 @@
 /** The dialog in which a person has the timeline indexed, searches it, and goes to what was found. */
 import { t } from '#core/language/i18n.ts';
 import { control } from '../kit/elements.ts';
+import { showDialog } from '../kit/windows/show-dialog.ts';
 import { type Bridge, bridge } from '../link/bridge.ts';
 import { enqueueBridge } from '../link/queue.ts';
 import { hasUnsaved, saveToBridgeNow } from '../link/save.ts';
@@ -125,7 +126,7 @@ export function installTimelineSearchDialog(): void {
 
   opener.hidden = false;
   opener.addEventListener('click', () => {
-    if (!dialog.open) dialog.showModal();
+    showDialog(dialog);
     query.focus();
     void poll();
   });

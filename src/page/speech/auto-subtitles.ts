@@ -7,6 +7,7 @@ import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { subtitleCues } from '#core/speech/subtitle-cues.ts';
 import { control } from '../kit/elements.ts';
+import { showDialog } from '../kit/windows/show-dialog.ts';
 import { findDevice } from '../models/runtime.ts';
 import type { ClipDialog } from '../session/editor-handles.ts';
 import { panels } from '../session/panels.ts';
@@ -171,7 +172,7 @@ export function installAutoSubtitles(): ClipDialog {
         control('autoSubtitleGpu').hidden = webgpu;
       });
       render();
-      listening.dialog.showModal();
+      showDialog(listening.dialog);
     },
   };
 }

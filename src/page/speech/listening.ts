@@ -6,6 +6,7 @@ import { locale, t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control } from '../kit/elements.ts';
 import { readPreference, storePreference } from '../kit/preferences.ts';
+import { showDialog } from '../kit/windows/show-dialog.ts';
 import { createRangePlayer, type RangePlayer } from '../media/range-player.ts';
 import { setPlaying } from '../session/clock.ts';
 import { tellOfSelection } from '../session/selection.ts';
@@ -146,7 +147,7 @@ export function createListening({ prefix, close, loopText, onChange }: Listening
     choice: () => ({ model: model.value, language: language.value }) as SpeechChoice,
     begins(clip) {
       if (running) {
-        if (!dialog.open) dialog.showModal();
+        showDialog(dialog);
         return false;
       }
       const video = clip?.video && normalizeVideo(clip.video);

@@ -7,6 +7,7 @@ import type { Layer } from '#core/records/project.ts';
 import { keepAfterCuts, removedRanges } from '#core/speech/script-cuts.ts';
 import { type TranscriptLine, transcriptLines } from '#core/speech/transcript-lines.ts';
 import { control } from '../kit/elements.ts';
+import { showDialog } from '../kit/windows/show-dialog.ts';
 import { seekTo } from '../session/clock.ts';
 import { keepClipParts, soundPartners } from '../session/commands/clip-parts.ts';
 import type { ClipDialog } from '../session/editor-handles.ts';
@@ -237,7 +238,7 @@ export function installScriptEditor(): ClipDialog {
       search.value = '';
       listening.showStatus('');
       showKnown();
-      listening.dialog.showModal();
+      showDialog(listening.dialog);
       if (!script) void hear();
     },
   };

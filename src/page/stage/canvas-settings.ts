@@ -1,6 +1,7 @@
 /** The dialog that gives the project another picture size or frame rate. */
 import { reframeProject } from '#core/edits/resize-canvas.ts';
 import { control } from '../kit/elements.ts';
+import { showDialog } from '../kit/windows/show-dialog.ts';
 import { recordEdit } from '../session/commands/commands.ts';
 import { commitNow } from '../session/history/history.ts';
 import { syncControls } from '../session/refresh.ts';
@@ -12,7 +13,7 @@ export function installCanvasSettings(): void {
   control('canvasSettings').addEventListener('click', () => {
     // A size that was typed and not applied is over.
     syncControls();
-    dialog.showModal();
+    showDialog(dialog);
   });
   control('closeCanvasSettings').addEventListener('click', () => dialog.close());
 

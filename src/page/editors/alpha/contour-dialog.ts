@@ -7,6 +7,7 @@ import { drawShapeCanvas, rasterShape } from '../../draw/shape-canvas.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { onDialogClosed } from '../../kit/dialog-closed.ts';
 import { control } from '../../kit/elements.ts';
+import { showDialog } from '../../kit/windows/show-dialog.ts';
 import { shownFrame } from '../../session/clock.ts';
 import { messageForPeople } from '../../session/refusals.ts';
 import { clipById, remainingClip } from '../../session/selection-sets.ts';
@@ -38,7 +39,7 @@ export function installContourDialog(): void {
       contourFollowRow: { hidden: isFilm || !canBeFollowed(clip) },
       contourPreview: { hidden: isFilm },
     });
-    dialog.showModal();
+    showDialog(dialog);
     void update();
   });
   control('contourClose').addEventListener('click', () => dialog.close());

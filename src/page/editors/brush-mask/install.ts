@@ -10,6 +10,7 @@ import { showControls } from '../../kit/control-states.ts';
 import { onDialogClosed } from '../../kit/dialog-closed.ts';
 import { type Drag, startDrag } from '../../kit/drag.ts';
 import { control } from '../../kit/elements.ts';
+import { showDialog } from '../../kit/windows/show-dialog.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { messageForPeople } from '../../session/refusals.ts';
@@ -69,7 +70,7 @@ export function installBrushMaskEditor(): void {
       canvas.style.setProperty('--aspect', String(canvas.width / canvas.height));
       say('');
       changed();
-      dialog.showModal();
+      showDialog(dialog);
     } finally {
       isOpening = false;
     }

@@ -8,6 +8,7 @@ import { showControls } from '../../kit/control-states.ts';
 import { onDialogClosed } from '../../kit/dialog-closed.ts';
 import { startDrag } from '../../kit/drag.ts';
 import { control, isElement } from '../../kit/elements.ts';
+import { showDialog } from '../../kit/windows/show-dialog.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
 import { panels } from '../../session/panels.ts';
 import { messageForPeople } from '../../session/refusals.ts';
@@ -46,7 +47,7 @@ export function installCropEditor(): void {
     dialog.ariaLabel = heading;
     say('');
     select(wholePicture(picture));
-    dialog.showModal();
+    showDialog(dialog);
   }
 
   function select(next: Rect): void {

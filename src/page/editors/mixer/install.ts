@@ -5,6 +5,7 @@ import type { Master } from '#core/records/project.ts';
 import { signedDb } from '../../inspector/video/level-text.ts';
 import { control } from '../../kit/elements.ts';
 import { bindFields, type Subject } from '../../kit/fields.ts';
+import { showDialog } from '../../kit/windows/show-dialog.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { addEditor } from '../../session/editors.ts';
 import { panels } from '../../session/panels.ts';
@@ -52,7 +53,7 @@ export function installMixer(): void {
     masterFields.sync();
   };
   control('masterMeter').addEventListener('click', () => {
-    dialog.showModal();
+    showDialog(dialog);
     sync();
   });
   control('closeMaster').addEventListener('click', () => dialog.close());

@@ -3,6 +3,7 @@ import { isSrtFile } from '#core/graphics/text/subtitles.ts';
 import { t } from '#core/language/i18n.ts';
 import { showControls } from '../../kit/control-states.ts';
 import { control, isElement } from '../../kit/elements.ts';
+import { showDialog } from '../../kit/windows/show-dialog.ts';
 import { messageForPeople } from '../../session/refusals.ts';
 import { status } from '../../session/status.ts';
 import { isBusy, runAlone } from './long-job.ts';
@@ -57,7 +58,7 @@ export function openSrtDialog(given: readonly File[]): boolean {
     srtImportError: { text: '', hidden: true },
   });
   const dialog = control<HTMLDialogElement>('srtImportDialog');
-  if (!dialog.open) dialog.showModal();
+  showDialog(dialog);
   // What is typed takes the number's place.
   control<HTMLInputElement>('srtImportSpeed').select();
   return true;

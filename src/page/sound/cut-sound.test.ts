@@ -3,7 +3,7 @@ import { clone } from '#core/base/clone.ts';
 import { clipSpan, projectSeconds } from '#core/clips/time-span.ts';
 import { isGroup } from '#core/document/group-model.ts';
 import { type RandomSource, randomSource, savable } from '#core/document/testing.ts';
-import { splitVideoClip } from '#core/edits/clip-cuts.ts';
+import { splitVideoClip, trimVideoClip } from '#core/edits/clip-cuts.ts';
 import { dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { createGroup, splitGroup } from '#core/edits/groups/group-edit.ts';
 import { setGroupSpeed } from '#core/edits/groups/group-timing.ts';
@@ -125,6 +125,41 @@ test('no cut changes a sample of the mix, at any frame rate', async () => {
   const changes: (string | undefined)[] = [];
   for (let run = 0; run < Number(RUNS); run++) changes.push(await differenceAfterCuts(Number(SEED) + run));
   expect(changes.filter(Boolean)).toEqual([]);
+});
+
+/** Draws one edge of a sound in, or cuts off what lies there, and then draws it out again. */
+function shortenForAWhile(project: Project, random: RandomSource): void {
+  const { fps } = project;
+  const clip = project.layers[0]!;
+  const { start, end } = clip.timing as { start: number; end: number };
+  const edge = random.pick(['start', 'end'] as const);
+  const time = start + (1 + random.integer(Math.round((end - start) * fps) - 1)) / fps;
+  let shorter = trimVideoClip(clip, edge, time, fps);
+  if (random.chance(0.5)) {
+    // Each part keeps the fade at its own edge alone.
+    for (const field of ['fadeIn', 'fadeOut'] as const) delete clip.video![field];
+    shorter = splitVideoClip(clip, time, fps, 'part')[edge === 'start' ? 1 : 0];
+  }
+  const { layers } = savable({ ...project, layers: [shorter], tracks: [] });
+  project.layers[0] = trimVideoClip(layers[0]!, edge, { start, end }[edge], fps);
+}
+
+test('a sound that was shorter for a while is heard as before', async () => {
+  for (let run = 0; run < Number(RUNS); run++) {
+    const seed = Number(SEED) + run;
+    const random = randomSource(seed);
+    const project = soundAtRandom(random, random.pick(RATES));
+    // Effects that lay behind the edge are gone.
+    project.tracks = [];
+    project.layers = project.layers.filter(({ id }) => id === 'a').map(({ groupId: _, ...clip }) => clip);
+    const shortened = clone(project);
+    for (let count = 1 + random.integer(2); count > 0; count--) shortenForAWhile(shortened, random);
+    const fades = shortened.layers[0]!.video!;
+    for (const field of ['fadeIn', 'fadeOut'] as const)
+      if (!fades[field]) delete project.layers[0]!.video![field];
+    const [was, is] = [await mixed(savable(project)), await mixed(savable(shortened))];
+    expect(largestDifference(was, is), `seed ${seed}`).toBeLessThanOrEqual(1);
+  }
 });
 
 test('a cut sound goes down for speech as the whole one did', async () => {

@@ -2,18 +2,25 @@ import { expect, test } from 'vitest';
 import { clipSpan } from '#core/clips/time-span.ts';
 import { foundWith, type RandomSource, savable } from '#core/document/testing.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
+import { createGroup } from '#core/edits/groups/group-edit.ts';
+import { dissolveGroup, moveGroupMembers } from '#core/edits/groups/group-levels.ts';
+import { setGroupSpeed } from '#core/edits/groups/group-timing.ts';
 import { KINDS, randomFilm } from '#core/edits/testing-motions.ts';
 import { changedFrame } from '#core/frame/testing-film.ts';
 import type { EffectSegment } from '#core/records/effects.ts';
+import { splitAtPlayhead } from '../../session/commands/clip-commands.ts';
+import { recordEdit, removeClips } from '../../session/commands/commands.ts';
+import { select } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { layer, openProject } from '../../session/testing.ts';
+import { changeLiveVideo } from '../../session/track-upkeep.ts';
 import { dragClip } from './clip-drag.ts';
 
 /** More of them, and others, with `RUNS=4000 SEED=1000`. */
 const { RUNS = 100, SEED = 0 } = process.env;
 
-function dragBy(edge: 'start' | 'end' | 'move', delta: number): void {
-  const drag = dragClip('a', edge)!;
+function dragBy(edge: 'start' | 'end' | 'move', delta: number, id = 'a'): void {
+  const drag = dragClip(id, edge)!;
   drag.move({ time: 0, delta, reach: 0, grid: 0, altKey: true, under: {} });
   drag.end();
 }
@@ -52,29 +59,96 @@ function dragEdges(random: RandomSource, to: (edge: 'start' | 'end', by: number)
   expect(span()).toEqual({ start: expect.closeTo(was.start, 5), end: expect.closeTo(was.end, 5) });
 }
 
+const PART = 'a part was cut off and drawn out again';
+
 /** What people do and then take back by hand, not with Undo. */
 const edits: Record<string, (random: RandomSource) => void> = {
-  'edges are drawn in'(random) {
+  'its edges went in and out again'(random) {
     const was = span();
     dragEdges(random, (edge, by) =>
       edge === 'start' ? Math.min(was.start + by, reach().start) : Math.max(was.end - by, reach().end),
     );
   },
-  'edges are drawn out'(random) {
+  'its edges went out and in again'(random) {
     const was = span();
     dragEdges(random, (edge, by) => (edge === 'start' ? Math.max(0, was.start - by) : was.end + by));
   },
+  'it was moved and put back'(random) {
+    const { start } = span();
+    dragBy('move', random.integer(5));
+    dragBy('move', start - span().start);
+  },
+  'it was slowed down and sped up again'() {
+    const { video } = layer('a');
+    if (!video) return;
+    for (const speed of [video.speed / 2, video.speed]) {
+      changeLiveVideo('a', { speed });
+      recordEdit();
+    }
+  },
+  'its group was slowed down and sped up again'() {
+    createGroup(session.state, ['a'], { id: 'g', mayHoldOne: true });
+    recordEdit();
+    for (const speed of [0.5, 1]) {
+      setGroupSpeed(session.state, 'g', speed);
+      recordEdit();
+    }
+    dissolveGroup(session.state, 'g');
+    recordEdit();
+  },
+  'it left a turned group and came back'(random) {
+    createGroup(session.state, ['a'], { id: 'g', mayHoldOne: true });
+    recordEdit();
+    const { placement } = layer('g');
+    const turned = {
+      x: 20,
+      y: -10,
+      scale: random.pick([0.5, 0.8, 1.2]),
+      rotation: random.integer(360) - 180,
+    };
+    layer('g').placement = turned;
+    recordEdit();
+    moveGroupMembers(session.state, ['a'], null);
+    recordEdit();
+    moveGroupMembers(session.state, ['a'], 'g');
+    recordEdit();
+    layer('g').placement = placement;
+    recordEdit();
+    dissolveGroup(session.state, 'g');
+    recordEdit();
+  },
+  [PART](random) {
+    const was = span();
+    const { fps } = session.state;
+    const { start, end } = reach();
+    // No cut goes through all effects.
+    if (end > start) return;
+    const at = Math.max(end, Math.min(start, was.end - random.integer(2 * fps) / fps));
+    session.frame = Math.round(at * fps);
+    select('a');
+    splitAtPlayhead();
+    const [left, right] = ['a', session.selectedId!];
+    if (left === right) return;
+    const [kept, other, edge] = random.pick([
+      [left, right, 'end'],
+      [right, left, 'start'],
+    ] as const);
+    removeClips([other]);
+    dragBy(edge, was[edge] - clipSpan(layer(kept), 0)[edge], kept);
+  },
 };
 
-test.each(Object.keys(edits))('a clip whose %s there and back looks as before', (name) => {
+test.each(Object.keys(edits))('a clip looks as before once %s', (name) => {
+  // An entrance goes with the beginning that is cut off, and an exit with the end.
+  const possible = name === PART ? KINDS.filter((kind) => kind !== 'enter' && kind !== 'exit') : KINDS;
   const found = foundWith(
     (random) => {
-      const kinds = Array.from({ length: 1 + random.integer(3) }, () => random.pick(KINDS));
+      const kinds = Array.from({ length: 1 + random.integer(3) }, () => random.pick(possible));
       const { layers, ...more } = randomFilm(random, kinds);
       openProject(layers, more);
       const before = savable(session.state);
       edits[name]!(random);
-      const change = changedFrame(before, savable(session.state));
+      const change = changedFrame(before, savable(session.state), undefined, [], 1e-3);
       return change && `${kinds}: ${change}`;
     },
     { runs: Number(RUNS), seed: Number(SEED) },

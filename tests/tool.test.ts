@@ -1,5 +1,5 @@
 import { execFile, spawn, spawnSync } from 'node:child_process';
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -33,6 +33,16 @@ test('the built tool prints one JSON object and leaves one line in its log', asy
   expect(stderr).toBe('');
   const line = JSON.parse(readFileSync(log, 'utf8'));
   expect(line).toMatchObject({ command: 'patch', outputBytes: Buffer.byteLength(stdout), exitCode: 0 });
+});
+
+test('who writes a copy into a folder without a project reads how to go on with the open one', async () => {
+  const cwd = bench.write({}, 'copies');
+  bench.carryOut = ({ target }) => writeFileSync(target, '');
+  const run = (...args: string[]) =>
+    promisify(execFile)(process.execPath, [join(built, 'vimbrel.js'), ...args], { env, cwd });
+  const open = `--project ${JSON.stringify(service.sourceFile)}`;
+  const { stdout } = await run('project', 'export', 'copy.vbrv');
+  expect(JSON.parse(stdout).next).toContain(open);
 });
 
 test("an agent changes the open project from its own folder or from nowhere, never from another project's", async () => {

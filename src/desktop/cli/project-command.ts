@@ -26,14 +26,19 @@ export const projectCommand: Command = async ([operation, ...args]) => {
   const [file, ...others] = options.words;
   if (file === undefined) throw new WrongArguments(usage);
   refuseWords(others);
-  const { projectId } = await chosenProject(options);
+  const project = await chosenProject(options);
   const body = {
-    projectId,
+    projectId: project.projectId,
     target: resolve(file),
     usedOnly: options.switches.has('--used-only'),
     includeHistory: options.switches.has('--include-history'),
   };
-  return controlRequest<object>('POST', '/export-project', { body, timeout: EXPORT_MS });
+  const written = await controlRequest<object>('POST', '/export-project', { body, timeout: EXPORT_MS });
+  // Commands that name no project mean the one that lies in the current folder, and that may be the copy now.
+  const meant = await chosenProject(options).catch(() => null);
+  if (meant?.projectId === project.projectId) return written;
+  const open = JSON.stringify(project.projectFile ?? project.root);
+  return { ...written, next: `from this folder add --project ${open}: without it commands mean the copy` };
 };
 
 function refuseWords([word]: readonly string[]): void {

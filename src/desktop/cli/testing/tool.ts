@@ -42,13 +42,17 @@ export function createToolbench() {
   const application = createServer(async (request, response) => {
     const url = request.url!;
     if (url === '/projects') return sendJson(response, 200, { app: '1', projects: listed() });
-    requests.push({ url, body: await jsonBody(request) });
+    const body = await jsonBody<Parsed>(request);
+    requests.push({ url, body });
+    bench.carryOut(body);
     sendJson(response, 200, { done: url });
   });
 
-  return {
+  const bench = {
     ...workshop,
     requests,
+    /** What the application does then. */
+    carryOut: (_body: Parsed): void => {},
     /** Lists a project whose service the test plays itself. */
     list: (project: OpenProject) => others.push(project),
     listen: () => new Promise<void>((resolve) => application.listen(socketPath, resolve)),
@@ -82,4 +86,5 @@ export function createToolbench() {
       await workshop.close();
     },
   };
+  return bench;
 }

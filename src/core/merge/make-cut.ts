@@ -111,7 +111,7 @@ function becomeSecondHalf(project: Project, group: Layer, cut: Cut, trimmed: Set
   for (const { id } of groupDescendants(project, group.id)) trimmed.add(id);
   removeClips(project, [group.id]);
   const part = project.layers.find(({ id }) => id === cut.part)!;
-  part.timing = { ...part.timing!, start: begin };
+  part.timing = timeRange(begin, part.timing!.end);
   part.partOf!.from = cut.from;
   if (group.transitionIn) part.transitionIn = group.transitionIn;
 }

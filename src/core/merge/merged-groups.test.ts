@@ -304,6 +304,15 @@ test('a group that is as long as its clips on both sides is so afterwards', () =
   expect(clipEffects(savable(project), 'group')[0]!.segment).toMatchObject({ start: 4, end: 4.5 });
 });
 
+test('a group opens that one has cut though the other one has emptied it, and moved its end to the beginning', () => {
+  const base = film();
+  const shortened: Edit = (project) =>
+    void Object.assign(clipOf(project, 'group'), { timing: timeRange(5, 6), groupTrimmed: true });
+  const emptied = edited(base, shortened, move('group', -5), remove('one'), remove('two'));
+  const { project } = mergeFilms(base, edited(base, cut('group', 3, 'half')), emptied);
+  expect(validateProjectStructure(project).errors).toEqual([]);
+});
+
 test.each([2, 1.4])(
   'the first half of a group that is cut at %s s begins where it did at any speed',
   (time) => {

@@ -252,11 +252,13 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     return move(id, places.get(id)!.start - trimmed - pushed.get(id)!.start, isAlone(id));
   });
   const late = plain.filter(({ id }) => early.every((place) => place.id !== id));
+  /** What has made room for a clip, too. */
+  const besideOf = (place: Place) =>
+    rooms.find(({ place: one }) => isSameDelta(one.start, place.start) && isSameDelta(one.end, place.end))
+      ?.place;
   const putNew = (place: Place) => {
-    const beside = rooms.find(
-      ({ place: one }) => isSameDelta(one.start, place.start) && isSameDelta(one.end, place.end),
-    );
-    return beside ? putBeside(place, beside.place.id) : put(place);
+    const beside = besideOf(place);
+    return beside ? putBeside(place, beside.id) : put(place);
   };
   const later = [
     ...strays,
@@ -294,7 +296,8 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
   );
   const doubts = odd.length + kept.size + reshaped.size + settled.drawn;
   return {
-    ...{ edits, plain, rooms: rooms.length, released, doubts },
+    ...{ edits, rooms: rooms.length, released, doubts },
+    plain: plain.filter((place) => !besideOf(place)),
     families: new Set([...cuts.map(({ whole }) => whole), ...faster.map(({ family }) => family)]),
     isIdle: edits.length === plain.length + homes.size,
     trimsFirst: trims.length || joins.length ? trimsFirst : undefined,

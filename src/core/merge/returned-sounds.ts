@@ -16,7 +16,7 @@ import { shiftClip } from '../edits/ripple.ts';
 import { fileSource } from '../media/media-store.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { cutsSince, familyOf, isHeld } from './cuts-since.ts';
-import { deltaOf, isOnlyMoved, isSameDelta, isUnmoved, timeIn, timesIn } from './joined-times.ts';
+import { deltaOf, isSameDelta, isUnmoved, timeIn, timesIn } from './joined-times.ts';
 import { makeCut } from './make-cut.ts';
 import { playsBack } from './played-files.ts';
 import { unplaced } from './shared-deletions.ts';
@@ -127,7 +127,8 @@ function returnFilms([base, side, other]: Sides): void {
     if (!sound || !old || !heard || !isUnmoved(old, sound) || home !== film.groupId) continue;
     const [was, is] = [timesIn(old, base), timesIn(heard, other)];
     const delta = deltaOf(was, is);
-    if (!delta || !isOnlyMoved(was, is)) continue;
+    // Drawn to where it began, a trimmed one was not moved for its own sake.
+    if (!delta || !isSameDelta(was.rate, is.rate) || isSameDelta(was.span.start, is.span.start)) continue;
     for (const copy of [base, other]) putIn(copy, film, side);
     shiftClip(other, byId(other.layers).get(film.id)!, delta);
   }

@@ -377,6 +377,21 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[
       agent('newClip', { id: 'new', track: 'new', start: 0.4, end: 2.4 }),
     ],
   },
+  {
+    name: 'a film that lies at the beginning again begins behind the take with sound that the agent has put before it',
+    layers: [film],
+    undone: person('move', { clip: 'film', by: 5.2 }),
+    built: agent('insertFilm', { before: 'film', id: 'take', length: 1.2 }),
+  },
+  {
+    name: 'a deleted film is back where the agent has moved its sound, of which it has cut off the end',
+    layers: [talk],
+    undone: person('remove', { clip: 'talk' }),
+    built: [
+      agent('trim', { clip: 'talk-audio', edge: 'end', to: 3.466667 }),
+      agent('move', { clip: 'talk-audio', by: -0.4 }),
+    ],
+  },
 ];
 
 test.each(CASES)('$name', ({ layers, undone, form = 'saved', ...others }) => {

@@ -86,6 +86,11 @@ function waysTo(film: Project, base: StoredProject, { copies, undone, built }: U
     works.filter((work) => !undone.some((other) => takesBack(work, other))),
     works.map((work) => movedWithAll(work, copies)),
     works.map((work) => movedWithFilm(work, copies)),
+    works.map((work) => trimmedInStep(work, copies)),
+    // An agent that hasn't seen an effect hasn't left it where it was.
+    ...(undone.some(({ kind }) => kind === 'removeEffect')
+      ? [works.map((work) => ({ ...work, byAgent: false, isByHand: false }))]
+      : []),
     built.map((work) => copiedBehind(work, copies[0].film)),
     isEmptied(copies) ? withLastCanvas(works) : works,
     // What has changed nothing in the end is in no document.
@@ -154,14 +159,17 @@ function inverseOf(
 ): Work | undefined {
   const { clip, id, by, edge } = work.args;
   if (by) return { ...work, args: { ...work.args, by: -by } };
+  const drawnOut = () => ({
+    args: { clip, edge, to: Reflect.get(layers.find((old) => old.id === clip)!.video!, edge) },
+  });
   const inverses: Record<string, () => Partial<Work>> = {
     canvas: () => ({ args: { width, height } }),
     frameRate: () => ({ args: { fps } }),
     speed: () => ({ args: { clip, speed: layers.find((old) => old.id === clip)!.video!.speed } }),
     groupSpeed: () => ({ args: { clip, speed: layers.find((old) => old.id === clip)!.groupSpeed ?? 1 } }),
-    extend: () => ({
-      args: { clip, edge, to: Reflect.get(layers.find((old) => old.id === clip)!.video!, edge) },
-    }),
+    extend: drawnOut,
+    trimAlong: drawnOut,
+    insert: () => ({ kind: 'rippleRemoveAll', args: { clip: id } }),
     closeGap: () => {
       const moved = layers.filter(
         (old) => !old.groupId && clipStart(old) !== clipStart(clipOf(saved, old.id)),
@@ -303,6 +311,15 @@ function movedWithFilm(work: Work, [before, saved]: Undoing['copies']): Work {
     clips.includes(soundId(id)) && !clips.includes(id) && !isIn(saved, id) ? id : [],
   );
   return films.length ? { ...work, kind: 'moveSome', args: { clips: [...clips, ...films], by } } : work;
+}
+
+/** Drawn to where it began without its film, a trimmed sound plays with that once it is back. */
+function trimmedInStep(work: Work, [before, saved]: Undoing['copies']): Work {
+  const { kind, args } = work;
+  const isBack = before.film.layers.some(
+    ({ id }) => soundId(id) === args.clip && saved.film.layers.every((clip) => clip.id !== id),
+  );
+  return kind === 'trimAlong' && isBack ? { ...work, kind: 'trim' } : work;
 }
 
 /** Whoever has moved the only clip in a group has moved that. */

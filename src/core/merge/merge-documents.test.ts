@@ -339,6 +339,13 @@ test.each<[string, Edit, string[][]]>([
   }
 });
 
+test('a clip that one moves to the beginning, and the other one elsewhere, has to be chosen though that has added something behind it', () => {
+  const base = film();
+  const later = edited(base, move('title', 6), add('new', 14, 15));
+  const { conflicts } = mergeDocuments(base, edited(base, move('title', -1)), later);
+  expect(conflicts.map(({ path }) => path)).toEqual([['layers', 'title', '$times']]);
+});
+
 test('what the other side draws to a clip that it has trimmed is drawn no further where the person has deleted that', () => {
   const base = film();
   const remote = edited(base, trimEnd('film', 3), move('next', -1));

@@ -133,14 +133,19 @@ function haveMoved([_, now]: Films, id: string): boolean {
   return hasMoved && !isPushed;
 }
 
-/** Whether all other clips play as fast in both films, or are as long, and none is only in one of them. A trim moves nothing else. */
+/**
+ * Whether all other clips play as fast in both films, or are as long, and none is only in one of them, unless it has come behind the clip. A trim
+ * moves nothing else.
+ */
 function havePushedNothing([before, now]: Films, id: string): boolean {
-  const old = byId(before);
+  const [old, there] = [byId(before), byId(now)];
+  const { end: last } = piecesOf(now, id).at(-1)!;
   const isLeft = ({ id, start, end, rate }: Place) => {
     const place = old.get(id);
-    return place !== undefined && (place.rate === rate || isSameDelta(place.end - place.start, end - start));
+    if (!place) return start > last - SLACK;
+    return place.rate === rate || isSameDelta(place.end - place.start, end - start);
   };
-  return before.length === now.length && now.every((place) => place.part === id || isLeft(place));
+  return before.every(({ id }) => there.has(id)) && now.every((place) => place.part === id || isLeft(place));
 }
 
 /** Whether the other side has put stills into the film. */

@@ -301,9 +301,10 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
         if (delta !== undefined) shifts[index]!.push({ clip, delta: delta + beginOf(old) - beginOf(clip) });
       }
       need(old !== undefined || !clip.partOf);
-      // What was put over takes stays there while the other side gives those another order.
-      const isNew = !old && !reordered.some((one) => one !== index);
-      if (isNew) shifts[index]!.push({ clip, delta: deltaAt(clipStart(clip), index as 1 | 2) });
+      // What was put over takes stays there while the other side gives those another order, and so does what was put before them.
+      const isAhead = clipStart(clip) < clipStart(main[index]![0]!) - SLACK;
+      const isAlong = !old && !isAhead && !reordered.some((one) => one !== index);
+      if (isAlong) shifts[index]!.push({ clip, delta: deltaAt(clipStart(clip), index as 1 | 2) });
     }
   }
   return layout;

@@ -392,6 +392,15 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[
       agent('move', { clip: 'talk-audio', by: -0.4 }),
     ],
   },
+  {
+    name: 'subtitles stay one after the other that the agent has put over an intro, though it has reordered the film, too',
+    layers: [film, next],
+    undone: person('intro', { id: 'intro', length: 3 }),
+    built: [
+      agent('swap', { clips: ['film', 'next'] }),
+      agent('captions', { captions: lines('line', [0, 0.8, 1.6]), track: 'lines' }),
+    ],
+  },
 ];
 
 test.each(CASES)('$name', ({ layers, undone, form = 'saved', ...others }) => {

@@ -1,6 +1,6 @@
 /** For tests: what comes out when one side undoes its work after the other one has built on that. */
 import { soundId } from '#core/agent/clip-media.ts';
-import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
+import { clipEnd, clipStart, clipTrackId, playsInStep } from '#core/clips/clips.ts';
 import { isCutBy, type Span } from '#core/clips/time-span.ts';
 import type { StoredProject } from '#core/files/package.ts';
 import type { Project, VideoSettings } from '#core/records/project.ts';
@@ -58,6 +58,7 @@ export function undoFault(base: StoredProject, undoing: Undoing): Fault | undefi
     const wanted = play(base, works);
     const shown = unstacked(wanted.copy.film);
     const change = !wanted.refused.length && filmDifference(shown, film, frames);
+    if (change && !filmDifference(heardInStep(shown, film, built), film, frames)) return undefined;
     if (!change || (!wanted.refused.length && areLeft(shown))) return undefined;
     what = what ? `${what} | ${change}` : change;
   }
@@ -86,7 +87,6 @@ function waysTo(film: Project, base: StoredProject, { copies, undone, built }: U
     works.filter((work) => !undone.some((other) => takesBack(work, other))),
     works.map((work) => movedWithAll(work, copies)),
     works.map((work) => movedWithFilm(work, copies)),
-    works.map((work) => trimmedInStep(work, copies)),
     // An agent that hasn't seen an effect hasn't left it where it was.
     ...(undone.some(({ kind }) => kind === 'removeEffect')
       ? [works.map((work) => ({ ...work, byAgent: false, isByHand: false }))]
@@ -313,13 +313,17 @@ function movedWithFilm(work: Work, [before, saved]: Undoing['copies']): Work {
   return films.length ? { ...work, kind: 'moveSome', args: { clips: [...clips, ...films], by } } : work;
 }
 
-/** Drawn to where it began without its film, a trimmed sound plays with that once it is back. */
-function trimmedInStep(work: Work, [before, saved]: Undoing['copies']): Work {
-  const { kind, args } = work;
-  const isBack = before.film.layers.some(
-    ({ id }) => soundId(id) === args.clip && saved.film.layers.every((clip) => clip.id !== id),
-  );
-  return kind === 'trimAlong' && isBack ? { ...work, kind: 'trim' } : work;
+/** A sound that the other side hasn't moved itself may as well play with its film, wherever that has been drawn. */
+function heardInStep(wanted: Project, film: Project, built: readonly Work[]): Project {
+  const isMoved = (id: string) =>
+    built.some(({ kind, args }) => /^move/.test(kind) && [args.clip, ...(args.clips ?? [])].includes(id));
+  const layers = wanted.layers.map((clip) => {
+    const now = film.layers.find(({ id }) => id === clip.id);
+    const isInStep =
+      now && film.layers.some((one) => playsInStep(now, one, () => soundId(one.id) === now.id));
+    return isInStep && !isMoved(clip.id) ? { ...clip, timing: now.timing! } : clip;
+  });
+  return { ...wanted, layers };
 }
 
 /** Whoever has moved the only clip in a group has moved that. */

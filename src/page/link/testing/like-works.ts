@@ -186,7 +186,12 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
   }
   // Whoever puts a clip into another group, or takes it out of one, may mean it to stay where it is seen.
   if (/^(join|leave)$/.test(work.kind) && work.byAgent) return [[work], [{ ...work, byAgent: false }]];
-  return /^(intro|insert)$/.test(work.kind) ? likeRoom(work, before, own) : [[work]];
+  if (!/^(intro|insert|insertFilm)$/.test(work.kind)) return [[work]];
+  const ways = likeRoom(work, before, own);
+  // A film has its sound in all of them.
+  return work.kind === 'insertFilm'
+    ? ways.filter((works) => works.every(({ kind }) => kind === work.kind))
+    : ways;
 }
 
 function deltaOf(id: string, before: Project, own: Project): number | undefined {

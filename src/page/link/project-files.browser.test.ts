@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { isKnownMedia, registerMedia } from '#core/media/media-store.ts';
+import { isKnownMedia, registerMedia, soundOf } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
 import { importMedia } from '../media/import-media.ts';
 import { panels } from '../session/panels.ts';
@@ -27,7 +27,9 @@ test('what went into a package is told by the names that people know', async () 
   const src = registerMedia(new Blob(['photo'], { type: 'image/png' }));
   const client = { addMedia: async () => `media/${'0'.repeat(64)}.png` };
   setBridge({ paths: new Map(), saved: new Set(), client } as unknown as Bridge);
-  await addAssetsToBridge([{ id: 'a', name: 'Beach.png', src } as Asset]);
+  const film = registerMedia(new Blob(['film'], { type: 'video/mp4' }));
+  const sound = { id: 's', name: 'Sea', src: soundOf(film), originalSrc: `${film}#audio` };
+  await addAssetsToBridge([sound, { id: 'a', name: 'Beach.png', src }] as Asset[]);
   expect(show.mock.lastCall![0]).toContain('Beach.png');
   setBridge(null);
 });

@@ -5,7 +5,7 @@ import { fileExtension } from '#core/formats/medium-extension.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaExtension, stripExtension } from '#core/library/asset-names.ts';
 import { type ImportedFile, importedAssets } from '#core/library/asset-records.ts';
-import { isRemote, releaseMedia, soundBase, sourceBlob } from '#core/media/media-store.ts';
+import { fileSource, isRemote, releaseMedia, sourceBlob } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
 import { runWithin, unlessGivenUp, type Work } from '../kit/work-panel.ts';
 import { readFile } from '../library/read-file.ts';
@@ -126,7 +126,8 @@ export async function addAssetsToBridge(assets: readonly Asset[]): Promise<void>
       // Its media are assets of their own.
       if (scene) continue;
       for (const source of [src, originalSrc]) {
-        if (!source || b.paths.has(source) || soundBase(source) !== null) continue;
+        // The sound of a film lies in the film's own file.
+        if (!source || b.paths.has(source) || fileSource(source) !== source) continue;
         const bytes = await sourceBlob(source);
         const extension = mediaExtension('', bytes.type) || mediaExtension(name, '');
         const path = await b.client.addMedia(`${stripExtension(name) || 'media'}.${extension}`, bytes);

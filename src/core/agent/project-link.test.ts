@@ -14,6 +14,12 @@ test('a project travels in the address, packed or written by hand', async () => 
   expect(await decodeProjectHash(`#json=${encodeURIComponent(JSON.stringify(spec))}`)).toEqual(spec);
 });
 
+test('a link opens as it comes out of a chat', async () => {
+  const written = `#json=${encodeURIComponent(JSON.stringify(spec))}`;
+  const hashes = [`${written}).`, `${await encodeProjectHash(spec)}).`, written.replaceAll('%', '%25')];
+  expect(await Promise.all(hashes.map(decodeProjectHash))).toEqual([spec, spec, spec]);
+});
+
 test.each(['', '#bridge=http%3A%2F%2F127.0.0.1%3A1%2Ft%2F', '#x=1&json={}'])(
   '%j carries none',
   async (hash) => {

@@ -21,18 +21,26 @@ export async function decodeProjectHash(hash: string): Promise<Record<string, un
   }
 }
 
+/** What stands right behind a link, as a full stop or a bracket, comes along when somebody copies it. */
 async function projectText(hash: string): Promise<string | null> {
   const fragment = hash.replace(/^#/, '');
   const packed = new URLSearchParams(fragment).get('p');
   if (packed !== null) {
-    const data = new Blob([decodeBase64(packed.trim().replaceAll('-', '+').replaceAll('_', '/'))]);
+    const base64 = packed.trim().replace(/[^\w+/=-]+$/, '');
+    const data = new Blob([decodeBase64(base64.replaceAll('-', '+').replaceAll('_', '/'))]);
     const pieces = await inflateRaw(data, MAX_AGENT_JSON, () => new Error('Too long'));
     return new Blob(pieces).text();
   }
   if (!fragment.startsWith('json=')) return null;
-  const text = fragment.slice('json='.length);
+  const text = decoded(fragment.slice('json='.length));
+  return text.slice(0, text.lastIndexOf('}') + 1);
+}
+
+/** Some applications encode a link again that is encoded already. */
+function decoded(text: string): string {
   try {
-    return decodeURIComponent(text);
+    const plain = decodeURIComponent(text);
+    return plain.startsWith('%') ? decoded(plain) : plain;
   } catch {
     // Written by hand, a "%" may stand for itself.
     return text;

@@ -3,12 +3,13 @@
  * shadows and lights. On a stage that is turned or of another size the same picture takes other numbers.
  */
 
-import { isFiniteNumber, isRecord, roundTo } from '../base/checks.ts';
+import { clamp, isFiniteNumber, isRecord, roundTo } from '../base/checks.ts';
 import { applyMatrix, type Matrix } from '../base/matrix.ts';
-import { presetEffect } from '../effects/effect-defaults.ts';
 import { LIGHT_RANGES, wholeTurn } from '../effects/looks/light.ts';
 import { DEFAULT_SHADOW, SHADOW_RANGES } from '../effects/looks/shadow.ts';
 import { animationChannels } from '../effects/motion/animation.ts';
+import type { Effect } from '../records/effects.ts';
+import type { Size } from '../records/project.ts';
 
 type Range = readonly [min: number, max: number];
 type PixelFields = Readonly<Record<string, Range>>;
@@ -89,16 +90,12 @@ function recordsIn(list: unknown): Record<string, unknown>[] {
 }
 
 function carryMove(effect: Record<string, unknown>, change: StageChange): void {
-  if (effect.preset !== 'move') return;
-  const { moveAngle, moveDistance, movePath }: Record<string, unknown> = {
-    ...presetEffect('move'),
-    ...effect,
-  };
+  const { preset, moveAngle, moveDistance, movePath } = effect;
   const [a, b, c, d] = change.map;
-  if (isFiniteNumber(moveAngle) && isFiniteNumber(moveDistance)) {
-    const { angle, longer } = carried(moveAngle, change.map);
-    if (isTurned(change.map)) effect.moveAngle = angle;
-    if (longer !== 1) limit(effect, 'moveDistance', moveDistance * longer, MOVE_DISTANCE, change);
+  const { angle, longer } = carried(isFiniteNumber(moveAngle) ? moveAngle : 0, change.map);
+  if (preset === 'move' && isTurned(change.map)) effect.moveAngle = angle;
+  if (isFiniteNumber(moveDistance)) {
+    limit(effect, 'moveDistance', moveDistance * longer, MOVE_DISTANCE, change);
   }
   for (const point of isRecord(movePath) ? recordsIn(movePath.controls) : []) {
     if (!isFiniteNumber(point.x) || !isFiniteNumber(point.y)) continue;
@@ -106,6 +103,23 @@ function carryMove(effect: Record<string, unknown>, change: StageChange): void {
     limit(point, 'x', x, PATH_REACH, change);
     limit(point, 'y', y, PATH_REACH, change);
   }
+}
+
+/** The sharp spot of a blur, which is a fraction of the stage, stays on its picture. `map` leads from centre to centre. */
+export function carryFocus(effect: Effect, map: Matrix, { width, height }: Size): void {
+  if (effect.preset !== 'blur' || effect.blurMode !== 'focus') return;
+  const { focusX = 0.5, focusY = 0.5, animation } = effect;
+  const moved = (x: number, y: number) => {
+    const place = applyMatrix(map, (x - 0.5) * width, (y - 0.5) * height);
+    const within = ([min, max]: Range, value: number) => clamp(round4(value + 0.5), min, max);
+    return {
+      focusX: within(animationChannels.focusX, place.x / width),
+      focusY: within(animationChannels.focusY, place.y / height),
+    };
+  };
+  Object.assign(effect, moved(focusX, focusY));
+  for (const key of animation?.focusX ?? []) key.value = moved(key.value, focusY).focusX;
+  for (const key of animation?.focusY ?? []) key.value = moved(focusX, key.value).focusY;
 }
 
 export function carryShadow(shadow: unknown, change: StageChange): void {

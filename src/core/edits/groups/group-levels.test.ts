@@ -145,7 +145,9 @@ function looksAt(project: Project, id: string, frame: number): number[] {
   const onCanvas = (x: number, y: number) => Object.values(applyMatrix([a, b, c, d, 0, 0], x, y));
   const corners = cornerPoints(content).flatMap(([x, y]) => Object.values(applyMatrix(matrix, x, y)));
   const enlarged = Math.sqrt(Math.abs(a * d - b * c));
-  const ways = blurs!.map(({ amount, angle = 0 }) => {
+  const ways = blurs!.map(({ amount, mode, x: spotX = 0, y: spotY = 0, angle = 0 }) => {
+    if (mode === 'focus')
+      return [amount * enlarged, ...Object.values(applyMatrix(parentMatrix, spotX, spotY))];
     const [x, y] = onCanvas(Math.cos((angle * Math.PI) / 180), -Math.sin((angle * Math.PI) / 180));
     // Half a turn changes no blur.
     return [amount * enlarged, Math.abs(x!) / enlarged, (Math.sign(x!) * y!) / enlarged];
@@ -173,6 +175,7 @@ test.each<[string, Partial<Placement>]>([
     { ...presetEffect('move'), moveAngle: 30, moveDistance: 100 },
     { ...presetEffect('move'), moveAngle: 200, moveDistance: 80, movePath: { type: 'bezier', controls } },
     { ...presetEffect('blur'), blurMode: 'directional', blurAngle: 20 },
+    { ...presetEffect('blur'), blurMode: 'focus', focusX: 0.3, focusY: 0.6 },
     { ...presetEffect('light'), light: { angle: 100, rim: 1, rimWidth: 8 } as never },
     { ...presetEffect('blur'), blurMode: 'directional', animation: { blurAngle: keys } },
   ];

@@ -24,7 +24,7 @@ import { trimVideoClip } from '../clip-cuts.ts';
 import { clipRanges } from '../clip-shift.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
 import { completePlacement } from '../reframe.ts';
-import { carryEffect, carryShadow } from '../stage-looks.ts';
+import { carryEffect, carryFocus, carryShadow } from '../stage-looks.ts';
 import { transact } from '../transaction.ts';
 import { cutToSpan, dropCutAway } from './cut-away.ts';
 import { splitTrack } from './group-edit.ts';
@@ -181,9 +181,13 @@ export function moveGroupMembers(
 
 /** Lets moves, blurs, shadows and lights of a clip that changes from one stage to another look as they did. */
 function carryLooks(project: Project, clip: Layer, from: Matrix, to: Matrix): void {
-  const change = { map: multiply(inverseAffine(to)!, from), owner: clip.id, notes: [] };
-  for (const effect of [clip.effect, clip.focus]) carryEffect(effect, change);
-  for (const { effect } of clipRanges(project, [clip])) carryEffect(effect, change);
+  const map = multiply(inverseAffine(to)!, from);
+  const change = { map, owner: clip.id, notes: [] };
+  const ranges = clipRanges(project, [clip]).map(({ effect }) => effect);
+  for (const effect of [clip.effect, ...(clip.focus ? [clip.focus] : []), ...ranges]) {
+    carryEffect(effect, change);
+    carryFocus(effect, map, project);
+  }
   carryShadow(clip.shadow, change);
 }
 

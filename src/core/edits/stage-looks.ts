@@ -105,6 +105,15 @@ function carryMove(effect: Record<string, unknown>, change: StageChange): void {
   }
 }
 
+/** Motions of which the strength says nothing but how many pixels they go, or bend the picture by, go as far as it is large. */
+export function carryStrength(effect: Effect, map: Matrix): void {
+  const { preset, transitionMotion = 'fade', strength = 1 } = effect;
+  const isSlide =
+    preset === 'slide' ||
+    ((preset === 'enter' || preset === 'exit') && transitionMotion !== 'fade' && transitionMotion !== 'pop');
+  if (isSlide || preset === 'wobble-v2') effect.strength = Math.min(10, round4(strength * growth(map)));
+}
+
 /** The sharp spot of a blur, which is a fraction of the stage, stays on its picture. `map` leads from centre to centre. */
 export function carryFocus(effect: Effect, map: Matrix, { width, height }: Size): void {
   if (effect.preset !== 'blur' || effect.blurMode !== 'focus') return;

@@ -175,6 +175,7 @@ test.each<[string, Partial<Placement>]>([
     { ...presetEffect('move'), moveAngle: 30, moveDistance: 100 },
     { ...presetEffect('move'), moveAngle: 200, moveDistance: 80, movePath: { type: 'bezier', controls } },
     { ...presetEffect('blur'), blurMode: 'directional', blurAngle: 20 },
+    presetEffect('slide'),
     { ...presetEffect('blur'), blurMode: 'focus', focusX: 0.3, focusY: 0.6 },
     { ...presetEffect('light'), light: { angle: 100, rim: 1, rimWidth: 8 } as never },
     { ...presetEffect('blur'), blurMode: 'directional', animation: { blurAngle: keys } },

@@ -1,5 +1,6 @@
 /** Moving clips and tracks into groups, out of them and between them, while every clip stays where it is seen. */
 
+import { isRecord } from '../../base/checks.ts';
 import { MAX_SCALE, MIN_SCALE } from '../../base/limits.ts';
 import { inverseAffine, type Matrix, multiply, translate } from '../../base/matrix.ts';
 import { canvasConfig } from '../../clips/canvas.ts';
@@ -18,13 +19,13 @@ import {
 } from '../../document/group-model.ts';
 import { reachesOut, sceneOverflow, sceneOwner } from '../../document/scene-model.ts';
 import { MAX_CORNER } from '../../effects/warp/corner-pin.ts';
-import type { CornerKey, Corners } from '../../records/effects.ts';
+import type { CornerKey, Corners, Effect } from '../../records/effects.ts';
 import type { Layer, Placement, Project, Size, Track } from '../../records/project.ts';
 import { trimVideoClip } from '../clip-cuts.ts';
 import { clipRanges } from '../clip-shift.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
 import { completePlacement } from '../reframe.ts';
-import { carryEffect, carryFocus, carryShadow } from '../stage-looks.ts';
+import { carryEffect, carryFocus, carryShadow, carryStrength } from '../stage-looks.ts';
 import { transact } from '../transaction.ts';
 import { cutToSpan, dropCutAway } from './cut-away.ts';
 import { splitTrack } from './group-edit.ts';
@@ -184,9 +185,11 @@ function carryLooks(project: Project, clip: Layer, from: Matrix, to: Matrix): vo
   const map = multiply(inverseAffine(to)!, from);
   const change = { map, owner: clip.id, notes: [] };
   const ranges = clipRanges(project, [clip]).map(({ effect }) => effect);
-  for (const effect of [clip.effect, ...(clip.focus ? [clip.focus] : []), ...ranges]) {
+  // Documents that agents write may leave out the first.
+  for (const effect of [clip.effect, clip.focus, ...ranges].filter(isRecord) as Effect[]) {
     carryEffect(effect, change);
-    carryFocus(effect, map, project);
+    carryStrength(effect, map);
+    carryFocus(effect, map, canvasConfig(project));
   }
   carryShadow(clip.shadow, change);
 }

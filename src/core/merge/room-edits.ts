@@ -90,7 +90,8 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       const places = left.map(startOf);
       // Of a film and its sound the other side may have made one faster, with what was cut off it.
       if (places.some((start) => isSameDelta(start, old))) return old;
-      if (places.length) return Math.min(...places);
+      const shown = left.filter(({ heard }) => heard === undefined);
+      if (places.length) return Math.min(...(shown.length ? shown.map(startOf) : places));
       // Where the other side has moved all of them, it comes before the first that it hasn't drawn back.
       const later = found.filter(({ start }) => start > old);
       // What that has taken out of one of them was pushed on with it.

@@ -93,6 +93,16 @@ testMerges([
     remote: [agent('insertFilm', { before: 'talk', id: 'new', length: 2 })],
   },
   {
+    name: 'the agent’s card lies before the picture of a take, whose sound the person has drawn to an earlier one in place of music',
+    layers: [
+      ...takes.slice(2),
+      { id: 'music', src: 'a.wav', trackId: 'main-audio', timing: { start: 4, end: 8 }, video: { end: 4 } },
+    ],
+    local: [person(...trimAlong('take2', 'start', 31.2)), person('rippleRemove', { clip: 'music' })],
+    remote: [agent('insert', { before: 'take3', id: 'card', length: 2 })],
+    form: 'saved',
+  },
+  {
     name: 'the agent’s card stays right behind the whole film where the person deletes a take, with the gap on all tracks',
     layers: droppedTakes,
     local: [person('rippleRemoveAll', { clip: 'take1' })],

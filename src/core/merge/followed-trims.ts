@@ -9,6 +9,7 @@ import type { Change } from './told-places.ts';
 
 interface Trimmed {
   old: Film;
+  added: readonly Place[];
   changes: ReadonlyMap<string, Change>;
   places: ReadonlyMap<string, Place>;
   isFirst: boolean;
@@ -17,12 +18,16 @@ interface Trimmed {
 /** Trims that leave clips where they began, and with which what follows has gone along, if most of that lies there now. */
 export function alongsOf(
   trimmed: readonly [string, Change][],
-  { old, changes, places, isFirst }: Trimmed,
+  { old, added, changes, places, isFirst }: Trimmed,
 ): readonly Edit[] | undefined {
   const before = byId(old);
+  // New clips may have moved all that on.
+  const lengthOf = ({ start, end }: Place) => end - start;
+  const ways = [0, ...added.slice(0, MOST_EDITS).map(lengthOf)];
+  const isPushed = (by: number) => ways.some((way) => isSameDelta(by, way));
   const inPlace = trimmed.flatMap(([id]) => {
     const [was, is] = [before.get(id), places.get(id)!];
-    return was && isSameDelta(was.start, is.start) ? [{ was, by: is.end - was.end }] : [];
+    return was && isPushed(is.start - was.start) ? [{ was, by: lengthOf(is) - lengthOf(was) }] : [];
   });
   if (!inPlace.length || inPlace.length > MOST_EDITS) return undefined;
   /** A film is trimmed with its sound: what lies on neither's track goes along with the film. */
@@ -42,7 +47,7 @@ export function alongsOf(
   const scoreOf = (onAll: boolean) => {
     const told = behind(onAll);
     const isTold = (place: Place) =>
-      isSameDelta(places.get(place.id)!.start - place.start, wayOf(place, onAll));
+      isPushed(places.get(place.id)!.start - place.start - wayOf(place, onAll));
     return 2 * told.filter(isTold).length - told.length;
   };
   const [own, all] = [false, true].map(scoreOf) as [number, number];

@@ -215,6 +215,12 @@ testMerges([
     form: 'saved',
   },
   {
+    name: 'a film begins behind the intro of an agent that shows more of its beginning, though the person has made it faster',
+    layers: [film, talk],
+    local: [person('speed', { clip: 'film', speed: 2 })],
+    remote: [agent(...trimAlong('film', 'start', 4.6)), agent('intro', intro)],
+  },
+  {
     name: 'a clip that the agent puts before a film ends with its beginning, of which the person shows more',
     layers: [talk],
     local: [person(...trimAlong('talk', 'start', 0.2))],

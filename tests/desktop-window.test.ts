@@ -1,8 +1,14 @@
+import { writeFileSync } from 'node:fs';
 import type { Page } from 'playwright';
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
+import { picture } from '#desktop/service/testing/served-project.ts';
+import { dropFiles } from './support/drop-files.ts';
 import { serveEditor } from './support/editor.ts';
+import { filmFolder } from './support/films.ts';
 
 const editor = serveEditor();
+const files = filmFolder();
+afterAll(files.dispose);
 
 /** Stands for the application around a desktop's window: it notes what it is asked for. */
 const before = `{
@@ -21,6 +27,8 @@ const before = `{
     },
     windowTheme: note('windowTheme'),
     showLauncher: note('showLauncher'),
+    open: note('open'),
+    pathForFile: (file) => '/films/' + file.name,
     async renameProject(name) {
       asked.push(['renameProject', name]);
       throw new Error("Error invoking remote method 'project:rename': Error: Taken");
@@ -66,6 +74,15 @@ test('the window renames its project, follows its theme, and knows when it fills
   await page.fill('#fps', '48');
   await page.keyboard.press('Enter');
   await expect.poll(() => page.textContent('#canvasSummary')).toBe('3840×2160 · 48fps');
+});
+
+test('a project that is dropped beside other files opens in its own window, and those come in', async () => {
+  const page = await editor.open({ before });
+  const names = ['Trip.vbrv', 'sea.png'];
+  for (const name of names) writeFileSync(files.path(name), picture(name));
+  await dropFiles(page, { x: 700, y: 10 }, names.map(files.path));
+  await page.locator('#assets [aria-label$=": sea.png"]').waitFor();
+  expect(await asked(page)).toContainEqual(['open', '/films/Trip.vbrv']);
 });
 
 test('the page changes its language in place, and back', async () => {

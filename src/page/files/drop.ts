@@ -31,11 +31,9 @@ function takeFiles(files: readonly File[], target?: DropTarget): void {
     panels.library?.importFiles(files, target);
     return;
   }
-  if (desktop && packed) {
-    void openInWindow(packed);
-    return;
-  }
-  const project = packed ?? (desktop ? undefined : files.find(({ name }) => /\.json$/i.test(name)));
+  // This window stays with its project, and takes the other files.
+  if (desktop && packed) void openInWindow(packed);
+  const project = desktop ? undefined : (packed ?? files.find(({ name }) => /\.json$/i.test(name)));
   if (project) {
     void openProjectFile(
       project,
@@ -44,13 +42,13 @@ function takeFiles(files: readonly File[], target?: DropTarget): void {
     );
     return;
   }
-  const subtitles = files.filter(isSrtFile);
+  const others = files.filter((file) => !isVimbrelFile(file));
+  const subtitles = others.filter(isSrtFile);
   if (subtitles.length) panels.textEditor?.importSrtFiles(subtitles);
-  const media = files.filter((file) => !subtitles.includes(file));
+  const media = others.filter((file) => !subtitles.includes(file));
   if (media.length) panels.library?.importFiles(media, target);
 }
 
-/** A desktop window stays with its project. */
 async function openInWindow(file: File): Promise<void> {
   try {
     await desktop!.open?.(desktop!.pathForFile?.(file) ?? '');

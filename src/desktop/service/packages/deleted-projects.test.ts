@@ -79,6 +79,25 @@ test('a project folder that was only renamed, or whose disk is away, is not miss
   expect(await offered()).toEqual([]);
 });
 
+test('a project folder that was deleted while it was open, and made anew by somebody else, keeps the work of both', async () => {
+  const folder = workshop.write(files, 'shared place');
+  const mine = await workshop.serve(folder, { stageLegacy: true });
+  rmSync(folder, { recursive: true });
+  expect(await edit(mine, 'mine')).toBe(204);
+  const theirs = { 'project.vimbrel': { name: 'Party', layers }, 'beach.png': picture('theirs') };
+  workshop.write(theirs, 'shared place');
+  expect(await edit(mine, 'mine, too')).toBe(204);
+  const { src } = (await mine.read()).project.layers[0];
+  expect((await mine.call('GET', `files/${src}`)).bytes).toEqual(picture('beach'));
+  await mine.close();
+  const next = await workshop.serve(folder, { stageLegacy: true });
+  expect((await next.read()).project).toMatchObject({ name: 'Party' });
+  const kept = JSON.parse(readFileSync(join(next.putAside!, 'project.vimbrel'), 'utf8'));
+  expect(kept).toMatchObject({ name: 'Trip', note: 'mine, too' });
+  const there = Object.keys(theirs).map((name) => readFileSync(join(folder, name)));
+  expect(there).toEqual([Buffer.from(JSON.stringify(theirs['project.vimbrel'])), theirs['beach.png']]);
+});
+
 test('what a deleted package did not take is offered again until it is thrown away', async () => {
   const file = join(workshop.folder, 'Film.vbrv');
   await packFolder(workshop.write(files, 'film'), file, { contentAddressed: true });

@@ -331,20 +331,26 @@ test('the application can put another page into a window that is held', async ()
   expect([await window.evaluate('typeof mark'), wishes]).toEqual(['undefined', []]);
 });
 
-test('a page learns where a dropped file lies', async () => {
+test('a page learns where a dropped file lies, and the browser opens none that the page leaves', async () => {
   const file = join(folder, 'a "film".vbrv');
   writeFileSync(file, '');
   const window = await openPage();
+  const data = { items: [], files: [file], dragOperationsMask: 1 };
+  const drag = async (type: 'dragEnter' | 'dragOver' | 'drop') => {
+    await (window as ChromiumWindow).session.send('Input.dispatchDragEvent', { type, x: 50, y: 50, data });
+  };
+  await window.evaluate(`isHeld = false;
+    addEventListener('dragover', (event) => setTimeout(() => { isHeld = event.defaultPrevented; }), { once: true }); 0`);
+  for (const type of ['dragEnter', 'dragOver'] as const) await drag(type);
+  await eventually(async () => expect(await window.evaluate('isHeld')).toBe(true));
+
   await window.evaluate(`addEventListener('dragover', (event) => event.preventDefault());
     addEventListener('drop', (event) => {
       event.preventDefault();
       path = vimbrelDesktop.pathForFile(event.dataTransfer.files[0]);
     });
     path = null; 0`);
-  const data = { items: [], files: [file], dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await (window as ChromiumWindow).session.send('Input.dispatchDragEvent', { type, x: 50, y: 50, data });
-  }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) await drag(type);
   await eventually(async () => expect(await window.evaluate('path')).toBe(file));
 });
 

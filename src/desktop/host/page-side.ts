@@ -156,9 +156,16 @@ export function watchWindow(wire: Wire, origins: readonly string[]): void {
   addEventListener('auxclick', followLink);
 }
 
-/** Keeps the browser's own commands out of the window: tabs, history, bookmarks, printing, saving the page. */
+/**
+ * Keeps the browser's own commands out of the window: tabs, history, bookmarks, printing, saving the page. It would also open or
+ * download what is dropped where the page takes nothing.
+ */
 export function silenceBrowser(_: Wire, letterKey: (pressed: PressedLetter) => string): void {
-  const silence = (event: Event) => event.preventDefault();
+  const silence = (event: Event) => {
+    const { dataTransfer } = event as Partial<DragEvent>;
+    if (dataTransfer && !event.defaultPrevented) dataTransfer.dropEffect = 'none';
+    event.preventDefault();
+  };
   const watch = (type: string, isBrowsers: (event: never) => boolean) => {
     const decide = (event: Event) => {
       removeEventListener(type, silence);
@@ -172,6 +179,7 @@ export function silenceBrowser(_: Wire, letterKey: (pressed: PressedLetter) => s
     const isCommand = (navigator.platform.startsWith('Mac') ? metaKey : ctrlKey) && !altKey;
     return /^F[137]$/.test(key) || (isCommand && /^[dfghjnopstu]$/.test(letterKey(event)));
   });
+  watch('dragover', ({ dataTransfer }: DragEvent) => dataTransfer!.types.includes('Files'));
   // Where there is text, its menu offers to copy and paste.
   watch('contextmenu', ({ target }: MouseEvent) => {
     return !(target as Element).matches?.('input, textarea, :read-write') && !String(getSelection());

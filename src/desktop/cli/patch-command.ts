@@ -107,6 +107,9 @@ export const patchCommand: Command = async (args, around) => {
   }
 };
 
+const USE_FILE =
+  'the shell took the quotes away, as PowerShell does on Windows: write the operations into a UTF-8 file and give its name';
+
 async function readOperations(source: string | undefined, { readInput }: Surroundings): Promise<unknown> {
   if (source === undefined) {
     throw new WrongArguments('Give the operations: a JSON file, - for stdin, or inline JSON');
@@ -116,7 +119,12 @@ async function readOperations(source: string | undefined, { readInput }: Surroun
   try {
     return JSON.parse(text);
   } catch (error) {
-    throw new AgentFailure(`Operations are not valid JSON: ${(error as Error).message}`, 'PATCH_INVALID');
+    const lostQuotes = isInline && /\w/.test(source) && !source.includes('"');
+    throw new AgentFailure(
+      `Operations are not valid JSON: ${(error as Error).message}`,
+      'PATCH_INVALID',
+      lostQuotes ? { next: USE_FILE } : {},
+    );
   }
 }
 

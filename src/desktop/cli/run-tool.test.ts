@@ -114,6 +114,12 @@ describe('every run ends with one JSON object', () => {
   });
 });
 
+test('operations whose quotes the shell has taken away belong into a file', async () => {
+  const next = async (operations: string) => (await run(['patch', operations, '--dry-run'])).result.next;
+  expect(await next('[{op:set,clip:a}]')).toContain('UTF-8 file');
+  expect(await next('[{"op":"set",}]')).toContain('fix the operation');
+});
+
 describe('the schema', () => {
   test.each([
     [[], 'project', 'layers'],

@@ -15,7 +15,7 @@ import { clipEffects } from '../edits/effect-placement.ts';
 import { setGroupSpeed } from '../edits/groups/group-timing.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { type Shift, shiftClips } from '../edits/ripple.ts';
-import type { Conflict, Layer } from '../records/project.ts';
+import type { Conflict, Layer, Project } from '../records/project.ts';
 import { cutsSince } from './cuts-since.ts';
 import { SLACK } from './film-places.ts';
 import { type Copies, contentEdges, isDisputed } from './followed-ends.ts';
@@ -136,7 +136,7 @@ function layOut(sides: Sides, { gone, places, shifts }: Layout): void {
       const { rate } = places.get(clip.id) ?? {};
       if (!rate || isSameDelta(contentRate(clip), rate)) continue;
       if (isGroup(clip)) setGroupSpeed(side, clip.id, rate);
-      else changeVideo(side, clip.id, { speed: rate });
+      else playInPlace(side, clip.id, rate);
     }
     const laid = side.layers.flatMap((clip): Shift[] => {
       const place = places.get(clip.id);
@@ -158,6 +158,13 @@ function layOut(sides: Sides, { gone, places, shifts }: Layout): void {
       if (clip.video) clip.video = { ...clip.video, start: first.video!.start, end: last.video!.end };
     }
   }
+}
+
+/** Gives a clip another speed. What follows it stays there with its effects, and with what groups hold, until it is laid out. */
+function playInPlace(project: Project, id: string, speed: number): void {
+  const alone = { ...project, layers: project.layers.filter((clip) => clip.id === id) };
+  changeVideo(alone, id, { speed });
+  project.layers = project.layers.map((clip) => (clip.id === id ? alone.layers[0]! : clip));
 }
 
 interface Rows {

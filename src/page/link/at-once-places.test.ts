@@ -12,6 +12,7 @@ import {
   talk,
   testMerges,
   title,
+  zoom,
 } from './testing/met-edits.ts';
 
 const part = { id: 'part', name: 'Part', start: 0, end: 5 };
@@ -101,6 +102,18 @@ testMerges([
     local: [person(...trimAlong('take2', 'start', 31.2)), person('rippleRemove', { clip: 'music' })],
     remote: [agent('insert', { before: 'take3', id: 'card', length: 2 })],
     form: 'saved',
+  },
+  {
+    name: 'an effect that one person gives a take stays with that though the other one reorders the row, and slows down an earlier take',
+    layers: takes,
+    local: [
+      person(...trimAlong('take2', 'start', 29.2)),
+      person('effect', { clip: 'take3', from: 41.2, to: 42, effect: zoom, id: 'zoom' }),
+    ],
+    remote: [
+      otherPerson('reorder', { clip: 'take0', before: 'take2' }),
+      otherPerson('speed', { clip: 'take0', speed: 0.5 }),
+    ],
   },
   {
     name: 'the agent’s card stays right behind the whole film where the person deletes a take, with the gap on all tracks',

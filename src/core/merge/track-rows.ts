@@ -6,6 +6,7 @@ import { timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
+import { SLACK } from './film-places.ts';
 import { contentEdges } from './followed-ends.ts';
 import { movedIn } from './joined-orders.ts';
 import { isSameDelta } from './joined-times.ts';
@@ -16,6 +17,7 @@ export type Row = readonly [base: Layer[], local: Layer[], remote: Layer[]];
 
 export const idsOf = (clips: readonly Layer[]) => clips.map(({ id }) => id);
 
+const lengthOf = (clip: Layer) => clipEnd(clip) - clipStart(clip);
 const inOrder = (clips: readonly Layer[]) => clips.toSorted((a, b) => clipStart(a) - clipStart(b));
 
 /** Seconds behind the clips of a row that are free. */
@@ -28,9 +30,15 @@ export function rowsIn(sides: Sides, pairs: ReadonlyMap<string, string>): Row[] 
   const outside = sides.map(({ layers }) => layers.filter(({ id, groupId }) => !groupId && !pairs.has(id)));
   const [tracks, ...others] = outside.map((clips) => listsBy(clips, clipTrackId));
   const added = outside.slice(1).map((clips) => clips.filter((clip) => !before!.has(clip.id)));
-  /** The films of which each side still has the sound. */
+  /** The films of which each side still has the sound, and how far that has moved. */
   const heard = now.map(
-    (side) => new Set([...pairs].flatMap(([sound, film]) => (side.has(sound) ? film : []))),
+    (side) =>
+      new Map(
+        [...pairs].flatMap(([id, film]): [string, number][] => {
+          const [was, is] = [before!.get(id), side.get(id)];
+          return was && is ? [[film, clipStart(is) - clipStart(was)]] : [];
+        }),
+      ),
   );
   const rows = [...tracks!].flatMap(([id, clips]): Row[] => {
     const isElsewhere = ({ id: clip }: Layer) =>
@@ -47,7 +55,10 @@ export function rowsIn(sides: Sides, pairs: ReadonlyMap<string, string>): Row[] 
       // Behind the last one no gap tells that a film was deleted without its sound.
       const last = old.slice(old.findLastIndex(({ id }) => side.has(id)) + 1);
       const left = last.every(({ id }) => heard[index]!.has(id)) ? last : [];
-      return filledRow(inOrder(others[index]!.get(id) ?? []), { old, gaps, added: beside, gone, left });
+      return filledRow(inOrder(others[index]!.get(id) ?? []), {
+        ...{ old, gaps, gone, left },
+        ...{ added: beside, heard: heard[index]! },
+      });
     });
     return mine?.length && theirs?.length ? [[old, mine, theirs]] : [];
   });
@@ -63,6 +74,8 @@ interface RowBefore {
   gone: readonly Layer[];
   /** Those of them that were the last ones, and have left their places free. */
   left: readonly Layer[];
+  /** How far the sounds of films have moved. */
+  heard: ReadonlyMap<string, number>;
 }
 
 /**
@@ -71,33 +84,40 @@ interface RowBefore {
  */
 function filledRow(
   clips: readonly Layer[],
-  { old, gaps, added, gone, left }: RowBefore,
+  { old, gaps, added, gone, left, heard }: RowBefore,
 ): Layer[] | undefined {
   const row: Layer[] = [];
   const places = new Map(old.map(({ id }, place) => [id, place]));
+  /** Where the next clip of the row begins. */
+  const endOf = (clip: Layer) => clipEnd(clip) + (gaps.get(clip.id) ?? 0);
   const isNext = (clip: Layer | undefined, next: Layer) =>
     (clip ? places.get(clip.id)! + 1 : 0) === places.get(next.id);
-  for (const clip of clips) {
-    const last = row.at(-1);
-    const from = last ? clipEnd(last) + (gaps.get(last.id) ?? 0) : clipStart(old[0]!);
-    const to = clipStart(clip);
-    if (!isSameDelta(from, to)) {
-      const isThere = (one: Layer) => isSameDelta(clipStart(one), from) && isSameDelta(clipEnd(one), to);
-      const isFree = (one: Layer) =>
-        isSameDelta(clipEnd(one) - clipStart(one), to - from) &&
-        row.every(({ id }) => id !== one.id) &&
-        (isNext(last, one) || isNext(one, clip));
-      const free = gone.find(isFree);
-      const filler = added.find(isThere) ?? (free && { ...free, timing: timeRange(from, to) });
-      if (filler) row.push(filler);
-      else if (last) return undefined;
+  /** What lies one after the other in all the time before a clip. */
+  const fillersOf = (clip: Layer): Layer[] | undefined => {
+    const fillers: Layer[] = [];
+    for (;;) {
+      const last = fillers.at(-1) ?? row.at(-1);
+      const from = last ? endOf(last) : clipStart(old[0]!);
+      const free = clipStart(clip) - from;
+      if (isSameDelta(free, 0)) return fillers;
+      const fits = (one: Layer) =>
+        lengthOf(one) < free + SLACK && ![...row, ...fillers].some(({ id }) => id === one.id);
+      const there = added.find((one) => isSameDelta(clipStart(one), from) && fits(one));
+      const left = gone.find((one) => (isNext(last, one) || isNext(one, clip)) && fits(one));
+      if (!there && !left) return undefined;
+      fillers.push(there ?? { ...left!, timing: timeRange(from, from + lengthOf(left!)) });
     }
-    row.push(clip);
+  };
+  for (const clip of clips) {
+    const fillers = fillersOf(clip);
+    if (!fillers && row.length) return undefined;
+    row.push(...(fillers ?? []), clip);
   }
   for (const clip of row.length ? left : []) {
-    const last = row.at(-1)!;
-    const from = clipEnd(last) + (gaps.get(last.id) ?? 0);
-    row.push({ ...clip, timing: timeRange(from, from + clipEnd(clip) - clipStart(clip)) });
+    const from = endOf(row.at(-1)!);
+    // Something else may lie there by now.
+    if (!isSameDelta(from - clipStart(clip), heard.get(clip.id)!)) break;
+    row.push({ ...clip, timing: timeRange(from, from + lengthOf(clip)) });
   }
   return row;
 }

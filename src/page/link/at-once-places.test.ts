@@ -116,6 +116,21 @@ testMerges([
     ],
   },
   {
+    name: 'a sound stays where it is though one person puts a card in the place of its film, the last one, and the other one trims a take',
+    layers: takes,
+    local: [person(...trimAlong('take2', 'start', 30.8))],
+    remote: [
+      otherPerson('newClip', { id: 'card', track: 'main', start: 16, end: 17.5 }),
+      otherPerson('rippleRemove', { clip: 'take3' }),
+    ],
+  },
+  {
+    name: 'takes lie in a row behind a card that the person puts next to the place of a deleted one, which the agent puts elsewhere',
+    layers: takes,
+    local: [person('remove', { clip: 'take0' }), person('insert', { ...between, before: 'take1' })],
+    remote: [agent('reorder', { clip: 'take0', before: 'take3' })],
+  },
+  {
     name: 'the agent’s card stays right behind the whole film where the person deletes a take, with the gap on all tracks',
     layers: droppedTakes,
     local: [person('rippleRemoveAll', { clip: 'take1' })],

@@ -252,8 +252,13 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     // What begins before the row stays where that gets longer.
     const isBehind = was > clipStart(main[0][0]!) - SLACK;
     const isLeft = deltas.every((delta) => isSameDelta(delta, 0));
-    const isAlong = deltas.every((delta, index) => isSameDelta(delta, movedAt(was, index === 0 ? 1 : 2)));
-    if (isBehind && isAlong && !isLeft) return deltaAt(was, 0);
+    const alone = ([1, 2] as const).filter((side) => !isSameDelta(deltas[side - 1]!, movedAt(was, side)));
+    if (isBehind && !alone.length && !isLeft) return deltaAt(was, 0);
+    if (isBehind && !isLeft && !reordered.length && alone.length === 1) {
+      // It goes along with what it lies over where one side has moved it for its own sake.
+      const now = was + deltas[alone[0]! - 1]!;
+      return now + deltaAt(now, alone[0]!) - was;
+    }
     const isTold = reordered.length > 0 || deltas.some((delta) => isSameDelta(delta, 0));
     return isTold
       ? deltas.reduce((sum, delta) => sum + delta, isBehind ? roomFor(was, deltas) : 0)

@@ -131,6 +131,12 @@ testMerges([
     remote: [agent('reorder', { clip: 'take0', before: 'take3' })],
   },
   {
+    name: 'nobody has to choose where a sound lies that the person moves, and trims a take before it, though the agent puts in an intro',
+    layers: takes,
+    local: [person(...trimAlong('take0', 'end', 12.8)), person('move', { clip: 'take1-audio', by: -0.4 })],
+    remote: [agent('intro', intro)],
+  },
+  {
     name: 'the agent’s card stays right behind the whole film where the person deletes a take, with the gap on all tracks',
     layers: droppedTakes,
     local: [person('rippleRemoveAll', { clip: 'take1' })],

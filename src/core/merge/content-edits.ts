@@ -319,7 +319,11 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
  * Lets a clip begin where it does with other seconds of its content, or end elsewhere. Behind it, all on tracks for which `isAlong` goes along
  * with that.
  */
-export function trimAlong(id: string, change: Trim, isAlong: (track: string) => boolean): Edit {
+export function trimAlong(
+  id: string,
+  change: Trim,
+  { isFirst, isAlong }: { isFirst: boolean; isAlong: (track: string) => boolean },
+): Edit {
   const edgeOf = (film: Film, edge: 0 | -1) =>
     playingOf(piecesOf(film, id))
       .toSorted((a, b) => a.from - b.from)
@@ -348,6 +352,9 @@ export function trimAlong(id: string, change: Trim, isAlong: (track: string) => 
         const piece = edgeOf(film, edge);
         const drawn = start - piece.start;
         for (const part of edge ? [] : piecesOf(film, id)) shiftPlace(part, drawn);
+        // Another speed comes after the person's trim, unless the other side has cut the clip.
+        if (isFirst && !edge && playingOf(piecesOf(film, id)).length === 1)
+          piece.delta += only.start * (only.rate / piece.rate - 1);
         for (const place of later) shiftPlace(place, edge ? piece.end - end : drawn + MAX_SECONDS);
         film.push(...later);
       }

@@ -59,6 +59,7 @@ export function alongsOf(
     // Who has drawn a clip back to where it began draws all that follows, too.
     const isDrawn = change.start && !change.end && !behind(true).length;
     const areAlong = isDrawn || Math.max(own, all) > 0;
-    return trimAlong(id, change, areAlong ? (all >= own ? isAlong : isOwn) : () => false);
+    const follows = areAlong ? (all >= own ? isAlong : isOwn) : () => false;
+    return trimAlong(id, change, { isFirst, isAlong: follows });
   });
 }

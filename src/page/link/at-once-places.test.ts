@@ -137,6 +137,15 @@ testMerges([
     remote: [agent('intro', intro)],
   },
   {
+    name: 'a film that the person trims, with what follows, begins where it did though the agent slows it down, and the person puts in a card',
+    layers: [
+      { ...film, timing: { start: 3, end: 7 } },
+      { ...title, timing: { start: 7, end: 10 } },
+    ],
+    local: [person(...trimAlong('film', 'start', 6.2)), person('insert', { ...between, before: 'title' })],
+    remote: [agent('speed', { clip: 'film', speed: 0.5 })],
+  },
+  {
     name: 'the agent’s card stays right behind the whole film where the person deletes a take, with the gap on all tracks',
     layers: droppedTakes,
     local: [person('rippleRemoveAll', { clip: 'take1' })],

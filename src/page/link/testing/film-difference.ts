@@ -57,7 +57,7 @@ function loudness(project: Project, clips: readonly Layer[]): Heard[] {
         .filter((time) => time > start && time < end)
         .map((time) => ({ numbers: [time, clipGain(gains, time - start, end - start)], rest: clip.src }))
         // What was cut off a clip has no fade, and sounds like the rest of that.
-        .filter(({ numbers: [_, gain] }) => gain !== 1)
+        .filter(({ numbers: [_, gain] }) => Math.abs(gain! - 1) > ROUNDING)
     );
   });
 }

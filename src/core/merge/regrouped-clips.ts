@@ -4,6 +4,7 @@
  * have taken out of one doesn't.
  */
 import { clone } from '../base/clone.ts';
+import { clipStart } from '../clips/clips.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { giveTimes } from './given-times.ts';
@@ -24,6 +25,8 @@ interface GroupChange {
   is: Layer;
   /** Whether it still shows all that it did. */
   isWhole: boolean;
+  /** Whether it has only moved, and so have others, or something new lies in its place: then it has made room for those. */
+  isPushed: boolean;
 }
 
 /**
@@ -39,6 +42,16 @@ export function changedGroups(
     const next = theirs.get(clip.id);
     return next && !isUnmoved(clip, next) ? deltaOf(timesIn(clip, base), timesIn(next, remote)) : 0;
   };
+  let found: Layer[] | undefined;
+  const moved = () => {
+    found ??= base.layers.filter((clip) => !clip.groupId && deltaIn(clip));
+    return found;
+  };
+  const before = byId(base.layers);
+  const isFilled = ({ span }: Times) =>
+    remote.layers.some(
+      (clip) => !clip.groupId && !before.has(clip.id) && isSameDelta(clipStart(clip), span.start),
+    );
   const changes = base.layers.filter(isGroup).flatMap((group): [string, GroupChange][] => {
     const next = theirs.get(group.id);
     if (!next || shared.has(group.id) || isUnmoved(group, next)) return [];
@@ -46,12 +59,13 @@ export function changedGroups(
     const isWhole = [was.from - is.from, was.to - is.to].every(
       (trim) => Math.abs(trim) < was.rate / base.fps,
     );
-    // Something else may have pushed it on with others.
     const delta = deltaOf(was, is);
-    const isPushed = () =>
-      base.layers.some((clip) => clip !== group && !clip.groupId && isSameDelta(deltaIn(clip), delta));
-    return isWhole || !delta || (next.groupTrimmed && !isPushed())
-      ? [[group.id, { was: timedCopy(group), is: timedCopy(next), isWhole }]]
+    const others = moved().filter((clip) => clip !== group);
+    // Something else may have pushed it on with others.
+    const isAlong = () => others.some((clip) => isSameDelta(deltaIn(clip), delta));
+    const isPushed = isOnlyMoved(was, is) && (others.length > 0 || isFilled(was));
+    return isWhole || !delta || (next.groupTrimmed && !isAlong())
+      ? [[group.id, { was: timedCopy(group), is: timedCopy(next), isWhole, isPushed }]]
       : [];
   });
   return new Map(changes);
@@ -122,7 +136,7 @@ function followGroups(
     retimeWith(remote, clip, left.is, left.was);
     return;
   }
-  if (!joined?.isWhole || !isSameTimes(timesIn(old!, base), timesIn(clip, remote))) return;
+  if (!joined?.isWhole || joined.isPushed || !isSameTimes(timesIn(old!, base), timesIn(clip, remote))) return;
   retimeWith(remote, clip, joined.was, joined.is);
   for (const copy of copies) copy!.groupId = joined.was.id;
 }

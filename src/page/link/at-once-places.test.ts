@@ -36,6 +36,12 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'a film that the person puts into another take stays where it is though the agent has put a film before that take',
+    layers: droppedTakes,
+    local: [person('join', { clip: 'take0-film', group: 'take2' })],
+    remote: [agent('insertFilm', between)],
+  },
+  {
     name: 'nobody has to choose about a dropped take that one agent deletes, and another one leaves as it is in a document of their own',
     layers: droppedTakes,
     local: [otherAgent('remove', { clip: 'take3' })],

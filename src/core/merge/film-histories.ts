@@ -125,12 +125,18 @@ function roomsFor(place: Place, { old, now, changes }: ToldPlaces): Room[] {
   return rooms;
 }
 
-/** On which tracks anything may have been drawn to where a deleted clip began. */
+/**
+ * On which tracks anything may have been drawn to where a deleted clip began. Where nothing lies on others by then, what the other side has laid
+ * over the rest goes along.
+ */
 function closingsOf({ old, now, gone, changes }: ToldPlaces): History['closes'][] {
   const tracks = new Set(gone.map(({ track }) => track));
   const families = new Set(now.map(({ family }) => family));
   const isDrawn = ({ id }: Place) => (changes.get(id)?.delta ?? 0) < -SLACK;
   const hasOwn = old.some(({ family, track }) => tracks.has(track) && families.has(family));
-  const hasOthers = gone.length > 0 && old.some((place) => !tracks.has(place.track) && isDrawn(place));
+  const start = Math.min(...gone.map((place) => place.start));
+  const others = old.filter(({ track, end }) => !tracks.has(track) && end > start + SLACK);
+  if (hasOwn && tracks.size === 1 && !others.length) return ['nothing', 'all'];
+  const hasOthers = gone.length > 0 && others.some(isDrawn);
   return ['nothing', ...(hasOwn ? (['own'] as const) : []), ...(hasOthers ? (['all'] as const) : [])];
 }

@@ -36,6 +36,15 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'a card lies before the take for which the person has put it in, and a title over its own, though the agent has deleted an earlier take with its gap',
+    layers: droppedTakes,
+    local: [
+      person('newClip', { id: 'title', track: 'title', start: 9, end: 11 }),
+      person('insert', { ...between, before: 'take1' }),
+    ],
+    remote: [agent('rippleRemoveAll', { clip: 'take0' })],
+  },
+  {
     name: 'a film that the person puts into another take stays where it is though the agent has put a film before that take',
     layers: droppedTakes,
     local: [person('join', { clip: 'take0-film', group: 'take2' })],

@@ -122,6 +122,8 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     const members = own.layers.filter(({ groupId }) => groupId === id).map((member) => member.id);
     return [[work], [{ ...work, args: { ...work.args, clips: members } }]];
   }
+  // Where nothing follows on other tracks, all may have been drawn along.
+  if (work.kind === 'rippleRemove') return [[work], [{ ...work, kind: 'rippleRemoveAll' }]];
   // Who has taken clips out of a group, and deleted it then, may have dissolved it and deleted the others.
   if (work.kind === 'remove') {
     const held = before.layers.filter(({ groupId }) => groupId === clip);

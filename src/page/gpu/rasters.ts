@@ -52,7 +52,8 @@ class Shelf {
   }
 }
 
-const MOST_MASK_PIXELS = 4 * 1024 * 1024;
+/** Of a text or a painted mask. */
+const MOST_PIXELS = 4 * 1024 * 1024;
 const MOST_LINE_PIXELS = 15 * 1024 * 1024;
 
 /** Loops are replaced, never changed. Writing out those of a large drawing takes longer than a frame may. */
@@ -72,19 +73,21 @@ export function createRasters(maxSize: number): Rasters {
   const shapes = new Shelf();
   const masks = new Shelf();
   return {
-    text(node, sourceId, stageWidth) {
+    text(node, sourceId, stageWidth, full) {
       const { text, textWords, textCount } = node;
+      const density = textDensity(node, full, maxSize);
       const key = [
         JSON.stringify(text),
         stageWidth,
         textWords,
         textCount,
+        density,
         canvasImageVersion(),
         textFontVersion(),
       ];
       return texts.get(sourceId, key, () => {
         const canvas = blankCanvas();
-        drawTextCanvas(canvas, text, stageWidth, { visibleWords: textWords, count: textCount });
+        drawTextCanvas(canvas, text, stageWidth, { visibleWords: textWords, count: textCount, density });
         return { canvas };
       }).canvas;
     },
@@ -112,7 +115,7 @@ export function createRasters(maxSize: number): Rasters {
       return { canvas, node: bounds ? widened(node, bounds, layout) : node };
     },
     brushMask(node, width, height) {
-      const shrink = Math.min(1, Math.sqrt(MOST_MASK_PIXELS / (width * height)));
+      const shrink = Math.min(1, Math.sqrt(MOST_PIXELS / (width * height)));
       const size = [width, height].map((length) => Math.max(1, Math.floor(length * shrink)));
       const { brushMask } = node;
       if (!brushMask) throw new Error('Not a painted mask');
@@ -132,7 +135,23 @@ export function createRasters(maxSize: number): Rasters {
   };
 }
 
-/** The size of the whole shape on the output; a camera window that shows a part enlarges it. */
+/** How much larger than drawn a text may be shown before it looks soft. */
+const UNSEEN = 1.1;
+
+/** The pixels for each layout pixel of a text, in steps that its size seldom leaves. */
+function textDensity(node: SceneLayer, full: Matrix, maxSize: number): number {
+  const { textSize } = node;
+  if (!textSize) return 1;
+  const { width, height } = textSize;
+  const shown = shownSize(node, full);
+  const wanted = Math.max(shown.width / width, shown.height / height) / UNSEEN;
+  const finest = Math.min(maxSize / Math.max(width, height), Math.sqrt(MOST_PIXELS / (width * height)));
+  let density = 1;
+  while (density < wanted && 2 * density <= finest) density *= 2;
+  return density;
+}
+
+/** The size of the whole picture on the output; a camera window that shows a part enlarges it. */
 function shownSize({ content, uv }: SceneLayer, [a, b, c, d]: Matrix): Size {
   const [, , windowWidth, windowHeight] = uv ?? [0, 0, 1, 1];
   return {

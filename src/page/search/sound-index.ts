@@ -228,6 +228,8 @@ export function createSoundIndex(host: SoundIndexHost) {
       });
     }
 
+    /** Of a recording whose file is gone, each of its hundreds of windows would be tried. */
+    const unreadable = new Set<Layer>();
     async function decode(clip: Layer, from: number, to: number): Promise<Float32Array<ArrayBuffer> | null> {
       try {
         const samples = await timed('decodeMs', host.decode(clip, from, to, signal));
@@ -236,6 +238,7 @@ export function createSoundIndex(host: SoundIndexHost) {
         return samples;
       } catch (error) {
         if (signal.aborted || !onUnreadable) throw error;
+        unreadable.add(clip);
         onUnreadable(clip);
         return null;
       }
@@ -248,7 +251,7 @@ export function createSoundIndex(host: SoundIndexHost) {
         signal.throwIfAborted();
         const place = { done: done++, total: windows.size };
         report({ stage: 'audio', ...place });
-        if (vectors.has(key)) continue;
+        if (vectors.has(key) || unreadable.has(clip)) continue;
         const known = heard.get(key);
         const samples = known ? null : await decode(clip, from, to);
         const vector = known ?? (samples && (await listen(key, samples, place)));

@@ -252,6 +252,15 @@ test('what comes in late stays out of a project that was opened meanwhile', asyn
   expect(await entry(page, 'scan.tif').count()).toBe(0);
 });
 
+test('what is dropped beside a project comes into that', async () => {
+  const page = await editor.open({ address: '?new', before: 'delete window.showSaveFilePicker' });
+  const [saved] = await Promise.all([page.waitForEvent('download'), page.click('#save')]);
+  await saved.saveAs(files.path('Beach.vbrv'));
+  await dropOn(page, '.brand', ['Beach.vbrv', 'photo.png'].map(files.path));
+  await entry(page, 'photo.png').waitFor();
+  expect(await page.textContent('#projectName')).toContain('Beach');
+});
+
 test('what is still coming in follows its folder to another name', async () => {
   files.ffmpeg(...testPicture('1', 1), '-frames:v', '1', 'scan.tif');
   const page = await editor.open({ address: '?new' });

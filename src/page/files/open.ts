@@ -80,6 +80,7 @@ export async function openProjectFile(
       showFolderGuide(file, handle);
     } else if (isVimbrelFile(file)) {
       await holdingMedia(() => openPackage(file, handle));
+      void panels.library?.importFiles(files.filter((other) => !isVimbrelFile(other)));
     } else {
       await holdingMedia(() => openDocument(file, handle, files));
     }

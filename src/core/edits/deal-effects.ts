@@ -113,9 +113,8 @@ type Moving = EffectSegment & Span & { motion: MotionWindow; preset: PresetId };
 
 const WHOLE: MotionWindow = { before: 0, after: 0 };
 
-/** Sounds have no motion. */
-function isWhole({ preset, motion: { before, after, until } }: Moving): boolean {
-  return isAudioPreset(preset) || (before < SAME_TIME && after < SAME_TIME && until === undefined);
+function isWhole({ motion: { before, after, until } }: Moving): boolean {
+  return before < SAME_TIME && after < SAME_TIME && until === undefined;
 }
 
 /** Without the rounding errors of sums. */

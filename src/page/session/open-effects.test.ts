@@ -53,6 +53,19 @@ test('a sound that is drawn out keeps the effects of all of it, also on another 
   expect(last()).toEqual([12]);
 });
 
+test('an effect over a part of a sound is there again once the sound is as long as before', () => {
+  openProject([clip('song', 0, 5, { src: WAV, video: normalizeVideo({ duration: 20 }) })]);
+  const duck = { id: 'fx', clipId: 'song', start: 2, end: 4, effect: { preset: 'duck' }, enabled: true };
+  track('song').effectTracks = [{ id: 'lane', name: 'lane', effects: [duck as EffectSegment] }];
+  commit();
+  const ends = [3, 5].map((end) => {
+    layer('song').timing!.end = end;
+    commit();
+    return clipEffects(session.state, 'song')[0]!.segment.end;
+  });
+  expect(ends).toEqual([3, 4]);
+});
+
 const keys = [{ time: 0, value: 1, curve: 'linear' as const }];
 const pinned = {
   preset: 'pin',

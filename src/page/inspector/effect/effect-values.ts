@@ -1,7 +1,7 @@
 /** What the effect tab shows of the edited effect, but for the panels of single effects. */
 
 import { entrySide } from '#core/effects/effect-defaults.ts';
-import { presets } from '#core/effects/effects.ts';
+import { isAudioPreset, presets } from '#core/effects/effects.ts';
 import { isTransition } from '#core/effects/lane-room.ts';
 import { isolated, t } from '#core/language/i18n.ts';
 import type { Effect, EffectSegment, PresetId } from '#core/records/effects.ts';
@@ -70,10 +70,11 @@ export function headStates(edited: EditedEffect): ControlStates {
 
 /** What of a motion a cut has left in the range. */
 function partStates(edited: EffectSegment | null): ControlStates {
-  const { motion } = edited ?? {};
+  const { motion, effect } = edited ?? {};
   const isMoving = motion?.until === undefined;
   return {
-    effectPart: { hidden: !motion },
+    // A part of an effect on a sound sounds like the whole.
+    effectPart: { hidden: !motion || isAudioPreset(effect!.preset) },
     ownEffect: { hidden: !isMoving },
     effectPartHint: {
       text: isMoving

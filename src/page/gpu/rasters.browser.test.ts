@@ -46,7 +46,7 @@ describe('rasters', () => {
       );
       return others.map((width) => width / plain!);
     };
-    expect(widths(box)).toEqual([1, 2, 4, 8]);
+    expect(widths(box)).toEqual([1, 2, 3, 10]);
     expect(widths({ width: 2000, height: 1000 })).toEqual([1, 1, 1, 1]);
   });
 

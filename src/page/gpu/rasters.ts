@@ -52,8 +52,9 @@ class Shelf {
   }
 }
 
-/** Of a text or a painted mask. */
-const MOST_PIXELS = 4 * 1024 * 1024;
+const MOST_MASK_PIXELS = 4 * 1024 * 1024;
+/** A text that counts is drawn anew for each frame, and more than a screen shows only takes time. */
+const MOST_TEXT_PIXELS = 2 * 1024 * 1024;
 const MOST_LINE_PIXELS = 15 * 1024 * 1024;
 
 /** Loops are replaced, never changed. Writing out those of a large drawing takes longer than a frame may. */
@@ -115,7 +116,7 @@ export function createRasters(maxSize: number): Rasters {
       return { canvas, node: bounds ? widened(node, bounds, layout) : node };
     },
     brushMask(node, width, height) {
-      const shrink = Math.min(1, Math.sqrt(MOST_PIXELS / (width * height)));
+      const shrink = Math.min(1, Math.sqrt(MOST_MASK_PIXELS / (width * height)));
       const size = [width, height].map((length) => Math.max(1, Math.floor(length * shrink)));
       const { brushMask } = node;
       if (!brushMask) throw new Error('Not a painted mask');
@@ -138,17 +139,15 @@ export function createRasters(maxSize: number): Rasters {
 /** How much larger than drawn a text may be shown before it looks soft. */
 const UNSEEN = 1.1;
 
-/** The pixels for each layout pixel of a text, in steps that its size seldom leaves. */
+/** The pixels for each layout pixel of a text, in steps that small changes of its size don't leave. */
 function textDensity(node: SceneLayer, full: Matrix, maxSize: number): number {
   const { textSize } = node;
   if (!textSize) return 1;
   const { width, height } = textSize;
   const shown = shownSize(node, full);
   const wanted = Math.max(shown.width / width, shown.height / height) / UNSEEN;
-  const finest = Math.min(maxSize / Math.max(width, height), Math.sqrt(MOST_PIXELS / (width * height)));
-  let density = 1;
-  while (density < wanted && 2 * density <= finest) density *= 2;
-  return density;
+  const finest = Math.min(maxSize / Math.max(width, height), Math.sqrt(MOST_TEXT_PIXELS / (width * height)));
+  return Math.max(1, Math.min(Math.ceil(wanted), Math.floor(finest)));
 }
 
 /** The size of the whole picture on the output; a camera window that shows a part enlarges it. */

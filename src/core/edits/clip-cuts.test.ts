@@ -74,6 +74,21 @@ describe('splitting', () => {
     expect(left!.video!.volumeKeys).toHaveLength(64);
   });
 
+  it('loses no point that is heard for those behind the cut', () => {
+    const dense = [0.1, 0.11, 0.12].map((time, index) => ({ time, volume: index % 2 }));
+    const volumeKeys = [
+      ...dense,
+      ...Array.from({ length: 61 }, (_, index) => ({ time: 2 + index / 32, volume: 1 })),
+    ];
+    const [left] = parts(...splitVideoClip(videoClip({ volumeKeys }), 3, 30, 'b'));
+    expect(left!.video!.volumeKeys).toMatchObject([
+      { time: 0 },
+      ...dense,
+      { time: 1 },
+      ...volumeKeys.slice(3, 62),
+    ]);
+  });
+
   it('keeps a transition with the first part, and others that follow with the second', () => {
     const clip = videoClip({}, { transitionIn: { from: 'x', type: 'dissolve' } });
     const next = testClip('next', {
@@ -195,6 +210,14 @@ describe('trimming', () => {
     expect(trimVideoClip(cut, 'start', 2, 30).video!.volumeKeys).toEqual(volumeKeys);
     const partly = trimVideoClip(cut, 'start', 3.5, 30).video!.volumeKeys!;
     expect(envelopeAt(partly, 0.25, 'volume')).toBeCloseTo(envelopeAt(volumeKeys, 1.75, 'volume'));
+  });
+
+  it('can be saved wherever a new full curve is cut that was drawn behind an old one', () => {
+    const full = Array.from({ length: 63 }, (_, index) => ({ time: 0.1 + index / 40, volume: index % 2 }));
+    const [cut] = parts(trimVideoClip(videoClip({ volumeKeys: full }), 'start', 4, 30));
+    cut!.video!.volumeKeys = [cut!.video!.volumeKeys![0]!, ...full];
+    for (const time of [2, 5.5]) parts(trimVideoClip(cut!, 'start', time, 30));
+    parts(...splitVideoClip(cut!, 5.5, 30, 'b'));
   });
 
   it('keeps the level that was drawn at the cut, and gives back what was before it', () => {

@@ -40,15 +40,18 @@ function sliceKeys<Key extends VolumeKey | PitchKey>(
   const first = held(from);
   if (begun?.curve) first.curve = begun.curve;
   if (begun?.bend) first.bend = begun.bend;
-  const earlier = keys.filter((key) => key.time < from - SAME_TIME).map((key) => movedKey(key, from));
+  const gone = keys.filter((key) => key.time < from - SAME_TIME).slice(-MAX_CURVE_POINTS);
+  const earlier = gone.map((key) => movedKey(key, from));
   const isCutThrough = begun && begun.time < from - SAME_TIME && after(from);
   if (isCutThrough && isBent(from)) first.since = earlier.pop() as never;
   if (earlier.length) first.earlier = earlier as never;
   const next = after(to);
   const last = next && isBent(to) ? next : { ...held(to), time: to };
   const inside = keys.filter((key) => key.time < to - SAME_TIME);
-  const beyond = keys.filter((key) => key.time > last.time + SAME_TIME);
-  const later = [...inside, last, ...beyond].filter((key) => key.time > from + SAME_TIME);
+  const heard = [...inside, last].filter((key) => key.time > from + SAME_TIME);
+  const beyond = keys.filter((key) => key.time > Math.max(from, last.time) + SAME_TIME);
+  const room = Math.max(0, MAX_CURVE_POINTS - 1 - heard.length);
+  const later = [...heard, ...beyond.slice(0, room)];
   return thinned([first, ...later.map((key) => movedKey(key, from))]);
 }
 
@@ -113,10 +116,10 @@ function movedKeys<Key extends VolumeKey | PitchKey>(
 ): Key[] {
   const scaled = wholeCurve(keys, field).map((key) => movedKey(key, 0, factor));
   if (scaled[0]!.time < from) return sliceKeys(scaled, from, Math.max(from, scaled.at(-1)!.time), field);
-  return scaled.map((key) => movedKey(key, from));
+  return thinned(scaled.map((key) => movedKey(key, from)));
 }
 
-/** A curve that the two new keys make too long loses the keys that stand closest to the one before them. */
+/** A curve that new keys, or those that a cut had taken, make too long loses the keys that stand closest to the one before them. */
 function thinned<Key extends { time: number }>(keys: Key[]): Key[] {
   while (keys.length > MAX_CURVE_POINTS) {
     let closest = 1;

@@ -41,7 +41,9 @@ function joinKept([base, local, remote]: Orders): string[] {
   if (!mine.length) return remote;
   if (areSwapped(base, theirs)) return withSwap(local, theirs);
   if (areSwapped(base, mine)) return withSwap(remote, mine);
-  // Of two neighbours either may have gone before the other one.
+  // Of two neighbours either may have gone before the other one, which they may lie like already.
+  const [first, next] = mine.map((id) => remote.indexOf(id)) as [number, number];
+  if (mine.length === 2 && next < first) return remote;
   const free = mine.filter((id) => !theirs.includes(id));
   const moved = mine.length === 2 && free.length === 1 ? new Set(free) : movedIn(base, local);
   const order = remote.filter((id) => !moved.has(id));

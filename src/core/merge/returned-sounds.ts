@@ -22,6 +22,8 @@ import { playsBack } from './played-files.ts';
 import { unplaced } from './shared-deletions.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 
+const isFileOf = (picture: string, sound: string) => fileSource(sound) === picture;
+
 /**
  * Who takes a film or its sound out of their group leaves both where they play, in step. So it has left the group in all copies, after what the
  * other side has done to that.
@@ -70,11 +72,10 @@ export function sharePartings([base, ...sides]: Sides): void {
 
 /** Whether a film plays in step with its sound in the same group, or a sound with its film. */
 function hasPartner(clip: Layer, { layers }: Project): boolean {
-  const isSame = (picture: string, sound: string) => fileSource(sound) === picture;
   return layers.some(
     (other) =>
       other.groupId === clip.groupId &&
-      (playsInStep(clip, other, isSame) || playsInStep(other, clip, isSame)),
+      (playsInStep(clip, other, isFileOf) || playsInStep(other, clip, isFileOf)),
   );
 }
 
@@ -112,10 +113,8 @@ export function returnSounds([base, ...sides]: Sides): void {
 /** A film that one side has brought back to its sound lies where the other one has moved that. */
 function returnFilms([base, side, other]: Sides): void {
   const [before, theirs] = clipsById([base, other]);
-  // Where the sound had its film, another one is a copy of that.
-  const seen = new Set(base.layers.map(({ src }) => src));
   const isBack = ({ id, src, video }: Layer) =>
-    video && !isAudioSource(src) && !seen.has(src) && !before.has(id) && !theirs.has(id);
+    video && !isAudioSource(src) && !before.has(id) && !theirs.has(id);
   const films = side.layers.filter(isBack);
   if (!films.length) return;
   const sounds = soundsByFile(side);
@@ -125,10 +124,20 @@ function returnFilms([base, side, other]: Sides): void {
     // A new group around the sound holds the film no more than before.
     const home = heard?.groupId && before.has(heard.groupId) ? heard.groupId : undefined;
     if (!sound || !old || !heard || !isUnmoved(old, sound) || home !== film.groupId) continue;
+    // Where the sound had its film, another one is a copy of that.
+    if (pictureFor(base.layers, old, isFileOf).length) continue;
     const [was, is] = [timesIn(old, base), timesIn(heard, other)];
     const delta = deltaOf(was, is);
     // Drawn to where it began, a trimmed one was not moved for its own sake.
     if (!delta || !isSameDelta(was.rate, is.rate) || isSameDelta(was.span.start, is.span.start)) continue;
+    const rowOf = (clip: Layer) =>
+      base.layers.filter(
+        (one) => one.id !== clip.id && clipTrackId(one) === clipTrackId(clip) && theirs.has(one.id),
+      );
+    const isAlong = (one: Layer) =>
+      isSameDelta(deltaOf(timesIn(one, base), timesIn(theirs.get(one.id)!, other)), delta);
+    // Where the whole row of sounds has moved, the film stays in its own.
+    if (rowOf(old).some(isAlong) && !rowOf(film).every(isAlong)) continue;
     for (const copy of [base, other]) putIn(copy, film, side);
     shiftClip(other, byId(other.layers).get(film.id)!, delta);
   }

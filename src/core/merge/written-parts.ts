@@ -48,10 +48,12 @@ export function noteParts([base, ...others]: Sides): NotedParts {
             from = contentStart(asPlayedBy(film, part));
             const { start, end } = clipContent(film, projectSeconds(base));
             const isNext = isInPlace(part, from, [film, base], [left, side]);
-            // The film may have been drawn out first.
+            const hasEnd = (one: Layer) => isSameDelta(clipContent(one, projectSeconds(side)).end, end);
+            // The film may have been drawn out first, unless it ends as before.
+            const isDrawnOut = isNext && isLong(left!) && !hasEnd(asPlayedBy(film, left!));
             const isShown =
               start < from - SAME_TIME &&
-              (end > from + SAME_TIME || (isNext && isLong(left!) && isBehind(part, left!, side)));
+              (end > from + SAME_TIME || (isDrawnOut && isBehind(part, left!, side)));
             return (
               isShown &&
               (isNext || !(isThere || isCutAway(part, film, other))) &&

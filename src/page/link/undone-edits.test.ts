@@ -20,6 +20,12 @@ const group = [
   { id: 'music', src: 'a.wav', groupId: 'box', timing: { start: 2 }, video: { end: 4 } },
 ];
 
+/** Takes of one recording, which lie in a row. */
+const takes = [0, 1, 2, 3].map((at) => ({
+  ...{ id: `take-${at}`, src: 'talk.mp4', trackId: 'main' },
+  ...{ timing: { start: 2 * at, end: 2 * at + 2 }, video: { start: 10 * at, end: 10 * at + 2 } },
+}));
+
 /** The editor has saved, unless another form is named. */
 const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[]; form?: Form }[] = [
   {
@@ -400,6 +406,24 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[
       agent('swap', { clips: ['film', 'next'] }),
       agent('captions', { captions: lines('line', [0, 0.8, 1.6]), track: 'lines' }),
     ],
+  },
+  {
+    name: 'a deleted take is back as fast as before though the agent has slowed down the one before it',
+    layers: takes,
+    undone: person('remove', { clip: 'take-1' }),
+    built: agent('speed', { clip: 'take-0', speed: 0.5 }),
+  },
+  {
+    name: 'a deleted take is back where the agent has moved its sound, whatever else there is of the recording',
+    layers: takes,
+    undone: person('remove', { clip: 'take-3' }),
+    built: agent('move', { clip: 'take-3-audio', by: 0.4 }),
+  },
+  {
+    name: 'takes lie as the agent has reordered them where that has put the moved one behind the first again',
+    layers: takes,
+    undone: person('reorder', { clip: 'take-1', before: 'take-0' }),
+    built: agent('reorder', { clip: 'take-1', before: 'take-3' }),
   },
 ];
 

@@ -170,6 +170,14 @@ function inverseOf(
     extend: drawnOut,
     trimAlong: drawnOut,
     insert: () => ({ kind: 'rippleRemoveAll', args: { clip: id } }),
+    reorder: () => {
+      const old = layers.find((one) => one.id === clip)!;
+      const later = layers.filter(
+        (one) => clipTrackId(one) === clipTrackId(old) && clipStart(one) > clipStart(old),
+      );
+      const [next] = later.sort((a, b) => clipStart(a) - clipStart(b));
+      return { args: { clip, before: next?.id } };
+    },
     closeGap: () => {
       const moved = layers.filter(
         (old) => !old.groupId && clipStart(old) !== clipStart(clipOf(saved, old.id)),

@@ -5,7 +5,14 @@ import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipEnd, clipStart, retimeVideoClip } from '../clips/clips.ts';
 import { shownVideo } from '../clips/content.ts';
 import { normalizeVideo } from '../clips/playback.ts';
-import { clipSpan, growProject, projectSeconds, setSpan, stretchedMotion } from '../clips/time-span.ts';
+import {
+  clipSpan,
+  growProject,
+  projectSeconds,
+  SAME_TIME,
+  setSpan,
+  stretchedMotion,
+} from '../clips/time-span.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
 import { movedCurves } from './clip-cuts.ts';
 import { clipRanges } from './clip-shift.ts';
@@ -58,8 +65,10 @@ export function followSource(project: Project, clip: Layer, old: Layer): void {
   if (before.reverse === video.reverse && (factor !== 1 || cut !== 0)) {
     clip.video = movedCurves(video, cut / speed, factor);
     const { fps = DEFAULT_CANVAS.fps } = project;
+    // Else a start that is half a frame later for a while would leave the effects a frame late.
+    const rounding = Math.sign(cut) * SAME_TIME;
     const moved = (time: number) =>
-      roundTo(clipStart(clip) + (time - clipStart(old)) * factor - cut / speed, fps);
+      roundTo(clipStart(clip) + (time - clipStart(old)) * factor - cut / speed + rounding, fps);
     setSpan(was, moved(was.start), moved(was.end));
     for (const range of clipRanges(project, [clip])) {
       const { preset } = range.effect;

@@ -127,6 +127,19 @@ test.each([
   expect([placed!.segment.start, placed!.segment.end]).toEqual(expected);
 });
 
+test('an effect is where it was once its film begins half a frame later, and again as before', () => {
+  openProject([clip('a', 2, 6, film)], { tracks: [{ id: 'a', name: 'a' }] });
+  const range = { id: 'fx', clipId: 'a', start: 3, end: 5, effect: { preset: 'zoom' }, enabled: true };
+  track('a').effectTracks = [{ id: 'lane', name: 'lane', effects: [range as EffectSegment] }];
+  commit();
+  for (const start of [2.05, 2, 2.05, 2]) {
+    changeLiveVideo('a', { start, loop: false });
+    commit();
+  }
+  const { start, end } = clipEffects(session.state, 'a')[0]!.segment;
+  expect([start, end]).toEqual([3, 5]);
+});
+
 test.each([
   ['all of a photo', 5, [2, 5, 7, 5]],
   ['its first seconds', 3, [2, 3, 3, 3]],

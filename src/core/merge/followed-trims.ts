@@ -25,11 +25,8 @@ export function alongsOf(
   const lengthOf = ({ start, end }: Place) => end - start;
   const ways = [0, ...added.slice(0, MOST_EDITS).map(lengthOf)];
   const isPushed = (by: number) => ways.some((way) => isSameDelta(by, way));
-  const inPlace = trimmed.flatMap(([id]) => {
-    const [was, is] = [before.get(id), places.get(id)!];
-    return was && isPushed(is.start - was.start) ? [{ was, by: lengthOf(is) - lengthOf(was) }] : [];
-  });
-  if (!inPlace.length || inPlace.length > MOST_EDITS) return undefined;
+  /** Those that begin where they did, but for the ones before them. */
+  const inPlace: { was: Place; by: number }[] = [];
   /** A film is trimmed with its sound: what lies on neither's track goes along with the film. */
   const leaderOf = (place: Pick<Place, 'track'>, { was }: { was: Place }) => {
     const alike = inPlace.filter((one) => isSameDelta(one.was.end, was.end));
@@ -42,6 +39,16 @@ export function alongsOf(
     inPlace
       .filter((one) => isBehind(place, one) && (onAll || one.was.track === place.track))
       .reduce((delta, { by }) => delta + by, 0);
+  const known = trimmed.flatMap(([id]) => before.get(id) ?? []);
+  for (const was of known.sort((a, b) => a.start - b.start)) {
+    const is = places.get(was.id)!;
+    const isInPlace = (way: number) => isPushed(is.start - was.start - way);
+    // What ends elsewhere may have gone along with those before it, and nothing with that.
+    const isDrawn = changes.get(was.id)!.start && [false, true].some((onAll) => isInPlace(wayOf(was, onAll)));
+    if (isDrawn || isInPlace(0)) inPlace.push({ was, by: lengthOf(is) - lengthOf(was) });
+    if (inPlace.length > MOST_EDITS) return undefined;
+  }
+  if (!inPlace.length) return undefined;
   const behind = (onAll: boolean) =>
     old.filter((place) => changes.has(place.id) && !isSameDelta(wayOf(place, onAll), 0));
   const scoreOf = (onAll: boolean) => {

@@ -273,6 +273,18 @@ testMerges([
     form: 'saved',
   },
   {
+    name: 'takes lie where the agent moves them on though the person trims the first two at their beginnings, with what follows',
+    layers: takes,
+    local: [person(...trimAlong('take1', 'start', 19.2)), person(...trimAlong('take0', 'start', 10.4))],
+    remote: [
+      agent('moveSome', {
+        clips: takes.slice(1).flatMap(({ id }) => [id, `${id}-audio`]),
+        by: 2,
+      }),
+    ],
+    form: 'saved',
+  },
+  {
     name: 'a film begins behind the intro of an agent that shows more of its beginning, though the person has made it faster',
     layers: [film, talk],
     local: [person('speed', { clip: 'film', speed: 2 })],

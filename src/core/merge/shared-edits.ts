@@ -171,8 +171,7 @@ function shareOrders([base, ...edited]: Sides): void {
       old.toSorted((a, b) => byStart(clips.get(a.id)!, clips.get(b.id)!));
     const order = orderIn(now);
     const isSameOrder = (row: readonly Layer[]) => row.every((clip, place) => clip === order[place]);
-    const isInPlace = ({ id }: Layer) => !other.has(id) || byStart(now.get(id)!, other.get(id)!) === 0;
-    const areAlike = hasAll(other) ? isSameOrder(orderIn(other)) : row.every(isInPlace);
+    const areAlike = hasAll(other) ? isSameOrder(orderIn(other)) : isLeftOf(order, now, other);
     if (isSameOrder(old) || !areAlike) continue;
     let time = clipStart(old[0]!);
     const shifts = order.map((clip, place) => {
@@ -183,6 +182,23 @@ function shareOrders([base, ...edited]: Sides): void {
     });
     shiftClips(base, shifts);
   }
+}
+
+/** Whether what one side has `left` of a row has moved to where the other one has it. It may have closed the gaps of deleted clips. */
+function isLeftOf(
+  order: readonly Layer[],
+  whole: ReadonlyMap<string, Layer>,
+  left: ReadonlyMap<string, Layer>,
+): boolean {
+  let gone = 0;
+  const isInPlace = ({ id }: Layer) => {
+    const [clip, same] = [whole.get(id)!, left.get(id)];
+    if (!same) gone += lengthOf(clip);
+    const early = same ? clipStart(clip) - clipStart(same) : 0;
+    return isSameDelta(early, 0) || isSameDelta(early, gone);
+  };
+  const hasMoved = (clip: Layer) => left.has(clip.id) && byStart(clip, left.get(clip.id)!) !== 0;
+  return order.some(hasMoved) && order.every(isInPlace);
 }
 
 /** Who has only moved clips has done so by hand. Where the other side has most of them as far away, it has done the same, and more. */

@@ -328,6 +328,14 @@ testMerges([
         ],
       ],
       [
+        'put the last take before another one',
+        [['reorder', { clip: 'take3', before: 'take1' }]],
+        [
+          ['reorder', { clip: 'take3', before: 'take1' }],
+          ['rippleRemove', { clip: 'take1-audio' }],
+        ],
+      ],
+      [
         'put a take behind the next one',
         [['reorder', { clip: 'take1', before: 'take3' }]],
         [

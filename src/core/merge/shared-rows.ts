@@ -239,9 +239,14 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
       const [there, here] = side === 1 ? deltas : deltas.toReversed();
       if (!isSameDelta(here!, 0)) return 0;
       const below = main[side].find((clip) => clipEnd(clip) - was - there! > SLACK && places.has(clip.id));
+      const isPut = ({ id }: Layer) => {
+        const { start } = places.get(id)!;
+        // Where both have reordered the row, what it lies over may have moved without it.
+        const isAlong = reordered.length === 1 || start < was + there! + SLACK;
+        return below !== undefined && start < places.get(below.id)!.start && isAlong;
+      };
       return main[side === 1 ? 2 : 1]
-        .filter((clip) => !clips[0].has(clip.id) && clipStart(clip) > was + SLACK)
-        .filter((clip) => below && places.get(clip.id)!.start < places.get(below.id)!.start)
+        .filter((clip) => !clips[0].has(clip.id) && clipStart(clip) > was + SLACK && isPut(clip))
         .reduce((sum, clip) => sum + clipEnd(clip) - clipStart(clip), 0);
     });
     return rooms.reduce((sum, room) => sum + room, 0);

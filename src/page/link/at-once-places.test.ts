@@ -303,6 +303,15 @@ testMerges([
     remote: [agent(kind, { before: 'take3', id: 'new', length: 2 })],
   })),
   {
+    name: 'a title at the beginning stays there where both reorder takes, and one puts a card before a later one',
+    layers: [...takes, title],
+    local: [
+      person('reorder', { clip: 'take2', before: 'take0' }),
+      person('insert', { before: 'take0', id: 'new', length: 2 }),
+    ],
+    remote: [agent('reorder', { clip: 'take3', before: 'take2' })],
+  },
+  {
     name: 'music stays at the beginning where the agent has left it for an intro though the person reorders takes',
     layers: [...takes, { id: 'music', src: 'a.wav', timing: { start: 0, end: 16 }, video: { end: 16 } }],
     local: [person('reorder', { clip: 'take3', before: 'take1' })],

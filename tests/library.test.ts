@@ -256,8 +256,10 @@ test('what is dropped beside a project comes into that', async () => {
   const page = await editor.open({ address: '?new', before: 'delete window.showSaveFilePicker' });
   const [saved] = await Promise.all([page.waitForEvent('download'), page.click('#save')]);
   await saved.saveAs(files.path('Beach.vbrv'));
-  await dropOn(page, '.brand', ['Beach.vbrv', 'photo.png'].map(files.path));
+  files.write('words.srt', [Buffer.from('1\n00:00:00,000 --> 00:00:01,000\nTo the sea\n')]);
+  await dropOn(page, '.brand', ['Beach.vbrv', 'photo.png', 'words.srt'].map(files.path));
   await entry(page, 'photo.png').waitFor();
+  await page.click('#srtImportApply');
   expect(await page.textContent('#projectName')).toContain('Beach');
 });
 

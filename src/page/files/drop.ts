@@ -1,12 +1,12 @@
 /** Takes files that are dropped on the editor, wherever it is, and sends each to where its kind belongs. */
 import { isVimbrelFile } from '#core/files/package.ts';
-import { isSrtFile } from '#core/graphics/text/subtitles.ts';
 import { t } from '#core/language/i18n.ts';
 import { desktop } from '../kit/desktop.ts';
 import { forEachDocument, listen } from '../kit/elements.ts';
 import { type DropTarget, panels } from '../session/panels.ts';
 import { showError, status } from '../session/status.ts';
 import { filesOfDrop } from './dropped-files.ts';
+import { takeIncoming } from './incoming-files.ts';
 import { openProjectFile } from './open.ts';
 import { closeOpenPrompt } from './open-prompt.ts';
 
@@ -42,11 +42,10 @@ function takeFiles(files: readonly File[], target?: DropTarget): void {
     );
     return;
   }
-  const others = files.filter((file) => !isVimbrelFile(file));
-  const subtitles = others.filter(isSrtFile);
-  if (subtitles.length) panels.textEditor?.importSrtFiles(subtitles);
-  const media = others.filter((file) => !subtitles.includes(file));
-  if (media.length) panels.library?.importFiles(media, target);
+  takeIncoming(
+    files.filter((file) => !isVimbrelFile(file)),
+    target,
+  );
 }
 
 async function openInWindow(file: File): Promise<void> {

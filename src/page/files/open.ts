@@ -15,6 +15,7 @@ import { ready } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { completeSavedProject } from './complete-project.ts';
+import { takeIncoming } from './incoming-files.ts';
 import { coverGoneFiles, damagedNote, lostFiles } from './lost-media.ts';
 import { openProjectFolder } from './open-folder.ts';
 import { showProjectOpenGuide } from './open-guide.ts';
@@ -80,7 +81,7 @@ export async function openProjectFile(
       showFolderGuide(file, handle);
     } else if (isVimbrelFile(file)) {
       await holdingMedia(() => openPackage(file, handle));
-      void panels.library?.importFiles(files.filter((other) => !isVimbrelFile(other)));
+      takeIncoming(files.filter((other) => !isVimbrelFile(other)));
     } else {
       await holdingMedia(() => openDocument(file, handle, files));
     }

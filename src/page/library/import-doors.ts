@@ -1,7 +1,7 @@
 /** The ways by which files come in: the import menu with its two choosers, and drops on the library and the stage. */
-import { isSrtFile } from '#core/graphics/text/subtitles.ts';
 import { t } from '#core/language/i18n.ts';
 import { isImportableMedia } from '#core/media/import-kinds.ts';
+import { takeIncoming } from '../files/incoming-files.ts';
 import { control, isElement } from '../kit/elements.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { panels } from '../session/panels.ts';
@@ -20,7 +20,7 @@ export function installImport(): void {
     chooser.value = '';
     chooser.click();
   };
-  files.addEventListener('change', () => importChosen(Array.from(files.files ?? [])));
+  files.addEventListener('change', () => takeIncoming(Array.from(files.files ?? [])));
   folder.addEventListener('change', () => importFolder(Array.from(folder.files ?? [])));
   control('addAssets').addEventListener('click', () => open(files));
 
@@ -54,13 +54,6 @@ function importMenu(doors: { chooseFiles(): void; chooseFolder(): void }): MenuE
         ]
       : []),
   ];
-}
-
-function importChosen(files: readonly File[]): void {
-  const subtitles = files.filter(isSrtFile);
-  const media = files.filter((file) => !subtitles.includes(file));
-  if (subtitles.length) panels.textEditor?.importSrtFiles(subtitles);
-  void importFiles(media);
 }
 
 /** The chosen folder comes with the folders inside it, and is then open. */

@@ -276,7 +276,6 @@ function textFields(moment: Moment): Partial<SceneLayer> {
   const times = [secondsInto(moment), length / fps, fps] as const;
   return {
     text: textStyleAt(clip.text, effects, frame, durationInFrames, fps),
-    textSize: clip.dimensions,
     textWords: revealWords(clip.text, ...times),
     textCount: countValue(clip.text, ...times),
   };
@@ -293,7 +292,7 @@ function resolveGrade(grade: Grade | undefined, project: Project): SceneGrade | 
 /** The whole picture, dimmed, where a camera window of it would place it. */
 function ghostNode(node: SceneLayer, { zoom, x, y }: ViewOverride, uv: UvWindow | undefined): SceneLayer {
   const { id, shape, shapeSize, width, height, matrix, content, cell, opacity } = node;
-  const { text, textSize, textWords, textCount } = node;
+  const { text, textWords, textCount } = node;
   return {
     id: `${id}#view`,
     sourceId: id,
@@ -314,7 +313,6 @@ function ghostNode(node: SceneLayer, { zoom, x, y }: ViewOverride, uv: UvWindow 
     warps: [],
     region: { x: 0, y: 0, width, height },
     text,
-    textSize,
     textWords,
     textCount,
     videoTime: null,

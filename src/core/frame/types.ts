@@ -109,8 +109,6 @@ export interface SceneLayer {
   /** The rectangle a warp field spans, when `region` was widened after the field was placed. */
   fieldRegion?: Rect;
   text?: TextRecord;
-  /** The size the text is laid out at. */
-  textSize?: Size;
   /** How many reveal units of the text are visible. */
   textWords?: number;
   textCount?: number;

@@ -110,17 +110,12 @@ export function surfaceInnerShadows(surface: Surface, scaleX = 1, scaleY = scale
       { x: -x, y: -y, blur: 0, color: `#000000${alpha}` },
     );
   }
-  return specs.map((spec) => scaleShadow(spec, scaleX, scaleY));
-}
-
-/** A shadow for a raster with so many pixels for each pixel of what casts it. */
-export function scaleShadow(spec: ShadowSpec, scaleX: number, scaleY = scaleX): ShadowSpec {
   const smaller = Math.min(scaleX, scaleY);
-  return {
+  return specs.map((spec) => ({
     ...spec,
     x: spec.x * scaleX,
     y: spec.y * scaleY,
     blur: spec.blur * smaller,
     ...(spec.spread && { spread: spec.spread * smaller }),
-  };
+  }));
 }

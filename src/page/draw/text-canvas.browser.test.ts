@@ -1,9 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
-import { WORDART_PRESETS } from '#core/graphics/text/text-style.ts';
 import { setLocale } from '#core/language/i18n.ts';
 import { blankCanvas, contextOf } from './canvas.ts';
 import { prepareCanvasImages, releaseCanvasImage } from './canvas-images.ts';
-import { inkBox, inkDifference, painted, pixelAt } from './testing/pixels.ts';
+import { inkBox, painted, pixelAt } from './testing/pixels.ts';
 import { type DrawTextOptions, drawTextCanvas, layoutText } from './text-canvas.ts';
 import { createTextRasterCache } from './text-raster-cache.ts';
 
@@ -128,22 +127,6 @@ describe('fills', () => {
     expect(count(canvas, [0, 255, 0])).toBeGreaterThan(300);
     expect(count(canvas, [0, 0, 255])).toBeGreaterThan(500);
   });
-});
-
-it.each(WORDART_PRESETS)('looks the same on a finer canvas: $id', ({ patch }) => {
-  const value = { ...plain, ...patch, content: '가 10', count: { to: 100000 } };
-  for (const count of [10, 99999]) {
-    const rough = blankCanvas();
-    const size = drawTextCanvas(rough, value, 1280, { count });
-    const fine = blankCanvas();
-    expect(drawTextCanvas(fine, value, 1280, { count, density: 4 })).toEqual(size);
-    expect([fine.width, fine.height]).toEqual([4 * size.width, 4 * size.height]);
-    const shrunk = painted(size.width, size.height, (context) => {
-      context.imageSmoothingQuality = 'high';
-      context.drawImage(fine, 0, 0, size.width, size.height);
-    });
-    expect(inkDifference(rough, shrunk)).toBeLessThan(0.1);
-  }
 });
 
 describe('a counting number', () => {

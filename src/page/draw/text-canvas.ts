@@ -1,12 +1,7 @@
-/** Draws a text into a canvas: its background, shadows, extrusion, outlines and fill. */
+/** Draws a text into a canvas: its background, shadows, extrusion, outlines and fill, at one pixel for one pixel. */
 
 import { graphicGradient } from '#core/graphics/graphic-paint.ts';
-import {
-  type ShadowSpec,
-  scaleShadow,
-  styleShadow,
-  surfaceInnerShadows,
-} from '#core/graphics/surface-style.ts';
+import { type ShadowSpec, styleShadow, surfaceInnerShadows } from '#core/graphics/surface-style.ts';
 import { drawWeight, fontCss } from '#core/graphics/text/text-fonts.ts';
 import {
   largestStyle,
@@ -65,8 +60,6 @@ export interface DrawTextOptions {
   visibleWords?: number;
   /** Where the counting number stands. */
   count?: number;
-  /** Pixels of the canvas for each layout pixel, a whole number. */
-  density?: number;
   /** Takes the milliseconds spent. */
   timing?: TextTiming | null;
 }
@@ -76,12 +69,12 @@ export interface DrawnText extends Size {
   overflow?: boolean;
 }
 
-/** Draws a text, giving the canvas the size of its picture. Returns its size in layout pixels. */
+/** Draws a text, giving the canvas the size of its picture. */
 export function drawTextCanvas(
   canvas: RasterCanvas,
   value: unknown,
   width = DEFAULT_WIDTH,
-  { visibleWords = Number.POSITIVE_INFINITY, count, density = 1, timing = null }: DrawTextOptions = {},
+  { visibleWords = Number.POSITIVE_INFINITY, count, timing = null }: DrawTextOptions = {},
 ): DrawnText {
   const started = performance.now();
   const layout = layoutText(value, width);
@@ -89,13 +82,12 @@ export function drawTextCanvas(
   if (counted.content !== layout.text.content) {
     const inner = borrowCanvas(1, 1);
     const words = countedWords(layout.text, count, visibleWords);
-    const options = { visibleWords: words, density, timing };
-    drawTextCanvas(inner.canvas, { ...counted, count: undefined }, width, options);
-    drawInside(canvas, inner.canvas, layout, density);
+    drawTextCanvas(inner.canvas, { ...counted, count: undefined }, width, { visibleWords: words, timing });
+    drawInside(canvas, inner.canvas, layout);
     giveBack(inner);
   } else {
     const laidOut = performance.now();
-    drawLayout(canvas, layout, visibleWords, density);
+    drawLayout(canvas, layout, visibleWords);
     if (timing) {
       timing.layoutMs = laidOut - started;
       timing.drawMs = performance.now() - laidOut;
@@ -111,13 +103,7 @@ function sizeOf({ width, height, overflow }: TextLayout): DrawnText {
 const ALIGN_SHARE = { left: 0, center: 0.5, right: 1 };
 
 /** A counting number keeps the frame of the stored text: it shrinks when it grows too long, and never grows. */
-function drawInside(
-  canvas: RasterCanvas,
-  inner: RasterCanvas,
-  { text, ...layout }: TextLayout,
-  density: number,
-): void {
-  const [width, height] = [layout.width * density, layout.height * density];
+function drawInside(canvas: RasterCanvas, inner: RasterCanvas, { width, height, text }: TextLayout): void {
   const scale = Math.min(1, width / inner.width, height / inner.height);
   const [drawnWidth, drawnHeight] = [inner.width * scale, inner.height * scale];
   canvas.width = width;
@@ -128,20 +114,18 @@ function drawInside(
   context.drawImage(inner, left, (height - drawnHeight) / 2, drawnWidth, drawnHeight);
 }
 
-/** Everything is drawn in layout pixels, on contexts that are scaled by the density. */
-function drawLayout(canvas: RasterCanvas, layout: TextLayout, visibleWords: number, density: number): void {
+function drawLayout(canvas: RasterCanvas, layout: TextLayout, visibleWords?: number): void {
   const { text, width, height } = layout;
-  canvas.width = width * density;
-  canvas.height = height * density;
+  canvas.width = width;
+  canvas.height = height;
   const main = contextOf(canvas);
-  main.scale(density, density);
-  drawBackground(main, layout);
+  drawBackground(main, text);
   drawIcon(main, layout);
   const pens = textRenderItems(layout, visibleWords).map((item) => penOf(item, text.letterSpacing));
-  drawDropShadows(main, pens, text, density);
+  drawDropShadows(main, pens, text);
   drawCanvasTexts(
     main,
-    pens.flatMap((pen) => extrusion(pen, text, density)),
+    pens.flatMap((pen) => extrusion(pen, text)),
   );
   if (text.outlines.length) drawOutlineStack(main, pens, text);
   drawCanvasTexts(
@@ -161,32 +145,18 @@ function drawLayout(canvas: RasterCanvas, layout: TextLayout, visibleWords: numb
     );
     return;
   }
-  const surface = borrowLayer(main);
+  const surface = borrowCanvas(width, height);
   if (warped) drawWarpedGradient(surface, pens, text, gradient);
   else
     drawCanvasTexts(
       surface,
       pens.map((pen) => filled(pen, text, gradient)),
     );
-  drawGraphicFills(surface, text, { scaleX: density, scaleY: density });
-  drawGraphicTexture(surface, text, { unit: text.fontSize * density, opacity: text.fillOpacity });
-  drawInnerShadows(surface, surfaceInnerShadows(text, density), text.fillOpacity);
-  layOver(main, surface);
+  drawGraphicFills(surface, text);
+  drawGraphicTexture(surface, text, { unit: text.fontSize, opacity: text.fillOpacity });
+  drawInnerShadows(surface, surfaceInnerShadows(text), text.fillOpacity);
+  drawLayer(main, surface);
   giveBack(surface);
-}
-
-/** An empty canvas like the main one, to be handed back. */
-function borrowLayer(main: RasterContext): RasterContext {
-  const layer = borrowCanvas(main.canvas.width, main.canvas.height);
-  layer.setTransform(main.getTransform());
-  return layer;
-}
-
-function layOver(main: RasterContext, layer: RasterContext): void {
-  withState(main, () => {
-    main.setTransform(1, 0, 0, 1, 0, 0);
-    drawLayer(main, layer);
-  });
 }
 
 /** Whether the fill has more to it than its colour or gradient. */
@@ -194,14 +164,13 @@ function hasSurface(text: TextRecord): boolean {
   return text.fills.length > 0 || text.texture !== 'none' || text.bevelSize > 0 || text.innerShadow !== null;
 }
 
-function drawBackground(context: RasterContext, { text, width, height }: TextLayout): void {
-  const { background, backgroundOpacity, label } = text;
+function drawBackground(context: RasterContext, { background, backgroundOpacity, label }: TextRecord): void {
   if (background === null) return;
   withState(context, () => {
     context.globalAlpha = backgroundOpacity;
     context.fillStyle = background;
     context.beginPath();
-    context.roundRect(0, 0, width, height, label?.radius ?? 0);
+    context.roundRect(0, 0, context.canvas.width, context.canvas.height, label?.radius ?? 0);
     context.fill();
   });
 }
@@ -237,13 +206,13 @@ function grown({ run }: Pen, distance: number, color: string): CanvasText {
   return { ...run, fill: color, stroke: color, strokeWidth: 2 * distance };
 }
 
-/** The copies that give the glyphs depth, one for each pixel, the farthest first. They turn with a warped glyph. */
-function extrusion({ run, style }: Pen, text: TextRecord, density: number): CanvasText[] {
+/** The copies that give the glyphs depth, the farthest first. They turn with a warped glyph. */
+function extrusion({ run, style }: Pen, text: TextRecord): CanvasText[] {
   const { extrudeDepth: depth, extrudeColor: color } = text;
   const angle = (text.extrudeAngle * Math.PI) / 180;
   const strokeWidth = 2 * (style.outlineWidth + text.outerOutlineWidth);
-  return Array.from({ length: Math.ceil(depth * density) }, (_, index) => {
-    const distance = depth - index / density;
+  return Array.from({ length: Math.ceil(depth) }, (_, index) => {
+    const distance = depth - index;
     return {
       ...run,
       left: (run.left ?? 0) + Math.cos(angle) * distance,
@@ -291,8 +260,8 @@ function filled({ run, style }: Pen, text: TextRecord, gradient: Gradient | null
 /** Further bands around the outer outline, each the difference of the glyphs grown by two distances. */
 function drawOutlineStack(main: RasterContext, pens: readonly Pen[], text: TextRecord): void {
   const { width, height } = main.canvas;
-  const ring = borrowLayer(main);
-  const inside = borrowLayer(main);
+  const ring = borrowCanvas(width, height);
+  const inside = borrowCanvas(width, height);
   let distance = largestStyle(text, 'outlineWidth') + text.outerOutlineWidth;
   for (const band of text.outlines) {
     const inner = distance + band.gap;
@@ -309,10 +278,10 @@ function drawOutlineStack(main: RasterContext, pens: readonly Pen[], text: TextR
       pens.map((pen) => grown(pen, distance, band.color)),
     );
     ring.globalCompositeOperation = 'destination-out';
-    layOver(ring, inside);
+    ring.drawImage(inside.canvas, 0, 0);
     withState(main, () => {
       main.globalAlpha = band.opacity * text.outlineOpacity;
-      layOver(main, ring);
+      drawLayer(main, ring);
     });
   }
   giveBack(ring);
@@ -344,19 +313,15 @@ function drawWarpedGradient(
 }
 
 /** The shadows and the glow of the glyphs, whatever their fill. */
-function drawDropShadows(main: RasterContext, pens: readonly Pen[], text: TextRecord, density: number): void {
+function drawDropShadows(main: RasterContext, pens: readonly Pen[], text: TextRecord): void {
   const shadows = dropShadows(text);
   if (!shadows.length) return;
-  const mask = borrowLayer(main);
+  const mask = borrowCanvas(main.canvas.width, main.canvas.height);
   drawCanvasTexts(
     mask,
     pens.map((pen) => grown(pen, 0, '#ffffff')),
   );
-  drawShadows(
-    main,
-    mask.canvas,
-    shadows.map((shadow) => scaleShadow(shadow, density)),
-  );
+  drawShadows(main, mask.canvas, shadows);
   giveBack(mask);
 }
 

@@ -14,13 +14,10 @@ export type { RasterCanvas };
  * and a new object when something did, since the texture cache uploads by the object's identity.
  */
 export interface Rasters {
+  /** A text whose fonts are ready. `sourceId` is the node's frame source, `stageWidth` the level's width. */
+  text(node: SceneLayer, sourceId: string, stageWidth: number): RasterCanvas;
   /**
-   * A text whose fonts are ready, finer where it is shown enlarged. `sourceId` is the node's frame source, `stageWidth` the
-   * level's width, and `full` maps the node's box to output pixels.
-   */
-  text(node: SceneLayer, sourceId: string, stageWidth: number, full: Matrix): RasterCanvas;
-  /**
-   * A shape at its size on the output.
+   * A shape at its size on the output; `full` maps the node's box to output pixels.
    * The node comes back with `content`, `region`, `fieldRegion` or `uv` changed where arrowheads widen it.
    */
   shape(node: SceneLayer, full: Matrix): { canvas: RasterCanvas; node: SceneLayer };

@@ -4,7 +4,6 @@ import type { SceneLayer } from '#core/frame/types.ts';
 import { normalizeShape } from '#core/graphics/shape/shapes.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import type { Matrix3 } from '#core/records/effects.ts';
-import type { Size } from '#core/records/project.ts';
 import { createRasters } from './rasters.ts';
 
 const box = { x: 10, y: 20, width: 200, height: 100 };
@@ -25,9 +24,9 @@ describe('rasters', () => {
   it('stay the same canvas until something about them changes', () => {
     const rasters = createRasters(8192);
     const text = normalizeText({ content: '하나 둘', reveal: 'words' });
-    const first = rasters.text(clip({ text, textWords: 1 }), 'a', 1280, zoom(1));
-    expect(rasters.text(clip({ text: { ...text }, textWords: 1 }), 'a', 1280, zoom(1))).toBe(first);
-    expect(rasters.text(clip({ text, textWords: 2 }), 'a', 1280, zoom(1))).not.toBe(first);
+    const first = rasters.text(clip({ text, textWords: 1 }), 'a', 1280);
+    expect(rasters.text(clip({ text: { ...text }, textWords: 1 }), 'a', 1280)).toBe(first);
+    expect(rasters.text(clip({ text, textWords: 2 }), 'a', 1280)).not.toBe(first);
     const shape = clip({ shape: normalizeShape({ width: 200, height: 100 }), shapeSize: box });
     const drawn = rasters.shape(shape, zoom(1)).canvas;
     expect([drawn.width, drawn.height]).toEqual([448, 224]);
@@ -35,19 +34,6 @@ describe('rasters', () => {
     expect(rasters.shape({ ...shape, id: 'copy' }, zoom(1)).canvas).toBe(drawn);
     expect(rasters.shape(shape, zoom(2)).canvas).not.toBe(drawn);
     expect(rasters.shape(clip({ ...shape, uv: [0, 0, 0.5, 1] }), zoom(1)).canvas.width).toBe(832);
-  });
-
-  it('of texts are finer where they are shown enlarged, within limits', () => {
-    const widths = (textSize: Size) => {
-      const rasters = createRasters(8192);
-      const node = clip({ text: normalizeText({ content: '제목' }), textSize });
-      const [plain, ...others] = [0.5, 1.05, 1.5, 3, 1000].map(
-        (scale) => rasters.text(node, 'a', 1280, zoom(scale)).width,
-      );
-      return others.map((width) => width / plain!);
-    };
-    expect(widths(box)).toEqual([1, 2, 3, 10]);
-    expect(widths({ width: 2000, height: 1000 })).toEqual([1, 1, 1, 1]);
   });
 
   it('have as many pixels down as across for a closed shape: its pictures and patterns keep their form', () => {

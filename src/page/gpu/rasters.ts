@@ -53,8 +53,6 @@ class Shelf {
 }
 
 const MOST_MASK_PIXELS = 4 * 1024 * 1024;
-/** A text that counts is drawn anew for each frame, and more than a screen shows only takes time. */
-const MOST_TEXT_PIXELS = 2 * 1024 * 1024;
 const MOST_LINE_PIXELS = 15 * 1024 * 1024;
 
 /** Loops are replaced, never changed. Writing out those of a large drawing takes longer than a frame may. */
@@ -74,21 +72,19 @@ export function createRasters(maxSize: number): Rasters {
   const shapes = new Shelf();
   const masks = new Shelf();
   return {
-    text(node, sourceId, stageWidth, full) {
+    text(node, sourceId, stageWidth) {
       const { text, textWords, textCount } = node;
-      const density = textDensity(node, full, maxSize);
       const key = [
         JSON.stringify(text),
         stageWidth,
         textWords,
         textCount,
-        density,
         canvasImageVersion(),
         textFontVersion(),
       ];
       return texts.get(sourceId, key, () => {
         const canvas = blankCanvas();
-        drawTextCanvas(canvas, text, stageWidth, { visibleWords: textWords, count: textCount, density });
+        drawTextCanvas(canvas, text, stageWidth, { visibleWords: textWords, count: textCount });
         return { canvas };
       }).canvas;
     },
@@ -136,21 +132,7 @@ export function createRasters(maxSize: number): Rasters {
   };
 }
 
-/** How much larger than drawn a text may be shown before it looks soft. */
-const UNSEEN = 1.1;
-
-/** The pixels for each layout pixel of a text, in steps that small changes of its size don't leave. */
-function textDensity(node: SceneLayer, full: Matrix, maxSize: number): number {
-  const { textSize } = node;
-  if (!textSize) return 1;
-  const { width, height } = textSize;
-  const shown = shownSize(node, full);
-  const wanted = Math.max(shown.width / width, shown.height / height) / UNSEEN;
-  const finest = Math.min(maxSize / Math.max(width, height), Math.sqrt(MOST_TEXT_PIXELS / (width * height)));
-  return Math.max(1, Math.min(Math.ceil(wanted), Math.floor(finest)));
-}
-
-/** The size of the whole picture on the output; a camera window that shows a part enlarges it. */
+/** The size of the whole shape on the output; a camera window that shows a part enlarges it. */
 function shownSize({ content, uv }: SceneLayer, [a, b, c, d]: Matrix): Size {
   const [, , windowWidth, windowHeight] = uv ?? [0, 0, 1, 1];
   return {

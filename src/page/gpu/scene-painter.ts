@@ -253,7 +253,7 @@ export function createScenePainter(gl: WebGL2RenderingContext, antialias: boolea
       const raster = attempt(node, frame, () => rasters.shape(node, full));
       if (raster) return uploaded(raster.node, node.id, raster.canvas, false);
     } else if (text && textFontsReady(text)) {
-      const canvas = attempt(node, frame, () => rasters.text(node, sourceId, scene.width, full));
+      const canvas = attempt(node, frame, () => rasters.text(node, sourceId, scene.width));
       if (canvas) return uploaded(node, sourceId, canvas, false);
     }
     // A text whose fonts are still loading shows its saved picture, and so does one that can't be drawn.

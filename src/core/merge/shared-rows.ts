@@ -304,6 +304,12 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
   }
   const inRows = new Set([...places.keys(), ...rows.flat(2).map(({ id }) => id)]);
   for (const [index, side] of sides.entries()) {
+    const begin = clipStart(main[index]![0]!);
+    const isMoved = !isSameDelta(deltaAt(begin, index as 0 | 1 | 2), 0);
+    const isAhead = (clip: Layer) => isMoved && clipStart(clip) < begin - SLACK;
+    const isSubtitle = ({ text }: Layer) => text?.role === 'subtitle';
+    /** The tracks of subtitles of which the first ones stay before takes that move. The others follow those. */
+    const ahead = new Set(side.layers.filter((clip) => isSubtitle(clip) && isAhead(clip)).map(clipTrackId));
     for (const clip of side.layers) {
       if (clip.groupId || inRows.has(clip.id)) continue;
       const copies = clips.map((copy) => copy.get(clip.id));
@@ -319,8 +325,8 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
       }
       need(old !== undefined || !clip.partOf);
       // What was put over takes stays there while the other side gives those another order, and so does what was put before them.
-      const isAhead = clipStart(clip) < clipStart(main[index]![0]!) - SLACK;
-      const isAlong = !old && !isAhead && !reordered.some((one) => one !== index);
+      const isStaying = isSubtitle(clip) ? ahead.has(clipTrackId(clip)) : isAhead(clip);
+      const isAlong = !old && !isStaying && !reordered.some((one) => one !== index);
       if (isAlong) shifts[index]!.push({ clip, delta: deltaAt(clipStart(clip), index as 1 | 2) });
     }
   }

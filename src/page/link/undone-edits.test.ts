@@ -404,7 +404,7 @@ const CASES: { name: string; layers: object[]; undone: Work; built: Work | Work[
     undone: person('intro', { id: 'intro', length: 3 }),
     built: [
       agent('swap', { clips: ['film', 'next'] }),
-      agent('captions', { captions: lines('line', [0, 0.8, 1.6]), track: 'lines' }),
+      agent('captions', { captions: lines('line', [0, 1.2, 2.4, 3.6, 4.8]), track: 'lines' }),
     ],
   },
   {

@@ -4,11 +4,12 @@
  */
 
 import { clamp, isFiniteNumber, isRecord, roundTo } from '../base/checks.ts';
+import { clone } from '../base/clone.ts';
 import { applyMatrix, type Matrix } from '../base/matrix.ts';
-import { LIGHT_RANGES, wholeTurn } from '../effects/looks/light.ts';
+import { DEFAULT_LIGHT, LIGHT_RANGES, wholeTurn } from '../effects/looks/light.ts';
 import { DEFAULT_SHADOW, SHADOW_RANGES } from '../effects/looks/shadow.ts';
 import { animationChannels } from '../effects/motion/animation.ts';
-import type { Effect } from '../records/effects.ts';
+import type { BlurMode, Effect, PresetId } from '../records/effects.ts';
 import type { Size } from '../records/project.ts';
 
 type Range = readonly [min: number, max: number];
@@ -26,6 +27,17 @@ const LIGHT_PIXELS: PixelFields = {
   rimSoftness: LIGHT_RANGES.rimSoftness,
   reliefDepth: LIGHT_RANGES.reliefDepth,
 };
+
+/** What effects and blurs go by as long as nobody has set it. */
+const UNSET: { readonly [Kind in PresetId | BlurMode]?: Readonly<Partial<Effect>> } = {
+  move: { moveAngle: 0, moveDistance: 200 },
+  light: { light: DEFAULT_LIGHT },
+  blur: { blurFrom: 10 },
+  directional: { blurAngle: 0 },
+  motion: { motionMax: 40 },
+  focus: { focusRadius: 160, focusFeather: 80 },
+};
+
 const MOVE_DISTANCE: Range = [0, 10000];
 const PATH_REACH: Range = [-20000, 20000];
 const ANIMATED_PIXELS = ['blur', 'motionMax', 'focusRadius'] as const;
@@ -50,6 +62,8 @@ function isTurned([a, b, c, d]: Matrix): boolean {
   return Math.max(Math.abs(b), Math.abs(c), Math.abs(a - d)) > 1e-9 || a < 0;
 }
 
+const isMirrored = ([a, b, c, d]: Matrix) => a * d < b * c;
+
 /** A direction in degrees, counted upwards from the right, on the new stage, and how much longer a way in it gets. */
 function carried(angle: number, map: Matrix): { angle: number; longer: number } {
   if (!isTurned(map)) return { angle, longer: map[0] };
@@ -57,6 +71,12 @@ function carried(angle: number, map: Matrix): { angle: number; longer: number } 
   const [a, b, c, d] = map;
   const { x, y } = applyMatrix([a, b, c, d, 0, 0], Math.cos(radians), -Math.sin(radians));
   return { angle: wholeTurn(round4((Math.atan2(-y, x) * 180) / Math.PI)), longer: Math.hypot(x, y) };
+}
+
+/** Writes into an effect what it measures on its stage, so that this can be carried to another one. */
+export function setMeasures(effect: Effect): void {
+  const { preset, blurMode = 'gaussian' } = effect;
+  Object.assign(effect, clone({ ...UNSET[preset], ...(preset === 'blur' && UNSET[blurMode]), ...effect }));
 }
 
 export function carryEffect(effect: unknown, change: StageChange): void {
@@ -68,6 +88,8 @@ export function carryEffect(effect: unknown, change: StageChange): void {
   if (isRecord(light)) {
     scaleFields(light, LIGHT_PIXELS, growth(map), change);
     if (isFiniteNumber(light.angle)) light.angle = carried(light.angle, map).angle;
+    // Lights that turn do so clockwise unless told otherwise.
+    if (isMirrored(map)) effect.lightClockwise = effect.lightClockwise === false;
   }
   if (isFiniteNumber(effect.blurAngle)) effect.blurAngle = carried(effect.blurAngle, map).angle;
   if (!isRecord(animation)) return;
@@ -78,10 +100,15 @@ export function carryEffect(effect: unknown, change: StageChange): void {
   }
   // A blur looks alike after half a turn, so no key has to leave its limits.
   const turn = ((carried(0, map).angle + 90) % 180) - 90;
-  const isMirrored = map[0] * map[3] < map[1] * map[2];
   for (const key of recordsIn(animation.blurAngle)) {
     if (!isFiniteNumber(key.value)) continue;
-    limit(key, 'value', (isMirrored ? -key.value : key.value) + turn, animationChannels.blurAngle, change);
+    limit(
+      key,
+      'value',
+      (isMirrored(map) ? -key.value : key.value) + turn,
+      animationChannels.blurAngle,
+      change,
+    );
   }
 }
 
@@ -114,7 +141,10 @@ export function carryStrength(effect: Effect, map: Matrix): void {
   if (isSlide || preset === 'wobble-v2') effect.strength = Math.min(10, round4(strength * growth(map)));
 }
 
-/** The sharp spot of a blur, which is a fraction of the stage, stays on its picture. `map` leads from centre to centre. */
+/**
+ * The sharp spot of a blur, whose place is a fraction of the stage, stays on its picture with an edge as soft as before. `map`
+ * leads from centre to centre.
+ */
 export function carryFocus(effect: Effect, map: Matrix, { width, height }: Size): void {
   if (effect.preset !== 'blur' || effect.blurMode !== 'focus') return;
   const { focusX = 0.5, focusY = 0.5, animation } = effect;
@@ -127,6 +157,10 @@ export function carryFocus(effect: Effect, map: Matrix, { width, height }: Size)
     };
   };
   Object.assign(effect, moved(focusX, focusY));
+  const soft = (feather: number) =>
+    Math.min(animationChannels.focusFeather[1], round4(feather * growth(map)));
+  if (effect.focusFeather !== undefined) effect.focusFeather = soft(effect.focusFeather);
+  for (const key of animation?.focusFeather ?? []) key.value = soft(key.value);
   for (const key of animation?.focusX ?? []) key.value = moved(key.value, focusY).focusX;
   for (const key of animation?.focusY ?? []) key.value = moved(focusX, key.value).focusY;
 }

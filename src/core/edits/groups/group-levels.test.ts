@@ -145,13 +145,17 @@ function looksAt(project: Project, id: string, frame: number): number[] {
   const onCanvas = (x: number, y: number) => Object.values(applyMatrix([a, b, c, d, 0, 0], x, y));
   const corners = cornerPoints(content).flatMap(([x, y]) => Object.values(applyMatrix(matrix, x, y)));
   const enlarged = Math.sqrt(Math.abs(a * d - b * c));
-  const ways = blurs!.map(({ amount, mode, x: spotX = 0, y: spotY = 0, angle = 0 }) => {
-    if (mode === 'focus')
-      return [amount * enlarged, ...Object.values(applyMatrix(parentMatrix, spotX, spotY))];
-    const [x, y] = onCanvas(Math.cos((angle * Math.PI) / 180), -Math.sin((angle * Math.PI) / 180));
-    // Half a turn changes no blur.
-    return [amount * enlarged, Math.abs(x!) / enlarged, (Math.sign(x!) * y!) / enlarged];
-  });
+  const ways = blurs!.map(
+    ({ amount, mode, x: spotX = 0, y: spotY = 0, radius = 0, feather = 0, angle = 0 }) => {
+      if (mode === 'focus') {
+        const spot = Object.values(applyMatrix(parentMatrix, spotX, spotY));
+        return [...[amount, radius, feather].map((size) => size * enlarged), ...spot];
+      }
+      const [x, y] = onCanvas(Math.cos((angle * Math.PI) / 180), -Math.sin((angle * Math.PI) / 180));
+      // Half a turn changes no blur.
+      return [amount * enlarged, Math.abs(x!) / enlarged, (Math.sign(x!) * y!) / enlarged];
+    },
+  );
   const light = onCanvas(...lights![0]!.dir).map((value) => value / enlarged);
   const sizes = [shadow!.blur, lights![0]!.rimWidth].map((size) => size * enlarged);
   return [corners, onCanvas(shadow!.x, shadow!.y), light, sizes, ways].flat(2);
@@ -177,8 +181,10 @@ test.each<[string, Partial<Placement>]>([
     { ...presetEffect('blur'), blurMode: 'directional', blurAngle: 20 },
     presetEffect('slide'),
     { ...presetEffect('blur'), blurMode: 'focus', focusX: 0.3, focusY: 0.6 },
-    { ...presetEffect('light'), light: { angle: 100, rim: 1, rimWidth: 8 } as never },
+    { ...presetEffect('light'), light: { angle: 100, rim: 1, rimWidth: 8 } as never, lightAngleMode: 'spin' },
     { ...presetEffect('blur'), blurMode: 'directional', animation: { blurAngle: keys } },
+    { ...presetEffect('blur'), blurMode: 'directional' },
+    { ...presetEffect('none'), preset: 'move' },
   ];
   effects.forEach((effect, index) => {
     placeEffect(project, clip, effect, { at: index % 2 ? 1 : 0, span: effect.preset === 'light' ? 4 : 1 });

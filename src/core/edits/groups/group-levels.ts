@@ -25,7 +25,7 @@ import { trimVideoClip } from '../clip-cuts.ts';
 import { clipRanges } from '../clip-shift.ts';
 import { dealEffects, partsInPlace } from '../deal-effects.ts';
 import { completePlacement } from '../reframe.ts';
-import { carryEffect, carryFocus, carryShadow, carryStrength } from '../stage-looks.ts';
+import { carryEffect, carryFocus, carryShadow, carryStrength, setMeasures } from '../stage-looks.ts';
 import { transact } from '../transaction.ts';
 import { cutToSpan, dropCutAway } from './cut-away.ts';
 import { splitTrack } from './group-edit.ts';
@@ -187,6 +187,7 @@ function carryLooks(project: Project, clip: Layer, from: Matrix, to: Matrix): vo
   const ranges = clipRanges(project, [clip]).map(({ effect }) => effect);
   // Documents that agents write may leave out the first.
   for (const effect of [clip.effect, clip.focus, ...ranges].filter(isRecord) as Effect[]) {
+    setMeasures(effect);
     carryEffect(effect, change);
     carryStrength(effect, map);
     carryFocus(effect, map, canvasConfig(project));

@@ -201,7 +201,7 @@ function deltaOf(id: string, before: Project, own: Project): number | undefined 
   return was === undefined || is === undefined ? undefined : is - was;
 }
 
-/** Where a take has passed one other, that may have passed it. Before the first one, it may have gone before all. */
+/** Where a take has passed one other, that may have passed it, or both have changed places. Before the first one, it may have gone before all. */
 function likeOrder(work: Work, before: Project): Work[][] {
   const { clip, before: next } = work.args;
   const old = clipIn(before, clip);
@@ -216,7 +216,13 @@ function likeOrder(work: Work, before: Project): Work[][] {
     ...(to === from - 1 && row[from + 1] ? [{ clip: next, before: row[from + 1] }] : []),
     ...(to === 0 ? [{ clip }] : []),
   ];
-  return [[work], ...others.map((args) => [{ ...work, args }])];
+  const passed = to === from - 1 ? next : to === from + 2 ? row[from + 1] : undefined;
+  const clips = to < from ? [passed, clip] : [clip, passed];
+  return [
+    [work],
+    ...others.map((args) => [{ ...work, args }]),
+    ...(passed ? [[{ ...work, kind: 'swap', byAgent: true, args: { clips } }]] : []),
+  ];
 }
 
 function likeMove(work: Work, before: Project, own: Project): Work[] {

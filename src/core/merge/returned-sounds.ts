@@ -8,9 +8,9 @@ import { clipStart, clipTrackId, pictureFor, playsInStep } from '../clips/clips.
 import { contentStart } from '../clips/content.ts';
 import { isAudioSource } from '../clips/playback.ts';
 import { SAME_TIME } from '../clips/time-span.ts';
-import { groupAncestors } from '../document/group-model.ts';
+import { groupAncestors, isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
-import { moveGroupMembers } from '../edits/groups/group-levels.ts';
+import { dissolveGroup, moveGroupMembers } from '../edits/groups/group-levels.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import { shiftClip } from '../edits/ripple.ts';
 import { fileSource } from '../media/media-store.ts';
@@ -52,6 +52,8 @@ export function sharePartings([base, ...sides]: Sides): void {
     if (!parted.length) continue;
     const ids = parted.map(({ id }) => id);
     const dissolved = new Set(parted.map(({ groupId }) => groupId!).filter((id) => !theirs.has(id)));
+    const emptied = new Set(base.layers.flatMap(({ id, groupId }) => (theirs.has(id) ? [] : groupId)));
+    const ungrouped = new Set([...dissolved].filter((id) => !emptied.has(id)));
     const copies = [base, side].map((project) => ({ ...project }));
     try {
       for (const copy of copies) {
@@ -61,6 +63,11 @@ export function sharePartings([base, ...sides]: Sides): void {
           copy,
           [...dissolved].filter((id) => !left.has(id)),
         );
+        // Who has dissolved a group that was cut meanwhile, and deleted nothing of it, means both halves.
+        const halves = copy.layers.filter(
+          (clip) => isGroup(clip) && !before.has(clip.id) && ungrouped.has(familyOf(clip)),
+        );
+        for (const { id } of halves) dissolveGroup(copy, id);
       }
     } catch {
       // It would lie too far outside, or leave its scene.

@@ -65,6 +65,15 @@ testMerges([
     isUnsaved: true,
   },
   {
+    name: 'both halves of a take that the person cuts are outside of groups where another one has dissolved that',
+    layers: droppedTakes.slice(0, 4),
+    local: [
+      person('cut', { clip: 'take0', at: 1.2, part: 'half' }),
+      person('move', { clip: 'half', by: 9.2 }),
+    ],
+    remote: [otherPerson('ungroup', { clip: 'take0' })],
+  },
+  {
     name: 'a take that the agent puts into another one lies outside of groups with the rest of that, which the person has dissolved',
     layers: droppedTakes.slice(0, 4),
     local: [person('ungroup', { clip: 'take1' })],

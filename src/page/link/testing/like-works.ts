@@ -76,7 +76,14 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     // What is new may have been put there instead.
     const old = clips.filter((one: string) => clipIn(before, one));
     const some = [others, alone, old].filter((left) => left.length && left.length < clips.length);
-    return [[work], places, ...some.map((left) => [{ ...work, args: { ...work.args, clips: left } }])];
+    // All of a group moves with its only film.
+    const home = clip && clipIn(before, clip)?.groupId;
+    return [
+      [work],
+      places,
+      ...some.map((left) => [{ ...work, args: { ...work.args, clips: left } }]),
+      ...(home ? [[{ ...work, args: { ...work.args, clip: home } }]] : []),
+    ];
   }
   // Another file begins there with its first picture, as if the clip had been moved, and its effects back.
   if (work.args.edge === 'start' && clipIn(own, clip)?.src !== clipIn(before, clip)?.src) {

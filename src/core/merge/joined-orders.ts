@@ -40,7 +40,11 @@ function joinKept([base, local, remote]: Orders): string[] {
   ];
   if (!mine.length) return remote;
   if (areSwapped(base, theirs)) return withSwap(local, theirs);
-  if (areSwapped(base, mine)) return withSwap(remote, mine);
+  if (areSwapped(base, mine)) {
+    // Two neighbours may have changed places without the one that the person has moved.
+    const isMet = theirs.length > 2 && [...movedIn(base, remote)].every((id) => mine.includes(id));
+    return isMet ? local : withSwap(remote, mine);
+  }
   // Of two neighbours either may have gone before the other one, which they may lie like already.
   const [first, next] = mine.map((id) => remote.indexOf(id)) as [number, number];
   if (mine.length === 2 && next < first) return remote;

@@ -312,6 +312,15 @@ testMerges([
     remote: [agent(kind, { before: 'take3', id: 'new', length: 2 })],
   })),
   {
+    name: 'takes lie as the person has them where the agent moves one alike, and they have put the third before the second besides',
+    layers: takes,
+    local: [
+      person('reorder', { clip: 'take0', before: 'take3' }),
+      person('reorder', { clip: 'take2', before: 'take1' }),
+    ],
+    remote: [agent('reorder', { clip: 'take0', before: 'take3' })],
+  },
+  {
     name: 'a title at the beginning stays there where both reorder takes, and one puts a card before a later one',
     layers: [...takes, title],
     local: [

@@ -168,8 +168,11 @@ function isSameProject(former: SourceMarker, { file, hash, media }: SourceMarker
 
 export const isCopyName = (name: string) => /^[0-9a-f]{64}$/.test(name);
 
-const leadsTo = async (path: string, signature: string): Promise<boolean> =>
-  (await isAt(path)) && isSameNode(signature, await ifThere(stat(path)));
+/** The copy of a whole disk has files of the same numbers: there nothing has moved. */
+async function leadsTo(path: string, signature: string): Promise<boolean> {
+  const info = (await isAt(path)) && (await ifThere(stat(path)));
+  return info ? signature.split(':')[1] === `${info.ino}` : false;
+}
 
 /** Whether a file still has this path. Where only the case of its name has changed, the old one leads to it too. */
 const isAt = async (path: string): Promise<boolean> => (await ifThere(realpath(path))) === path;

@@ -122,7 +122,7 @@ test('FFmpeg accepts every format without a word, and its sound begins where the
 test('a person exports the project from the dialog and gets a file', async () => {
   // Nobody can answer the browser's own picker here, so the file comes as a download.
   const before = 'delete window.showSaveFilePicker';
-  const own = await editor.open({ before });
+  const own = await editor.open({ before }, await editor.newContext({ timezoneId: 'Asia/Seoul' }));
   await own.click('#render');
   await own.check('input[value=mp4]');
   expect(await own.textContent('#mp4SizeEstimate')).toMatch(/^예상 약 \d+ MB · \d+\.\d Mbps/);
@@ -131,7 +131,10 @@ test('a person exports the project from the dialog and gets a file', async () =>
   await own.click('#closeResult');
   await own.locator('#savedFile').waitFor({ timeout: 120_000 });
   const [download] = await Promise.all([own.waitForEvent('download'), own.click('#savedFile')]);
-  expect(download.suggestedFilename()).toMatch(/^vimbrel_\d{14}\.mp4$/);
+  const [, digits = ''] = /^vimbrel_(\d{14})\.mp4$/.exec(download.suggestedFilename()) ?? [];
+  const named = digits.replace(/(....)(..)(..)(..)(..)(..)/, '$1-$2-$3T$4:$5:$6Z');
+  const hoursAgo = (Date.now() - Date.parse(named)) / 3_600_000;
+  expect(Math.abs(hoursAgo), 'named by the time in UTC').toBeLessThan(1);
   films.write('dialog.mp4', [readFileSync(await download.path())]);
   expect(films.probe('dialog.mp4').streams).toMatchObject([{ codec_name: 'h264', width: 1280, height: 720 }]);
 

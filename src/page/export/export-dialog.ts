@@ -103,10 +103,9 @@ export function sizeText(bytes: number): string {
   return bytes >= 1e6 ? `${Math.round(bytes / 1e6)} MB` : `${Math.ceil(bytes / 1e3)} KB`;
 }
 
-/** Named by the time that the person's clock shows. */
-export function exportName(now = new Date()): string {
-  const parts = [now.getMonth() + 1, now.getDate(), now.getHours(), now.getMinutes(), now.getSeconds()];
-  return `vimbrel_${now.getFullYear()}${parts.map((part) => String(part).padStart(2, '0')).join('')}`;
+/** Named by the time in UTC, so that films from computers all over the world stand in their order. */
+function exportName(): string {
+  return `vimbrel_${new Date().toISOString().slice(0, 19).replace(/\D/g, '')}`;
 }
 
 async function browserExport(format: FileFormat): Promise<void> {

@@ -212,6 +212,21 @@ describe('trimming', () => {
     expect(envelopeAt(partly, 0.25, 'volume')).toBeCloseTo(envelopeAt(volumeKeys, 1.75, 'volume'));
   });
 
+  it('keeps the level before a point that was drawn away from the cut', () => {
+    const volumeKeys = [
+      { time: 0, volume: 0 },
+      { time: 1, volume: 1 },
+    ];
+    const [cut] = parts(trimVideoClip(videoClip({ volumeKeys }), 'start', 2.5, 30));
+    cut!.video!.volumeKeys![0]!.time = 1;
+    const level = cut!.video!.volumeKeys![0]!.volume;
+    cut!.video!.volumeKeys!.splice(1);
+    for (const start of [2, 3]) {
+      const { volumeKeys: keys } = trimVideoClip(cut!, 'start', start, 30).video!;
+      expect(envelopeAt(keys!, 3.2 - start, 'volume')).toBeCloseTo(level);
+    }
+  });
+
   it('can be saved wherever a new full curve is cut that was drawn behind an old one', () => {
     const full = Array.from({ length: 63 }, (_, index) => ({ time: 0.1 + index / 40, volume: index % 2 }));
     const [cut] = parts(trimVideoClip(videoClip({ volumeKeys: full }), 'start', 4, 30));

@@ -55,7 +55,10 @@ function sliceKeys<Key extends VolumeKey | PitchKey>(
   return thinned([first, ...later.map((key) => movedKey(key, from))]);
 }
 
-/** A curve with the keys that cuts have taken from its start, and without the one at the cut where that only holds the value. */
+/**
+ * A curve with the keys that cuts have taken from its start, and without the one at the cut where that only holds the value. Of a
+ * first key that was drawn away from there, the level also counts before it.
+ */
 function wholeCurve<Key extends VolumeKey | PitchKey>(
   keys: readonly Key[],
   field: 'volume' | 'pitch',
@@ -64,6 +67,7 @@ function wholeCurve<Key extends VolumeKey | PitchKey>(
   const gone = [...earlier, ...(since ? [since] : [])] as Key[];
   const begun = gone.at(-1);
   if (!begun) return keys;
+  if (first.time > SAME_TIME) return [...gone, { ...first, time: 0 } as Key, first as Key, ...later];
   return [...gone, ...(leadsThrough(begun, first as Key, later, field) ? [] : [first as Key]), ...later];
 }
 

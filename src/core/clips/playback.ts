@@ -239,7 +239,7 @@ function curvePoints(
     if (roundBend) clean.bend = roundBend;
     if (point.since !== undefined) {
       const since = goneKey(point.since, point.time, field, min, max);
-      if (!since) return null;
+      if (!since || since.time === point.time) return null;
       clean.since = since as never;
     }
     if (point.earlier !== undefined) {
@@ -262,7 +262,7 @@ function goneKey(
   min: number,
   max: number,
 ): VolumeKey | PitchKey | null {
-  if (!isRecord(value) || !isFiniteNumber(value.time) || value.time >= before) return null;
+  if (!isRecord(value) || !isFiniteNumber(value.time) || value.time > before) return null;
   const { since: _, earlier: __, ...key } = value;
   const [checked] = curvePoints([{ ...key, time: 0 }], field, min, max) ?? [];
   return checked ? { ...checked, time: value.time } : null;

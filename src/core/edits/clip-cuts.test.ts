@@ -74,6 +74,23 @@ describe('splitting', () => {
     expect(left!.video!.volumeKeys).toHaveLength(64);
   });
 
+  it.each([3, 4, 5])('keeps a jump of the volume when it is cut at %s s', (time) => {
+    const volumeKeys = [
+      { time: 0, volume: 1 },
+      { time: 2, volume: 1 },
+      { time: 2, volume: 0.2 },
+    ];
+    const [left, right] = parts(...splitVideoClip(videoClip({ volumeKeys }), time, 30, 'b'));
+    const whole = trimVideoClip(right!, 'start', 2, 30);
+    for (const at of [2.5, 3.9, 4.1, 5.5]) {
+      const level = at < 4 ? 1 : 0.2;
+      for (const clip of [at < time ? left! : right!, whole]) {
+        const { start } = clip.timing!;
+        expect(envelopeAt(clip.video!.volumeKeys!, at - start, 'volume')).toBeCloseTo(level);
+      }
+    }
+  });
+
   it('loses no point that is heard for those behind the cut', () => {
     const dense = [0.1, 0.11, 0.12].map((time, index) => ({ time, volume: index % 2 }));
     const volumeKeys = [

@@ -40,15 +40,21 @@ function sliceKeys<Key extends VolumeKey | PitchKey>(
   const first = held(from);
   if (begun?.curve) first.curve = begun.curve;
   if (begun?.bend) first.bend = begun.bend;
-  const gone = keys.filter((key) => key.time < from - SAME_TIME).slice(-MAX_CURVE_POINTS);
-  const earlier = gone.map((key) => movedKey(key, from));
+  // Of two keys at one time, between which the value jumps, the second one counts from there on.
+  const isAtStart = begun !== undefined && begun.time >= from - SAME_TIME;
+  if (isAtStart) Object.assign(first, { [field]: begun[field as keyof Key] });
+  const gone = keys.slice(0, keys.indexOf(begun!) + (isAtStart ? 0 : 1)).slice(-MAX_CURVE_POINTS);
+  const earlier = gone.map((key) => ({ ...movedKey(key, from), time: Math.min(0, key.time - from) }));
   const isCutThrough = begun && begun.time < from - SAME_TIME && after(from);
   if (isCutThrough && isBent(from)) first.since = earlier.pop() as never;
   if (earlier.length) first.earlier = earlier as never;
   const next = after(to);
+  const jump = keys.filter((key) => Math.abs(key.time - to) <= SAME_TIME);
   const last = next && isBent(to) ? next : { ...held(to), time: to };
   const inside = keys.filter((key) => key.time < to - SAME_TIME);
-  const heard = [...inside, last].filter((key) => key.time > from + SAME_TIME);
+  const heard = [...inside, ...(jump.length > 1 ? jump : [last])].filter(
+    (key) => key.time > from + SAME_TIME,
+  );
   const beyond = keys.filter((key) => key.time > Math.max(from, last.time) + SAME_TIME);
   const room = Math.max(0, MAX_CURVE_POINTS - 1 - heard.length);
   const later = [...heard, ...beyond.slice(0, room)];

@@ -176,11 +176,7 @@ function progressed(
     showProgress(share, t`음성 합성 중 · ${info.done}/${info.count}`);
   } else if (info?.phase === 'engine') {
     const share = info.size ? Math.round((info.loaded / info.size) * 100) : 0;
-    const text =
-      format === 'prores-mov'
-        ? t`ProRes 엔진 준비 중 · ${share}% (처음 한 번만)`
-        : t`변환 엔진 준비 중 ${share}% (처음 한 번만)`;
-    showProgress(share, text);
+    showProgress(share, t`ProRes 엔진 준비 중 · ${share}% (처음 한 번만)`);
   } else if (info?.phase === 'encode' && format === 'mp3') {
     showProgress(null, t('MP3로 바꾸는 중…'));
   } else {

@@ -219,8 +219,6 @@ export function reorder(id: string, beside: { next: string } | { last: string })
   return (films) => {
     /** The sounds that go along with the clip, or with those between them. */
     const heard = new Map<string, number>();
-    const known = new Set(films[0].map(({ part }) => part));
-    const passed = new Set<string>();
     const moves = eachOf(films).map((film) => {
       const pieces = piecesOf(film, id);
       const [first] = pieces as [Place];
@@ -236,12 +234,9 @@ export function reorder(id: string, beside: { next: string } | { last: string })
       const time = 'next' in beside ? others[0]!.start : Math.max(...others.map((place) => place.end));
       const isLater = time > start;
       const [from, to] = isLater ? [end, time] : [time, start];
-      // What the other side has moved over a later clip doesn't pass that.
-      const isPassed = ({ part }: Place) => film === films[0] || !known.has(part) || passed.has(part);
       const isBetween = (place: Place) =>
-        !pieces.includes(place) && place.start > from - SLACK && place.start < to - SLACK && isPassed(place);
+        !pieces.includes(place) && place.start > from - SLACK && place.start < to - SLACK;
       const between = row.filter(isBetween);
-      if (film === films[0]) for (const { part } of between) passed.add(part);
       const deltas = [isLater ? time - end : time - start, isLater ? start - end : end - start] as const;
       return [pieces, between].map((places, index) => {
         const sounds = soundsWith(places, film);

@@ -234,13 +234,6 @@ testMerges([
     remote: [agent(work[0], work[1])],
   })),
   {
-    name: 'a take stays where it is though the agent lays two others over it, which the person lets change places',
-    layers: takes,
-    local: [person('reorder', { clip: 'take2', before: 'take1' })],
-    remote: [agent('moveSome', { clips: ['take1', 'take1-audio', 'take2', 'take2-audio'], by: 5 })],
-    form: 'saved',
-  },
-  {
     name: 'a copy that the agent puts where another take would go on is no part of that, though the person puts the first one behind it',
     layers: takes,
     local: [person('reorder', { clip: 'take0', before: 'take2' })],

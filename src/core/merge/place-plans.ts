@@ -20,6 +20,8 @@ export interface Plan {
   edits: readonly Edit[];
   /** The new clips that have moved nothing, though they might have. */
   plain: readonly Place[];
+  /** How many sounds have come with films that have made room. */
+  sounds: number;
   /** Whether it moves nothing at all: clips have only come, or were put into groups. */
   isIdle: boolean;
   /** How many others have made room for themselves. */
@@ -298,6 +300,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
   return {
     ...{ edits, rooms: rooms.length, released, doubts },
     plain: plain.filter((place) => !besideOf(place)),
+    sounds: plain.filter(besideOf).length,
     families: new Set([...cuts.map(({ whole }) => whole), ...faster.map(({ family }) => family)]),
     isIdle: edits.length === plain.length + homes.size,
     trimsFirst: trims.length || joins.length ? trimsFirst : undefined,

@@ -43,7 +43,7 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
     })),
   );
   // Where one side has moved nothing, its clips go along with the rest. The fewer new ones there are, the surer it is. What was put before a
-  // clip finds that wherever it lies by now.
+  // clip finds that wherever it lies by now. Of two sides that have done so, the one without sounds has rather put in an intro.
   const plans = known
     .filter((some) => some.length)
     .sort(
@@ -51,6 +51,8 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
         Number(a!.isIdle) - Number(b!.isIdle) ||
         a!.plain.length - b!.plain.length ||
         a!.doubts - b!.doubts ||
+        Number(b!.rooms > 0) - Number(a!.rooms > 0) ||
+        a!.sounds - b!.sounds ||
         b!.rooms - a!.rooms,
     )
     .flatMap((some) => {

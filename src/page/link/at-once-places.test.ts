@@ -286,6 +286,12 @@ testMerges([
     ],
     form: 'saved',
   },
+  ...[[], [agent('intro', { id: 'logo', length: 3 })]].map((works) => ({
+    name: `the person’s intro lies before the film with sound that the agent puts before the first one${works.length ? ', behind an intro of its own' : ''}`,
+    layers: [film],
+    local: [person('intro', intro)],
+    remote: [...works, agent('insertFilm', { before: 'film', id: 'new', length: 2 })],
+  })),
   {
     name: 'a film begins behind the intro of an agent that shows more of its beginning, though the person has made it faster',
     layers: [film, talk],

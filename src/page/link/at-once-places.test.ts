@@ -234,6 +234,16 @@ testMerges([
     remote: [agent(work[0], work[1])],
   })),
   {
+    name: 'takes lie in a row where the person lets the first two change places, and puts a card before a title, while the agent puts the third one before the second',
+    layers: [...takes, title],
+    local: [
+      person('reorder', { clip: 'take0', before: 'take2' }),
+      person('insert', { ...between, before: 'title' }),
+    ],
+    remote: [agent('reorder', { clip: 'take2', before: 'take1' })],
+    form: 'saved',
+  },
+  {
     name: 'a copy that the agent puts where another take would go on is no part of that, though the person puts the first one behind it',
     layers: takes,
     local: [person('reorder', { clip: 'take0', before: 'take2' })],

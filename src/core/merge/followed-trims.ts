@@ -58,13 +58,14 @@ export function alongsOf(
     return 2 * told.filter(isTold).length - told.length;
   };
   const [own, all] = [false, true].map(scoreOf) as [number, number];
+  const hasFilm = inPlace.some(({ was }) => was.heard === undefined);
   return trimmed.map(([id, change]) => {
     const one = inPlace.find(({ was }) => was.id === id);
     if (!one) return trim(id, change, isFirst);
     const isOwn = (track: string) => track === one.was.track;
     const isAlong = (track: string) => isOwn(track) || leaderOf({ track }, one) === one;
-    // Who has drawn a clip back to where it began draws all that follows, too.
-    const isDrawn = change.start && !change.end && !behind(true).length;
+    // Who has drawn a clip back to where it began draws all that follows, too, but for a sound without its film.
+    const isDrawn = change.start && !change.end && !behind(true).length && hasFilm;
     const areAlong = isDrawn || Math.max(own, all) > 0;
     const follows = areAlong ? (all >= own ? isAlong : isOwn) : () => false;
     return trimAlong(id, change, { isFirst, isAlong: follows });

@@ -244,6 +244,13 @@ testMerges([
     form: 'saved',
   },
   {
+    name: 'the last take lies behind one whose beginning both trim, that the agent slows down, and before which the person puts a card',
+    layers: takes.slice(0, 3),
+    local: [person(...trimAlong('take1', 'start', 21)), person('insert', { ...between, before: 'take1' })],
+    remote: [agent(...trimAlong('take1', 'start', 21)), agent('speed', { clip: 'take1', speed: 0.5 })],
+    form: 'saved',
+  },
+  {
     name: 'a copy that the agent puts where another take would go on is no part of that, though the person puts the first one behind it',
     layers: takes,
     local: [person('reorder', { clip: 'take0', before: 'take2' })],

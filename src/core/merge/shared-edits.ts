@@ -194,6 +194,8 @@ function isLeftOf(
   const isInPlace = ({ id }: Layer) => {
     const [clip, same] = [whole.get(id)!, left.get(id)];
     if (!same) gone += lengthOf(clip);
+    // A group that begins earlier with what was put into it hasn't moved.
+    if (same && !isSameDelta(lengthOf(clip), lengthOf(same))) return false;
     const early = same ? clipStart(clip) - clipStart(same) : 0;
     return isSameDelta(early, 0) || isSameDelta(early, gone);
   };

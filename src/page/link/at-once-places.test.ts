@@ -45,6 +45,17 @@ testMerges([
     remote: [agent('rippleRemoveAll', { clip: 'take0' })],
   },
   {
+    name: 'a take into which the person puts an earlier film lies behind the others where the agent deletes the first two with their gaps',
+    layers: [
+      ...droppedTakes,
+      { id: 'last', group: true, trackId: 'main', timing: { start: 16, end: 20 } },
+      { ...title, id: 'end', groupId: 'last', timing: { start: 16, end: 20 } },
+    ],
+    local: [person('join', { clip: 'take2-film', group: 'last' })],
+    remote: ['take0', 'take1'].map((clip) => agent('rippleRemoveAll', { clip })),
+    form: 'saved',
+  },
+  {
     name: 'a film that the person puts into another take stays where it is though the agent has put a film before that take',
     layers: droppedTakes,
     local: [person('join', { clip: 'take0-film', group: 'take2' })],

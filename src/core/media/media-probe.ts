@@ -11,7 +11,7 @@ const MATROSKA = /^Input #0, matroska/m;
 /** In these browsers wait for the first moment of a file that doesn't begin at time 0. */
 const WAITS = /^Input #0, (?:mov|matroska|ogg)/m;
 /** Seconds that nobody misses before a film or a sound begins. */
-const LATEST_START = 0.05;
+export const LATEST_START = 0.05;
 /** Rates above this are those of a clock, not of pictures. */
 const HIGHEST_BASE_RATE = 60;
 

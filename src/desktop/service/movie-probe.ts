@@ -1,5 +1,6 @@
 /** What the header of a media file tells, without FFmpeg: only box headers and the index are read. */
 import { type FileHandle, open, stat } from 'node:fs/promises';
+import { LATEST_START } from '#core/media/media-probe.ts';
 import { contentType } from './http/content-types.ts';
 
 export interface MovieVideo {
@@ -12,7 +13,7 @@ export interface MovieVideo {
 }
 
 export interface MovieFacts {
-  /** Seconds. */
+  /** Seconds. 0 where the header doesn't tell how long the film plays. */
   duration: number;
   video: MovieVideo | null;
   audio: { codec: string } | null;
@@ -89,6 +90,7 @@ function movieFacts(moov: Buffer): MovieFacts | null {
   const header = find(moov, 'mvhd');
   if (!header) return null;
   const facts: MovieFacts = { duration: seconds(header), video: null, audio: null };
+  let start = Number.POSITIVE_INFINITY;
   for (const [type, track] of boxes(moov)) {
     if (type !== 'trak') continue;
     const handler = find(track, 'mdia/hdlr');
@@ -99,13 +101,26 @@ function movieFacts(moov: Buffer): MovieFacts | null {
     const codec = samples.toString('latin1', 12, 16);
     if (kind === 'vide') facts.video ??= videoFacts(track, codec, samples, seconds(length));
     if (kind === 'soun') facts.audio ??= { codec };
+    if (kind === 'vide' || kind === 'soun') start = Math.min(start, emptyTicks(track) / timeScale(header));
   }
+  // Fragments tell their lengths themselves, and a piece of a longer recording counts what came before it.
+  if (find(moov, 'mvex') || start > LATEST_START) facts.duration = 0;
   return facts;
+}
+
+const timeScale = (header: Buffer) => header.readUInt32BE(header[0] === 1 ? 20 : 12);
+
+/** For how long nothing of a track plays, by the movie's clock. */
+function emptyTicks(track: Buffer): number {
+  const edits = find(track, 'edts/elst');
+  if (!edits?.readUInt32BE(4)) return 0;
+  if (edits[0] === 1) return edits.readBigInt64BE(16) === -1n ? Number(edits.readBigUInt64BE(8)) : 0;
+  return edits.readInt32BE(12) === -1 ? edits.readUInt32BE(8) : 0;
 }
 
 function seconds(header: Buffer): number {
   const long = header[0] === 1;
-  const scale = header.readUInt32BE(long ? 20 : 12);
+  const scale = timeScale(header);
   const duration = long ? Number(header.readBigUInt64BE(24)) : header.readUInt32BE(16);
   return scale ? duration / scale : 0;
 }

@@ -1,6 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { createLocalMedia } from '../media/local-media.ts';
+import { resolveProjectPath } from './project-paths.ts';
 import { createWorkshop } from './testing/served-project.ts';
 import { validateProjectFile } from './validate-project.ts';
 
@@ -49,5 +51,32 @@ test('a wrong value that the editor has opened without is named when it stays', 
   const { errors } = await validateProjectFile({ ...previous, name: 'Sea' }, folder, { previous } as never);
   expect(errors).toMatchObject([
     { path: 'layers.1.effects.0.effect.preset', value: 'wobbel', message: 'Unknown image effect' },
+  ]);
+});
+
+const late = ['-output_ts_offset', '600'];
+const fragments = (more = '') => ['-g', '5', '-movflags', `frag_keyframe${more}`];
+test.each<[kind: string, name: string, args: string[], from?: string]>([
+  ['has an index', 'plain.mp4', []],
+  ['lies in fragments', 'fragments.mp4', fragments('+empty_moov+default_base_moof')],
+  ['has its first fragment in the index', 'first.mp4', fragments()],
+  ['is a piece of a longer recording', 'piece.mp4', late],
+  ['is such a piece for QuickTime', 'piece.mov', late],
+  ['is such a piece in fragments', 'live.mp4', [...late, ...fragments('+empty_moov+delay_moov')]],
+  ['is such a piece as WebM', 'piece.webm', [...late, '-c:v', 'libvpx', '-c:a', 'libopus']],
+  ['ends before its sound', 'sound.mp4', ['-vf', 'trim=end=1']],
+  ['begins behind its first pictures', 'cut.mp4', ['-c', 'copy'], '0.5'],
+])('a film is as long for agents as for the editor where it %s', async (_, name, args, from = '0') => {
+  const input = ['-ss', from, '-i', join(folder, film.src)];
+  execFileSync('ffmpeg', ['-v', 'error', ...input, ...args, join(folder, name)]);
+  const media = createLocalMedia({ root: folder, inside: resolveProjectPath, cache: join(folder, 'cache') });
+  const { duration } = await media.prepare(name);
+  const upTo = (end: number) => {
+    const clip = { ...film, src: name, video: { start: 0.5, end } };
+    return validateProjectFile({ layers: [clip] }, folder, { mediaService: media });
+  };
+  expect((await upTo(duration - 0.1)).errors).toEqual([]);
+  expect((await upTo(duration + 0.1)).errors).toMatchObject([
+    { path: 'layers.0.video', allowed: { end: { max: expect.closeTo(duration, 1) } } },
   ]);
 });

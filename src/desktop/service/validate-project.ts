@@ -110,7 +110,8 @@ async function inspect(
   }
   facts.set(source, found);
   const { type } = found;
-  if (!type.startsWith('audio/') && !(type.startsWith('video/') && !found.video)) return null;
+  const isTold = type.startsWith('video/') && found.video && found.duration;
+  if (isTold || !/^(?:audio|video)\//.test(type)) return null;
   try {
     const { duration, video, audio } = await media.probe(source);
     facts.set(source, { ...found, duration, video: video && { ...video, depth: 0 }, audio });

@@ -195,7 +195,7 @@ function isLeftOf(
     const [clip, same] = [whole.get(id)!, left.get(id)];
     if (!same) gone += lengthOf(clip);
     // A group that begins earlier with what was put into it hasn't moved.
-    if (same && !isSameDelta(lengthOf(clip), lengthOf(same))) return false;
+    if (same && !isSameDelta(contentEdges(clip)[0], contentEdges(same)[0])) return false;
     const early = same ? clipStart(clip) - clipStart(same) : 0;
     return isSameDelta(early, 0) || isSameDelta(early, gone);
   };

@@ -56,6 +56,16 @@ testMerges([
     form: 'saved',
   },
   {
+    name: 'nobody has to choose where the agent puts a film into the first take and moves one that the person deletes with its gap',
+    layers: droppedTakes,
+    local: [person('rippleRemove', { clip: 'take1' })],
+    remote: [
+      agent('join', { clip: 'take2-film', group: 'take0' }),
+      agent('reorder', { clip: 'take1', before: 'take3' }),
+    ],
+    form: 'opened',
+  },
+  {
     name: 'a film that the person puts into another take stays where it is though the agent has put a film before that take',
     layers: droppedTakes,
     local: [person('join', { clip: 'take0-film', group: 'take2' })],

@@ -41,6 +41,8 @@ export interface Place {
   isCarried?: boolean;
   /** Whether it was put into the film since. */
   isNew?: boolean;
+  /** Those before which it was put. */
+  before?: ReadonlySet<string>;
   /** The clip from which it takes over. */
   after?: string | undefined;
   /** Whether both sides have given it another speed. */

@@ -62,6 +62,8 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     const known = there.filter(({ isNew }) => !isNew);
     const next = byId(known.length ? known : there);
     const begun = byId(films[0]);
+    // What was put before a new clip lies before all that follows that.
+    const followers = new Set([...next.keys()].flatMap((id) => [id, ...(begun.get(id)?.before ?? [])]));
     const groups = new Set(films.flat().map(({ home }) => home));
     /** When a group begins, but for earlier clips that were put into it since. */
     const beginOf = (place: Place) =>
@@ -106,7 +108,7 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     const following = eachOf(films).map((film, index) => {
       const before = byId(isFirst && isSameDelta(starts[index]!, old) ? films[0] : []);
       const moved = new Set(film.flatMap(({ id, hasMoved }) => (hasMoved ? id : [])));
-      const last = Math.max(...film.flatMap(({ id, start }) => (next.has(id) ? start : [])));
+      const last = Math.max(...film.flatMap(({ id, start }) => (followers.has(id) ? start : [])));
       const isLater = (place: Place): boolean => {
         // Before the film there is only what has got slower for a while.
         if (old < SLACK && place.start < 0) return true;
@@ -140,7 +142,12 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     for (const [index, film] of eachOf(films).entries()) {
       const start = starts[index]!;
       for (const place of following[index]!) shiftPlace(place, length);
-      film.push({ ...room, start: start + room.start - old, end: start + room.end - old });
+      film.push({
+        ...room,
+        start: start + room.start - old,
+        end: start + room.end - old,
+        before: followers,
+      });
     }
   };
 }

@@ -66,6 +66,12 @@ testMerges([
     form: 'opened',
   },
   {
+    name: 'a title moves on for both films that the agent puts before a take, or for neither, where the person has moved the picture of that alone',
+    layers: [title, talk],
+    local: [person('closeGap', { clip: 'talk' })],
+    remote: ['first', 'second'].map((id) => agent('insertFilm', { before: 'talk', id, length: 1.2 })),
+  },
+  {
     name: 'a film that the person puts into another take stays where it is though the agent has put a film before that take',
     layers: droppedTakes,
     local: [person('join', { clip: 'take0-film', group: 'take2' })],

@@ -19,6 +19,7 @@ import {
   shareLooks,
   trimRanges,
 } from './clip-ranges.ts';
+import { partCrossedGroups } from './crossed-groups.ts';
 import { shareDissolved } from './dissolved-groups.ts';
 import { forgetLengths, holdEnds, holdLengths } from './film-lengths.ts';
 import { shareFollowing } from './followed-ends.ts';
@@ -88,6 +89,7 @@ export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
   const conflicts: Conflict[] = [];
+  partCrossedGroups(sides, conflicts);
   sharePartings(sides);
   groupRests(sides);
   const noted = noteParts(sides);

@@ -18,6 +18,17 @@ import {
 } from './testing/met-edits.ts';
 
 testMerges([
+  ...[['box', 'later'] as const, ['later', 'box'] as const].map(([clip, group]) => ({
+    name: `of two groups that both put into one another, ${clip} is in ${group}, where the person has put it`,
+    layers: [
+      box,
+      { ...inside, id: 'inner' },
+      { id: 'later', group: true, timing: { start: 6, end: 9 } },
+      { id: 'shot', groupId: 'later', src: 'a.png', timing: { start: 6, end: 9 } },
+    ],
+    local: [person('join', { clip, group })],
+    remote: [agent('join', { clip: group, group: clip })],
+  })),
   {
     name: 'a take that the person moves on the canvas is there once though the agent has put its film and sound into a group within it',
     layers: [

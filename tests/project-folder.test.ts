@@ -298,3 +298,35 @@ test('who moves several files reads last which of them stayed where they were', 
   // Each is listed where it lies now.
   await page.locator('#assets [aria-label$=": sea.png"] .meta[data-text^="최상위"]').waitFor();
 });
+
+test('an export fails by the name of a film that is written anew meanwhile, and goes on where the bytes are the same', async () => {
+  const [before, after] = [film('before.mp4', 1), film('after.mp4', 2)];
+  const layers = [{ id: 'film', name: 'Holiday', src: 'media/film.mp4', timing: { start: 0, end: 1 } }];
+  const service = await bench.open(
+    { 'project.vimbrel': { width: 160, height: 90, layers }, 'media/film.mp4': before },
+    'overwritten',
+    { origins: [editor.address] },
+  );
+  const page = await openServed(editor, service, { before: 'delete window.showSaveFilePicker;' });
+  const path = join(service.root, 'media/film.mp4');
+  const exportWhileWritten = async (bytes: Uint8Array) => {
+    // The first sound is asked for once the export has begun, which waits for it.
+    const write = async (route: Route) => {
+      writeFileSync(`${path}.tmp`, bytes);
+      renameSync(`${path}.tmp`, path);
+      await route.continue();
+    };
+    await page.route('**/local/audio?*', write, { times: 1 });
+    await page.click('#render');
+    await page.check('input[value=mp4]');
+    await page.click('#exportStart');
+  };
+  await exportWhileWritten(before);
+  await page.locator('#savedFile').waitFor({ timeout: 60_000 });
+  await page.click('#closeResult');
+  await exportWhileWritten(after);
+  await page
+    .locator('#renderStatus', { hasText: '내보내는 동안 “Holiday” 클립의 파일이 바뀌었습니다.' })
+    .waitFor({ timeout: 60_000 });
+  await page.close();
+});

@@ -50,6 +50,8 @@ export type ScrubCopy =
 export interface LocalAdapter {
   /** The file's path inside the project folder. */
   readonly path: string;
+  /** SHA-256 of the bytes that the file has now. */
+  content(): Promise<string>;
   /** Frame number floor(time × fps) of the file, or its last one: a PNG picture, or RGBA bytes. */
   frame(request: FrameRequest & { raw: true }): Promise<ArrayBuffer>;
   frame(request: FrameRequest & { raw?: false }): Promise<Blob>;

@@ -87,8 +87,7 @@ export async function loadSources(
     await takeBreak();
     signal?.throwIfAborted();
     if (needed ? !needed.has(layer.id) : respectOutput && !isInOutput(layer, project)) continue;
-    if (layer.group || !layer.visible || isAudioSource(layer.src) || isOnHiddenTrack(layer, project))
-      continue;
+    if (!isDrawn(layer, project)) continue;
     await prepareCanvasImages(graphicSources(layer), mediaUrl);
     signal?.throwIfAborted();
     if (layer.shape || layer.focus) continue;
@@ -109,7 +108,7 @@ export async function loadSources(
   await readOutlines(project, sources.pictures);
 }
 
-function isInOutput(layer: Layer, project: Project): boolean {
+export function isInOutput(layer: Layer, project: Project): boolean {
   const { first, count } = exportedFrames(project);
   const { start, end } = rangeFrames(layer.timing, project.durationInFrames, project.fps);
   return start < first + count && (end > first || trailsInGroup(layer, project));
@@ -123,8 +122,9 @@ function trailsInGroup(layer: Layer, project: Project): boolean {
   return effects.some(({ effect }) => effect.preset === 'trail');
 }
 
-function isOnHiddenTrack({ trackId }: Layer, { tracks }: Project): boolean {
-  return trackId !== undefined && trackById(tracks, trackId)?.visible === false;
+export function isDrawn({ group, visible, src, trackId }: Layer, { tracks }: Project): boolean {
+  const isOnHiddenTrack = trackId !== undefined && trackById(tracks, trackId)?.visible === false;
+  return !group && visible && !isAudioSource(src) && !isOnHiddenTrack;
 }
 
 /**

@@ -12,6 +12,7 @@ import type { DownloadProgress } from '../media/engine-files.ts';
 import { prepareMediaResources } from '../media/media-resources.ts';
 import { validateExportAudio } from '../sound/export-check.ts';
 import { exportAudio } from './audio-export.ts';
+import { unlessChanged } from './changed-files.ts';
 import { exportCanceled, unlessCanceled } from './export-cancel.ts';
 import { type ExportJob, type ExportOptions, type ExportProgress, mixedSound } from './export-job.ts';
 import { type ExportReport, noFrameCounts, withoutAddresses } from './export-report.ts';
@@ -53,7 +54,8 @@ export async function exportProject(project: Project, options: ExportOptions): P
     if (report.status === 'running') options.onProgress?.(...told);
   };
   try {
-    const result = await exportNow(project, { ...options, onProgress }, report);
+    const sink = await unlessChanged(project, options);
+    const result = await exportNow(project, { ...options, sink, onProgress }, report);
     report.status = 'complete';
     report.phase = 'complete';
     return result;

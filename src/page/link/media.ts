@@ -56,6 +56,7 @@ const SOUND_SIZE: Size = { width: 16, height: 16 };
 export function localAdapter(client: BridgeClient, path: string): LocalAdapter {
   return {
     path,
+    content: async () => (await client.identity(path)).id,
     frame: ((request: never) => client.frame(path, request)) as LocalAdapter['frame'],
     frames: (request) => client.frames(path, request),
     waveform: (buckets) => client.waveform(path, buckets),

@@ -54,6 +54,10 @@ export const exporting: Texts = {
     'Could not read the image of the clip “{0}”.',
     'クリップ「{0}」の画像を読み込めませんでした。',
   ],
+  '내보내는 동안 “{0}” 클립의 파일이 바뀌었습니다. 다시 내보내세요.': [
+    'The file of the clip “{0}” changed during the export. Export again.',
+    '書き出し中にクリップ「{0}」のファイルが変わりました。もう一度書き出してください。',
+  ],
   'MP3는 {0}분까지 만들 수 있습니다. 더 길면 WAV로 내보내세요.': [
     'MP3 files can last up to {0} minutes. Export longer sound as WAV.',
     'MP3は{0}分まで作れます。それより長い場合はWAVで書き出してください。',

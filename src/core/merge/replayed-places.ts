@@ -29,6 +29,9 @@ export interface Replayed {
   disputed: ReadonlySet<string>;
 }
 
+/** How many new clips may lie for another reason. Where others have moved besides, a film may have been put before another one's sound. */
+const unsureOf = ({ plain, sounds, moved }: Plan) => plain.length + (moved.size ? sounds : 0);
+
 /** Tells which side's places all copies have then, but for what the other side has done. */
 export function replayPlaces(sides: Sides): Replayed | undefined {
   const [base, ...others] = sides;
@@ -49,7 +52,7 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
     .sort(
       ([a], [b]) =>
         Number(a!.isIdle) - Number(b!.isIdle) ||
-        a!.plain.length - b!.plain.length ||
+        unsureOf(a!) - unsureOf(b!) ||
         a!.doubts - b!.doubts ||
         Number(b!.rooms > 0) - Number(a!.rooms > 0) ||
         a!.sounds - b!.sounds ||

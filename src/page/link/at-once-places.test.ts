@@ -72,6 +72,15 @@ testMerges([
     remote: ['first', 'second'].map((id) => agent('insertFilm', { before: 'talk', id, length: 1.2 })),
   },
   {
+    name: 'a talk begins the film where the person draws its picture there, and the agent its sound, before which it has put a film',
+    layers: [talk, title],
+    local: [person('closeGap', { clip: 'talk' })],
+    remote: [
+      agent('insertFilm', { before: 'talk-audio', id: 'new', length: 1.2 }),
+      agent('closeGap', { clip: 'talk-audio' }),
+    ],
+  },
+  {
     name: 'a film that the person puts into another take stays where it is though the agent has put a film before that take',
     layers: droppedTakes,
     local: [person('join', { clip: 'take0-film', group: 'take2' })],

@@ -25,6 +25,12 @@ it('fits a wide picture into an upright canvas', () => {
   expect(savable(wide)).toMatchObject(upright);
 });
 
+it('leaves a group that goes on showing its whole stage without a frame, as it is opened again', () => {
+  const larger = project([testClip('g', { group: true, dimensions: { width: 1280, height: 720 } })]);
+  reframeProject(larger, { width: 2560, height: 1440 });
+  expect(larger.layers[0]).not.toHaveProperty('frame');
+});
+
 it('moves every clip by one map, members of groups on their stage', () => {
   const request = {
     width: 1000,

@@ -7,7 +7,7 @@
 import { clamp, isIntegerIn, isRecord, roundTo } from '../base/checks.ts';
 import { MAX_SCALE, MIN_SCALE } from '../base/limits.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
-import { MIN_FRAME } from '../clips/group-frame.ts';
+import { isFullFrame, MIN_FRAME } from '../clips/group-frame.ts';
 import { axisScales, fitFactor, turn, withinReach } from '../clips/placement.ts';
 import { withProjectIndex } from '../clips/project-index.ts';
 import { groupParent, isGroup } from '../document/group-model.ts';
@@ -198,13 +198,12 @@ function reframeStage(group: Layer, { old, next, onStage, notes }: Reframing): {
   const x = cut(onStage.x(frame.x), frame.width * onStage.k, next.width);
   const y = cut(onStage.y(frame.y), frame.height * onStage.k, next.height);
   group.dimensions = { width: next.width, height: next.height };
-  if (x.size < MIN_FRAME || y.size < MIN_FRAME) {
-    notes.push(`group ${group.id} shows nothing of the new canvas; its frame is the whole stage`);
-    group.frame = { x: 0, y: 0, width: next.width, height: next.height };
-    return { x: 0, y: 0 };
-  }
-  group.frame = { x: x.start, y: y.start, width: x.size, height: y.size };
-  return { x: x.shift, y: y.shift };
+  const left = { x: x.start, y: y.start, width: x.size, height: y.size };
+  const isGone = x.size < MIN_FRAME || y.size < MIN_FRAME;
+  if (isGone) notes.push(`group ${group.id} shows nothing of the new canvas; its frame is the whole stage`);
+  if (isGone || isFullFrame(left, next)) delete group.frame;
+  else group.frame = left;
+  return isGone ? { x: 0, y: 0 } : { x: x.shift, y: y.shift };
 }
 
 /** The part of a stretch that lies on a canvas, in 4 decimals, and how far its middle moved. */

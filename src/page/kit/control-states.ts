@@ -1,6 +1,6 @@
 /** Writes what a refresh has worked out into controls: only what changed, and never over something being typed. */
 import { control } from './elements.ts';
-import { isBeingTyped } from './typing.ts';
+import { isBeingTyped, keepNumberSelected } from './typing.ts';
 
 /** How a control is to look. What is left out stays as it is. */
 export interface ControlState {
@@ -61,7 +61,9 @@ export function showControl(element: HTMLElement, state: ControlState): void {
     if (wanted === undefined || (key === 'value' && isBeingTyped(element))) continue;
     const text = key === 'value' ? readable(wanted) : String(wanted);
     const value = typeof wanted === 'boolean' && key !== 'pressed' ? wanted : text;
-    if (Reflect.get(element, property) !== value) Reflect.set(element, property, value);
+    if (Reflect.get(element, property) === value) continue;
+    Reflect.set(element, property, value);
+    if (key === 'value') keepNumberSelected(element);
   }
   if (element.localName === 'output' && state.text !== undefined) speakValue(element);
 }

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { showControl } from './control-states.ts';
 import { isTyping, watchTyping } from './typing.ts';
 
 /** The keys that no field has kept for itself. */
@@ -78,6 +79,13 @@ test('the click that enters a number selects it, the next one sets the cursor', 
   expect(await click('3')).toHaveLength(3);
   await userEvent.keyboard('{Enter}');
   expect(await click('4')).toBe('4');
+});
+
+test('what is typed takes the place of a number also where another one has come to stand there meanwhile', async () => {
+  await userEvent.click(field('end'));
+  showControl(field('end'), { value: 1.11 });
+  await userEvent.keyboard('2');
+  expect(field('end').value).toBe('2');
 });
 
 test('a field that a button filled in keeps the keys of who enters it afterwards', async () => {

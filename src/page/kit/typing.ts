@@ -190,6 +190,12 @@ export function isBeingTyped(field: Element): boolean {
   return touched.has(field) || !TEXT_INPUTS.has((field as HTMLInputElement).type);
 }
 
+/** What is typed next takes the place of the number that a field was entered with, also where another one shows by then. */
+export function keepNumberSelected(field: Element): void {
+  const { type } = field as HTMLInputElement;
+  if (type === 'number' && hasFocus(field) && !settled.has(field)) (field as HTMLInputElement).select();
+}
+
 /** Whether keys are for a field. */
 export function isTyping(target: EventTarget | null): boolean {
   if (!isElement(target)) return false;

@@ -212,12 +212,16 @@ test('another language changes what is said, not what people chose and wrote', a
   setLocale('ko');
 });
 
-test('a plain saved style takes a gradient away', async () => {
+test('a plain saved style takes a gradient and dashes away', async () => {
   open({ fill: '#112233' });
   await save('Mine');
-  open({ paint: { colorTo: '#ff0000', texture: 'grid' } });
+  open({ paint: { colorTo: '#ff0000', texture: 'grid' }, strokeStyle: 'dash' });
   await apply('Mine');
-  expect(shape()).toMatchObject({ fill: '#112233', paint: { colorTo: null, texture: 'none' } });
+  expect(shape()).toMatchObject({
+    fill: '#112233',
+    strokeStyle: 'solid',
+    paint: { colorTo: null, texture: 'none' },
+  });
 });
 
 test('a saved style brings its picture, and finds the same one in another project', async () => {

@@ -90,9 +90,10 @@ function lookOf(shape: Subject<ShapeRecord>): Subject<Look> {
 export function bindShapeAppearance(shape: EditedShape): Fields {
   const { subject, change } = shape;
   /** What a style doesn't have goes. */
-  const apply = ({ paint, outlines = [], surface, ...style }: Partial<ShapeRecord>) =>
+  const apply = ({ paint, outlines = [], surface, strokeStyle = 'solid', ...style }: Partial<ShapeRecord>) =>
     change({
       ...style,
+      strokeStyle,
       paint: normalizeGraphicPaint(paint),
       outlines,
       surface: normalizeSurfaceStyle(surface),

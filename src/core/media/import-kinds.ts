@@ -49,6 +49,12 @@ export function importRoute({ name, type }: FileFacts): ImportRoute | null {
   return ENDINGS.picture.has(ending) || type.startsWith('image/') ? 'picture' : null;
 }
 
+/** What plays is a film or a sound; GIFs count as pictures. */
+export function playedKind(file: FileFacts): 'audio' | 'video' | null {
+  const route = fileEnding(file.name) === 'gif' ? null : importRoute(file);
+  return route === 'sound' ? 'audio' : route === 'video' ? 'video' : null;
+}
+
 /** Whether a file of a chosen folder is taken along; systems leave files of their own there. */
 export function isImportableMedia(file: FileFacts): boolean {
   if (!file.name || file.name.startsWith('.')) return false;

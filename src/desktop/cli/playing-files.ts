@@ -2,9 +2,9 @@
 import { type ImportedSource, libraryMedia, playingFile } from '#core/agent/clip-media.ts';
 import { operationsIn } from '#core/agent/patch-records.ts';
 import { isRecord } from '#core/base/checks.ts';
-import { mediaKindOf } from '#core/files/media-index.ts';
 import { isForeignSource, type StoredProject } from '#core/files/package.ts';
 import { displaySize } from '#core/media/display-size.ts';
+import { playedKind } from '#core/media/import-kinds.ts';
 import { fileSource } from '#core/media/media-store.ts';
 import type { LocalProbe } from '#core/media/types.ts';
 import type { OpenProject } from './open-projects.ts';
@@ -21,7 +21,7 @@ export async function playingFiles(
   const named = [...unmeasured, ...writtenClips(operations)].map(({ src }) => fileSource(src));
   for (const src of new Set(named)) {
     if (typeof src !== 'string' || media.has(src) || isForeignSource(src)) continue;
-    if (!['video', 'audio'].includes(mediaKindOf(src))) continue;
+    if (!playedKind({ name: src, type: '' })) continue;
     // The check of the finished document tells what is wrong with a file.
     const file = await measure(src, project).catch(() => null);
     if (file) media.set(src, file);

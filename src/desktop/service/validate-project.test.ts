@@ -65,6 +65,11 @@ test.each<[kind: string, name: string, args: string[], from?: string]>([
   ['is such a piece in fragments', 'live.mp4', [...late, ...fragments('+empty_moov+delay_moov')]],
   ['is such a piece as WebM', 'piece.webm', [...late, '-c:v', 'libvpx', '-c:a', 'libopus']],
   ['ends before its sound', 'sound.mp4', ['-vf', 'trim=end=1']],
+  ['is an AVI', 'film.avi', []],
+  ['comes from a camcorder', '00001.MTS', []],
+  ['is a Windows Media file', 'film.wmv', []],
+  ['is a program stream', 'film.mpg', ['-r', '25']],
+  ['is a Flash film', 'film.flv', []],
   ['begins behind its first pictures', 'cut.mp4', ['-c', 'copy'], '0.5'],
 ])('a film is as long for agents as for the editor where it %s', async (_, name, args, from = '0') => {
   const input = ['-ss', from, '-i', join(folder, film.src)];

@@ -12,6 +12,7 @@ import { describedMedium } from '#core/files/described-medium.ts';
 import { mediaKindOf, mediaTypeOf } from '#core/files/media-index.ts';
 import { isForeignSource, localSources, type StoredProject, sourcesOf } from '#core/files/package.ts';
 import { inLanguage } from '#core/language/i18n.ts';
+import { playedKind } from '#core/media/import-kinds.ts';
 import { fileSource, forgetMedia, registerMedia } from '#core/media/media-store.ts';
 import { errorDiagnostic } from '#core/records/diagnostics.ts';
 import type { Diagnostic, Size, ValidationResult } from '#core/records/project.ts';
@@ -109,9 +110,8 @@ async function inspect(
     return null;
   }
   facts.set(source, found);
-  const { type } = found;
-  const isTold = type.startsWith('video/') && found.video && found.duration;
-  if (isTold || !/^(?:audio|video)\//.test(type)) return null;
+  const kind = playedKind({ name: source, type: found.type });
+  if (!kind || (kind === 'video' && found.video && found.duration)) return null;
   try {
     const { duration, video, audio } = await media.probe(source);
     facts.set(source, { ...found, duration, video: video && { ...video, depth: 0 }, audio });
@@ -188,7 +188,7 @@ function openingError(project: StoredProject, facts: Trial['facts']): Error | nu
     const media = new Map<string, ImportedSource>();
     for (const { src } of mediaRequests(project)) {
       const found = facts.get(src);
-      if (found) media.set(src, placeholder(found, token));
+      if (found) media.set(src, placeholder(src, found, token));
     }
     const texts = new Map<string, TextPicture>();
     for (const { clip } of textsToDraw(project)) {
@@ -216,9 +216,12 @@ function explained(error: unknown, project: StoredProject, accepted: StoredProje
   return { ...own, layerId, path: own.path.replace(/^layers\.\d+/, `layers.${ids.indexOf(layerId)}`) };
 }
 
-function placeholder(found: MediaFileFacts, token: (type: string) => string): ImportedSource {
-  const { type, duration = 0, video, audio } = found;
-  const kind = type.startsWith('audio/') ? 'audio' : type.startsWith('video/') ? 'video' : null;
+function placeholder(
+  name: string,
+  { type, duration = 0, video, audio }: MediaFileFacts,
+  token: (type: string) => string,
+): ImportedSource {
+  const kind = playedKind({ name, type });
   const { width, height } = video ?? UNKNOWN_SIZE;
   return {
     src: token(kind ? `${kind}/mp4` : type),

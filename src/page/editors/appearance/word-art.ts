@@ -3,6 +3,7 @@ import { clone, definedOnly } from '#core/base/clone.ts';
 import { normalizeText } from '#core/graphics/text/text.ts';
 import type { StylePatch } from '#core/graphics/text/text-edit.ts';
 import { USER_FONT } from '#core/graphics/text/text-fonts.ts';
+import { COUNT_NUMBER } from '#core/graphics/text/text-reveal.ts';
 import { STYLE_GROUPS, WORDART_PRESETS } from '#core/graphics/text/text-style.ts';
 import type { TextRecord } from '#core/records/graphics.ts';
 import { drawTextCanvas } from '../../draw/text-canvas.ts';
@@ -40,7 +41,10 @@ function styleOf(value: unknown): Partial<TextRecord> {
     runs: [],
     paragraphAligns: [],
   });
-  return definedOnly(clone(Object.fromEntries(STYLE_KEYS.map((key) => [key, text[key]]))));
+  const style = Object.fromEntries(STYLE_KEYS.map((key) => [key, text[key]]));
+  // Of the words, only the number that its counter stands for: other texts have others.
+  const number = text.count && COUNT_NUMBER.exec(String((value as Partial<TextRecord>).content))?.[0];
+  return definedOnly(clone({ ...style, content: number }));
 }
 
 /** Styles come along to every project, but fonts of the person's own belong to one: without it a text keeps the font it has. */

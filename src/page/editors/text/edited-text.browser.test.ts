@@ -4,7 +4,9 @@ import type { TextBox } from '#core/records/graphics.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject } from '../../session/testing.ts';
-import { editedText } from './edited-text.ts';
+import savedStyles from '../appearance/saved-styles.html?raw';
+import { bindWordArt } from '../appearance/word-art.ts';
+import { editedText, leadText, relookTexts } from './edited-text.ts';
 import { motionFields } from './motion-fields.ts';
 
 beforeAll(() => {
@@ -26,8 +28,10 @@ test('the room around the words of several texts changes, and their boxes stay a
   expect(layer('a').text!.box).toMatchObject({ width: 200, padding: 20 });
 });
 
+const title = (id: string, content: string, more: object = {}) =>
+  clip(id, 0, 2, { text: normalizeText({ content, ...more }) });
+
 test('numbers of several texts count to what each of them says', async () => {
-  const title = (id: string, content: string) => clip(id, 0, 2, { text: normalizeText({ content }) });
   openProject([title('a', '100 songs'), title('b', '2,500 films')]);
   selectAlone(layer('a'));
   session.multiSelection = new Set(['a', 'b']);
@@ -37,4 +41,31 @@ test('numbers of several texts count to what each of them says', async () => {
   editedText.commit(draft);
   await expect.poll(() => layer('b').text!.count).toMatchObject({ to: 2500, grouping: true });
   expect(layer('a').text!.count!.to).toBe(100);
+});
+
+test('a saved style with a counter counts to what a text says, or to where it counted down', async () => {
+  const styles = savedStyles.replaceAll('%panel%', 'wordArt');
+  document.body.insertAdjacentHTML('beforeend', `<div id="wordArtPresets"></div>${styles}`);
+  openProject([
+    title('up', '100 songs', { count: { to: 100 } }),
+    title('down', '10', { count: { from: 10, to: 0 } }),
+    title('films', '2,500 films'),
+  ]);
+  const refuse = (reason: unknown) => expect.unreachable(String(reason));
+  bindWordArt({ record: leadText, target: () => session.selectedId!, restyle: relookTexts, refuse });
+  const list = document.querySelector<HTMLSelectElement>('#wordArtSaved')!;
+  for (const [index, [id, count]] of [
+    ['up', { from: 0, to: 2500, grouping: true }] as const,
+    ['down', { from: 10, to: 0 }] as const,
+  ].entries()) {
+    selectAlone(layer(id));
+    document.querySelector<HTMLInputElement>('#wordArtStyleName')!.value = id;
+    document.querySelector<HTMLElement>('#wordArtSave')!.click();
+    await expect.poll(() => list.options.length).toBe(index + 2);
+    selectAlone(layer('films'));
+    list.selectedIndex = index + 1;
+    list.dispatchEvent(new Event('change'));
+    document.querySelector<HTMLElement>('#wordArtSavedApply')!.click();
+    await expect.poll(() => layer('films').text!.count).toMatchObject(count);
+  }
 });

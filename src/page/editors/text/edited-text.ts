@@ -55,11 +55,19 @@ export async function restyleTexts(patch: StylePatch, lead?: TextRecord | null):
   });
 }
 
-/** Gives every target a whole look. Typing ends first, so that no letter keeps its own. */
+/**
+ * Gives every target a whole look. Typing ends first, so that no letter keeps its own. The content of a look is the number that
+ * its counter ends on: each text counts to its own.
+ */
 export async function relookTexts(patch: (text: TextRecord) => StylePatch): Promise<void> {
   await endTyping();
-  const ids = textTargets().map(({ id }) => id);
-  await changeTexts({ ids, build: (text) => patchTextStyle(text, patch(text)) });
+  await changeTexts({
+    ids: textTargets().map(({ id }) => id),
+    build(text) {
+      const look = patch(text);
+      return countToWords(patchTextStyle(text, look), look.content ?? '');
+    },
+  });
 }
 
 /** The letters' part of a patch goes to those that are selected while somebody types. Returns the rest. */

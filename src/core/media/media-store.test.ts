@@ -100,6 +100,11 @@ test('data URLs give their bytes; other sources are refused', async () => {
   }
 });
 
+test('a long sound in a document is decoded once, not again for each stretch of a mix', async () => {
+  const sound = 'data:audio/wav;base64,AAAA';
+  expect(await sourceBlob(sound)).toBe(await sourceBlob(sound));
+});
+
 test('keeping a sound view keeps its video; what else goes is announced', () => {
   const [kept, dropped] = [registerMedia(film()), registerMedia(film())];
   const [keptSound, droppedSound] = [soundOf(kept)!, soundOf(dropped)!];

@@ -28,6 +28,8 @@ const addresses = new WeakMap<Blob, string>();
 const remotes = new Map<string, RemoteFile>();
 const soundViews = new Map<string, string>();
 const soundBases = new Map<string, string>();
+/** Films and sounds of data URLs: they are long, and a mix asks for them again for each of its stretches. */
+const inlineFilms = new Map<string, Blob>();
 const adapters = new Map<string, LocalAdapter>();
 const releaseListeners = new Set<(source: string) => void>();
 const noAdapter: Resolver = () => null;
@@ -165,9 +167,20 @@ export async function sourceBlob(source: string): Promise<Blob> {
     remote.blob ??= fetchWhole(source, remote.type);
     return remote.blob;
   }
-  const inline = /^data:(?:image|video|audio)\//.test(source) && dataBytes(source);
+  const inline = inlineBlob(source);
   if (!inline) throw new Error(t('등록되지 않은 미디어입니다.'));
-  return new Blob([inline], { type: mediaType(source) });
+  return inline;
+}
+
+/** What a data URL of a picture, film or sound carries, or null when it is damaged. */
+export function inlineBlob(source: string): Blob | null {
+  const known = inlineFilms.get(source);
+  if (known) return known;
+  const bytes = /^data:(?:image|video|audio)\//.test(source) && dataBytes(source);
+  if (!bytes) return null;
+  const blob = new Blob([bytes], { type: mediaType(source) });
+  if (!source.startsWith('data:image/')) inlineFilms.set(source, blob);
+  return blob;
 }
 
 async function fetchWhole(address: string, type: string): Promise<Blob> {

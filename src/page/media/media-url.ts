@@ -1,7 +1,7 @@
 /** The address under which the page plays or shows a media source. */
 import { isTimedSource } from '#core/clips/playback.ts';
 import { decodeBase64 } from '#core/formats/base64.ts';
-import { isRemote, mediaBlob } from '#core/media/media-store.ts';
+import { inlineBlob, isRemote, mediaBlob } from '#core/media/media-store.ts';
 import { playedAddress } from './kept-files.ts';
 import { largeDrawing } from './sized-drawing.ts';
 
@@ -17,21 +17,19 @@ export function mediaUrl(src: string): string {
   if (isRemote(src) || !src.startsWith('data:') || !(isDrawing || isTimedSource(src))) return src;
   let url = urls.get(src);
   if (!url) {
-    url = isDrawing ? drawingUrl(src) : URL.createObjectURL(dataBlob(src));
+    url = isDrawing ? drawingUrl(src) : inlineUrl(src);
     urls.set(src, url);
   }
   return url;
 }
 
-const bytesOf = (src: string) => decodeBase64(src.slice(src.indexOf(',') + 1));
-
 /** It stays a data URL: one of an object would run the scripts of a drawing for who opens it in a tab. */
 function drawingUrl(src: string): string {
-  const drawing = largeDrawing(new TextDecoder().decode(bytesOf(src)));
+  const drawing = largeDrawing(new TextDecoder().decode(decodeBase64(src.slice(src.indexOf(',') + 1))));
   return `data:image/svg+xml,${encodeURIComponent(drawing)}`;
 }
 
-function dataBlob(src: string): Blob {
-  const type = src.slice('data:'.length, src.indexOf(',')).split(';')[0];
-  return new Blob([bytesOf(src)], { type });
+function inlineUrl(src: string): string {
+  const blob = inlineBlob(src);
+  return blob ? URL.createObjectURL(blob) : src;
 }

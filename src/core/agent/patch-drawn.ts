@@ -8,6 +8,7 @@ import { changedSheet, setSprite } from '../edits/sprite-sheet.ts';
 import { normalizeShape, patchShape } from '../graphics/shape/shapes.ts';
 import { normalizeSprite } from '../graphics/sprite.ts';
 import { editTextContent, nameOfText } from '../graphics/text/text-edit.ts';
+import { countToWords } from '../graphics/text/text-reveal.ts';
 import type { ShapeRecord, Sprite } from '../records/graphics.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { fail, merge } from './patch-records.ts';
@@ -15,13 +16,16 @@ import { fail, merge } from './patch-records.ts';
 type Written = Readonly<Record<string, unknown>>;
 type RectFields = Parameters<typeof rectClip>[1];
 
-/** New words keep the styles of the old ones, and an alignment holds for every line. */
+/** New words keep the styles of the old ones, a counter goes on to their number, and an alignment holds for every line. */
 export function wholeText(text: Layer['text'], written: Written): Written {
   const { content, align } = written;
-  const isRewritten = text?.runs !== undefined && typeof content === 'string';
-  const { runs, paragraphAligns } = isRewritten ? editTextContent(text, content) : {};
+  const isRewritten = text != null && typeof content === 'string';
+  const { runs, paragraphAligns } =
+    isRewritten && text.runs !== undefined ? editTextContent(text, content) : {};
+  const isCounting = isRewritten && isRecord(text.count);
   return {
     ...(runs && { runs, paragraphAligns }),
+    ...(isCounting && { count: countToWords({ ...text, content }, `${text.content}`).count }),
     ...(align !== undefined && { paragraphAligns: null }),
     ...written,
   };

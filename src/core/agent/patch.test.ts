@@ -359,6 +359,17 @@ test('new words keep the styles of the letters that stay, and an alignment holds
   expect(written({ content: 'Hi', runs: [{ start: 0, end: 1, bold: false }] }).runs).toHaveLength(1);
 });
 
+test('a counter goes on to the number in new words, unless it is written too', () => {
+  const text = { content: '100 songs', count: { to: 100 } };
+  const document = savable(testProject([testClip('title', { text } as object)]));
+  const countAfter = (value: object) =>
+    clip(savable(applyPatch(document, { op: 'set', clip: 'title', value: { text: value } }).project), 'title')
+      .text!.count!.to;
+  expect(countAfter({ content: '2,500 songs' })).toBe(2500);
+  expect(countAfter({ content: '2,500 songs', count: { to: 30 } })).toBe(30);
+  expect(countAfter({ color: '#ff0000' })).toBe(100);
+});
+
 test('a shape that gets another form takes its corners, its points and its clip along', () => {
   const star = { type: 'star', width: 300, height: 300, regular: true, corners: Array(10).fill(null) };
   const corner = [

@@ -1,6 +1,14 @@
 import { describe, expect, it } from 'vitest';
 import { normalizeText } from './text.ts';
-import { countedText, countedWords, countValue, revealUnits, revealWords } from './text-reveal.ts';
+import {
+  countedText,
+  countedWords,
+  countToWords,
+  countValue,
+  numberInWords,
+  revealUnits,
+  revealWords,
+} from './text-reveal.ts';
 
 describe('a cumulative reveal', () => {
   const text = normalizeText({ content: '하나 둘 셋', reveal: 'words' });
@@ -52,5 +60,20 @@ describe('a counting number', () => {
   it('is uncovered up to the letters that the saved text shows, whole with its last digit', () => {
     const text = normalizeText({ content: '총 10 명', reveal: 'chars', count: { to: 9 } });
     expect([0, 1, 2, 3, 4].map((shown) => countedWords(text, 1_000_000, shown))).toEqual([0, 1, 2, 10, 11]);
+  });
+
+  it('ends at the number in the words, as it is written', () => {
+    expect(numberInWords('About 1,234.5 km')).toEqual({ to: 1234.5, decimals: 1, grouping: true });
+    expect(numberInWords('In 2027')).toEqual({ to: 2027, decimals: 0, grouping: false });
+    expect(numberInWords('none')).toBeNull();
+  });
+
+  it('follows new words, unless it ended on another number than theirs or counts down from the new one', () => {
+    const endsAt = (count: object, content: string) =>
+      countToWords(normalizeText({ content, count }), 'In 2027').count;
+    expect(endsAt({ to: 2027 }, '1,000 friends')).toMatchObject({ to: 1000, grouping: true });
+    expect(endsAt({ to: 2027 }, 'friends')).toMatchObject({ to: 2027 });
+    expect(endsAt({ to: 5 }, '1,000 friends')).toMatchObject({ to: 5 });
+    expect(endsAt({ from: 10_000, to: 2027 }, '10000')).toMatchObject({ to: 2027 });
   });
 });

@@ -130,3 +130,33 @@ export function countedWords(
   const limit = counted.moved(revealLimit(text, visibleWords));
   return revealUnits({ ...text, content: counted.content }).filter(({ index }) => index < limit).length;
 }
+
+const MOST_DECIMALS = 3;
+
+/** What counts to the first number in the words, and writes it as they do. */
+export function numberInWords(words: string): Partial<TextCounter> | null {
+  const written = COUNT_NUMBER.exec(words)?.[0];
+  if (!written) return null;
+  const number = written.replaceAll(',', '');
+  const to = Number(number);
+  return {
+    to,
+    decimals: Math.min(MOST_DECIMALS, number.split('.')[1]?.length ?? 0),
+    // A shorter number doesn't tell.
+    ...(Math.abs(to) >= 1000 && { grouping: number !== written }),
+  };
+}
+
+/**
+ * A text whose counter ended on the number that was in its words goes on to the one that is there now. A countdown may be
+ * written by its start, the longer number.
+ */
+export function countToWords<T extends Pick<TextRecord, 'content' | 'count'>>(
+  text: T,
+  wordsBefore: string,
+): T {
+  const { count, content } = text;
+  if (!count || count.to !== numberInWords(wordsBefore)?.to) return text;
+  const next = numberInWords(content);
+  return next?.to === count.from && count.from > count.to ? text : { ...text, count: { ...count, ...next } };
+}

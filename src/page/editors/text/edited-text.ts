@@ -4,13 +4,13 @@
 
 import { RUN_STYLE_KEYS } from '#core/graphics/text/text.ts';
 import { patchTextStyle, type StylePatch } from '#core/graphics/text/text-edit.ts';
+import { countToWords } from '#core/graphics/text/text-reveal.ts';
 import type { TextRecord } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
 import { patchFor } from '../../session/bulk-edit.ts';
 import { selectedClipIds } from '../../session/commands/commands.ts';
 import { drawnSubject } from '../../session/commands/subjects.ts';
 import { active, session } from '../../session/session.ts';
-import { countToWords } from './motion-fields.ts';
 import { createRichText, type RichText } from './rich-text.ts';
 import { changeTexts, newestText, pictureSize } from './text-changes.ts';
 import { showTextError } from './text-error.ts';

@@ -1,6 +1,6 @@
 /** How the panel's fields show and change what appears little by little: the words of a text, or a counting number. */
 import { normalizeTextCount } from '#core/graphics/text/text.ts';
-import { COUNT_NUMBER } from '#core/graphics/text/text-reveal.ts';
+import { numberInWords } from '#core/graphics/text/text-reveal.ts';
 import type { TextCounter, TextRecord } from '#core/records/graphics.ts';
 import { type FieldTable, fieldsOf, type NumberField, type TextField } from '../../kit/fields.ts';
 
@@ -8,33 +8,11 @@ const { text } = fieldsOf<TextRecord>();
 
 const SHORTEST = 0.05;
 const USUAL_SECONDS = 1.5;
-const MOST_DECIMALS = 3;
 
 const countOf = ({ count }: TextRecord): TextCounter => count ?? normalizeTextCount({ to: 100 })!;
 
 function writeCount(record: TextRecord, change: Partial<TextCounter>): void {
   record.count = normalizeTextCount({ ...countOf(record), ...change })!;
-}
-
-/** What counts to the first number in the words, and writes it as they do. */
-export function numberInWords(words: string): Partial<TextCounter> | null {
-  const written = COUNT_NUMBER.exec(words)?.[0];
-  if (!written) return null;
-  const number = written.replaceAll(',', '');
-  const to = Number(number);
-  return {
-    to,
-    decimals: Math.min(MOST_DECIMALS, number.split('.')[1]?.length ?? 0),
-    // A shorter number doesn't tell.
-    ...(Math.abs(to) >= 1000 && { grouping: number !== written }),
-  };
-}
-
-/** A text whose counter ended on the number that was in its words goes on to the one that is there now. */
-export function countToWords(text: TextRecord, wordsBefore: string): TextRecord {
-  const { count, content } = text;
-  if (!count || count.to !== numberInWords(wordsBefore)?.to) return text;
-  return { ...text, count: { ...count, ...numberInWords(content) } };
 }
 
 function countNumber(id: string, key: 'from' | 'to' | 'decimals'): NumberField<TextRecord> {

@@ -2,6 +2,7 @@
 import { clipTrackId } from '#core/clips/clips.ts';
 import { shareTextStyle } from '#core/graphics/text/text-edit.ts';
 import { matchPlacementScale, visualScale } from '#core/graphics/text/text-placement.ts';
+import { countToWords } from '#core/graphics/text/text-reveal.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { showControls } from '../../kit/control-states.ts';
@@ -13,7 +14,6 @@ import { session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { textTargets } from './edited-text.ts';
 import { isBusy, runAlone } from './long-job.ts';
-import { countToWords } from './motion-fields.ts';
 import { changeTexts, outgrowsBox } from './text-changes.ts';
 import { showTextError } from './text-error.ts';
 

@@ -7,7 +7,6 @@ import { normalizeText } from '#core/graphics/text/text.ts';
 import { nameOfText } from '#core/graphics/text/text-edit.ts';
 import type { Layer } from '#core/records/project.ts';
 import { subtitleBox, suggestedBox } from './box-fields.ts';
-import { countToWords, numberInWords } from './motion-fields.ts';
 import { retimeCues, stackLanes, writtenSrt } from './subtitles.ts';
 
 test('a text shows the box that it would have, and subtitles share one of two lines', () => {
@@ -17,20 +16,6 @@ test('a text shows the box that it would have, and subtitles share one of two li
   const canvas = { width: 1280, height: 720 };
   expect(subtitleBox(text, canvas)).toMatchObject({ width: 1024, height: 162 });
   expect(subtitleBox(text, canvas, 0.5)).toMatchObject({ width: 2048 });
-});
-
-test('a counter ends at the number in the words, as it is written', () => {
-  expect(numberInWords('About 1,234.5 km')).toEqual({ to: 1234.5, decimals: 1, grouping: true });
-  expect(numberInWords('In 2027')).toEqual({ to: 2027, decimals: 0, grouping: false });
-  expect(numberInWords('none')).toBeNull();
-});
-
-test('a counter follows new words, unless it ended on another number than theirs', () => {
-  const endsAt = (to: number, content: string) =>
-    countToWords(normalizeText({ content, count: { to } }), 'In 2027').count;
-  expect(endsAt(2027, '1,000 friends')).toMatchObject({ to: 1000, grouping: true });
-  expect(endsAt(2027, 'friends')).toMatchObject({ to: 2027 });
-  expect(endsAt(5, '1,000 friends')).toMatchObject({ to: 5 });
 });
 
 test('cues follow speed and offset on whole frames, and none begins before 0', () => {

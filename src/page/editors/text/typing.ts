@@ -11,6 +11,7 @@ import {
   textLabelIconBox,
   textPadding,
 } from '#core/graphics/text/text-layout.ts';
+import { countToWords } from '#core/graphics/text/text-reveal.ts';
 import { t } from '#core/language/i18n.ts';
 import type { TextRecord } from '#core/records/graphics.ts';
 import type { Layer, Rect } from '#core/records/project.ts';
@@ -29,7 +30,6 @@ import { clipById } from '../../session/selection-sets.ts';
 import { session } from '../../session/session.ts';
 import type { StageView } from '../../session/stage-view.ts';
 import { followCaret, installCaretView, rememberView, returnView } from './caret-view.ts';
-import { countToWords } from './motion-fields.ts';
 import { type Words, wordsOf } from './rich-text.ts';
 import { createRichTextBox, type RichTextBox } from './rich-text-box.ts';
 import { changeTexts, newestText } from './text-changes.ts';

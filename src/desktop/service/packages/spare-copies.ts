@@ -10,7 +10,7 @@ import { archiveStatSignature } from './package-reader.ts';
 import { copiesAside, RENDERS } from './put-aside.ts';
 import { holdsRefused } from './refused-work.ts';
 import { documentHash, readMarker } from './source-marker.ts';
-import { isCopyName, isInUse, isSameFile, PACKAGE_COPIES } from './work-copies.ts';
+import { isCopyName, isInUse, isUnwritten, PACKAGE_COPIES } from './work-copies.ts';
 
 /** Tells whether there was anything to let go. */
 export async function dropSpareCopies(cache: string): Promise<boolean> {
@@ -40,5 +40,5 @@ async function isSpare(copy: string): Promise<boolean> {
   const hasMore = hasRenders || (await holdsRefused(copy)) || (await copiesAside(copy)).length > 0;
   const isWritten = document !== undefined && document !== (await documentHash(copy));
   const info = await ifThere(stat(file));
-  return !hasMore && !isWritten && info !== null && isSameFile(signature, archiveStatSignature(info));
+  return !hasMore && !isWritten && info !== null && isUnwritten(signature, archiveStatSignature(info));
 }

@@ -82,9 +82,9 @@ describe('a single-file project', () => {
     expect(accepted()).toBe(true);
     await first.close();
 
-    // The system has started anew, and numbers its disks in another way.
+    // The memory stick was plugged in again, where it and its files get other numbers.
     const marker = join(first.root, '.vimbrel-source.json');
-    writeFileSync(marker, readFileSync(marker, 'utf8').replace(/(?<="signature":")\d+/, '0'));
+    writeFileSync(marker, readFileSync(marker, 'utf8').replace(/(?<="signature":")\d+:\d+/, '0:0'));
     const phases: string[] = [];
     const second = await workshop.serve(archive, { onProgress: ({ phase }) => phases.push(phase) });
     expect([...new Set(phases)]).toEqual(['index', 'cache', 'verify']);

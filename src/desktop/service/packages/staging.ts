@@ -51,6 +51,7 @@ import {
   bringEdits,
   isSameFile,
   isToCome,
+  isUnwritten,
   LEGACY_COPIES,
   PACKAGE_COPIES,
   retire,
@@ -105,9 +106,12 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
     : await workCopyOf(join(options.cache, PACKAGE_COPIES), file, signature);
   const marker = await readMarker(folder);
   const isClean = marker?.dirty === false;
-  const isSame = isClean && isSameFile(marker.signature, signature);
+  const isSame =
+    marker?.file === file
+      ? isUnwritten(marker.signature, signature)
+      : isSameFile(marker?.signature, signature);
   // What the disk didn't give then it may give now. Such a copy has nothing that the package lacks.
-  const isCurrent = isSame && !(await lacksUnread(folder));
+  const isCurrent = isClean && isSame && !(await lacksUnread(folder));
   if (isCurrent) await restoreHistory(folder, file, options.log);
   const named = isCurrent ? await wholeMedia(folder, options) : null;
   let putAside: string | null = null;
@@ -122,7 +126,8 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
     await writeMarker(folder, { file, signature: identity.signature, document, dirty: false });
   } else {
     // The package has moved, or an older version didn't note its path.
-    if (marker?.file !== file) await writeMarker(folder, { ...marker, file });
+    if (marker?.file !== file || marker.signature !== signature)
+      await writeMarker(folder, { ...marker, file, signature });
     await nameAfter(file, folder);
   }
   if (!options.work) putAside = await withLostEdits(folder, options);

@@ -187,6 +187,15 @@ export function isSameFile(known: string | undefined, signature: string): boolea
   return identity(known) === identity(signature);
 }
 
+/**
+ * Whether nobody has written a package since, which has kept its path. Memory sticks number their files anew each time that they are
+ * plugged in.
+ */
+export function isUnwritten(known: string | undefined, signature: string): boolean {
+  const version = (text = '') => text.split(':').slice(2, 4).join(':');
+  return version(known) === version(signature);
+}
+
 /** Whether a sync program has only made a place for a file that it fetches later: no medium is empty. */
 export const isToCome = (info: Stats): boolean => info.isFile() && info.size === 0;
 

@@ -1,5 +1,6 @@
 /** The video tab's controls of volume and pitch curves, and the keys that act on a selected point. */
 import { isAudioSource } from '#core/clips/playback.ts';
+import { SAME_TIME } from '#core/clips/time-span.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import type { ControlStates } from '../../kit/control-states.ts';
@@ -11,6 +12,7 @@ import { active } from '../../session/session.ts';
 import {
   type CurveKind,
   clearCurve,
+  clipSeconds,
   curveOf,
   curvePoints,
   curveView,
@@ -73,8 +75,10 @@ function isInMenu(target: EventTarget | null): boolean {
 export function curveStates(clip: Layer): ControlStates {
   const kind = curveOf(clip);
   const found = selectedPoints();
-  const volume = curvePoints(clip, 'volume').length;
-  const pitch = curvePoints(clip, 'pitch').length;
+  // A trimmed clip keeps the points behind its end, for when it is drawn out again.
+  const end = clipSeconds(clip) + SAME_TIME;
+  const count = (of: CurveKind) => curvePoints(clip, of).filter(({ time }) => time < end).length;
+  const [volume, pitch] = [count('volume'), count('pitch')];
   const summary = [
     ...(volume ? [t('볼륨 곡선 {0}개 지점', volume)] : []),
     ...(pitch ? [t('음높이 곡선 {0}개 지점', pitch)] : []),

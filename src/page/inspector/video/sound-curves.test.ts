@@ -5,6 +5,7 @@ import { envelopeAt } from '#core/sound/audio-dsp.ts';
 import { select } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, openProject } from '../../session/testing.ts';
+import { curveStates } from './curve-controls.ts';
 import {
   clearCurve,
   curveView,
@@ -64,6 +65,13 @@ test('points keep their distance and stay inside the clip', () => {
   choose(2);
   for (let press = 0; press < 12; press++) nudgeEnvelope('ArrowRight', true, false);
   expect(points()[2]!.time).toBe(4);
+});
+
+test('points that a trim has hidden are not counted', () => {
+  const summary = () => curveStates(layer('a')).envelopeSummary;
+  expect(summary()).toMatchObject({ text: '볼륨 곡선 3개 지점' });
+  layer('a').timing!.end = 1;
+  expect(summary()).toMatchObject({ text: '볼륨 곡선 2개 지점' });
 });
 
 test('a segment bends by keys and takes a shape', () => {

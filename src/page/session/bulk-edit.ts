@@ -190,15 +190,32 @@ function changedAlike<T extends object>(own: T, before: object, after: object): 
   return changed;
 }
 
-/** What a patch of one record, `before`, is for another one of its kind: of the records inside them, only what it changes. */
+/** What a patch of one record, `before`, is for another one of its kind: of what lies inside them, only what it changes. */
 export function patchFor<Patch extends object>(own: object, before: object, patch: Patch): Patch {
-  const entries = Object.entries(patch).map(([key, after]) => {
-    const [mine, old]: unknown[] = [Reflect.get(own, key), Reflect.get(before, key)];
-    const isShared = isRecord(mine) && isRecord(old) && isRecord(after);
-    return [key, isShared ? changedAlike(mine, old, after) : after];
-  });
+  const entries = Object.entries(patch).map(([key, after]) => [
+    key,
+    valueFor(Reflect.get(own, key), Reflect.get(before, key), after),
+  ]);
   return Object.fromEntries(entries) as Patch;
 }
+
+function valueFor(own: unknown, before: unknown, after: unknown): unknown {
+  if (isRecord(own) && isRecord(before) && isRecord(after)) {
+    const { set, del } = patchOf(before, after);
+    const changed = { ...own, ...patchFor(own, before, set) };
+    for (const key of del) Reflect.deleteProperty(changed, key);
+    return changed;
+  }
+  const areLists = isRecordList(own) && isRecordList(before) && isRecordList(after);
+  if (!areLists || before.length !== after.length) return after;
+  return own.map((item, place) =>
+    projectEqual(before[place], after[place]) ? item : valueFor(item, before[place], after[place]),
+  );
+}
+
+/** Fills, outlines and corners have settings of their own. Dashes and paths are lists of numbers, and one value. */
+const isRecordList = (value: unknown): value is unknown[] =>
+  Array.isArray(value) && value.every((item) => item === null || isRecord(item));
 
 /** Lamps and focus areas share their settings with their like. */
 function shareLight(before: Layer, after: Layer, peers: readonly Layer[]): void {

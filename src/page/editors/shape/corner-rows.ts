@@ -83,8 +83,10 @@ export function bindCornerRows(): Fields {
     reset.title = t('공통 둥글기 따르기');
     reset.ariaLabel = t('꼭짓점 {0} 공통 둥글기 따르기', name);
     reset.addEventListener('click', () => {
-      const shape = leadShape();
-      if (shape) void changeShape({ corners: withCorner(shape, index, null) });
+      const shape = editedShape.record();
+      if (!shape) return;
+      shape.corners = withCorner(shape, index, null);
+      editedShape.commit(shape);
     });
     element.append(
       label,

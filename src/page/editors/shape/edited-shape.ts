@@ -2,7 +2,7 @@
 import { sameJson } from '#core/document/edit-history.ts';
 import { reshaped } from '#core/edits/reshape-clip.ts';
 import { graphicSources, normalizeGraphicPaint } from '#core/graphics/graphic-paint.ts';
-import { patchShape } from '#core/graphics/shape/shapes.ts';
+import { patchShape, vertexCount } from '#core/graphics/shape/shapes.ts';
 import { normalizeSurfaceStyle } from '#core/graphics/surface-style.ts';
 import type { ShapeRecord } from '#core/records/graphics.ts';
 import type { Layer } from '#core/records/project.ts';
@@ -83,15 +83,18 @@ function newestShape({ id, shape }: Layer): ShapeRecord {
   return queue.waiting.filter(({ ids }) => ids.includes(id)).reduce(changedShape, shape!);
 }
 
-/** With the paint and the relief that it may do without. */
-const whole = (shape: ShapeRecord): ShapeRecord => ({
+/** With what it may do without: paint, relief, and a place for each of so many corners. */
+const whole = (shape: ShapeRecord, corners: number) => ({
   ...shape,
   paint: normalizeGraphicPaint(shape.paint),
   surface: normalizeSurfaceStyle(shape.surface),
+  corners: vertexCount(shape) === corners ? (shape.corners ?? Array(corners).fill(null)) : undefined,
 });
 
 function changedShape(shape: ShapeRecord, { patch, lead }: Pick<ShapeChange, 'patch' | 'lead'>): ShapeRecord {
-  return patchShape(shape, lead ? patchFor(whole(shape), whole(lead), patch) : patch);
+  if (!lead) return patchShape(shape, patch);
+  const corners = vertexCount(lead);
+  return patchShape(shape, patchFor(whole(shape, corners), whole(lead, corners), patch));
 }
 
 /** The selected shape, and those picked with it that can be changed alike. An outline of another clip keeps its form. */

@@ -9,7 +9,7 @@ import { watchTyping } from '../../kit/typing.ts';
 import { selectAlone } from '../../session/selection.ts';
 import { session } from '../../session/session.ts';
 import { clip, layer, messages, openProject } from '../../session/testing.ts';
-import { changeShape, onShapeChange } from './edited-shape.ts';
+import { changeShape, editedShape, onShapeChange } from './edited-shape.ts';
 import { bindShapePanel } from './shape-panel.ts';
 import { shapePanelMarkup } from './testing.ts';
 
@@ -82,6 +82,36 @@ test('shapes picked together change together, in one step; other clips and what 
   expect([shape().strokeWidth, layer('t').shape!.strokeWidth]).toEqual([2, 8]);
   field('shapeCorner0Enabled').click();
   expect([shape().corners?.length, layer('t').shape!.corners]).toEqual([4, undefined]);
+});
+
+test('one value of a corner, a fill or an outline leaves picked shapes all others of their own', () => {
+  const [red, blue] = [
+    { type: 'solid', color: '#ff0000' },
+    { type: 'solid', color: '#0000ff' },
+  ] as const;
+  const outline = { color: '#ff0000', width: 4, gap: 0, opacity: 1 };
+  const corner = (outerRadius: number) => ({ enabled: true, outerRadius });
+  const main = { corners: [corner(9), null, null, null], outlines: [outline], paint: { fills: [red] } };
+  const peer = {
+    corners: [null, corner(5), null, null],
+    outlines: [{ ...outline, color: '#00ff00' }, outline],
+    paint: { fills: [blue, red] },
+  };
+  openProject([clip('s', 0, 2, rasterShape(main)), clip('t', 0, 2, rasterShape(peer))]);
+  selectAlone(layer('s'));
+  session.multiSelection = new Set(['s', 't']);
+  sync();
+  const other = () => layer('t').shape!;
+  set('shapeCorner2Outer', '7');
+  expect(other().corners).toEqual([null, corner(5), corner(7), null]);
+  field('shapeCorner2Reset').click();
+  expect(other().corners).toEqual([null, corner(5), null, null]);
+  const change = (patch: Partial<ShapeRecord>) =>
+    editedShape.commit(Object.assign(editedShape.record()!, patch));
+  change({ outlines: [{ ...outline, width: 6 }] });
+  expect(other().outlines).toEqual([{ ...outline, color: '#00ff00', width: 6 }, outline]);
+  change({ paint: normalizeGraphicPaint({ fills: [{ ...red, opacity: 0.5 }] }) });
+  expect(other().paint!.fills).toMatchObject([{ ...blue, opacity: 0.5 }, red]);
 });
 
 test('an arrow can become a rectangle, but nothing else a contour', () => {

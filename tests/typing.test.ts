@@ -86,6 +86,7 @@ const places: Readonly<Record<string, object>> = {
     },
   },
   font: { text: { content: '본고딕 Noto', fontFamily: 'noto-sans-kr', fontSize: 100 } },
+  numbers: { text: { content: '11월 1일 1:11', fontFamily: 'pretendard', fontSize: 100 } },
   member: { text: { content: 'Turned AV', fontSize: 80 }, placement: turn, groupId: 'group' },
 };
 

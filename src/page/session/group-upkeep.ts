@@ -6,7 +6,6 @@ import { fitGroups, sameTiming } from '#core/edits/groups/fit-groups.ts';
 import { retimeGroups } from '#core/edits/groups/group-timing.ts';
 import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { trackIsFree } from '#core/edits/track-room.ts';
-import type { Layer } from '#core/records/project.ts';
 import { currentEntry } from './history/history-list.ts';
 import { sceneSeconds, session } from './session.ts';
 import { rememberClipTimes } from './track-upkeep.ts';
@@ -23,22 +22,28 @@ export function retimeGroupEdit(): void {
 /** Widens groups over members that are new, came in or were given another time since the current undo step. */
 export function fitGroupRanges(): void {
   const { state, effectClipTimes } = session;
-  const layers = currentEntry()?.layers ?? [];
-  for (const { id } of fitGroups(state, layers, sceneSeconds())) effectClipTimes.delete(id);
-  const before = new Map(layers.map((clip) => [clip.id, clip]));
-  for (const group of state.layers.filter(isGroup)) {
-    const old = before.get(group.id);
-    if (old && !sameTiming(old, group)) leaveNeighbours(group);
-  }
+  for (const { id } of fitGroups(state, currentEntry()?.layers ?? [], sceneSeconds()))
+    effectClipTimes.delete(id);
 }
 
-/** A group that has grown into another clip gets a track of its own, right in front of the one that they shared. */
-function leaveNeighbours(group: Layer): void {
+/**
+ * Groups that have grown into another clip since the current undo step get a track of their own, right in front of the shared one.
+ * Their effects must fit them already. Tells whether there were any.
+ */
+export function leaveNeighbours(): boolean {
   const { state } = session;
-  const shared = clipTrackId(group);
-  if (trackIsFree(state, shared, clipSpan(group, sceneSeconds()), [group.id])) return;
-  const own = moveClipToTrack(state, group.id);
-  const tracks = state.tracks!.filter(({ id }) => id !== own);
-  const place = tracks.findIndex(({ id }) => id === shared) + 1;
-  state.tracks = tracks.toSpliced(place, 0, state.tracks!.find(({ id }) => id === own)!);
+  const before = new Map(currentEntry()?.layers.map((clip) => [clip.id, clip]));
+  let isAnyMoved = false;
+  for (const group of state.layers.filter(isGroup)) {
+    const old = before.get(group.id);
+    if (!old || sameTiming(old, group)) continue;
+    const shared = clipTrackId(group);
+    if (trackIsFree(state, shared, clipSpan(group, sceneSeconds()), [group.id])) continue;
+    const own = moveClipToTrack(state, group.id);
+    const tracks = state.tracks!.filter(({ id }) => id !== own);
+    const place = tracks.findIndex(({ id }) => id === shared) + 1;
+    state.tracks = tracks.toSpliced(place, 0, state.tracks!.find(({ id }) => id === own)!);
+    isAnyMoved = true;
+  }
+  return isAnyMoved;
 }

@@ -8,11 +8,14 @@ import type { Project } from '#core/records/project.ts';
 import { backupRecord, fromBackup } from '../files/backup-record.ts';
 import { finishEdit } from './commands/commands.ts';
 import { commit, stepHistory } from './history/history.ts';
+import { currentEntry } from './history/history-list.ts';
 import { session } from './session.ts';
+import { clearRefusal } from './status.ts';
 import { messages, openProject } from './testing.ts';
 
 const MAX_CLIPS = 40;
-const TOO_SHORT = '그룹 안의 클립이 한 프레임보다 짧아져 바꾸지 않았습니다.';
+/** What follows from an edit for the members of a group can't always be done. */
+const MEMBER_REFUSALS = /^(?:그룹 안의 클립이 한 프레임보다 짧아져|“.+” 클립은 씬 밖으로 나갈 수 없습니다)/;
 
 /**
  * The live document takes every edit that the document's own rules allow. After each it can be saved and is settled; undo and
@@ -33,6 +36,7 @@ async function workAtRandom(seed: number, steps: number): Promise<number> {
     } catch {
       continue;
     }
+    clearRefusal();
     messages.length = 0;
     try {
       // Every command names its clips.
@@ -42,8 +46,10 @@ async function workAtRandom(seed: number, steps: number): Promise<number> {
       session.sceneTimingResolved = name.startsWith('moveScene');
       finishEdit();
       savable(session.state);
-      // What follows from an edit for the members of a group can't always be done.
-      if (messages[0] === TOO_SHORT) continue;
+      if (MEMBER_REFUSALS.test(messages[0] ?? '')) {
+        expect(saved(), 'a refused edit has left something').toEqual(saved(currentEntry()));
+        continue;
+      }
       expect(messages).toEqual([]);
       const count = session.history.length;
       commit();

@@ -81,6 +81,20 @@ test('a group grows with its members, but shows nothing again that was cut off o
   savable(session.state);
 });
 
+test('a group of which the start is cut off may grow into the next clip, with an effect at its former start', () => {
+  openProject([clip('a', 0, 4), clip('b', 0, 4), clip('next', 5, 6)]);
+  createGroup(session.state, ['a', 'b'], { id: 'g' });
+  layer('next').trackId = layer('g').trackId!;
+  placeEffect(session.state, layer('g'), presetEffect('float'), { at: 0, span: 2 });
+  recordEdit();
+  layer('g').timing = { start: 1, end: 8 };
+  expect(recordEdit(), messages.at(-1)).toBe(true);
+  const { effects } = session.state.tracks!.find(({ id }) => id === layer('g').trackId)!.effectTracks![0]!;
+  expect(layer('g').trackId).not.toBe(layer('next').trackId);
+  expect(effects).toMatchObject([{ start: 1, end: 2 }]);
+  savable(session.state);
+});
+
 test('a film that is cut inside its trimmed group stays as long as it was seen', () => {
   openProject([
     clip('a', 0, 20, { video: { duration: 60, start: 0, end: 20, speed: 1, loop: false } as never }),

@@ -12,7 +12,7 @@ import { nextTask } from '../../kit/next-frame.ts';
 import { readPreference } from '../../kit/preferences.ts';
 import { propagateBulk } from '../bulk-edit.ts';
 import { editors } from '../editors.ts';
-import { fitGroupRanges, retimeGroupEdit } from '../group-upkeep.ts';
+import { fitGroupRanges, leaveNeighbours, retimeGroupEdit } from '../group-upkeep.ts';
 import { openLap } from '../open-laps.ts';
 import { panels } from '../panels.ts';
 import { draw, rebuild, syncControls, updateUndo } from '../refresh.ts';
@@ -49,6 +49,7 @@ export function commit(joined?: Joined): boolean {
     retimeGroupEdit();
     fitGroupRanges();
     ensureTracks();
+    if (leaveNeighbours()) ensureTracks();
     assertScenes(session.state);
     step = snapshot(before);
     if (before) assertChanges(before, step);

@@ -6,9 +6,11 @@
 import { clamp, isFiniteNumber, isRecord, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { applyMatrix, type Matrix } from '../base/matrix.ts';
+import { BLUR_DEFAULTS } from '../effects/looks/blur.ts';
 import { DEFAULT_LIGHT, LIGHT_RANGES, wholeTurn } from '../effects/looks/light.ts';
 import { DEFAULT_SHADOW, SHADOW_RANGES } from '../effects/looks/shadow.ts';
 import { animationChannels } from '../effects/motion/animation.ts';
+import { MOVE_DEFAULTS } from '../effects/motion/move-path.ts';
 import type { BlurMode, Effect, PresetId } from '../records/effects.ts';
 import type { Size } from '../records/project.ts';
 
@@ -28,14 +30,16 @@ const LIGHT_PIXELS: PixelFields = {
   reliefDepth: LIGHT_RANGES.reliefDepth,
 };
 
+const { blurFrom, blurAngle, motionMax, focusRadius, focusFeather } = BLUR_DEFAULTS;
+
 /** What effects and blurs go by as long as nobody has set it. */
 const UNSET: { readonly [Kind in PresetId | BlurMode]?: Readonly<Partial<Effect>> } = {
-  move: { moveAngle: 0, moveDistance: 200 },
+  move: MOVE_DEFAULTS,
   light: { light: DEFAULT_LIGHT },
-  blur: { blurFrom: 10 },
-  directional: { blurAngle: 0 },
-  motion: { motionMax: 40 },
-  focus: { focusRadius: 160, focusFeather: 80 },
+  blur: { blurFrom },
+  directional: { blurAngle },
+  motion: { motionMax },
+  focus: { focusRadius, focusFeather },
 };
 
 const MOVE_DISTANCE: Range = [0, 10000];
@@ -147,7 +151,7 @@ export function carryStrength(effect: Effect, map: Matrix): void {
  */
 export function carryFocus(effect: Effect, map: Matrix, { width, height }: Size): void {
   if (effect.preset !== 'blur' || effect.blurMode !== 'focus') return;
-  const { focusX = 0.5, focusY = 0.5, animation } = effect;
+  const { focusX = BLUR_DEFAULTS.focusX, focusY = BLUR_DEFAULTS.focusY, animation } = effect;
   const moved = (x: number, y: number) => {
     const place = applyMatrix(map, (x - 0.5) * width, (y - 0.5) * height);
     const within = ([min, max]: Range, value: number) => clamp(round4(value + 0.5), min, max);

@@ -7,6 +7,7 @@ import { isPreset, normalizeEffect, presets } from './effects.ts';
 import { KEY_DEFAULTS } from './looks/chroma-key.ts';
 import { GRADE_DEFAULTS } from './looks/color-grade.ts';
 import { LIGHT_LOOKS } from './looks/light.ts';
+import { MOVE_DEFAULTS } from './motion/move-path.ts';
 
 /** A preset, or `light:` and the key of a ready-made light look. Only editors know the second form. */
 export type EffectId = PresetId | `light:${string}`;
@@ -53,7 +54,7 @@ const START_VALUES: { readonly [Preset in PresetId]?: Readonly<Partial<Effect>> 
   shapeStyle: { shapeFillOpacityFrom: 1, shapeFillOpacityTo: 0.3 },
   zoom: { zoomTo: 1.2 },
   rotate: { rotateTo: 360 },
-  move: { moveAngle: 0, moveDistance: 200 },
+  move: MOVE_DEFAULTS,
   frameZoom: { viewInstant: true, viewToZoom: 1.5, viewToX: 0.5, viewToY: 0.5 },
 };
 

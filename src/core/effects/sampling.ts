@@ -26,6 +26,7 @@ import type {
 } from '../records/effects.ts';
 import type { Layer, Track } from '../records/project.ts';
 import { rangeStyleOf, styleOf } from './effect-style.ts';
+import { BLUR_DEFAULTS } from './looks/blur.ts';
 import { KEY_DEFAULTS, KEY_KEYS, keyFromValues } from './looks/chroma-key.ts';
 import { GRADE_DEFAULTS, GRADE_KEYS, mergeGrade } from './looks/color-grade.ts';
 import { lightFrame } from './looks/light.ts';
@@ -241,18 +242,20 @@ function addLooks(style: LayerStyle, running: readonly Placed[], clock: Clock): 
 function blurOf(range: Placed, clock: Clock): BlurPass {
   const { e } = range;
   const { progress, read } = readerOf(range, clock);
-  const { blurFrom: from = 10 } = e;
+  const { blurFrom: from = BLUR_DEFAULTS.blurFrom } = e;
   const { blurTo: to = from } = e;
+  const value = (key: Exclude<keyof typeof BLUR_DEFAULTS, 'blurFrom'>) =>
+    read(key, e[key] ?? BLUR_DEFAULTS[key]);
   return {
     amount: read('blur', from + (to - from) * progress),
     mode: e.blurMode ?? 'gaussian',
-    angle: read('blurAngle', e.blurAngle ?? 0),
-    strength: read('motionStrength', e.motionStrength ?? 1),
-    maximum: read('motionMax', e.motionMax ?? 40),
-    x: read('focusX', e.focusX ?? 0.5),
-    y: read('focusY', e.focusY ?? 0.5),
-    radius: read('focusRadius', e.focusRadius ?? 160),
-    feather: read('focusFeather', e.focusFeather ?? 80),
+    angle: value('blurAngle'),
+    strength: value('motionStrength'),
+    maximum: value('motionMax'),
+    x: value('focusX'),
+    y: value('focusY'),
+    radius: value('focusRadius'),
+    feather: value('focusFeather'),
   };
 }
 

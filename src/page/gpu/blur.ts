@@ -1,5 +1,6 @@
 /** The blurs of a clip, in stage pixels, so that they look the same at every zoom. */
 import { multiply } from '#core/base/matrix.ts';
+import { BLUR_DEFAULTS } from '#core/effects/looks/blur.ts';
 import type { SceneBlur } from '#core/frame/types.ts';
 import type { Rect } from '#core/records/project.ts';
 import { clipMatrix, type Device, fullPass } from './device.ts';
@@ -93,7 +94,7 @@ export function createBlurPass(device: Device, targets: Targets, drawing: Pictur
     const toClip = clipMatrix(multiply(intoBox(box, sharp), picture.matrix), w, h, false);
     targets.draw(sharp, drawing.draw(picture, toClip, 1, 'replace'));
 
-    const feather = Math.max(pass.feather ?? 80, radius * 0.5, sigma * 3, 1);
+    const feather = Math.max(pass.feather ?? BLUR_DEFAULTS.focusFeather, radius * 0.5, sigma * 3, 1);
     // A texel more, for the draws that read between two.
     const left = ((used.x0 - box.x0) * w) / width - 1;
     const top = ((used.y0 - box.y0) * h) / height - 1;

@@ -8,6 +8,7 @@ import { phase } from '../motion/extended-motion.ts';
 import { wholeRange } from '../motion/moment.ts';
 import { moveStateAt, zoomStateAt } from '../motion/motion.ts';
 import { effectsForLayer } from '../time-range.ts';
+import { BLUR_DEFAULTS } from './blur.ts';
 import { focusSegment } from './focus-clip.ts';
 
 type Stage = Pick<Project, 'width' | 'height' | 'fps' | 'durationInFrames' | 'tracks'>;
@@ -19,17 +20,17 @@ export function focusBasePass(clip: Layer, frame: number, project: Stage): Focus
   const duration = Math.max(0, (Math.round((end - start) * fps) - 1) / fps);
   const time = frame / fps - start;
   const progress = ease(phase(effect, time, duration), effect.curve);
-  const from = effect.blurFrom ?? 10;
+  const from = effect.blurFrom ?? BLUR_DEFAULTS.blurFrom;
   const to = effect.blurTo ?? from;
-  const value = (key: 'focusX' | 'focusY' | 'focusRadius' | 'focusFeather', fallback: number) =>
-    animatedValue(effect, key, time, effect[key] ?? fallback, duration);
+  const value = (key: 'focusX' | 'focusY' | 'focusRadius' | 'focusFeather') =>
+    animatedValue(effect, key, time, effect[key] ?? BLUR_DEFAULTS[key], duration);
   return {
     mode: 'focus',
     amount: animatedValue(effect, 'blur', time, from + (to - from) * progress, duration),
-    x: value('focusX', 0.5) * width,
-    y: value('focusY', 0.5) * height,
-    radius: value('focusRadius', 160),
-    feather: value('focusFeather', 80),
+    x: value('focusX') * width,
+    y: value('focusY') * height,
+    radius: value('focusRadius'),
+    feather: value('focusFeather'),
   };
 }
 

@@ -2,6 +2,7 @@
 
 import type { BlurPass, EffectSegment, Point } from '../../records/effects.ts';
 import type { Project } from '../../records/project.ts';
+import { BLUR_DEFAULTS } from '../looks/blur.ts';
 import { phase } from './extended-motion.ts';
 import { isPast, type MotionFrames, motionFrames } from './moment.ts';
 import { moveStateAt } from './motion.ts';
@@ -62,10 +63,11 @@ export function movementBlurPass(
   if (pass.mode !== 'motion') return pass;
   // Moves and blurs both lie on the stage: how the clip is turned or stretched there changes neither.
   const { x, y } = movementVelocity(effects, frame, project.durationInFrames, project.fps);
+  const { strength = BLUR_DEFAULTS.motionStrength, maximum = BLUR_DEFAULTS.motionMax } = pass;
   return {
     ...pass,
     mode: 'directional',
     angle: (Math.atan2(0 - y, x) * 180) / Math.PI,
-    amount: Math.min(pass.maximum ?? 40, (Math.hypot(x, y) * (pass.strength ?? 1)) / SPEED_OF_ONE),
+    amount: Math.min(maximum, (Math.hypot(x, y) * strength) / SPEED_OF_ONE),
   };
 }

@@ -3,14 +3,17 @@ import type { Effect, Point } from '../../records/effects.ts';
 
 type Move = Pick<Effect, 'moveAngle' | 'moveDistance' | 'movePath'>;
 
+/** Where a move goes that doesn't say it: to the right, in degrees and canvas pixels. */
+export const MOVE_DEFAULTS = { moveAngle: 0, moveDistance: 200 } as const;
+
 const MAX_PIECES = 32;
 const LENGTH_STEPS = 2048;
 const MAX_TABLES = 64;
 
 /** The end of the travel from the clip's place, in canvas pixels. */
 export function moveEnd(e: Move): Point {
-  const angle = ((e.moveAngle ?? 0) * Math.PI) / 180;
-  const distance = e.moveDistance ?? 200;
+  const { moveAngle = MOVE_DEFAULTS.moveAngle, moveDistance: distance = MOVE_DEFAULTS.moveDistance } = e;
+  const angle = (moveAngle * Math.PI) / 180;
   // Subtracting keeps a level move from ending at negative zero.
   return { x: Math.cos(angle) * distance, y: 0 - Math.sin(angle) * distance };
 }

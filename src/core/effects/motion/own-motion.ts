@@ -2,6 +2,7 @@
 import { clamp } from '../../base/checks.ts';
 import type { Effect, EffectSegment } from '../../records/effects.ts';
 import type { Layer } from '../../records/project.ts';
+import { BLUR_DEFAULTS } from '../looks/blur.ts';
 import { clipStyleAt } from '../style-ranges.ts';
 import { animationChannels } from './animation.ts';
 import { viewStateAt } from './frame-zoom.ts';
@@ -49,7 +50,7 @@ export function ownEffect(
       return { ...even, animation: { progress } };
     }
     case 'blur': {
-      const { blurFrom = 10, blurTo = blurFrom } = e;
+      const { blurFrom = BLUR_DEFAULTS.blurFrom, blurTo = blurFrom } = e;
       const [from, to] = at(
         (frame) => blurFrom + (blurTo - blurFrom) * momentOf(e, frames, frame, fps).progress,
       );

@@ -1,5 +1,6 @@
 /** A blur that follows a move: it lies over the same stretch of time. */
 import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { BLUR_DEFAULTS } from '#core/effects/looks/blur.ts';
 import { placeOnClip } from '../../session/commands/add-effect.ts';
 import { finishEdit } from '../../session/commands/commands.ts';
 import { selectedSegment } from '../../session/live-clips.ts';
@@ -10,6 +11,7 @@ export function addMotionBlur(): void {
   const move = selectedSegment();
   if (!clip || clip.focus || move?.effect.preset !== 'move') return;
   const end = move.end ?? clip.timing?.end ?? sceneSeconds();
-  const blur = { ...presetEffect('blur'), blurMode: 'motion', motionStrength: 1, motionMax: 40 } as const;
+  const { motionStrength, motionMax } = BLUR_DEFAULTS;
+  const blur = { ...presetEffect('blur'), blurMode: 'motion', motionStrength, motionMax } as const;
   if (placeOnClip(clip, blur, move.start, end - move.start)) finishEdit(null, { tab: 'effect' });
 }

@@ -1,5 +1,6 @@
 /** Which values of an effect its keys can drive, and how people read them. */
 
+import { BLUR_DEFAULTS } from '#core/effects/looks/blur.ts';
 import { KEY_DEFAULTS, KEY_KEYS } from '#core/effects/looks/chroma-key.ts';
 import { GRADE_DEFAULTS, GRADE_KEYS } from '#core/effects/looks/color-grade.ts';
 import { animationChannels, channelForPreset, colorChannels } from '#core/effects/motion/animation.ts';
@@ -120,15 +121,9 @@ export function sliderLimits(channel: NumberChannel): Limits {
 /** What an effect has that doesn't name the value. */
 export const initialValues: { readonly [Channel in NumberChannel]?: number } = {
   ...GRADE_DEFAULTS,
+  ...BLUR_DEFAULTS,
   keySimilarity: KEY_DEFAULTS.keySimilarity,
   keySmoothness: KEY_DEFAULTS.keySmoothness,
   keySpill: KEY_DEFAULTS.keySpill,
-  blurAngle: 0,
-  focusX: 0.5,
-  focusY: 0.5,
-  focusRadius: 160,
-  focusFeather: 80,
-  motionStrength: 1,
-  motionMax: 40,
   trailOpacity: 0.5,
 };

@@ -2,6 +2,7 @@
 
 import { ease } from '#core/base/easing.ts';
 import { zoomRange } from '#core/effects/effect-defaults.ts';
+import { BLUR_DEFAULTS } from '#core/effects/looks/blur.ts';
 import { animatedColor, animatedValue, mixHex } from '#core/effects/motion/animation.ts';
 import { phase } from '#core/effects/motion/extended-motion.ts';
 import { motionFrames, wholeRange } from '#core/effects/motion/moment.ts';
@@ -103,7 +104,7 @@ export function simpleEnds(range: KeyedRange, channel: AnimationChannel): Ends {
   const between = <Value>(from: Value, to: Value | undefined): Ends<Value> => ({ from, to: to ?? from });
   switch (channel) {
     case 'blur':
-      return between(effect.blurFrom ?? 10, effect.blurTo);
+      return between(effect.blurFrom ?? BLUR_DEFAULTS.blurFrom, effect.blurTo);
     case 'zoom':
       if (effect.zoomTo === undefined) return zoomRange(effect);
       return { from: effect.zoomFrom ?? heldZoom(), to: effect.zoomTo };

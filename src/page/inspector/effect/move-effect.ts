@@ -1,5 +1,6 @@
 /** The direction and the distance of a move range: what its panel shows, and how they are edited. */
 import { roundTo } from '#core/base/checks.ts';
+import { MOVE_DEFAULTS } from '#core/effects/motion/move-path.ts';
 import { movementSummary } from '#core/language/editor-copy.ts';
 import { localized, t } from '#core/language/i18n.ts';
 import type { Effect, EffectSegment } from '#core/records/effects.ts';
@@ -33,10 +34,10 @@ export function directionName(angle: number): string {
 }
 
 export function moveStates({ effect }: EffectSegment, span: number, side: Side): ControlStates {
-  const { moveAngle: angle = 0, moveDistance = 200, moveHold } = effect;
+  const { moveAngle: angle = MOVE_DEFAULTS.moveAngle, moveDistance = MOVE_DEFAULTS.moveDistance } = effect;
   const distance = Math.round(moveDistance);
   const shownAngle = roundTo(angle, 10);
-  const holds = moveHold !== false;
+  const holds = effect.moveHold !== false;
   return {
     previewMoveFrom: { pressed: side === 'from' },
     previewMoveTo: { pressed: side === 'to' },

@@ -71,11 +71,15 @@ function seamIn([before]: Films, film: Film, { whole, from }: Cut): Seam | undef
   return isShown || (time > -SLACK && !film.some(isTaken)) ? { track, time, isShown, hasMoved } : undefined;
 }
 
-/** What follows has to lie on one track in both films: what the other side has put onto another one would stay behind. */
+/**
+ * What follows has to lie on one track in both films: what the other side has put onto another one would stay behind, and is to do so only if that
+ * side has moved it for its own sake.
+ */
 function assertTogether([before, now]: Films, film: Film, isFollowing: (place: Place) => boolean): void {
   if (film !== before || before === now) return;
   const tracks = new Map(film.filter(isFollowing).map(({ id, track }) => [id, track]));
-  if (now.some(({ id, track }) => (tracks.get(id) ?? track) !== track))
+  const isWanted = ({ hasMoved, isPushed }: Place) => hasMoved && isPushed === false;
+  if (now.some((place) => (tracks.get(place.id) ?? place.track) !== place.track && !isWanted(place)))
     throw new Error('It lies on another track');
 }
 

@@ -186,7 +186,7 @@ export function soundsWith(films: readonly Place[], all: Film): ReadonlySet<Plac
 }
 
 /** Whether a sound plays in step with its film. */
-const playsWith = (sound: Place, film: Place): boolean =>
+export const playsWith = (sound: Place, film: Place): boolean =>
   sound.heard !== undefined &&
   sound.heard === film.seen &&
   !film.isHeld &&

@@ -154,9 +154,25 @@ export function haveStopped([before, now]: Films): boolean {
   return now.some((place) => place.isHeld && !old.has(place.id));
 }
 
-/** `isAlone` tells that nothing else has moved as far: who has moved just this clip wants it to be there. */
-export function move(id: string, delta: number, isAlone: boolean): Edit {
+/** Whether the other side has drawn a sound away from the film with which it moves, and has both. */
+function areApart(films: Films, sound: string, film: string): boolean {
+  const [was, is] = films.map((places) => {
+    const [late, early] = [sound, film].map((id) => places.find(({ part }) => part === id));
+    return late && early && timeAt(late, 0) - timeAt(early, 0);
+  });
+  return was !== undefined && is !== undefined && !isSameDelta(was, is);
+}
+
+interface Moving {
+  /** Whether nothing else has moved as far: who has moved just this clip wants it to be there. */
+  isAlone: boolean;
+  /** The film with which a sound has moved. */
+  film?: string | undefined;
+}
+
+export function move(id: string, delta: number, { isAlone, film }: Moving): Edit {
   return (films) => {
+    if (film && areApart(films, id, film)) throw new Error('A sound would stay behind');
     if (!films[1].some(({ part }) => part === id)) {
       // The other side has deleted it, but not what lies in a group with it.
       const along = new Set(films[0].flatMap(({ home, part }) => (home === id ? part : [])));

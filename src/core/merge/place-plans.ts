@@ -251,7 +251,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
   const pushed = byId(film);
   const strays = settled.strays.map((id) => {
     const trimmed = trimsFirst ? 0 : changes.get(id)!.start;
-    return move(id, places.get(id)!.start - trimmed - pushed.get(id)!.start, isAlone(id));
+    return move(id, places.get(id)!.start - trimmed - pushed.get(id)!.start, { isAlone: isAlone(id) });
   });
   const late = plain.filter(({ id }) => early.every((place) => place.id !== id));
   /** What has made room for a clip, too. */
@@ -343,7 +343,7 @@ function earlySubtitles(
 
 /** What was done before clips were moved. `makes` lets new ones make room, and `untrimmed` is the film before that. */
 function earlierEdits(
-  { old, cuts, parted, gone, changes }: ToldPlaces,
+  { old, cuts, parted, gone }: ToldPlaces,
   { leaving, trims: alone, alongs = alone, joins, others, carried, drawn, kept, left, isFirst }: Work,
   {
     closes,
@@ -362,31 +362,19 @@ function earlierEdits(
     closes === 'all' &&
     left.has(id) &&
     earlier.some((one) => left.has(one.id) && isSameDelta(one.start, start) && isSameDelta(one.end, end));
-  const known = byId(old);
-  const stills = untrimmed.filter((place) => place.isHeld && !known.has(place.id));
-  const deltaOf = ({ id, track, start }: Place) => {
-    const place = places.get(id);
-    if (!place) return undefined;
-    const { start: trimmed = 0 } = (trimsFirst && changes.get(id)) || {};
-    const before = stills.filter((still) => still.track === track && still.start < place.start);
-    const held = before.reduce((sum, still) => sum + still.end - still.start, 0);
-    return place.start - trimmed - held - start;
-  };
-  const open = closes === 'nothing' ? undefined : openBehind(gone, parted, left, deltaOf);
-  const takes = gone.map((place, index) =>
-    take(place.id, {
-      open: open && !isDrawn(place, gone.slice(0, index)) ? (open.get(place.id) ?? 0) : undefined,
-      onAll: closes === 'all',
-      isKept: kept.has(place.id),
-      isFirst,
-    }),
-  );
-  return [
+  const editsWith = (open?: ReadonlyMap<string, number>): Edit[] => [
     ...cuts.map(cut),
     ...leaving,
     ...(areRoomsFirst ? makes : []),
     ...(trimsFirst && !areSpeedsFirst ? trims : []),
-    ...takes,
+    ...gone.map((place, index) =>
+      take(place.id, {
+        open: open && !isDrawn(place, gone.slice(0, index)) ? (open.get(place.id) ?? 0) : undefined,
+        onAll: closes === 'all',
+        isKept: kept.has(place.id),
+        isFirst,
+      }),
+    ),
     ...drawn,
     ...others,
     ...(areSpeedsFirst ? trims : []),
@@ -394,6 +382,16 @@ function earlierEdits(
     // In a group nothing would have followed what has got faster.
     ...(trimsFirst ? joins : []),
   ];
+  const unclosed = editsWith();
+  const film = copyOf(old);
+  if (closes === 'nothing' || !redo([film, film], unclosed)) return unclosed;
+  // What isn't where it would be then was drawn there.
+  const there = byId(film);
+  const deltaOf = ({ id }: Place) => {
+    const [was, is] = [there.get(id), places.get(id)];
+    return was && is && is.start - was.start;
+  };
+  return editsWith(openBehind(gone, parted, left, deltaOf));
 }
 
 /**

@@ -1,7 +1,16 @@
 /** The moves that lead from one film to another one: for their own sake, or to the clip before. */
 import { listsBy } from '../base/lists-by.ts';
 import { pack } from './content-edits.ts';
-import { copyOf, type Film, gapBefore, gapBeforePart, outside, type Place, SLACK } from './film-places.ts';
+import {
+  copyOf,
+  type Film,
+  gapBefore,
+  gapBeforePart,
+  outside,
+  type Place,
+  playsWith,
+  SLACK,
+} from './film-places.ts';
 import { areSwapped, movedIn } from './joined-orders.ts';
 import { isSameDelta } from './joined-times.ts';
 import { closeGap, type Edit, move, redo, reorder, swap } from './place-edits.ts';
@@ -55,6 +64,15 @@ export function settle(
         isSameDelta(last.end, begun.get(id)?.start ?? 0) &&
         film.some((one) => one.id === last.id && isSameDelta(one.end, start)),
     );
+  /** The film with which a sound has moved. */
+  const filmOf = ({ id }: Place) => {
+    const [sound, now] = [begun.get(id), places.get(id)];
+    const isWith = (film: Place) => {
+      const next = places.get(film.id);
+      return next && playsWith(sound!, film) && playsWith(now!, next);
+    };
+    return sound && now && old.find(isWith)?.id;
+  };
   const isWhole = all.every((place) => isSameDelta(deltaOf(place), deltaOf(first!)));
   // No edit here moves more than two clips on.
   if (all.filter((place) => deltaOf(place) > SLACK).length > 2 * MOST_EDITS + mostStrays) return undefined;
@@ -96,7 +114,8 @@ export function settle(
     else if (!isClosed) settled.unexplained++;
     const follows = isClosed && isFollowing(place, place.start + delta);
     const close = () => (isPacked ? pack(place.id) : closeGap(place.id, isFirst, follows));
-    if (!isDone(isClosed ? close() : move(place.id, delta, isAlone(place.id)), place.id)) return undefined;
+    const shove = () => move(place.id, delta, { isAlone: isAlone(place.id), film: filmOf(place) });
+    if (!isDone(isClosed ? close() : shove(), place.id)) return undefined;
   }
   return settled;
 }

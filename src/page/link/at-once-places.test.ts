@@ -1187,4 +1187,27 @@ testMerges([
     ],
     remote: [agent('swap', { clips: ['take2-audio', 'take3-audio'] })],
   },
+  ...(
+    [
+      ['deletes an earlier sound, with its gap', ['rippleRemove', { clip: 'take0-audio' }]],
+      ['makes an earlier sound faster', ['speed', { clip: 'take0-audio', speed: 4 }]],
+    ] as const
+  ).map(([name, work]) => ({
+    name: `a take that the agent moves plays with its sound, or leaves that where the person has it, who ${name}`,
+    layers: takes,
+    local: [person(work[0], work[1])],
+    remote: [agent('move', { clip: 'take2', by: 2.4 })],
+  })),
+  {
+    name: 'nobody has to choose where a sound lies that the agent moves while the person deletes a take with both gaps, and makes another one slower',
+    layers: takes,
+    local: [person('rippleRemoveBoth', { clip: 'take1' }), person('speed', { clip: 'take0', speed: 0.5 })],
+    remote: [agent('move', { clip: 'take2-audio', by: 5.2 })],
+  },
+  {
+    name: 'a card behind all stays there, or is drawn along, where the person puts another one before a title, and deletes an earlier take with its gap',
+    layers: [takes[0]!, { ...title, timing: { start: 6, end: 8 } }, takes[2]!],
+    local: [person('insert', { ...between, before: 'title' }), person('rippleRemove', { clip: 'take0' })],
+    remote: [agent('newClip', { id: 'card', track: 'main', start: 14, end: 16 })],
+  },
 ]);

@@ -8,9 +8,9 @@ import { clipSpan, projectSeconds, SAME_TIME, shiftSpan } from '../clips/time-sp
 import { groupDescendants, groupParent, isGroup } from '../document/group-model.ts';
 import { absoluteEffectRanges } from '../document/project-validation.ts';
 import { followSource } from '../edits/change-video.ts';
-import { movedCurves } from '../edits/clip-cuts.ts';
 import { trimMotion } from '../edits/clip-motion.ts';
 import { clipRanges } from '../edits/clip-shift.ts';
+import { movedCurves } from '../edits/cut-curves.ts';
 import { coverWhole, dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { dropCutAway } from '../edits/groups/cut-away.ts';
 import { sceneAfterMove } from '../edits/groups/group-levels.ts';

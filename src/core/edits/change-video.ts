@@ -14,8 +14,8 @@ import {
   stretchedMotion,
 } from '../clips/time-span.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
-import { movedCurves } from './clip-cuts.ts';
 import { clipRanges } from './clip-shift.ts';
+import { movedCurves } from './cut-curves.ts';
 import { coverWhole, dealEffects, partsInPlace } from './deal-effects.ts';
 
 /** The fields that change how long one pass lasts. */

@@ -1,4 +1,4 @@
-/** Cutting clips: parts of their sound curves, splitting them in two and trimming their edges. */
+/** Cutting clips: splitting them in two and trimming their edges. */
 
 import { roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
@@ -6,139 +6,13 @@ import { MAX_SECONDS } from '../base/limits.ts';
 import { clipEnd, clipStart } from '../clips/clips.ts';
 import { contentRate, contentStart, partAt, shownVideo } from '../clips/content.ts';
 import { derivedName, withName } from '../clips/names.ts';
-import { MAX_CURVE_POINTS, normalizeVideo, passSeconds } from '../clips/playback.ts';
+import { normalizeVideo, passSeconds } from '../clips/playback.ts';
 import { inFrames, isCutBy, SAME_TIME, timeRange } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
 import type { Effect } from '../records/effects.ts';
-import type { Layer, PitchKey, VideoSettings, VolumeKey } from '../records/project.ts';
-import { envelopeAt, fadeAt } from '../sound/audio-dsp.ts';
-
-/**
- * The keys of a curve for the part from `from` to `to`, in seconds from the clip's start. The values at both cuts are held
- * by keys of their own. The part also keeps what lies beyond them, for an edge that is pulled out again.
- */
-function sliceKeys<Key extends VolumeKey | PitchKey>(
-  clipKeys: readonly Key[],
-  from: number,
-  to: number,
-  field: 'volume' | 'pitch',
-): Key[] {
-  const keys = wholeCurve(clipKeys, field);
-  const held = (time: number): Key => {
-    const { curve: _, bend: __, ...key } = keys[0]!;
-    return { ...key, time: time - from, [field]: envelopeAt(keys, time, field) } as Key;
-  };
-  const before = (time: number) => keys.findLast((key) => key.time <= time + SAME_TIME);
-  const after = (time: number) => keys.find((key) => key.time >= time - SAME_TIME);
-  /** Whether a curve through the value at the cut would go another way. */
-  const isBent = (time: number) => {
-    const { curve, bend } = before(time) ?? {};
-    const value = envelopeAt(keys, time, field);
-    return Boolean(curve || bend || (field === 'pitch' && roundTo(value, 100) !== value));
-  };
-  const begun = before(from);
-  const first = held(from);
-  if (begun?.curve) first.curve = begun.curve;
-  if (begun?.bend) first.bend = begun.bend;
-  // Of two keys at one time, between which the value jumps, the second one counts from there on.
-  const isAtStart = begun !== undefined && begun.time >= from - SAME_TIME;
-  if (isAtStart) Object.assign(first, { [field]: begun[field as keyof Key] });
-  const gone = keys.slice(0, keys.indexOf(begun!) + (isAtStart ? 0 : 1)).slice(-MAX_CURVE_POINTS);
-  const earlier = gone.map((key) => ({ ...movedKey(key, from), time: Math.min(0, key.time - from) }));
-  const isCutThrough = begun && begun.time < from - SAME_TIME && after(from);
-  if (isCutThrough && isBent(from)) first.since = earlier.pop() as never;
-  if (earlier.length) first.earlier = earlier as never;
-  const next = after(to);
-  const jump = keys.filter((key) => Math.abs(key.time - to) <= SAME_TIME);
-  const last = next && isBent(to) ? next : { ...held(to), time: to };
-  const inside = keys.filter((key) => key.time < to - SAME_TIME);
-  const heard = [...inside, ...(jump.length > 1 ? jump : [last])].filter(
-    (key) => key.time > from + SAME_TIME,
-  );
-  const beyond = keys.filter((key) => key.time > Math.max(from, last.time) + SAME_TIME);
-  const room = Math.max(0, MAX_CURVE_POINTS - 1 - heard.length);
-  const later = [...heard, ...beyond.slice(0, room)];
-  return thinned([first, ...later.map((key) => movedKey(key, from))]);
-}
-
-/**
- * A curve with the keys that cuts have taken from its start, and without the one at the cut where that only holds the value. Of a
- * first key that was drawn away from there, the level also counts before it.
- */
-function wholeCurve<Key extends VolumeKey | PitchKey>(
-  keys: readonly Key[],
-  field: 'volume' | 'pitch',
-): readonly Key[] {
-  const [{ since, earlier = [], ...first }, ...later] = keys as [Key, ...Key[]];
-  const gone = [...earlier, ...(since ? [since] : [])] as Key[];
-  const begun = gone.at(-1);
-  if (!begun) return keys;
-  if (first.time > SAME_TIME) return [...gone, { ...first, time: 0 } as Key, first as Key, ...later];
-  return [...gone, ...(leadsThrough(begun, first as Key, later, field) ? [] : [first as Key]), ...later];
-}
-
-/** Values are kept to 5 decimals, pitches to 2. */
-const SAME_VALUE = { volume: 1e-5, pitch: 0.01 } as const;
-
-/** Whether a curve that went from an earlier key right to the later ones would pass a key between them just as it is. */
-export function leadsThrough<Key extends VolumeKey | PitchKey>(
-  begun: Key,
-  key: Key,
-  later: readonly Key[],
-  field: 'volume' | 'pitch',
-): boolean {
-  if (begun.curve !== key.curve || begun.bend !== key.bend) return false;
-  const value = envelopeAt([begun, ...later], key.time, field);
-  return Math.abs(value - (key[field as keyof Key] as number)) <= SAME_VALUE[field];
-}
-
-/** A key of a clip that begins `from` seconds later and plays in `factor` times the time. */
-export function movedKey<Key extends VolumeKey | PitchKey>(key: Key, from: number, factor = 1): Key {
-  // Not rounded: in a steep curve even a microsecond is heard.
-  const time = key.time * factor - from;
-  const { since, earlier } = key;
-  return {
-    ...key,
-    time,
-    ...(since && { since: movedKey(since, from, factor) }),
-    ...(earlier && { earlier: earlier.map((other) => movedKey(other, from, factor)) }),
-  };
-}
-
-/**
- * The curves of a clip that begins `from` seconds later than before, or earlier, and plays its source in `factor` times the
- * time: they stay with the sounds for which they were drawn.
- */
-export function movedCurves(video: VideoSettings, from: number, factor = 1): VideoSettings {
-  const { volumeKeys, pitchKeys } = video;
-  return {
-    ...video,
-    ...(volumeKeys?.length && { volumeKeys: movedKeys(volumeKeys, from, factor, 'volume') }),
-    ...(pitchKeys?.length && { pitchKeys: movedKeys(pitchKeys, from, factor, 'pitch') }),
-  };
-}
-
-function movedKeys<Key extends VolumeKey | PitchKey>(
-  keys: readonly Key[],
-  from: number,
-  factor: number,
-  field: 'volume' | 'pitch',
-): Key[] {
-  const scaled = wholeCurve(keys, field).map((key) => movedKey(key, 0, factor));
-  if (scaled[0]!.time < from) return sliceKeys(scaled, from, Math.max(from, scaled.at(-1)!.time), field);
-  return thinned(scaled.map((key) => movedKey(key, from)));
-}
-
-/** A curve that new keys, or those that a cut had taken, make too long loses the keys that stand closest to the one before them. */
-function thinned<Key extends { time: number }>(keys: Key[]): Key[] {
-  while (keys.length > MAX_CURVE_POINTS) {
-    let closest = 1;
-    const gap = (index: number) => keys[index]!.time - keys[index - 1]!.time;
-    for (let index = 2; index < keys.length - 1; index++) if (gap(index) < gap(closest)) closest = index;
-    keys.splice(closest, 1);
-  }
-  return keys;
-}
+import type { Layer, VideoSettings } from '../records/project.ts';
+import { fadeAt } from '../sound/audio-dsp.ts';
+import { movedCurves, sliceKeys } from './cut-curves.ts';
 
 /** What is left of a fade whose outer part, of so many seconds, is cut off; nothing when all of it is. */
 function cutFade(length = 0, from = 0, cutOff = 0): { length: number; from: number } | undefined {

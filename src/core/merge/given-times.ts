@@ -15,7 +15,7 @@ import {
 } from '../clips/time-span.ts';
 import { groupDepth, isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
-import { movedCurves } from '../edits/clip-cuts.ts';
+import { movedCurves } from '../edits/cut-curves.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { retimeGroups } from '../edits/groups/group-timing.ts';
 import type { Layer, Project } from '../records/project.ts';

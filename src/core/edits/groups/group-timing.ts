@@ -19,7 +19,7 @@ import {
 import { descendantsByGroup, groupDepth, isGroup } from '../../document/group-model.ts';
 import type { EffectSegment, MotionWindow } from '../../records/effects.ts';
 import type { Layer, Project, VideoSettings } from '../../records/project.ts';
-import { movedCurves, movedKey } from '../clip-cuts.ts';
+import { movedCurves, movedKey } from '../cut-curves.ts';
 import { transact } from '../transaction.ts';
 
 const MIN_RATE = 0.25;

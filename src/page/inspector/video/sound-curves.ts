@@ -7,7 +7,7 @@ import { clamp, roundTo } from '#core/base/checks.ts';
 import { clone } from '#core/base/clone.ts';
 import { clipEnd, clipStart, clipTrackId } from '#core/clips/clips.ts';
 import { MAX_KEY_VOLUME } from '#core/clips/playback.ts';
-import { leadsThrough } from '#core/edits/clip-cuts.ts';
+import { leadsThrough } from '#core/edits/cut-curves.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Layer, PitchKey, VideoSettings, VolumeKey } from '#core/records/project.ts';
 import { dbToGain, gainToDb, MAX_PITCH, VOLUME_FLOOR_DB } from '#core/sound/audio-dsp.ts';

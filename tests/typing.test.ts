@@ -86,7 +86,14 @@ const places: Readonly<Record<string, object>> = {
     },
   },
   font: { text: { content: '본고딕 Noto', fontFamily: 'noto-sans-kr', fontSize: 100 } },
-  numbers: { text: { content: '11월 1일 1:11', fontFamily: 'pretendard', fontSize: 100 } },
+  numbers: {
+    text: {
+      content: '11월 1일 1:11',
+      fontFamily: 'pretendard',
+      fontSize: 100,
+      runs: [{ start: 7, end: 11, color: '#ff0100' }],
+    },
+  },
   member: { text: { content: 'Turned AV', fontSize: 80 }, placement: turn, groupId: 'group' },
 };
 

@@ -4,6 +4,7 @@ import { contentRate, contentStart } from '../clips/content.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
+import { SLACK } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
 import { soundOf, soundsByFile } from './returned-sounds.ts';
 import { byId, type Sides } from './sides.ts';
@@ -58,7 +59,9 @@ export function keepInStep(project: Project, pairs: Pairs): void {
     if (!sound || !picture || isHeld(picture) || sound.groupId !== picture.groupId) return [];
     const delta = beginOf(picture) - beginOf(sound);
     const isApart = contentRate(sound) === contentRate(picture) && !isSameDelta(delta, 0);
-    return isApart && clipStart(sound) + delta >= 0 ? { clip: sound, delta } : [];
+    const start = clipStart(sound);
+    // Sums have rounding errors.
+    return isApart && start + delta > -SLACK ? { clip: sound, delta: Math.max(delta, -start) } : [];
   });
   shiftClips(project, shifts);
 }

@@ -89,6 +89,18 @@ test('music gives way to speech in a file that is exported right after its track
   expect(levels.map(Math.round)).toEqual([-12, -32, -12]);
 });
 
+test('an export can be cancelled while it still looks for the speech that music gives way to', async () => {
+  const endless = 'AudioContext.prototype.decodeAudioData = () => new Promise(() => {});';
+  const page = await open(`delete window.showSaveFilePicker; ${endless}`);
+  await page.click('#masterMeter');
+  await page.selectOption('#mix-voice-role', 'voice');
+  await page.click('#closeMaster');
+  await page.click('#render');
+  await page.click('#exportStart');
+  await page.click('#cancelExport');
+  await page.getByText('출력을 취소했어요').waitFor(PATIENT);
+});
+
 test('the mix reaches its target loudness, as FFmpeg measures it', async () => {
   const page = await open();
   await page.click('#masterMeter');

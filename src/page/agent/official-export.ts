@@ -1,5 +1,6 @@
 /** An export that an agent asks for. The person watches it on the card of their own exports, and can stop it there. */
 import { t } from '#core/language/i18n.ts';
+import { unlessCanceled } from '../export/export-cancel.ts';
 import { beginExport, endExport, offerSaving, playResult, showProgress } from '../export/result-card.ts';
 import { download } from '../files/save.ts';
 import type { Bridge } from '../link/bridge.ts';
@@ -21,7 +22,7 @@ export async function exportOfficially(run: AgentRun): Promise<void> {
   const abort = beginExport(t('AI가 편집기에서 출력 중입니다…'));
   agentJobs.export = { id, abort };
   try {
-    await exportForAgent(await settledProject(), {
+    await exportForAgent(await unlessCanceled(settledProject(), abort.signal), {
       client: b.client,
       id,
       projectId: b.info.projectId,

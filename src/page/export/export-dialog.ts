@@ -3,6 +3,7 @@ import { contentEnd } from '#core/document/group-model.ts';
 import { estimateMp4, type Mp4Quality } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
 import { audibleClips } from '#core/mix/clip-sound.ts';
+import type { Project } from '#core/records/project.ts';
 import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { control, qs, qsa } from '../kit/elements.ts';
 import { showDialog } from '../kit/windows/show-dialog.ts';
@@ -14,6 +15,7 @@ import { panels } from '../session/panels.ts';
 import { project } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
+import { unlessCanceled } from './export-cancel.ts';
 import type { ProgressInfo } from './export-job.ts';
 import { exportProject, lastExportReport } from './exporter.ts';
 import { openSink, type Sink } from './file-sink.ts';
@@ -108,6 +110,12 @@ function exportName(): string {
   return `vimbrel_${new Date().toISOString().slice(0, 19).replace(/\D/g, '')}`;
 }
 
+/** The search for speech in a long talk takes its time. */
+async function duckedProject(): Promise<Project> {
+  await panels.sound?.refreshDucks();
+  return project();
+}
+
 async function browserExport(format: FileFormat): Promise<void> {
   if (session.exporting) return;
   const { extension, type, label } = FILES[format];
@@ -130,8 +138,7 @@ async function browserExport(format: FileFormat): Promise<void> {
   setPlaying(false);
   const started = performance.now();
   try {
-    await panels.sound?.refreshDucks();
-    const result = await exportProject(await project(), {
+    const result = await exportProject(await unlessCanceled(duckedProject(), signal), {
       format,
       sink,
       mediaUrl,

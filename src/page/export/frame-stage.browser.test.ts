@@ -62,3 +62,13 @@ test('a caption is drawn once it shows, however many there are', async () => {
   expect([...new Set(drawn.mock.calls.map(([text]) => text))]).toEqual(['second']);
   await stage.dispose();
 });
+
+test('a cancel does not wait for a picture that never comes', async () => {
+  const asked = vi.spyOn(HTMLImageElement.prototype, 'addEventListener').mockReturnValue(undefined);
+  const controller = new AbortController();
+  const opening = openFrameStage(testProject([testClip('a')]), { signal: controller.signal });
+  opening.catch(() => {});
+  await expect.poll(() => asked.mock.calls.length).toBeGreaterThan(0);
+  controller.abort();
+  await expect(opening).rejects.toMatchObject({ name: 'AbortError' });
+});

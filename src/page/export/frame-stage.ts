@@ -13,6 +13,7 @@ import { duePicture, uploadPicture } from '../gpu/large-pictures.ts';
 import type { Background } from '../gpu/targets.ts';
 import type { DownloadProgress } from '../media/engine-files.ts';
 import { loadSources, type MediaUrl, noSources } from './clip-sources.ts';
+import { unlessCanceled } from './export-cancel.ts';
 import { type ExportPhase, type FrameCounts, noFrameCounts } from './export-report.ts';
 import { disposeSources, seekVideos } from './frame-sources.ts';
 import { originalFrames } from './original-frames.ts';
@@ -66,13 +67,14 @@ export async function openFrameStage(project: Project, options: FrameStageOption
 
   try {
     onPhase?.('source-loading');
-    await loadSources(project, sources, {
+    const loading = loadSources(project, sources, {
       needed,
       signal,
       respectOutput,
       needsFonts,
       ...(mediaUrl && { mediaUrl }),
     });
+    await unlessCanceled(loading, signal);
     onPhase?.('source-decoders');
     stopFrames = await originalFrames(sources, {
       ...{ onProgress, mediaUrl, signal },

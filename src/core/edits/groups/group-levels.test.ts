@@ -196,6 +196,31 @@ test.each<[string, Partial<Placement>]>([
   expect(after).toEqual(before.map((numbers) => numbers.map((value) => expect.closeTo(value, 1))));
 });
 
+test.each<[string, Partial<Placement>]>([
+  ['turned', { rotation: 70 }],
+  ['mirrored', { flipX: true }],
+  ['turned, reduced and mirrored', { rotation: -130, scale: 0.5, flipY: true }],
+])(
+  'clips that turn into the direction of their moves look the same when their %s group is dissolved',
+  (_, more) => {
+    const project = withGroup(place(20, -10, more));
+    const clip = layer(project, 'in');
+    Object.assign(clip.placement, { scale: 0.2, rotation: 15 });
+    for (const [at, moveAngle] of [30, 200].entries()) {
+      const effect = { ...presetEffect('move'), moveAngle, moveDistance: 100, moveOrient: true };
+      placeEffect(project, clip, effect, { at, span: 1 });
+    }
+    const corners = () =>
+      [0, 20, 45, 90].flatMap((frame) => {
+        const { matrix, content } = sceneLayerAt(sceneFrame(savable(project), frame), 'in')!;
+        return cornerPoints(content).flatMap(([x, y]) => Object.values(applyMatrix(matrix, x, y)));
+      });
+    const before = corners();
+    dissolveGroup(project, 'g');
+    expect(corners()).toEqual(before.map((value) => expect.closeTo(value, 1)));
+  },
+);
+
 test('a group cannot hold itself', () => {
   const project = withGroup(place(0, 0));
   createGroup(project, ['in', 'in2'], { id: 'h' });

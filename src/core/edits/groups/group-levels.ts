@@ -4,11 +4,11 @@ import { isRecord } from '../../base/checks.ts';
 import { MAX_SCALE, MIN_SCALE } from '../../base/limits.ts';
 import { inverseAffine, type Matrix, multiply, translate } from '../../base/matrix.ts';
 import { canvasConfig } from '../../clips/canvas.ts';
-import { clipTrackId } from '../../clips/clips.ts';
+import { clipStart, clipTrackId } from '../../clips/clips.ts';
 import { groupFrame } from '../../clips/group-frame.ts';
 import { axisScales, layerBounds, turn } from '../../clips/placement.ts';
 import { isAudioSource } from '../../clips/playback.ts';
-import { clipSpan, projectSeconds, SAME_TIME, timeRange } from '../../clips/time-span.ts';
+import { clipSpan, nearestFrame, projectSeconds, SAME_TIME, timeRange } from '../../clips/time-span.ts';
 import {
   completeTracks,
   groupAncestors,
@@ -18,8 +18,9 @@ import {
   trackParentId,
 } from '../../document/group-model.ts';
 import { reachesOut, sceneOverflow, sceneOwner } from '../../document/scene-model.ts';
+import { moveStateAt } from '../../effects/motion/motion.ts';
 import { MAX_CORNER } from '../../effects/warp/corner-pin.ts';
-import type { CornerKey, Corners, Effect } from '../../records/effects.ts';
+import type { CornerKey, Corners, Effect, EffectSegment } from '../../records/effects.ts';
 import type { Layer, Placement, Project, Size, Track } from '../../records/project.ts';
 import { trimVideoClip } from '../clip-cuts.ts';
 import { clipRanges } from '../clip-shift.ts';
@@ -184,15 +185,30 @@ export function moveGroupMembers(
 function carryLooks(project: Project, clip: Layer, from: Matrix, to: Matrix): void {
   const map = multiply(inverseAffine(to)!, from);
   const change = { map, owner: clip.id, notes: [] };
-  const ranges = clipRanges(project, [clip]).map(({ effect }) => effect);
+  const ranges = clipRanges(project, [clip]);
+  if (isAlwaysHeading(project, clip, ranges)) {
+    // Its own rotation is added to where its moves lead, which is another direction on the new stage.
+    const turned = (Math.atan2(map[1], map[0]) * 180) / Math.PI;
+    clip.placement.rotation = ((clip.placement.rotation ?? 0) - turned) % 360;
+  }
+  const effects = ranges.map(({ effect }) => effect);
   // Documents that agents write may leave out the first.
-  for (const effect of [clip.effect, clip.focus, ...ranges].filter(isRecord) as Effect[]) {
+  for (const effect of [clip.effect, clip.focus, ...effects].filter(isRecord) as Effect[]) {
     setMeasures(effect);
     carryEffect(effect, change);
     carryStrength(effect, map);
     carryFocus(effect, map, canvasConfig(project));
   }
   carryShadow(clip.shadow, change);
+}
+
+/** Whether a clip is turned into the direction of its moves for as long as it is shown. */
+function isAlwaysHeading(project: Project, clip: Layer, ranges: readonly EffectSegment[]): boolean {
+  const { durationInFrames, fps } = project;
+  const first = nearestFrame(clipStart(clip), fps);
+  const moves = ranges.filter(({ effect, enabled }) => effect.preset === 'move' && enabled !== false);
+  const goOn = moves.every(({ effect }) => effect.moveOrient && effect.moveHold !== false);
+  return goOn && moveStateAt(moves, first, durationInFrames, fps).angle !== undefined;
 }
 
 /** The place in a scene that a clip takes to another level. */

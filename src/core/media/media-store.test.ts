@@ -102,7 +102,12 @@ test('data URLs give their bytes; other sources are refused', async () => {
 
 test('a long sound in a document is decoded once, not again for each stretch of a mix', async () => {
   const sound = 'data:audio/wav;base64,AAAA';
-  expect(await sourceBlob(sound)).toBe(await sourceBlob(sound));
+  const film = await sourceBlob(sound);
+  expect(await sourceBlob(sound)).toBe(film);
+  forgetMedia([sound]);
+  expect(await sourceBlob(sound)).toBe(film);
+  forgetMedia([]);
+  expect(await sourceBlob(sound)).not.toBe(film);
 });
 
 test('keeping a sound view keeps its video; what else goes is announced', () => {

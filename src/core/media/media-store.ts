@@ -271,6 +271,7 @@ export const knownMedia = () =>
 export function forgetMedia(keep: Iterable<string>, sources: Iterable<string> = knownMedia()): void {
   const kept = new Set(Array.from(keep, fileSource));
   for (const source of sources) if (!kept.has(fileSource(source))) releaseMedia(source);
+  for (const source of inlineFilms.keys()) if (!kept.has(source)) inlineFilms.delete(source);
 }
 
 /** Drops this one source from every registry. */

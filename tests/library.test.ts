@@ -320,6 +320,33 @@ test('a saved project comes in as a scene that plays, and assets leave as files'
   expect([...entries.keys()].sort()).toEqual(names);
 });
 
+test("files that came in by a panel's own window stay when it closes", async () => {
+  const page = await editor.open({ address: '?new', before: 'delete window.showSaveFilePicker' });
+  const [popup] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.click('.timeline-card > .panel-window-action'),
+  ]);
+  await dropOn(popup, '#effectTimeline', [files.path('film.mp4')]);
+  await says(page, '영상과 음성을 그룹 클립으로 배치했습니다.');
+  await popup.evaluate(
+    (bytes) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File([new Uint8Array(bytes)], 'photo.png', { type: 'image/png' }));
+      document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+    },
+    [...files.read('photo.png')],
+  );
+  await expect.poll(() => entry(page, 'photo.png').count()).toBe(1);
+  await dockPanel(popup);
+
+  const [saved] = await Promise.all([page.waitForEvent('download'), page.click('#save')]);
+  await saved.saveAs(files.path('saved.vbrv'));
+  const zip = files.read('saved.vbrv');
+  const entries = await readZipDirectory(async (at, length) => zip.slice(at, at + length), zip.length);
+  const sizes = Array.from(entries.values(), ({ size }) => size);
+  for (const name of ['film.mp4', 'photo.png']) expect(sizes).toContain(files.read(name).length);
+});
+
 test('a finger scrolls the list, and takes an asset along once it leaves it', async () => {
   const viewport = { width: 1000, height: 640 };
   const page = await editor.open({}, await editor.newContext({ hasTouch: true, viewport }));

@@ -1,6 +1,11 @@
 /** The files that a drop brings, with those inside dropped folders. */
 import { isImportableMedia } from '#core/media/import-kinds.ts';
 
+/** A file that came in by a panel's own window is of another class, and can't be read any more once that closes. */
+export function ownFile(file: File): File {
+  return file instanceof File ? file : structuredClone(file);
+}
+
 /**
  * To be called while the drop is handled: afterwards the browser forgets what was dropped. Of a folder only the media are
  * taken, and each knows its path in it, like the files of a chosen folder.
@@ -11,7 +16,7 @@ export async function filesOfDrop(data: DataTransfer | null): Promise<File[]> {
   const files = await Promise.all(
     dropped.map(async ({ entry, file }) => {
       if (entry?.isDirectory) return (await filesInside(entry)).filter(isImportableMedia);
-      return file ? [file] : [];
+      return file ? [ownFile(file)] : [];
     }),
   );
   return files.flat();
@@ -23,7 +28,7 @@ async function filesInside(entry: FileSystemEntry): Promise<File[]> {
       (entry as FileSystemFileEntry).file(resolve, reject);
     });
     const path = entry.fullPath.replace(/^\//, '');
-    return [Object.defineProperty(file, 'webkitRelativePath', { value: path })];
+    return [Object.defineProperty(ownFile(file), 'webkitRelativePath', { value: path })];
   }
   const reader = (entry as FileSystemDirectoryEntry).createReader();
   const files: File[] = [];

@@ -4,6 +4,7 @@
  */
 
 import { letterKey } from '#core/base/letter-key.ts';
+import { ownFile } from '../files/dropped-files.ts';
 import { listen } from '../kit/elements.ts';
 import { isInDialog, isTyping } from '../kit/typing.ts';
 import {
@@ -46,7 +47,7 @@ function paste(event: ClipboardEvent): void {
   if (isTyping(event.target) || isInDialog(event.target)) return;
   clearTimeout(waitingPaste);
   event.preventDefault();
-  const files = Array.from(event.clipboardData?.files ?? []);
+  const files = Array.from(event.clipboardData?.files ?? [], ownFile);
   const signature = fileSignature(files);
   if (!files.length || isOwnPaste(event.clipboardData?.getData('text/plain') ?? '', signature)) {
     pasteClipboard();

@@ -29,16 +29,21 @@ export function partsInPlace(project: Project, ...clips: readonly Layer[]): Clip
 /**
  * Effects that lay over a whole clip are to do so at every length, or its picture would jump back near its end. Keys stay with
  * the pictures of the film or the group for which they were set. A shorter effect, of which a trim has hidden a part, gets only
- * that back.
+ * that back, and one that a trim has only touched, as `isShort` tells, nothing.
  */
-export function coverWhole(project: Project, clip: Layer, was: Span): void {
+export function coverWhole(
+  project: Project,
+  clip: Layer,
+  was: Span,
+  isShort: (range: EffectSegment) => boolean = () => false,
+): void {
   const { start, end } = clipSpan(clip, projectSeconds(project));
   const isPlaying = clip.video !== undefined || isGroup(clip);
   for (const range of clipRanges(project, [clip])) {
     const effect = normalizeEffect(range.effect);
     const isWhole = range.start < was.start + SAME_TIME && (range.end ?? 0) > was.end - SAME_TIME;
     const isKept = isTransition(effect.preset) || (isPlaying && keyframeModeOn(effect));
-    if (!isWhole || isKept) continue;
+    if (!isWhole || isKept || (!range.open && !range.motion && isShort(range))) continue;
     // One that was drawn out with its clip is as short as that again: cut, it would show only a part of its way.
     if (range.open && !range.motion) {
       setSpan(range, start, end);

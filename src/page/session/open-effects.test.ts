@@ -141,17 +141,18 @@ test('an effect is where it was once its film begins half a frame later, and aga
 });
 
 test.each([
-  ['all of a photo', 5, [2, 5, 7, 5]],
-  ['its first seconds', 3, [2, 3, 3, 3]],
+  ['all of a photo', 5, [2, 5, 7, 5], [2, 5, 7, 5]],
+  ['its first seconds', 3, [2, 5, 7, 5], [2, 3, 3, 3]],
+  ['its first seconds, where it is cut just behind them,', 3, [3, 5, 2, 3, 7], [3, 3, 2, 3, 3]],
 ])(
   'an effect over %s does so again, with its whole way, once that is as long as before, or longer',
-  (_, until, expected) => {
+  (_, until, lengths, expected) => {
     openProject([clip('a', 0, 5)], { tracks: [{ id: 'a', name: 'a' }] });
     const range = { id: 'fx', clipId: 'a', start: 0, end: until, effect: { preset: 'zoom' }, enabled: true };
     track('a').effectTracks = [{ id: 'lane', name: 'lane', effects: [range as EffectSegment] }];
     commit();
     const segment = () => clipEffects(session.state, 'a')[0]!.segment;
-    const ends = [2, 5, 7, 5].map((end) => {
+    const ends = lengths.map((end) => {
       layer('a').timing!.end = end;
       commit();
       return segment().end;

@@ -249,6 +249,11 @@ test('Korean and Japanese input, styled letters and undo, typed and after a relo
   expect(await typed(page)).toEqual(['한글', '日本 oka b', 'c', 'd', '']);
   await page.keyboard.press('Control+z');
 
+  // A selection that was made backwards grows on backwards, also once its letters are bold.
+  for (const key of ['Shift+ArrowLeft', 'Control+b', 'Shift+ArrowLeft']) await page.keyboard.press(key);
+  expect(await page.evaluate(() => getSelection()!.toString())).toBe('ok');
+  for (const key of ['Control+z', 'End']) await page.keyboard.press(key);
+
   // A word of its own colour, which an input method then writes over.
   await page.keyboard.press('Shift+Control+ArrowLeft');
   await page.fill('#textRangeColor', '#00ff00');

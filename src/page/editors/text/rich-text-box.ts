@@ -47,6 +47,8 @@ export function createRichTextBox(
   const text = createRichText(base, base);
   const page = element.ownerDocument;
   let isComposing = false;
+  /** The selection was made from its end on, and the keys that change it go on there. */
+  let isBackward = false;
 
   const hasFocus = () => page.activeElement === element;
 
@@ -79,7 +81,8 @@ export function createRichTextBox(
     if (!hasFocus()) element.focus({ preventScroll: true });
     const from = placeAt(element, start);
     const to = start === end ? from : placeAt(element, end);
-    windowOf(element).getSelection()?.setBaseAndExtent(from.node, from.offset, to.node, to.offset);
+    const [base, extent] = isBackward ? [to, from] : [from, to];
+    windowOf(element).getSelection()?.setBaseAndExtent(base.node, base.offset, extent.node, extent.offset);
   }
 
   function readSelection(): void {
@@ -87,6 +90,7 @@ export function createRichTextBox(
     if (isComposing || !selection?.rangeCount) return;
     const range = selection.getRangeAt(0);
     if (!element.contains(range.startContainer) || !element.contains(range.endContainer)) return;
+    isBackward = selection.focusNode === range.startContainer && selection.focusOffset === range.startOffset;
     const next = rangeOffsets(element, range);
     if (next.start === text.selection.start && next.end === text.selection.end) return;
     text.selection = next;
@@ -185,6 +189,7 @@ export function createRichTextBox(
     focus(all = false) {
       const end = text.words.content.length;
       text.selection = { start: all ? 0 : end, end };
+      isBackward = false;
       select(text.selection);
       onSelection();
     },

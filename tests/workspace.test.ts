@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { dockPanel, serveEditor } from './support/editor.ts';
+import { dockPanel, says, serveEditor } from './support/editor.ts';
 
 const editor = serveEditor();
 
@@ -80,6 +80,30 @@ test('the timeline works in a window of its own, and leaves its room to the stag
   await dockPanel(popup);
   expect((await box(page, '#stage')).height).toBe(stage);
   expect(await page.locator('.workspace > .timeline-card #namesDivider').count()).toBe(1);
+});
+
+test("a project is saved from a panel's own window, and goes on being saved when that has closed", async () => {
+  // As the browser refuses its dialogs to a window where nobody has pressed anything.
+  const before = `window.showSaveFilePicker = async () => { throw new DOMException('', 'SecurityError'); }`;
+  const page = await editor.open({ before });
+  const [popup] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.click('.timeline-card > .panel-window-action'),
+  ]);
+  await popup.evaluate(() => {
+    const choose = async () =>
+      (await navigator.storage.getDirectory()).getFileHandle('film.vbrv', { create: true });
+    Object.assign(window, { showSaveFilePicker: choose });
+  });
+  await popup.keyboard.press('Control+s');
+  await says(page, '"film.vbrv"에 저장했습니다.');
+  await dockPanel(popup);
+
+  await page.locator('.timeline-bar').first().click();
+  await page.keyboard.press('Delete');
+  await says(page, '삭제했습니다.');
+  await page.keyboard.press('Control+s');
+  await says(page, '"film.vbrv"에 저장했습니다.');
 });
 
 test.each([

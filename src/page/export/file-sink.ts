@@ -3,6 +3,7 @@
 import { afterAwakeTime } from '#core/base/awake-time.ts';
 import { blobPieces } from '#core/formats/blob-chunks.ts';
 import { t } from '#core/language/i18n.ts';
+import { filePicker } from '../kit/file-picker.ts';
 import type { OnProgress } from '../kit/work-panel.ts';
 import { isReadable, isReadableToItsEnd } from '../media/kept-files.ts';
 import {
@@ -33,21 +34,14 @@ export interface Sink extends ByteSink {
   write(part: Bytes | Blob): Promise<void>;
 }
 
-interface SavePicker {
-  showSaveFilePicker?(options: {
-    suggestedName: string;
-    types: { description: string; accept: Record<string, string[]> }[];
-  }): Promise<FileSystemFileHandle>;
-}
-
 /** Has to be called while the person's click is handled, before anything is awaited: the picker needs the click. */
 export async function openSink(suggestedName: string, type: string, extension: string): Promise<Sink> {
-  const { showSaveFilePicker } = window as SavePicker;
-  if (!showSaveFilePicker) return downloadSink(suggestedName, type);
+  const pickFile = filePicker('showSaveFilePicker');
+  if (!pickFile) return downloadSink(suggestedName, type);
   let handle: FileSystemFileHandle | null = null;
   let stream: FileSystemWritableFileStream;
   try {
-    handle = await showSaveFilePicker.call(window, {
+    handle = await pickFile({
       suggestedName,
       types: [{ description: extension.toUpperCase(), accept: { [type]: [`.${extension}`] } }],
     });

@@ -7,6 +7,7 @@ import { holdingMedia } from '#core/media/media-holds.ts';
 import type { Project } from '#core/records/project.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { control } from '../kit/elements.ts';
+import { filePicker } from '../kit/file-picker.ts';
 import { runWork } from '../kit/work-panel.ts';
 import { decode } from '../media/decode.ts';
 import { markSaved } from '../session/history/history.ts';
@@ -31,17 +32,11 @@ import {
 } from './replace-project.ts';
 import { readSettled } from './settled-file.ts';
 
-interface OpenPicker {
-  showOpenFilePicker?(options: {
-    types: { description: string; accept: Record<string, string[]> }[];
-  }): Promise<FileSystemFileHandle[]>;
-}
-
 const PROJECT_NAME = /\.(?:vbrv|vimbrel|vimbrel\.zip|zip|json)$/i;
 
 export async function openProjectDialog(): Promise<void> {
-  const { showOpenFilePicker } = window as OpenPicker;
-  if (!showOpenFilePicker) {
+  const pickFiles = filePicker('showOpenFilePicker');
+  if (!pickFiles) {
     const field = control<HTMLInputElement>('load');
     field.value = '';
     field.click();
@@ -55,7 +50,7 @@ export async function openProjectDialog(): Promise<void> {
       'application/json': ['.json'],
     };
     const types = [{ description: t('빔브렐 프로젝트'), accept }];
-    const [handle] = await showOpenFilePicker.call(window, { types });
+    const [handle] = await pickFiles({ types });
     if (handle) await openProjectFile(await handle.getFile(), handle);
   } catch (error) {
     if ((error as Error).name !== 'AbortError') showError(error);

@@ -8,6 +8,7 @@ import { releaseDownload } from '../export/file-sink.ts';
 import { askChoice, askConsent } from '../kit/ask-choice.ts';
 import { desktop } from '../kit/desktop.ts';
 import { control } from '../kit/elements.ts';
+import { filePicker } from '../kit/file-picker.ts';
 import { enable } from '../kit/keep-focus.ts';
 import { finishRenaming } from '../kit/rename-inline.ts';
 import { askText } from '../kit/text-prompt.ts';
@@ -29,7 +30,6 @@ import { chooseFolder } from './project-open.ts';
 import { followFolder, linkPath } from './project-place.ts';
 import {
   type LinkedSave,
-  type PickFile,
   type SaveContent,
   type SavedFile,
   type SaveMode,
@@ -228,12 +228,12 @@ export async function saveLinkedFolder(
 
 async function savePackage(mode: SaveMode, usedOnly: boolean): Promise<void> {
   let note = '';
-  const { showSaveFilePicker } = window as { showSaveFilePicker?: PickFile };
+  const pickFile = filePicker('showSaveFilePicker');
   const saved = await saveProjectDocument({
     mode,
     handle: session.fileHandle,
     name: session.projectName,
-    ...(showSaveFilePicker && { pickFile: showSaveFilePicker.bind(window) }),
+    ...(pickFile && { pickFile }),
     askName: (value) => askText({ title: mode === 'copy' ? t('사본 파일 이름') : t('새 파일 이름'), value }),
     async getContent() {
       status(t('저장 중…'));

@@ -15,6 +15,7 @@ import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
 import { contentEdges } from './followed-ends.ts';
 import { isSameDelta, isUnmoved } from './joined-times.ts';
+import { soundOf, soundsByFile } from './returned-sounds.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 import { beginOf } from './sounds-in-step.ts';
 
@@ -167,11 +168,19 @@ function shareOrders([base, ...edited]: Sides): void {
     const isGrouped = ({ id }: Layer) => [now, other].some((clips) => clips.get(id)?.groupId);
     if (!hasAll(now) || row.some(isGrouped)) continue;
     const old = row.toSorted(byStart);
-    const orderIn = (clips: ReadonlyMap<string, Layer>) =>
-      old.toSorted((a, b) => byStart(clips.get(a.id)!, clips.get(b.id)!));
+    const orderIn = (clips: ReadonlyMap<string, Layer>) => {
+      const startOf = (clip: Layer) => {
+        const own = clips.get(clip.id)!;
+        // A group that begins earlier with what was put into it hasn't moved.
+        return isGroup(clip) ? clipStart(clip) + beginOf(own) - beginOf(clip) : clipStart(own);
+      };
+      return old.toSorted((a, b) => startOf(a) - startOf(b));
+    };
     const order = orderIn(now);
     const isSameOrder = (row: readonly Layer[]) => row.every((clip, place) => clip === order[place]);
-    const areAlike = hasAll(other) ? isSameOrder(orderIn(other)) : isLeftOf(order, now, other);
+    const areAlike = hasAll(other)
+      ? isSameOrder(orderIn(other))
+      : !hasLeftFilm(row, base, now, other) && isLeftOf(order, now, other);
     if (isSameOrder(old) || !areAlike) continue;
     let time = clipStart(old[0]!);
     const shifts = order.map((clip, place) => {
@@ -182,6 +191,23 @@ function shareOrders([base, ...edited]: Sides): void {
     });
     shiftClips(base, shifts);
   }
+}
+
+/** Whether one side has deleted a sound whose film it has `left` elsewhere than the other one: then it hasn't moved the sound before. */
+function hasLeftFilm(
+  row: readonly Layer[],
+  base: Project,
+  whole: ReadonlyMap<string, Layer>,
+  left: ReadonlyMap<string, Layer>,
+): boolean {
+  const sounds = soundsByFile(base);
+  return base.layers.some((film) => {
+    const [is, there] = [left.get(film.id), whole.get(film.id)];
+    const sound = is && there && film.video ? soundOf(film, sounds) : undefined;
+    return (
+      sound && !left.has(sound.id) && row.includes(sound) && !isSameDelta(clipStart(is!), clipStart(there!))
+    );
+  });
 }
 
 /** Whether what one side has `left` of a row has moved to where the other one has it. It may have closed the gaps of deleted clips. */

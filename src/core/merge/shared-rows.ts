@@ -3,11 +3,12 @@
  * puts something into it while the other one trims it, the rows are joined as lists, and laid out again in all copies. Other edits can be told
  * one by one.
  */
+import { listsBy } from '../base/lists-by.ts';
 import { TIMES, timesOf } from '../clips/clip-times.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { isAudioSource } from '../clips/playback.ts';
-import { timeRange } from '../clips/time-span.ts';
+import { type Span, timeRange } from '../clips/time-span.ts';
 import { groupDescendants, isGroup } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import { changeVideo } from '../edits/change-video.ts';
@@ -178,10 +179,6 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
   const layout: Layout = { gone: new Set(), places: new Map(), shifts: [[], [], []], conflicts: [] };
   const { gone, places, shifts } = layout;
   const clips = clipsById(sides);
-  /** The tracks on which something lies that isn't the sound of a film in step with it. */
-  const apart = new Set(
-    sides.flatMap(({ layers }) => layers.filter(({ id }) => !pairs.has(id)).map(clipTrackId)),
-  );
   const [main] = rows as [Row];
   need(sides.every(({ layers }) => layers.every(({ sceneId }) => !sceneId)));
 
@@ -213,22 +210,29 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     return end;
   };
 
-  const inMain = clipsById(main.map((layers) => ({ layers })));
-  /** How far a side has moved what lay at a time of the base. */
-  const movedAt = (time: number, side: 1 | 2) => {
-    const now = inMain[side]!;
-    const below = main[0].find((clip) => clipEnd(clip) - time > SLACK && now.has(clip.id));
-    if (below) return clipStart(now.get(below.id)!) - clipStart(below);
-    return clipEnd(main[side].at(-1)!) - clipEnd(main[0].at(-1)!);
+  /** How far what lies at a time of a row moves to another one: with the clip there, or where that is gone with the end of those before it. */
+  const wayAt = (time: number, row: readonly Layer[], spans: ReadonlyMap<string, Span>) => {
+    const below = row.find((clip) => clipEnd(clip) - time > SLACK);
+    if (!below) return Math.max(...[...spans.values()].map(({ end }) => end)) - clipEnd(row.at(-1)!);
+    const now = spans.get(below.id);
+    if (now) return now.start - clipStart(below);
+    const last = row.findLast((clip) => clipEnd(clip) < time + SLACK && spans.has(clip.id));
+    if (last) return spans.get(last.id)!.end - clipEnd(last);
+    const left = row.flatMap(({ id }) => spans.get(id) ?? []);
+    return left.length ? Math.min(...left.map(({ start }) => start)) - clipStart(row[0]!) : 0;
   };
 
+  /** When the clips of the row play on each side. */
+  const own = main.map(
+    (row) => new Map(row.map((clip) => [clip.id, { start: clipStart(clip), end: clipEnd(clip) }])),
+  );
+  /** How far a side has moved what lay at a time of the base. */
+  const movedAt = (time: number, side: 1 | 2) => wayAt(time, main[0], own[side]!);
+
+  /** When they do so in the end. */
+  let joined: ReadonlyMap<string, Span> = new Map();
   /** How far what lies at a time of one copy moves in the end. */
-  const deltaAt = (time: number, copy: 0 | 1 | 2) => {
-    const below = main[copy].find((clip) => clipEnd(clip) - time > SLACK && places.has(clip.id));
-    if (below) return places.get(below.id)!.start - clipStart(below);
-    const ends = main.flat().map(({ id }) => places.get(id)?.end ?? 0);
-    return Math.max(...ends) - clipEnd(main[copy].at(-1)!);
-  };
+  const deltaAt = (time: number, copy: 0 | 1 | 2) => wayAt(time, main[copy], joined);
 
   /**
    * How far the films that one side has put in push what begins at a time of the base, and has moved so far on both sides, where the other one has
@@ -258,11 +262,13 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     const isBehind = was > clipStart(main[0][0]!) - SLACK;
     const isLeft = deltas.every((delta) => isSameDelta(delta, 0));
     const alone = ([1, 2] as const).filter((side) => !isSameDelta(deltas[side - 1]!, movedAt(was, side)));
-    if (isBehind && !alone.length && !isLeft) return deltaAt(was, 0);
-    if (isBehind && !isLeft && !reordered.length && alone.length === 1) {
-      // It goes along with what it lies over where one side has moved it for its own sake.
-      const now = was + deltas[alone[0]! - 1]!;
-      return now + deltaAt(now, alone[0]!) - was;
+    if (isBehind && !isLeft && !(alone.length && reordered.length) && alone.length < 2) {
+      // It goes along with what it lies over for the side that has moved it for its own sake, or that alone hasn't deleted the clip there.
+      const below = main[0].find((clip) => clipEnd(clip) - was > SLACK);
+      const known = ([1, 2] as const).filter((side) => below && own[side]!.has(below.id));
+      const [side] = alone.length ? alone : known.length === 1 ? known : [];
+      const now = side ? was + deltas[side - 1]! : was;
+      return now + deltaAt(now, side ?? 0) - was;
     }
     const isTold = reordered.length > 0 || deltas.some((delta) => isSameDelta(delta, 0));
     return isTold
@@ -293,23 +299,40 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
       const copies = known.map((side) => side.get(id));
       end = lay(id, copies, () => end) + (gaps.get(id) ?? 0);
     }
+    if (row === main) joined = new Map(places);
   }
+  /** Whether others were drawn to where one side has deleted the sound of a film alone, and the other side has moved those, too. */
+  const isDrawn = (sound: string) => {
+    const track = clips[0].has(sound) && clipTrackId(clips[0].get(sound)!);
+    const side = clips[1].has(sound) ? 2 : 1;
+    return sides[0].layers.some((clip) => {
+      const [own, other] = [side, 3 - side].map((index) => clips[index]!.get(clip.id));
+      if (!own || !other || pairs.has(clip.id) || clipTrackId(clip) !== track) return false;
+      const was = clipStart(clip);
+      return !isSameDelta(clipStart(other), was) && !isSameDelta(clipStart(own) - was, movedAt(was, side));
+    });
+  };
   for (const [sound, film] of pairs) {
-    // Where one is deleted alone, others may have been drawn to where it was.
-    const isLeftAlone = clips.some((known) => known.has(sound) && !apart.has(clipTrackId(known.get(sound)!)));
-    if (gone.has(film) || isLeftAlone) drop(sound);
+    if (gone.has(film) || !isDrawn(sound)) drop(sound);
     const place = gone.has(sound) ? undefined : places.get(film);
     const copies = clips.map((side) => side.get(sound));
     if (place) lay(sound, copies, (early) => place.begin + early);
   }
   const inRows = new Set([...places.keys(), ...rows.flat(2).map(({ id }) => id)]);
-  for (const [index, side] of sides.entries()) {
-    const begin = clipStart(main[index]![0]!);
-    const isMoved = !isSameDelta(deltaAt(begin, index as 0 | 1 | 2), 0);
+  for (const index of [0, 1, 2] as const) {
+    const side = sides[index];
+    const begin = clipStart(main[index][0]!);
+    const isMoved = !isSameDelta(deltaAt(begin, index), 0);
     const isAhead = (clip: Layer) => isMoved && clipStart(clip) < begin - SLACK;
     const isSubtitle = ({ text }: Layer) => text?.role === 'subtitle';
-    /** The tracks of subtitles of which the first ones stay before takes that move. The others follow those. */
-    const ahead = new Set(side.layers.filter((clip) => isSubtitle(clip) && isAhead(clip)).map(clipTrackId));
+    const isCloser = (clip: Layer, last: Layer | undefined) =>
+      last !== undefined && deltaAt(clipStart(clip), index) < deltaAt(clipStart(last), index) - SLACK;
+    /** The tracks of subtitles that stay together: the first ones lie before takes that move, or the others would come to lie over them. */
+    const staying = new Set(
+      [...listsBy(side.layers.filter(isSubtitle), clipTrackId)].flatMap(([track, row]) =>
+        row.some((clip, place) => isAhead(clip) || isCloser(clip, row[place - 1])) ? track : [],
+      ),
+    );
     for (const clip of side.layers) {
       if (clip.groupId || inRows.has(clip.id)) continue;
       const copies = clips.map((copy) => copy.get(clip.id));
@@ -321,13 +344,13 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
         const delta = deltaFrom(clipStart(old), deltas);
         // The person may have left a sound behind when they deleted or moved its film.
         need(delta !== undefined || isAudioSource(clip.src));
-        if (delta !== undefined) shifts[index]!.push({ clip, delta: delta + beginOf(old) - beginOf(clip) });
+        if (delta !== undefined) shifts[index].push({ clip, delta: delta + beginOf(old) - beginOf(clip) });
       }
       need(old !== undefined || !clip.partOf);
       // What was put over takes stays there while the other side gives those another order, and so does what was put before them.
-      const isStaying = isSubtitle(clip) ? ahead.has(clipTrackId(clip)) : isAhead(clip);
+      const isStaying = isSubtitle(clip) ? staying.has(clipTrackId(clip)) : isAhead(clip);
       const isAlong = !old && !isStaying && !reordered.some((one) => one !== index);
-      if (isAlong) shifts[index]!.push({ clip, delta: deltaAt(clipStart(clip), index as 1 | 2) });
+      if (isAlong) shifts[index].push({ clip, delta: deltaAt(clipStart(clip), index) });
     }
   }
   return layout;

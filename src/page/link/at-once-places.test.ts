@@ -694,6 +694,40 @@ testMerges([
     form: 'opened',
   },
   {
+    name: 'a take stays in step with its sound where the person deletes the one before it, which the agent has made longer',
+    layers: takes,
+    local: [person('rippleRemoveBoth', { clip: 'take0' })],
+    remote: [agent(...trimAlong('take0', 'end', 14.8))],
+  },
+  {
+    name: 'takes make room for one that the person puts before them, and an agent has made longer, though that has deleted the sound of another one',
+    layers: takes,
+    local: [person('reorder', { clip: 'take3', before: 'take1' })],
+    remote: [agent(...trimAlong('take3', 'end', 45.2)), agent('remove', { clip: 'take0-audio' })],
+  },
+  {
+    name: 'the sound of a take that an agent deletes lies behind the ones before it, which the person has reordered, and no other sound over it',
+    layers: takes,
+    local: [person('reorder', { clip: 'take3', before: 'take0' })],
+    remote: [agent(...trimAlong('take3', 'end', 45.2)), agent('rippleRemove', { clip: 'take2' })],
+  },
+  {
+    name: 'subtitles over a take that the person deletes with its gap stay apart where the agent lets others change places',
+    layers: takes,
+    local: [person('rippleRemove', { clip: 'take0' })],
+    remote: [
+      agent('swap', { clips: ['take2', 'take3'] }),
+      agent('captions', { captions: lines('line', [0.4, 2, 4.8, 7.2, 9]), track: 'lines' }),
+    ],
+  },
+  {
+    name: 'takes change places for one agent though another one has put the film of an earlier one into the later group',
+    layers: droppedTakes,
+    local: [otherAgent('join', { clip: 'take1-film', group: 'take3' })],
+    remote: [agent('swap', { clips: ['take2', 'take3'] })],
+    form: 'opened',
+  },
+  {
     name: 'what the agent puts before a clip lies there though both have deleted the film before that, and the person has closed the gap',
     layers: [film, next],
     local: [person('rippleRemove', { clip: 'film' })],

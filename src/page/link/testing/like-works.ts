@@ -78,9 +78,13 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
     const some = [others, alone, old].filter((left) => left.length && left.length < clips.length);
     // All of a group moves with its only film.
     const home = clip && clipIn(before, clip)?.groupId;
+    // Of two neighbours that change places, either may have gone past the other one.
+    const [first, last] = clips;
+    const passing = { ...work, kind: 'reorder', args: { clip: last, before: first } };
     return [
       [work],
       places,
+      ...(work.kind === 'swap' ? likeOrder(passing, before) : []),
       ...some.map((left) => [{ ...work, args: { ...work.args, clips: left } }]),
       ...(home ? [[{ ...work, args: { ...work.args, clip: home } }]] : []),
     ];

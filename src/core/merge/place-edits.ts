@@ -230,6 +230,20 @@ export function swap(first: string, last: string): Edit {
   };
 }
 
+/** When a clip begins and ends with the gaps beside it that it has left since it was trimmed. */
+function roomOf(pieces: readonly Place[], film: Film, before: Film): [number, number] {
+  const [first] = pieces as [Place];
+  const last = pieces.reduce((a, b) => (b.end > a.end ? b : a));
+  const old = piecesOf(before, first.part);
+  const lengthOf = (places: readonly Place[]) =>
+    Math.max(...places.map(({ end }) => end)) - Math.min(...places.map(({ start }) => start));
+  const within = (gap: number, trimmed: number) => Math.max(0, Math.min(gap, trimmed));
+  const early = within(gapBefore(film, first), (first.from - old[0]!.from) / first.rate);
+  const next = firstBehind(film, last);
+  const late = next ? within(next.start - last.end, lengthOf(old) - lengthOf(pieces) - early) : 0;
+  return [first.start - early, last.end + late];
+}
+
 /** Puts a clip before another one of its track, or behind it, with its sound. Those between them fill its place. */
 export function reorder(id: string, beside: { next: string } | { last: string }): Edit {
   return (films) => {
@@ -246,8 +260,8 @@ export function reorder(id: string, beside: { next: string } | { last: string })
       if (film !== films[0] && first.hasMoved && !first.isPushed && !isAlong) throw new Disputed();
       if ([...pieces, ...others].some((place) => !row.includes(place)))
         throw new Error('They lie on other tracks');
-      const [start, end] = [first.start, Math.max(...pieces.map((piece) => piece.end))];
-      const time = 'next' in beside ? others[0]!.start : Math.max(...others.map((place) => place.end));
+      const [start, end] = roomOf(pieces, film, films[0]);
+      const [time] = roomOf(others, film, films[0]).slice('next' in beside ? 0 : 1) as [number];
       const isLater = time > start;
       const [from, to] = isLater ? [end, time] : [time, start];
       const isBetween = (place: Place) =>
@@ -259,7 +273,7 @@ export function reorder(id: string, beside: { next: string } | { last: string })
         if (film === films[0]) for (const { part } of sounds) heard.set(part, index);
         // Who has moved a sound away from its film has done so since.
         const isApart = (place: Place) =>
-          heard.get(place.part) === index && place.hasMoved && !place.isPushed;
+          places.length > 0 && heard.get(place.part) === index && place.hasMoved && !place.isPushed;
         return {
           film,
           places: new Set([...places, ...sounds, ...film.filter(isApart)]),
@@ -268,9 +282,10 @@ export function reorder(id: string, beside: { next: string } | { last: string })
       });
     });
     const moving = new Set(moves.flat().flatMap(({ places }) => [...places]));
+    const there = moves.at(-1)!;
+    const isLeft = (place: Place) => there[heard.get(place.part) ?? 2]?.places.size && !moving.has(place);
     // The other side has pushed it, or made it faster, when it lay with its film.
-    if (films[1].some((place) => heard.has(place.part) && !moving.has(place)))
-      throw new Error('A sound would stay behind');
+    if (films[1].some(isLeft)) throw new Error('A sound would stay behind');
     for (const { film, places, delta } of moves.flat()) shift(film, delta, (place) => places.has(place));
   };
 }

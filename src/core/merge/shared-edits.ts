@@ -189,6 +189,11 @@ function shareOrders([base, ...edited]: Sides): void {
       time += lengthOf(clip) + gap;
       return { clip, delta };
     });
+    // Who has moved a clip past another one, which stays where it was, has only moved that.
+    const isLeft = ({ clip, delta }: Shift) =>
+      !isSameDelta(delta, 0) &&
+      [mine, theirs].some((clips) => hasAll(clips) && byStart(clips.get(clip.id)!, clip) === 0);
+    if (shifts.some(isLeft)) continue;
     shiftClips(base, shifts);
   }
 }

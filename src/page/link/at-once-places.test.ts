@@ -1244,4 +1244,29 @@ testMerges([
     local: [person('insert', { ...between, before: 'title' }), person('rippleRemove', { clip: 'take0' })],
     remote: [agent('newClip', { id: 'card', track: 'main', start: 14, end: 16 })],
   },
+  {
+    name: 'a take that the person puts before another one lies there though the agent moves that behind it',
+    layers: takes.slice(0, 2),
+    local: [person('reorder', { clip: 'take1', before: 'take0' })],
+    remote: [agent('move', { clip: 'take0', by: 5.2 })],
+  },
+  {
+    name: 'a take that one person puts before all, and freezes, begins the film though the other one cuts something out of the first one',
+    layers: takes.slice(0, 2),
+    local: [person('cutOut', { clip: 'take0-audio', from: 12, to: 12.4, pack: true, part: 'part' })],
+    remote: [
+      otherPerson('reorder', { clip: 'take1', before: 'take0' }),
+      otherPerson('freeze', { clip: 'take1', at: 23.733333, duration: 1, id: 'hold' }),
+    ],
+    form: 'live',
+  },
+  {
+    name: 'a sound stays where one agent has moved it with its film, and further, though another one puts the next take before that',
+    layers: takes.slice(0, 3),
+    local: [
+      otherAgent('move', { clip: 'take0', by: 5.2 }),
+      otherAgent('move', { clip: 'take0-audio', by: 0.4 }),
+    ],
+    remote: [agent('reorder', { clip: 'take1', before: 'take0' })],
+  },
 ]);

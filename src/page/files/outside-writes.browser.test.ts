@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
-import { fileOfOthers, OvertakenSave, rememberFile, replaceFile } from './outside-writes.ts';
+import { popups } from '../kit/elements.ts';
+import { askToWrite, fileOfOthers, OvertakenSave, rememberFile, replaceFile } from './outside-writes.ts';
 
 const NAME = 'shared.vbrv';
 const disk = await navigator.storage.getDirectory();
@@ -38,4 +39,12 @@ test('what somebody puts where the file was deleted is not written over', async 
   await write(await file(), 'theirs');
   await expect(replaceFile(handle, () => write(handle, 'mine'))).rejects.toThrow(OvertakenSave);
   expect(await fileOfOthers(handle)).toBe(NAME);
+});
+
+test("the browser asks in the panel's own window where the person saves", async () => {
+  const answers = { requestPermission: async () => 'denied' };
+  const win = { document: { hasFocus: () => true }, structuredClone: () => answers };
+  popups.set('timeline', { win } as never);
+  expect(await askToWrite(await file())).toBe('denied');
+  popups.delete('timeline');
 });

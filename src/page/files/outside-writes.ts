@@ -1,4 +1,5 @@
 /** Whether a save may replace a file: the browser asks the person, and another tab or program may have written it. */
+import { askingWindow } from '../kit/file-picker.ts';
 import { session } from '../session/session.ts';
 
 /** The live project's package, or the folder with its document. */
@@ -14,7 +15,9 @@ interface Permission {
  * theirs has. To be called soon after their press, or the browser refuses without a question.
  */
 export async function askToWrite(place: Place & Permission): Promise<PermissionState> {
-  const state = await place.requestPermission?.({ mode: 'readwrite' }).catch(() => null);
+  const win = askingWindow();
+  const asked = win === window ? place : win.structuredClone(place);
+  const state = await asked.requestPermission?.({ mode: 'readwrite' }).catch(() => null);
   return state ?? 'granted';
 }
 

@@ -1,4 +1,4 @@
-/** The browser's dialogs for files. It opens them only from the window where the person has just pressed something. */
+/** The browser's dialogs for files. */
 import { desktop } from './desktop.ts';
 import { popups } from './elements.ts';
 
@@ -12,15 +12,22 @@ interface FilePickers {
   showOpenFilePicker?: (options: FileTypes) => Promise<FileSystemFileHandle[]>;
 }
 
+/**
+ * The browser asks the person only from the window where they have just pressed something, which may be a panel's own. The
+ * application asks by itself, and only for the main page.
+ */
+export function askingWindow(): Window {
+  const panel = !desktop && Array.from(popups.values()).find(({ win }) => win.document.hasFocus());
+  return panel ? panel.win : window;
+}
+
 export function filePicker<Name extends keyof FilePickers>(name: Name): FilePickers[Name] {
-  const pickers = window as FilePickers;
-  if (!pickers[name]) return undefined;
+  if (!(window as FilePickers)[name]) return undefined;
   const ask = async (options: never) => {
-    // The application has dialogs of its own, which the main page alone can open.
-    const panel = !desktop && Array.from(popups.values()).find(({ win }) => win.document.hasFocus());
-    if (!panel) return pickers[name]!(options);
+    const win = askingWindow();
+    const chosen = await (win as FilePickers)[name]!(options);
     // What a panel's window has chosen could no longer be written once it closes.
-    return structuredClone(await (panel.win as FilePickers)[name]!(options));
+    return win === window ? chosen : structuredClone(chosen);
   };
   return ask as FilePickers[Name];
 }

@@ -75,5 +75,7 @@ describe('a counting number', () => {
     expect(endsAt({ to: 2027 }, 'friends')).toMatchObject({ to: 2027 });
     expect(endsAt({ to: 5 }, '1,000 friends')).toMatchObject({ to: 5 });
     expect(endsAt({ from: 10_000, to: 2027 }, '10000')).toMatchObject({ to: 2027 });
+    // A card's number is more than a counter takes.
+    expect(endsAt({ to: 2027 }, '1234567812345678')).toMatchObject({ to: 2027 });
   });
 });

@@ -3,6 +3,7 @@
 import { ease } from '../../base/easing.ts';
 import type { TextCounter, TextRecord } from '../../records/graphics.ts';
 import { graphemes } from './graphemes.ts';
+import { LARGEST_COUNT } from './text.ts';
 
 /** One step of a cumulative reveal, as a UTF-16 range of the content. */
 export interface RevealUnit {
@@ -134,7 +135,7 @@ export function countedWords(
 const MOST_DECIMALS = 3;
 
 /** What counts to the first number in the words, and writes it as they do. */
-export function numberInWords(words: string): Partial<TextCounter> | null {
+export function numberInWords(words: string): (Pick<TextCounter, 'to'> & Partial<TextCounter>) | null {
   const written = COUNT_NUMBER.exec(words)?.[0];
   if (!written) return null;
   const number = written.replaceAll(',', '');
@@ -158,5 +159,7 @@ export function countToWords<T extends Pick<TextRecord, 'content' | 'count'>>(
   const { count, content } = text;
   if (!count || count.to !== numberInWords(wordsBefore)?.to) return text;
   const next = numberInWords(content);
-  return next?.to === count.from && count.from > count.to ? text : { ...text, count: { ...count, ...next } };
+  const isCounted =
+    next && Math.abs(next.to) <= LARGEST_COUNT && !(next.to === count.from && count.from > count.to);
+  return isCounted ? { ...text, count: { ...count, ...next } } : text;
 }

@@ -277,7 +277,7 @@ export function normalizeTextBox(box: unknown): TextBox | null {
   return { width, height, padding, verticalAlign };
 }
 
-const LARGEST_COUNT = 1e12;
+export const LARGEST_COUNT = 1e12;
 
 export function normalizeTextCount(count: unknown): TextCounter | null {
   if (count == null) return null;

@@ -247,32 +247,49 @@ test('a stage that was canceled while its readers opened leaves no graphics cont
   expect(canvas.getContext('webgl2')!.isContextLost()).toBe(true);
 });
 
+const pastScene = (...times: number[]): FrameScene => ({
+  ...size,
+  layers: times.map((videoTime) => ({
+    ...{ id: `film#trail-${videoTime}`, originId: 'film', afterimage: true, videoTime },
+    ...{ ...size, opacity: 1, warps: [], matrix: [1, 0, 0, 1, 0, 0] },
+    ...{ content: { x: 0, y: 0, ...size }, region: { x: 0, y: 0, ...size } },
+  })),
+});
+
 test('past frames of a playing element come from a player of their own, and the oldest make room', async () => {
   const video = document.createElement('video');
   video.src = src;
   await new Promise((resolve) => {
     video.onloadeddata = resolve;
   });
-  const sceneAt = (...times: number[]): FrameScene => ({
-    ...size,
-    layers: times.map((videoTime) => ({
-      ...{ id: `film#trail-${videoTime}`, originId: 'film', afterimage: true, videoTime },
-      ...{ ...size, opacity: 1, warps: [], matrix: [1, 0, 0, 1, 0, 0] },
-      ...{ content: { x: 0, y: 0, ...size }, region: { x: 0, y: 0, ...size } },
-    })),
-  });
   const cache = createTemporalSources({ maxFrames: 2 });
   const sources = new Map([['film', { element: video as FrameElement, video: true }]]);
-  await cache.prepare(sceneAt(1.01, 2.01), sources);
+  await cache.prepare(pastScene(1.01, 2.01), sources);
   expect(await numberOf(sources.get('film#trail-1.01')?.element)).toBe(30);
   expect([await numberOf(sources.get('film#trail-2.01')?.element), video.currentTime]).toEqual([60, 0]);
 
-  await cache.prepare(sceneAt(3.01), sources);
+  await cache.prepare(pastScene(3.01), sources);
   const fresh = new Map([['film', { element: video as FrameElement, video: true }]]);
-  cache.attach(sceneAt(1.01, 2.01, 3.01), fresh);
+  cache.attach(pastScene(1.01, 2.01, 3.01), fresh);
   expect([...fresh.keys()]).toEqual(['film', 'film#trail-2.01', 'film#trail-3.01']);
 
-  const late = cache.prepare(sceneAt(4.01), sources);
+  const late = cache.prepare(pastScene(4.01), sources);
   cache.dispose();
   await expect(late).rejects.toThrow(/Superseded|decode failed/);
+});
+
+test('an ordinary trail of a film in full HD asks for each past frame once', async () => {
+  const frame = () => ({
+    ...{ width: 1920, height: 1080, planes: new Uint8Array(1920 * 1080 * 1.5) },
+    ...{ colorSpace: { matrix: null, fullRange: null }, close: () => {} },
+  });
+  const original = vi.fn(async (_time: number) => frame());
+  const sources = new Map([['film', { element: frame() as FrameElement, video: true, original }]]);
+  const cache = createTemporalSources();
+  for (const shown of [20, 21, 22]) {
+    const past = Array.from({ length: 8 }, (_, copy) => shown - 2 * (8 - copy));
+    await cache.prepare(pastScene(...past), sources);
+  }
+  expect(original.mock.calls.flat().slice(16)).toEqual([20]);
+  cache.dispose();
 });

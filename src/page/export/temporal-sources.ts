@@ -6,7 +6,13 @@
 import { createSerialQueue, type SerialQueue } from '#core/base/serial-queue.ts';
 import { sceneLayers } from '#core/frame/scene-tree.ts';
 import type { FrameScene, SceneLayer } from '#core/frame/types.ts';
-import { elementSize, type FrameElement, type FrameSource, hasFrame } from '../gpu/frame-source.ts';
+import {
+  elementSize,
+  type FrameElement,
+  type FrameSource,
+  hasFrame,
+  isPlanarFrame,
+} from '../gpu/frame-source.ts';
 import { loadVideo } from '../media/film-loading.ts';
 import { createVideo, releaseVideo, seekVideo } from '../media/video-lifecycle.ts';
 
@@ -57,7 +63,9 @@ function addressOf({ element, player, address = '' }: TrailBase): string {
 const keyOf = (node: TrailNode, base: TrailBase) =>
   `${baseIdOf(node)}|${addressOf(base)}|${node.videoTime.toFixed(6)}`;
 
+/** Planes take less than half of what pixels do: the past of an ordinary trail in full HD has room. */
 function bytesOf(picture: FrameElement): number {
+  if (isPlanarFrame(picture)) return picture.planes.length;
   const { width, height } = elementSize(picture);
   return width * height * 4;
 }

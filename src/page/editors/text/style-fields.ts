@@ -1,5 +1,5 @@
 /** How the panel's fields show and change the letters of a text. */
-import type { TextRecord } from '#core/records/graphics.ts';
+import type { TextAlign, TextRecord } from '#core/records/graphics.ts';
 import { type CheckField, type FieldTable, fieldsOf } from '../../kit/fields.ts';
 
 const { number, text, check, optionalColor } = fieldsOf<TextRecord>();
@@ -36,7 +36,7 @@ export function forgetOutline(): void {
 }
 
 /** The alignment that all paragraphs share. */
-function sharedAlign({ paragraphAligns, align }: TextRecord): string {
+export function sharedAlign({ paragraphAligns, align }: TextRecord): TextAlign | '' {
   const [first = align, ...others] = paragraphAligns;
   return others.every((other) => other === first) ? first : '';
 }

@@ -32,6 +32,7 @@ import type { StageView } from '../../session/stage-view.ts';
 import { followCaret, installCaretView, rememberView, returnView } from './caret-view.ts';
 import { type Words, wordsOf } from './rich-text.ts';
 import { createRichTextBox, type RichTextBox } from './rich-text-box.ts';
+import { sharedAlign } from './style-fields.ts';
 import { changeTexts, newestText } from './text-changes.ts';
 import { lineHolder, placeLines } from './typed-lines.ts';
 
@@ -160,7 +161,12 @@ export async function endTyping(): Promise<void> {
   const kept = words.content.trim() ? words : before;
   await changeTexts({
     ids: [id],
-    build: (text) => foldTextRuns(countToWords({ ...text, ...kept }, before.content)),
+    build(text) {
+      const typed = { ...text, ...kept };
+      // A counting number keeps to the side that the whole text names.
+      const align = sharedAlign(typed) || text.align;
+      return foldTextRuns(countToWords({ ...typed, align }, before.content));
+    },
   });
   commitNow();
   syncControls();

@@ -7,7 +7,7 @@ import { holdingMedia } from '#core/media/media-holds.ts';
 import type { Project } from '#core/records/project.ts';
 import { snapshotProjectFile } from '../export/file-sink.ts';
 import { control } from '../kit/elements.ts';
-import { filePicker } from '../kit/file-picker.ts';
+import { chooseFiles, filePicker } from '../kit/file-picker.ts';
 import { runWork } from '../kit/work-panel.ts';
 import { decode } from '../media/decode.ts';
 import { markSaved } from '../session/history/history.ts';
@@ -37,9 +37,7 @@ const PROJECT_NAME = /\.(?:vbrv|vimbrel|vimbrel\.zip|zip|json)$/i;
 export async function openProjectDialog(): Promise<void> {
   const pickFiles = filePicker('showOpenFilePicker');
   if (!pickFiles) {
-    const field = control<HTMLInputElement>('load');
-    field.value = '';
-    field.click();
+    chooseFiles(control('load'));
     return;
   }
   try {

@@ -43,7 +43,8 @@ test('what somebody puts where the file was deleted is not written over', async 
 
 test("the browser asks in the panel's own window where the person saves", async () => {
   const answers = { requestPermission: async () => 'denied' };
-  const win = { document: { hasFocus: () => true }, structuredClone: () => answers };
+  const navigator = { userActivation: { isActive: true } };
+  const win = { document: { hasFocus: () => true }, navigator, structuredClone: () => answers };
   popups.set('timeline', { win } as never);
   expect(await askToWrite(await file())).toBe('denied');
   popups.delete('timeline');

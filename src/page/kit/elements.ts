@@ -74,9 +74,14 @@ export function qsa<T extends Element = HTMLElement>(selector: string): T[] {
   return documents().flatMap((page) => Array.from(page.querySelectorAll<T>(selector)));
 }
 
+/** The window that has the keys: a panel's own, or else the page's. */
+export function focusedWindow(): Window {
+  for (const { win } of popups.values()) if (win.document.hasFocus()) return win;
+  return window;
+}
+
 export function activeElement(): Element | null {
-  for (const { win } of popups.values()) if (win.document.hasFocus()) return win.document.activeElement;
-  return document.activeElement;
+  return focusedWindow().document.activeElement;
 }
 
 export function styleOf(element: Element): CSSStyleDeclaration {

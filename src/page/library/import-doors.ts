@@ -3,6 +3,7 @@ import { t } from '#core/language/i18n.ts';
 import { isImportableMedia } from '#core/media/import-kinds.ts';
 import { takeIncoming } from '../files/incoming-files.ts';
 import { control, isElement } from '../kit/elements.ts';
+import { chooseFiles } from '../kit/file-picker.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { panels } from '../session/panels.ts';
 import { playheadTime } from '../session/session.ts';
@@ -15,19 +16,17 @@ import { placeOneAsset } from './place-asset.ts';
 export function installImport(): void {
   const files = control<HTMLInputElement>('uploadAssets');
   const folder = control<HTMLInputElement>('uploadAssetFolder');
-  const open = (chooser: HTMLInputElement) => {
-    // The same choice as the last time counts again.
-    chooser.value = '';
-    chooser.click();
-  };
   files.addEventListener('change', () => takeIncoming(Array.from(files.files ?? [])));
   folder.addEventListener('change', () => importFolder(Array.from(folder.files ?? [])));
-  control('addAssets').addEventListener('click', () => open(files));
+  control('addAssets').addEventListener('click', () => chooseFiles(files));
 
   const button = control('importAssets');
   button.addEventListener('click', () => {
     const { left, bottom } = button.getBoundingClientRect();
-    const entries = importMenu({ chooseFiles: () => open(files), chooseFolder: () => open(folder) });
+    const entries = importMenu({
+      chooseFiles: () => chooseFiles(files),
+      chooseFolder: () => chooseFiles(folder),
+    });
     panels.menu?.open(left, bottom + 2, entries, button.ownerDocument, button);
   });
   installLibraryDrop();

@@ -2,6 +2,7 @@
 import { languagePath, locale, t } from '#core/language/i18n.ts';
 import { desktop } from '../kit/desktop.ts';
 import { control, qsa } from '../kit/elements.ts';
+import { chooseFiles } from '../kit/file-picker.ts';
 import type { MenuEntry } from '../kit/menu/menu-entry.ts';
 import { shortcut } from '../kit/menu/shortcut-text.ts';
 import { currentPalette, setPalette, THEMES } from '../kit/themes.ts';
@@ -75,7 +76,7 @@ function fileMenu(): MenuEntry[] {
       : [],
     [
       library && { label: t('에셋 추가'), run: press('addAssets') },
-      library && { label: t('에셋 폴더 추가'), run: chooseFolder },
+      library && { label: t('에셋 폴더 추가'), run: () => chooseFiles(control('uploadAssetFolder')) },
       { label: t('빈 그룹 만들기'), run: () => makeEmptyGroup() },
       { label: t('내보내기'), run: session.exporting ? showExport : press('render') },
     ],
@@ -99,13 +100,6 @@ function fileMenu(): MenuEntry[] {
       },
     ],
   );
-}
-
-/** The same folder can be chosen again, since the field forgets it. */
-function chooseFolder(): void {
-  const field = control<HTMLInputElement>('uploadAssetFolder');
-  field.value = '';
-  field.click();
 }
 
 function editMenu(): MenuEntry[] {

@@ -2,6 +2,7 @@
 import { setSprite } from '#core/edits/sprite-sheet.ts';
 import { t } from '#core/language/i18n.ts';
 import { control } from '../../kit/elements.ts';
+import { chooseFiles } from '../../kit/file-picker.ts';
 import { importFiles } from '../../library/import-job.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
@@ -14,11 +15,9 @@ export function installFrameChooser(): () => void {
   const chooser = control<HTMLInputElement>('spriteFrameFiles');
   chooser.addEventListener('change', () => {
     const files = Array.from(chooser.files ?? []);
-    // Choosing the same files again must count as a new choice.
-    chooser.value = '';
     if (files.length) void importFrames(files).catch(showError);
   });
-  return () => chooser.click();
+  return () => chooseFiles(chooser);
 }
 
 async function importFrames(files: readonly File[]): Promise<void> {

@@ -4,7 +4,7 @@
  */
 import { onLocaleChange, t } from '#core/language/i18n.ts';
 import { type DesktopBridge, desktop } from '../desktop.ts';
-import { popups, registerListeners, windowOf } from '../elements.ts';
+import { focusedWindow, popups, registerListeners, windowOf } from '../elements.ts';
 import { icon } from '../icons.ts';
 import { trackDom } from '../live-locale.ts';
 import { observeWindowResize } from './window-resize.ts';
@@ -35,10 +35,10 @@ const windowName = (key: string) => `vimbrel-${key}`;
  * focus may go to another one by its name.
  */
 export function showMainWindow(): void {
-  const front = Array.from(popups.values()).find(({ win }) => win.document.hasFocus());
-  if (!front) return;
+  const front = focusedWindow();
+  if (front === window) return;
   window.name ||= windowName(crypto.randomUUID());
-  front.win.open('', window.name);
+  front.open('', window.name);
 }
 
 /** Moves a panel into its window, or brings that window forward; false when the browser refused to open one. */

@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from 'vitest';
 import { PNG, savable } from '#core/document/testing.ts';
 import { sceneFrame } from '#core/frame/scene.ts';
 import type { FrameScene } from '#core/frame/types.ts';
@@ -278,18 +278,38 @@ test('past frames of a playing element come from a player of their own, and the 
   await expect(late).rejects.toThrow(/Superseded|decode failed/);
 });
 
-test('an ordinary trail of a film in full HD asks for each past frame once', async () => {
-  const frame = () => ({
-    ...{ width: 1920, height: 1080, planes: new Uint8Array(1920 * 1080 * 1.5) },
-    ...{ colorSpace: { matrix: null, fullRange: null }, close: () => {} },
-  });
-  const original = vi.fn(async (_time: number) => frame());
-  const sources = new Map([['film', { element: frame() as FrameElement, video: true, original }]]);
-  const cache = createTemporalSources();
-  for (const shown of [20, 21, 22]) {
-    const past = Array.from({ length: 8 }, (_, copy) => shown - 2 * (8 - copy));
-    await cache.prepare(pastScene(...past), sources);
+describe('the export of a trail asks for each frame of its film once', () => {
+  function filmOf(width: number, height: number) {
+    const frame = () => ({
+      ...{ width, height, planes: new Uint8Array(width * height * 1.5) },
+      ...{ colorSpace: { matrix: null, fullRange: null }, close: () => {} },
+    });
+    const original = vi.fn(async (_time: number) => frame());
+    const sources = new Map([['film', { element: frame() as FrameElement, video: true, original }]]);
+    return { sources, asked: () => original.mock.calls.flat() };
   }
-  expect(original.mock.calls.flat().slice(16)).toEqual([20]);
-  cache.dispose();
+
+  test('in full HD', async () => {
+    const { sources, asked } = filmOf(1920, 1080);
+    const cache = createTemporalSources();
+    for (const shown of [20, 21, 22]) {
+      const past = Array.from({ length: 8 }, (_, copy) => shown - 2 * (8 - copy));
+      await cache.prepare(pastScene(...past), sources);
+    }
+    expect(asked().slice(16)).toEqual([20]);
+    cache.dispose();
+  });
+
+  test('also where its copies lie far behind it', async () => {
+    const { sources, asked } = filmOf(2, 2);
+    const cache = createTemporalSources();
+    for (let shown = 12; shown < 20; shown++) {
+      const [film] = pastScene(shown).layers;
+      const { layers } = pastScene(shown - 12, shown - 6);
+      const own = { ...film!, id: 'film', originId: undefined, afterimage: undefined };
+      await cache.prepare({ ...size, layers: [...layers, own] }, sources);
+    }
+    expect(asked().slice(18)).toEqual([18, 19]);
+    cache.dispose();
+  });
 });

@@ -74,6 +74,22 @@ function close(picture: FrameElement): void {
   if ('close' in picture) picture.close();
 }
 
+/**
+ * The clips whose present frame an export should keep for their later copies: a reader that goes back for it begins anew at a
+ * key frame.
+ */
+function becomingPast(
+  nodes: readonly SceneLayer[],
+  past: readonly TrailNode[],
+  sources: TrailSources,
+): TrailNode[] {
+  const trailing = new Set(past.map(baseIdOf));
+  return nodes.filter(
+    (node): node is TrailNode =>
+      node.videoTime != null && trailing.has(node.id) && Boolean(sources.get(node.id)?.original),
+  );
+}
+
 export function createTemporalSources({ maxBytes = 96 * 2 ** 20, maxFrames = 96 } = {}): TemporalSources {
   /** In the order in which they were stored. */
   const frames = new Map<string, FrameElement>();
@@ -193,11 +209,14 @@ export function createTemporalSources({ maxBytes = 96 * 2 ** 20, maxFrames = 96 
     attach,
     async prepare(scene, sources, isCurrent = () => true) {
       attach(scene, sources);
-      for (const node of sceneLayers(scene).filter(isTrailNode)) {
+      const nodes = sceneLayers(scene);
+      const past = nodes.filter(isTrailNode);
+      for (const node of [...becomingPast(nodes, past, sources), ...past]) {
         if (!isCurrent()) return;
         const base = sources.get(baseIdOf(node));
         if (!base || !(base.original || hasFrame(base.element))) continue;
-        sources.set(node.id, { element: await frameOf(node, base), video: false });
+        const element = await frameOf(node, base);
+        if (node.afterimage) sources.set(node.id, { element, video: false });
       }
     },
     dispose() {

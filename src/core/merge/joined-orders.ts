@@ -9,12 +9,20 @@ export function joinOrders(orders: Orders): string[] {
   const isKept = (id: string) => there.every((side) => side.has(id));
   const order = joinKept(orders.map((side) => side.filter(isKept)) as unknown as Orders);
   const known = new Set(base);
-  for (const side of [remote, local]) {
+  for (const [side, other] of [
+    [remote, local],
+    [local, remote],
+  ] as const) {
+    const moved = movedIn(base, other);
     for (const { first, items } of addedIn(side, known).reverse()) {
       const added = items.filter((id) => !order.includes(id));
-      // Whoever puts something between two others puts it before the later one.
-      const next = side.slice(first + items.length).find((id) => order.includes(id));
-      order.splice(first && next ? order.indexOf(next) : first && order.length, 0, ...added);
+      // Whoever puts something between two others puts it before the later one, or else behind the earlier one if that is still there.
+      const [last, next] = [side[first - 1]!, side[first + items.length]];
+      const isLeft = order.includes(last) && !moved.has(last);
+      const later = side.slice(first + items.length).find((id) => order.includes(id));
+      const isBehind = next !== later && isLeft;
+      const place = isBehind ? order.indexOf(last) + 1 : later ? order.indexOf(later) : order.length;
+      order.splice(first && place, 0, ...added);
     }
   }
   return order;

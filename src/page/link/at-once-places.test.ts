@@ -728,6 +728,15 @@ testMerges([
     form: 'opened',
   },
   {
+    name: 'what the agent puts before a take lies where that was though the person deletes it, with its gap, and moves another one there',
+    layers: takes,
+    local: [
+      person('reorder', { clip: 'take3', before: 'take2' }),
+      person('rippleRemoveBoth', { clip: 'take1' }),
+    ],
+    remote: [agent('insertFilm', { before: 'take1', id: 'new', length: 2 })],
+  },
+  {
     name: 'what the agent puts before a clip lies there though both have deleted the film before that, and the person has closed the gap',
     layers: [film, next],
     local: [person('rippleRemove', { clip: 'film' })],

@@ -15,6 +15,8 @@ export interface History {
   areAlong?: boolean;
   /** Whether trims came after other speeds and stills, but before clips were moved. */
   areSpeedsFirst?: boolean;
+  /** Whether clips were deleted after others got their speeds and stills. Sounds that were drawn away from their films don't pause with those. */
+  areTakesLast?: boolean;
   /** Whether clips were moved for their own sake before new ones made room. */
   areMovesFirst?: boolean;
   /** Whether those did so before all else but cuts. */
@@ -66,9 +68,16 @@ export function historiesOf(
     { trimsFirst: false },
     ...(hasTrims && hasSpeeds && told.cuts.length ? [{ trimsFirst: true, areSpeedsFirst: true }] : []),
   ];
+  const late = hasSpeeds ? orders.map((order) => ({ ...order, areTakesLast: true })) : [];
   const closing = (closings: readonly History['closes'][]): History[] =>
     subsets.flatMap((some) =>
-      closings.flatMap((closes) => orders.map((order) => ({ rooms: some, closes, ...order }))),
+      closings.flatMap((closes) =>
+        [...orders, ...(closes === 'nothing' ? [] : late)].map((order) => ({
+          rooms: some,
+          closes,
+          ...order,
+        })),
+      ),
     );
   const closings = hasMoved ? closingsOf(told) : ['nothing' as const];
   const usual = closing(closings.filter((tracks) => tracks !== 'all'));

@@ -351,6 +351,7 @@ function earlierEdits(
     trimsFirst,
     areSpeedsFirst,
     areRoomsFirst,
+    areTakesLast,
     makes,
     untrimmed,
   }: History & { makes: readonly Edit[]; untrimmed: Film },
@@ -362,21 +363,24 @@ function earlierEdits(
     closes === 'all' &&
     left.has(id) &&
     earlier.some((one) => left.has(one.id) && isSameDelta(one.start, start) && isSameDelta(one.end, end));
-  const editsWith = (open?: ReadonlyMap<string, number>): Edit[] => [
-    ...cuts.map(cut),
-    ...leaving,
-    ...(areRoomsFirst ? makes : []),
-    ...(trimsFirst && !areSpeedsFirst ? trims : []),
-    ...gone.map((place, index) =>
+  const takesWith = (open?: ReadonlyMap<string, number>): Edit[] =>
+    gone.map((place, index) =>
       take(place.id, {
         open: open && !isDrawn(place, gone.slice(0, index)) ? (open.get(place.id) ?? 0) : undefined,
         onAll: closes === 'all',
         isKept: kept.has(place.id),
         isFirst,
       }),
-    ),
+    );
+  const editsWith = (open?: ReadonlyMap<string, number>): Edit[] => [
+    ...cuts.map(cut),
+    ...leaving,
+    ...(areRoomsFirst ? makes : []),
+    ...(trimsFirst && !areSpeedsFirst ? trims : []),
+    ...(areTakesLast ? [] : takesWith(open)),
     ...drawn,
     ...others,
+    ...(areTakesLast ? takesWith(open) : []),
     ...(areSpeedsFirst ? trims : []),
     ...carried,
     // In a group nothing would have followed what has got faster.

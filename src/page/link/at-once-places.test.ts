@@ -1278,4 +1278,13 @@ testMerges([
     ],
     remote: [agent('reorder', { clip: 'take1', before: 'take0' })],
   },
+  {
+    name: 'a later sound lies where one agent has drawn it, which has frozen a take and deleted a sound with its gap, though another one moves a take',
+    layers: takes,
+    local: [otherAgent('move', { clip: 'take1', by: 0.4 })],
+    remote: [
+      agent('freeze', { clip: 'take0', at: 12.133333, duration: 1, id: 'hold' }),
+      agent('rippleRemove', { clip: 'take2-audio' }),
+    ],
+  },
 ]);

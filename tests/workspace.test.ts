@@ -106,6 +106,24 @@ test("a project is saved from a panel's own window, and goes on being saved when
   await says(page, '"film.vbrv"에 저장했습니다.');
 });
 
+test("what is typed in a panel's own window is kept when that closes, and can be undone", async () => {
+  const page = await editor.open();
+  await page.locator('.timeline-bar').first().click();
+  await page.click('[data-group="basic"]');
+  const before = await page.inputValue('#x');
+  const [popup] = await Promise.all([
+    page.waitForEvent('popup'),
+    page.click('#inspector > .panel-window-action'),
+  ]);
+  await popup.click('#x', { clickCount: 3 });
+  await popup.keyboard.type('77');
+  await popup.close();
+  await expect.poll(() => page.locator('#inspector #x').count()).toBe(1);
+  expect(await page.inputValue('#x')).toBe('77');
+  await page.click('#undo');
+  await expect.poll(() => page.inputValue('#x')).toBe(before);
+});
+
 test.each([
   ['', 'ko', '내보내기'],
   ['en/', 'en', 'Export'],

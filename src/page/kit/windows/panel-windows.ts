@@ -112,6 +112,8 @@ export function dock(key: string, onChange?: DetachOptions['onChange']): void {
   const entry = popups.get(key);
   if (!entry) return;
   const { win, panel, placeholder, action, actionHome } = entry;
+  // What was typed is taken as long as the page can find the panel.
+  (win.document.activeElement as HTMLElement | null)?.blur();
   const playback = capturePanelPlayback(panel);
   popups.delete(key);
   entry.dispose();

@@ -203,7 +203,7 @@ function changeOf(was: Place, is: Place, frame: number, isFilled: boolean): Chan
   const start = trimmed((is.from - was.from) / is.rate);
   const most = (frame * Math.max(was.rate, is.rate)) / is.rate;
   const end = trimmed(
-    ((is.until ?? contentEnd(is)) - contentEnd(was)) / is.rate,
+    ((is.until ?? contentEnd(is)) - (was.until ?? contentEnd(was))) / is.rate,
     isFaster ? most + SLACK : SLACK,
   );
   return { delta: is.start - start - was.start, start, end, rate: is.rate, isFaster, isFilled };

@@ -486,6 +486,33 @@ testMerges([
     remote: [otherPerson(kind, args), otherPerson(...trimAlong('take0', 'end', 14.8))],
     form: 'saved' as const,
   })),
+  ...(
+    [
+      [
+        'made a film faster, and one has then trimmed it, with what follows',
+        [next, talk],
+        ['speed', { clip: 'talk', speed: 4 }],
+        trimAlong('talk', 'start', 1.4),
+      ],
+      [
+        'made a film slower, and one has then deleted it',
+        [film, next],
+        ['speed', { clip: 'film', speed: 0.5 }],
+        ['remove', { clip: 'film' }],
+      ],
+      [
+        'let two takes change places, and one has then put the last one first',
+        takes,
+        ['swap', { clips: ['take0', 'take2'] }],
+        ['reorder', { clip: 'take3', before: 'take0' }],
+      ],
+    ] as [string, object[], readonly [string, object], readonly [string, object]][]
+  ).map(([name, layers, same, more]) => ({
+    name: `nothing is done twice where two agents have ${name}`,
+    layers,
+    local: [otherAgent(...same)],
+    remote: [agent(...same), agent(...more)],
+  })),
   {
     name: 'a clip lies where the agent moves it though the person cuts as much out of the film before it, which leaves the same gap',
     layers: [film, next],

@@ -128,8 +128,8 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
     if (marker) await writeMarker(root, marker, { durable: true });
   }
 
-  const mark = ({ source, signature }: Archive, state: { dirty: boolean }) =>
-    writeMarker(root, { file: source.path, signature, document: packed, ...state });
+  const mark = ({ source, signature, content }: Archive, state: { dirty: boolean }) =>
+    writeMarker(root, { file: source.path, signature, content, document: packed, ...state });
 
   const markClean = (of: Archive) =>
     mark(of, { dirty: false }).catch((error) => log(`cache marker: ${errorMessage(error)}`));

@@ -17,6 +17,8 @@ export interface TakenMedium {
 export interface SourceMarker {
   /** The identity of the project file at the last extraction or write. */
   signature?: string;
+  /** Of a package: what `archiveIdentity` calls its content. */
+  content?: string;
   /** The project file that the folder is a copy of. */
   file?: string;
   /** A write back into the project file was under way. */

@@ -92,6 +92,21 @@ describe('a single-file project', () => {
     expect(second.projectId).toBe(first.projectId);
   });
 
+  test('is read anew where another one of the same size and time has taken its place', async () => {
+    const time = new Date(2027, 0, 1);
+    async function packed(note: string) {
+      const folder = workshop.write({ 'project.vimbrel': { layers: [], note } }, `${count}/${note}`);
+      await packFolder(folder, `${folder}.vbrv`, { contentAddressed: true });
+      utimesSync(`${folder}.vbrv`, time, time);
+      return `${folder}.vbrv`;
+    }
+    const [file, other] = [await packed('abcd'), await packed('dcba')];
+    expect(statSync(other).size).toBe(statSync(file).size);
+    await (await workshop.serve(file)).close();
+    renameSync(other, file);
+    expect((await (await workshop.serve(file)).read()).project.note).toBe('dcba');
+  });
+
   test('opens again without the media that neither its document nor an undo step names any more', async () => {
     const first = await workshop.serve(archive);
     const media = () => readdirSync(join(first.root, 'media')).sort();

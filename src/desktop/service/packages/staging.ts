@@ -107,9 +107,10 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
   const marker = await readMarker(folder);
   const isClean = marker?.dirty === false;
   const isSame =
-    marker?.file === file
-      ? isUnwritten(marker.signature, signature)
-      : isSameFile(marker?.signature, signature);
+    isSameFile(marker?.signature, signature) ||
+    (marker?.file === file &&
+      marker.content === identity.content &&
+      isUnwritten(marker.signature, signature));
   // What the disk didn't give then it may give now. Such a copy has nothing that the package lacks.
   const isCurrent = isClean && isSame && !(await lacksUnread(folder));
   if (isCurrent) await restoreHistory(folder, file, options.log);
@@ -123,11 +124,12 @@ async function stageArchive(path: string, options: StagingOptions): Promise<Stag
     await nameAfter(file, folder);
     // Another program may write one into the closed copy, and finds it at the next opening.
     const document = await documentHash(folder);
-    await writeMarker(folder, { file, signature: identity.signature, document, dirty: false });
+    const { signature: written, content } = identity;
+    await writeMarker(folder, { file, signature: written, content, document, dirty: false });
   } else {
     // The package has moved, or an older version didn't note its path.
     if (marker?.file !== file || marker.signature !== signature)
-      await writeMarker(folder, { ...marker, file, signature });
+      await writeMarker(folder, { ...marker, file, signature, content: identity.content });
     await nameAfter(file, folder);
   }
   if (!options.work) putAside = await withLostEdits(folder, options);

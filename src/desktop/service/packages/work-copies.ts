@@ -188,8 +188,8 @@ export function isSameFile(known: string | undefined, signature: string): boolea
 }
 
 /**
- * Whether nobody has written a package since, which has kept its path. Memory sticks number their files anew each time that they are
- * plugged in.
+ * Whether a package at the same path has the size and the time that it had. Memory sticks number their files anew each time that they
+ * are plugged in, and count times in steps of two seconds.
  */
 export function isUnwritten(known: string | undefined, signature: string): boolean {
   const version = (text = '') => text.split(':').slice(2, 4).join(':');

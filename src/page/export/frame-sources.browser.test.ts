@@ -278,6 +278,22 @@ test('past frames of a playing element come from a player of their own, and the 
   await expect(late).rejects.toThrow(/Superseded|decode failed/);
 });
 
+test('past frames of a film that is loaded no more come from where it lies, unless it is about to show', async () => {
+  const cache = createTemporalSources();
+  const film = { element: document.createElement('video') as FrameElement, video: true, address: src };
+  const sources = new Map([['film', film]]);
+  const [shown] = pastScene(1.01).layers;
+  const { layers } = pastScene(1.01);
+  await cache.prepare(
+    { ...size, layers: [...layers, { ...shown!, id: 'film', afterimage: undefined }] },
+    sources,
+  );
+  expect([...sources.keys()]).toEqual(['film']);
+  await cache.prepare({ ...size, layers }, sources);
+  expect(await numberOf(sources.get('film#trail-1.01')?.element)).toBe(30);
+  cache.dispose();
+});
+
 describe('the export of a trail asks for each frame of its film once', () => {
   function filmOf(width: number, height: number) {
     const frame = () => ({

@@ -57,7 +57,7 @@ const baseIdOf = (node: SceneLayer) => node.videoSourceId ?? node.originId ?? no
 /** The address that a base's video is played from. */
 function addressOf({ element, player, address = '' }: TrailBase): string {
   if ('currentSrc' in element && element.currentSrc) return element.currentSrc;
-  return player?.src || ('src' in element ? element.src : address);
+  return player?.src || ('src' in element && element.src) || address;
 }
 
 const keyOf = (node: TrailNode, base: TrailBase) =>
@@ -211,10 +211,15 @@ export function createTemporalSources({ maxBytes = 96 * 2 ** 20, maxFrames = 96 
       attach(scene, sources);
       const nodes = sceneLayers(scene);
       const past = nodes.filter(isTrailNode);
+      const present = new Set(nodes.map(({ id }) => id));
+      // The stage lets go of a film that has ended in a group, whose past copies go on showing it.
+      const isReadable = (id: string, { original, element, address }: TrailBase) =>
+        original || hasFrame(element) || (address && !present.has(id));
       for (const node of [...becomingPast(nodes, past, sources), ...past]) {
         if (!isCurrent()) return;
-        const base = sources.get(baseIdOf(node));
-        if (!base || !(base.original || hasFrame(base.element))) continue;
+        const id = baseIdOf(node);
+        const base = sources.get(id);
+        if (!base || !isReadable(id, base)) continue;
         const element = await frameOf(node, base);
         if (node.afterimage) sources.set(node.id, { element, video: false });
       }

@@ -1,6 +1,7 @@
 /** The row that prepares a folder in which a coding agent finds the project and its instructions. Desktop only. */
 import type { AgentWorkspace } from '#core/desktop/bridge.ts';
 import { t } from '#core/language/i18n.ts';
+import { copyText } from '../kit/copy-text.ts';
 import { desktop } from '../kit/desktop.ts';
 import { control } from '../kit/elements.ts';
 import { showError, status } from '../session/status.ts';
@@ -47,7 +48,7 @@ async function prepare(): Promise<void> {
 async function copyPrompt(): Promise<void> {
   if (!workspace?.prompt) return;
   try {
-    await navigator.clipboard.writeText(workspace.prompt);
+    await copyText(workspace.prompt);
     status(t('에이전트 시작 안내를 복사했습니다. 작업 폴더에서 에이전트를 열고 붙여 넣으세요.'));
   } catch (error) {
     showError(error);

@@ -6,7 +6,7 @@ import { copyForAgent } from './copy-for-agent.ts';
 
 test('pictures of one name keep apart in what goes to a chat', async () => {
   const writeText = vi.fn(async (_text: string) => {});
-  vi.stubGlobal('navigator', { clipboard: { writeText } });
+  vi.stubGlobal('window', { navigator: { clipboard: { writeText } } });
   const pictures = ['one', 'two', 'unlisted', 'lost'].map((id) =>
     clip(id, 0, 1, { src: registerMedia(new Blob([id], { type: 'image/png' })) }),
   );

@@ -4,6 +4,7 @@ import { t } from '#core/language/i18n.ts';
 import { uniqueAssetPath } from '#core/library/asset-names.ts';
 import { storedSource } from '#core/media/media-store.ts';
 import type { Asset } from '#core/records/project.ts';
+import { copyText } from '../kit/copy-text.ts';
 import { panels } from '../session/panels.ts';
 import { project } from '../session/ready.ts';
 import { session } from '../session/session.ts';
@@ -23,7 +24,7 @@ export async function copyForAgent(): Promise<void> {
       }),
     );
     try {
-      await navigator.clipboard.writeText(text);
+      await copyText(text);
       status(t('AI용 프로젝트 JSON을 복사했습니다. 채팅에 붙여 넣고 바꿀 내용을 적으세요.'));
     } catch {
       const file = new Blob([text], { type: 'application/json' });

@@ -3,6 +3,7 @@ import type { TraceState } from '#core/desktop/bridge.ts';
 import { t } from '#core/language/i18n.ts';
 import { mediaPolicyReports } from '#core/media/adaptive-media.ts';
 import { lastExportReport } from '../export/exporter.ts';
+import { copyText } from '../kit/copy-text.ts';
 import { type DesktopBridge, desktop } from '../kit/desktop.ts';
 import {
   dragPerformance,
@@ -59,7 +60,7 @@ function showTrace(trace: TraceState): void {
 
 async function copyReport({ performanceDiagnostics }: DesktopBridge): Promise<void> {
   const runtime = await performanceDiagnostics?.();
-  await navigator.clipboard.writeText(JSON.stringify({ ...runtime, ...pageReport(runtime) }, null, 2));
+  await copyText(JSON.stringify({ ...runtime, ...pageReport(runtime) }, null, 2));
   status(t('성능 진단을 복사했습니다.'));
 }
 

@@ -1,4 +1,5 @@
 /** The mark by which a paste tells the editor's own copy from what other programs have copied since. */
+import { copyText } from '../../kit/copy-text.ts';
 
 export const marks = {
   /** What the last editor copy wrote to the system's clipboard. */
@@ -15,5 +16,5 @@ export function markInternalCopy(): void {
   marks.token = `vimbrel-clipboard:${crypto.randomUUID()}`;
   marks.copiedAt = Date.now();
   // Without permission the copy event below brings the mark, or the files tell.
-  globalThis.navigator?.clipboard?.writeText(marks.token).catch(() => {});
+  copyText(marks.token).catch(() => {});
 }

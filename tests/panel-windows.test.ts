@@ -1,0 +1,30 @@
+/** Panels in windows of their own, which have the keys and the clipboard while somebody works there. */
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { says, serveEditor } from './support/editor.ts';
+
+const editor = serveEditor({ hasRealTabs: true });
+
+/** Gives a panel its own window, to which the person turns. */
+async function detach(page: Page, panel: string): Promise<Page> {
+  const [popup] = await Promise.all([page.waitForEvent('popup'), page.click(`[data-detach="${panel}"]`)]);
+  await popup.waitForFunction(() => document.hasFocus());
+  return popup;
+}
+
+test("a clip that was copied by the menu of the timeline's window is pasted, not the picture from before", async () => {
+  const context = await editor.newContext();
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const page = await editor.open({}, context);
+  const timeline = await detach(page, 'timeline');
+  await timeline.evaluate(async () => {
+    const blob = await new OffscreenCanvas(1, 1).getContext('2d')!.canvas.convertToBlob();
+    await navigator.clipboard.write([new ClipboardItem({ [blob.type]: blob })]);
+  });
+  await timeline.locator('.timeline-bar').first().click({ button: 'right' });
+  await timeline.getByRole('menuitem', { name: '복사' }).first().click();
+  await says(page, '복사했습니다.');
+  await timeline.locator('.timeline-ruler').first().click();
+  await timeline.keyboard.press('Control+v');
+  await expect.poll(() => timeline.locator('.timeline-bar').count()).toBe(3);
+});

@@ -212,16 +212,14 @@ test('another language changes what is said, not what people chose and wrote', a
   setLocale('ko');
 });
 
-test('a plain saved style takes a gradient and dashes away', async () => {
+test("a plain saved style takes a gradient and a line's dashes and ends away", async () => {
   open({ fill: '#112233' });
   await save('Mine');
-  open({ paint: { colorTo: '#ff0000', texture: 'grid' }, strokeStyle: 'dash' });
+  const line = { strokeStyle: 'dash', strokeDashOffset: 5, strokeCap: 'square', strokeJoin: 'bevel' };
+  open({ paint: { colorTo: '#ff0000', texture: 'grid' }, ...line });
   await apply('Mine');
-  expect(shape()).toMatchObject({
-    fill: '#112233',
-    strokeStyle: 'solid',
-    paint: { colorTo: null, texture: 'none' },
-  });
+  expect(shape()).toMatchObject({ fill: '#112233', paint: { colorTo: null, texture: 'none' } });
+  for (const key of Object.keys(line)) expect(shape()).not.toHaveProperty(key);
 });
 
 test('a saved style brings its picture, and finds the same one in another project', async () => {

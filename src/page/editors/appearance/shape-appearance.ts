@@ -24,6 +24,9 @@ const STYLE_KEYS = [
   ...(['paint', 'outlines', 'surface'] as const),
 ] satisfies (keyof ShapeRecord)[];
 
+/** A border without settings of its own is a solid line with round ends. */
+const BARE = pick({} as ShapeRecord, STYLE_KEYS);
+
 /** The rounded card on which a look shows itself. */
 const SAMPLE = { type: 'rectangle', width: 160, height: 90, outerRadius: 16, innerRadius: 12 };
 
@@ -90,10 +93,9 @@ function lookOf(shape: Subject<ShapeRecord>): Subject<Look> {
 export function bindShapeAppearance(shape: EditedShape): Fields {
   const { subject, change } = shape;
   /** What a style doesn't have goes. */
-  const apply = ({ paint, outlines = [], surface, strokeStyle = 'solid', ...style }: Partial<ShapeRecord>) =>
+  const apply = ({ paint, outlines = [], surface, ...style }: Partial<ShapeRecord>) =>
     change({
       ...style,
-      strokeStyle,
       paint: normalizeGraphicPaint(paint),
       outlines,
       surface: normalizeSurfaceStyle(surface),
@@ -103,7 +105,7 @@ export function bindShapeAppearance(shape: EditedShape): Fields {
     prefix: 'shapeLook',
     storageKey: 'vimbrel.shape-styles',
     styleOf,
-    apply,
+    apply: (style) => apply({ ...BARE, ...style }),
     refuse: subject.refuse,
   });
   const showLooks = bindLookGrid(

@@ -524,6 +524,23 @@ test('a project folder is not left for a copy while a picture of it is away', as
   await started.application.ended;
 });
 
+test('a project folder with an old film is converted to one file before anybody has edited it', async () => {
+  const root = projectFolder('Old', { layers: [{ id: 'film', src: 'film.avi' }] });
+  const picture = ['-f', 'lavfi', '-i', 'testsrc=s=64x36:r=10:d=1'];
+  execFileSync('ffmpeg', ['-v', 'error', ...picture, '-c:v', 'mpeg4', join(root, 'film.avi')]);
+  const started = await desk.start(root);
+  const window = await editorOf(started, 'Old');
+  const file = join(root, 'Old.vbrv');
+  started.file = file;
+  expect(await request(window, 'exportProject({})')).toEqual({ file, usedOnly: false });
+  const { projects } = started.application;
+  await eventually(() => expect([...projects.editors.keys()]).toEqual([file]));
+  const { root: copy } = projects.editors.get(file)!.service;
+  expect(readdirSync(join(copy, 'media'))).toEqual([expect.stringMatching(/\.mp4$/)]);
+  void started.application.quit();
+  await started.application.ended;
+});
+
 test('a project folder is converted to one file, and that takes another name', async () => {
   const started = await desk.start(projectFolder('Winter'));
   const { projects } = started.application;

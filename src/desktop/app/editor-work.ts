@@ -63,9 +63,9 @@ export const isOnDisk = (editor: Editor) => inTime(editor, writeToDisk(editor));
 
 export const writeToDisk = (editor: Editor) => askToSave(editor, isWritten);
 
-/** Saves. What the editor holds when that fails, so that a copy has it all the same; else null. */
+/** Saves. What the editor holds when that fails or isn't enough for a copy, so that this has it all the same; else null. */
 export async function unsavedWork(editor: Editor): Promise<UnsavedWork | null> {
-  if (await saveEditor(editor)) return null;
+  if ((await saveEditor(editor)) && (await editor.service.canBePacked())) return null;
   const asked = editor.service.request('state', { wholeDocument: true });
   const answer = await withinAwakeTime(ANSWER_MS, asked, null);
   const found = (answer?.result ?? {}) as Partial<UnsavedWork> & { error?: unknown };

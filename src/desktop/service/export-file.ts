@@ -2,6 +2,7 @@
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { UnsavedWork } from '#core/agent/types.ts';
+import { extensionOf, isPackable, localSources } from '#core/files/package.ts';
 import { parseSavedDocument } from '#core/files/saved-document.ts';
 import { usedProject } from '#core/library/asset-usage.ts';
 import { sha } from '../system/digest.ts';
@@ -17,7 +18,7 @@ import { parseDocument, type Service, savedHistory } from './service.ts';
 export interface ExportOptions {
   usedOnly?: boolean;
   includeHistory?: boolean;
-  /** What the editor holds and can't save; otherwise the copy is one of the saved project. */
+  /** What the editor holds and the saved project lacks; otherwise the copy is one of that. */
   unsaved?: UnsavedWork | null;
 }
 
@@ -30,6 +31,12 @@ export interface ExportedFile {
 
 /** May open a whole copy as the place where the project goes on. */
 export type MoveToCopy = (copy: ExportedFile) => Promise<void>;
+
+/** Whether packages take all files that the saved project names. Of an old film, such as an AVI, only the editor has a copy that they take. */
+export async function canBePacked({ store }: Service): Promise<boolean> {
+  const sources = localSources(parseDocument(await store.readProject()));
+  return [...sources].every((source) => isPackable(extensionOf(source)));
+}
 
 export async function exportFile(
   service: Service,

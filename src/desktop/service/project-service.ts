@@ -25,7 +25,13 @@ import type { AgentAnswer } from './agent/agent-side.ts';
 import { resolveAssetDeletion } from './asset-changes.ts';
 import { createAssetDeletionRequests } from './asset-deletions.ts';
 import { createConflicts } from './conflicts.ts';
-import { type ExportedFile, type ExportOptions, exportFile, type MoveToCopy } from './export-file.ts';
+import {
+  canBePacked,
+  type ExportedFile,
+  type ExportOptions,
+  exportFile,
+  type MoveToCopy,
+} from './export-file.ts';
 import { createFolderLook } from './folder-listing.ts';
 import { renewHistory, renewMedia } from './folder-media.ts';
 import { createEventStream } from './http/event-stream.ts';
@@ -134,6 +140,8 @@ export interface ProjectService {
   setRefusedAside(): Promise<string | null>;
   /** The person has it in another file, or doesn't want it. */
   giveUpRefused(): Promise<void>;
+  /** Whether a copy can be made of what is saved. Otherwise it takes what the editor holds. */
+  canBePacked(): Promise<boolean>;
   /** While `move` opens the copy nobody changes the project. */
   exportFile(target: string, options?: ExportOptions, move?: MoveToCopy): Promise<ExportedFile>;
   /** The project goes on in another window, so nobody changes it here any more. */
@@ -320,6 +328,7 @@ export async function startProjectService(options: ServiceOptions = {}): Promise
     },
     request: (op, args) => service.agents.request(op, args),
     withProjectLock: queue.mutate,
+    canBePacked: () => canBePacked(service),
     exportFile: (file, choice = {}, move) =>
       queue.mutate(async () => {
         const copy = await exportFile(service, file, choice);

@@ -58,7 +58,7 @@ describe('a change and whether it can be seen', () => {
           },
         ],
       },
-      ['effect e (zoom) on cat-id: effect.zoomTo 1.2 → 1.5', '+ effect f (exit) on cat-id 1–2s'],
+      ['effect e (zoom) on cat-id: effect.zoomTo 1.2 → 1.5', '+ effect f (exit) on cat-id 2–3s'],
       true,
     ],
     [

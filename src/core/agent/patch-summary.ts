@@ -1,5 +1,5 @@
 /** What a patch changed, in short lines, and whether any of it can alter a frame. */
-import { isFiniteNumber, isRecord } from '../base/checks.ts';
+import { isFiniteNumber, isRecord, roundTo } from '../base/checks.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { SOUND_SETTINGS } from '../clips/playback.ts';
 import { sameJson } from '../document/edit-history.ts';
@@ -114,7 +114,6 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
   const old = effectRanges(absoluteEffectRanges(before), isKept);
   const now = effectRanges(absoluteEffectRanges(after), isKept);
   const clips = new Map([...oldClips, ...newClips]);
-  const startOf = ({ clipId }: EffectSegment) => clips.get(clipId ?? '')?.timing?.start ?? 0;
   const isSeen = ({ clipId }: EffectSegment) => {
     const clip = clips.get(clipId ?? '');
     return !clip || !soundOnly(clip);
@@ -126,7 +125,7 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
     const previous = old.get(range.id) ?? [...old.values()].find((one) => !now.has(one.id) && isSame(one));
     if (previous) old.delete(previous.id);
     if (!previous) {
-      report(`+ ${rangeLabel(range)} ${range.start ?? startOf(range)}–${range.end ?? 'end'}s`, isSeen(range));
+      report(`+ ${rangeLabel(range)} ${actingSpan(range, clips.get(range.clipId ?? ''))}`, isSeen(range));
       continue;
     }
     for (const difference of leafDifferences(whole.get(previous)!, whole.get(range)!)) {
@@ -134,6 +133,19 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
     }
   }
   for (const range of old.values()) report(`- ${rangeLabel(range)}`, isSeen(range));
+}
+
+/** An entry begins with its clip and an exit ends with it, whatever their own times are. */
+function actingSpan(range: EffectSegment, clip?: Layer): string {
+  const { start: clipStart = 0, end: clipEnd } = clip?.timing ?? {};
+  let { start = clipStart, end } = range;
+  if (isFiniteNumber(end)) {
+    const length = end - start;
+    const preset = presetOf(range);
+    if (preset === 'enter') [start, end] = [clipStart, clipStart + length];
+    if (preset === 'exit' && isFiniteNumber(clipEnd)) [start, end] = [clipEnd - length, clipEnd];
+  }
+  return `${roundTo(start, 1000)}–${isFiniteNumber(end) ? roundTo(end, 1000) : 'end'}s`;
 }
 
 /** The range with all that follows from its clip and its preset. One that can't be read stays as it is written. */

@@ -1,32 +1,44 @@
 /** Warnings about times at which a patch leaves nothing to be seen: a film shows its background there. */
 import { roundTo } from '../base/checks.ts';
 import { clipTrackId } from '../clips/clips.ts';
-import { clipSpan, leastOverlap, type Span } from '../clips/time-span.ts';
+import { clipSpan, leastOverlap, SAME_TIME, type Span } from '../clips/time-span.ts';
 import type { StoredProject } from '../files/package.ts';
 import type { Layer } from '../records/project.ts';
+import { exportedRange } from './patch-warnings.ts';
 import { soundOnly } from './stored-documents.ts';
 
 export function blankTimes(before: StoredProject, after: StoredProject): string[] {
-  const [old, now] = [before, after].map(seenTimes) as [Span[], Span[]];
+  const filmEnd = playedEnd(after);
+  const [old, now] = [before, after].map((film) => seenTimes(film, filmEnd)) as [Span[], Span[]];
   // A gap that was there may have moved with the clips around it.
   if (now.length <= old.length) return [];
   return now.slice(1).flatMap(({ start: end }, index) => {
     const start = now[index]!.end;
     if (!old.some((span) => span.start <= start && span.end >= end)) return [];
     const [from, to] = [start, end].map((time) => roundTo(time, 1000));
-    return `nothing is seen from ${from} to ${to}s any more: move what follows by -${roundTo(end - start, 1000)}s, or let a clip last until then`;
+    const mend =
+      end === filmEnd ? `end all at ${from}s` : `move what follows by -${roundTo(end - start, 1000)}s`;
+    return `nothing but captions is seen from ${from} to ${to}s any more: ${mend}, or let a clip last until then`;
   });
 }
 
-/** The stretches in which something is seen, however many clips that are. */
-function seenTimes({ layers = [], tracks = [], fps = 0 }: StoredProject): Span[] {
+/** Where the export ends while a caption or a sound still goes on: no picture may be left there. */
+function playedEnd(film: StoredProject): number | undefined {
+  const end = exportedRange(film)?.end ?? Infinity;
+  const goesOn = (clip: Layer) => !clip.groupId && clipSpan(clip, Infinity).end >= end - SAME_TIME;
+  return end < Infinity && film.layers?.some(goesOn) ? end : undefined;
+}
+
+/** The stretches in which something is seen, however many clips that are, and the film's end. */
+function seenTimes({ layers = [], tracks = [], fps = 0 }: StoredProject, filmEnd?: number): Span[] {
   const hidden = new Set(tracks.flatMap(({ id, visible }) => (visible === false ? id : [])));
-  // Lights, focus and outlines only show together with other clips.
-  const isSeen = ({ groupId, visible, lamp, focus, followContour }: Layer) =>
-    !groupId && visible !== false && !lamp && !focus && !followContour;
+  // Lights, focus, outlines and captions only show together with other clips.
+  const isSeen = ({ groupId, visible, lamp, focus, followContour, text }: Layer) =>
+    !groupId && visible !== false && !lamp && !focus && !followContour && text?.role !== 'subtitle';
   const spans = layers
     .filter((clip) => isSeen(clip) && !soundOnly(clip) && !hidden.has(clipTrackId(clip)))
     .map((clip) => clipSpan(clip, Infinity))
+    .concat(filmEnd === undefined ? [] : { start: filmEnd, end: filmEnd })
     .sort((one, other) => one.start - other.start);
   const seen: Span[] = [];
   for (const { start, end } of spans) {

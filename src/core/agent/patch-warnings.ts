@@ -255,7 +255,7 @@ export function clipsOutside(before: StoredProject, after: StoredProject): strin
 }
 
 /** Without a range of its own, all of a film is exported. That follows its clips only where nothing says how long it is. */
-function exportedRange(project: StoredProject & { duration?: unknown }): Output | undefined {
+export function exportedRange(project: StoredProject & { duration?: unknown }): Output | undefined {
   const { output, durationInFrames, fps = DEFAULT_CANVAS.fps, duration } = project;
   const end = durationInFrames === undefined ? duration : durationInFrames / fps;
   return output ?? (isFiniteNumber(end) ? { start: 0, end } : undefined);

@@ -28,3 +28,16 @@ test("a clip that was copied by the menu of the timeline's window is pasted, not
   await timeline.keyboard.press('Control+v');
   await expect.poll(() => timeline.locator('.timeline-bar').count()).toBe(3);
 });
+
+test('a library whose window closes while an asset is dragged shows that as before', async () => {
+  const page = await editor.open();
+  const library = await detach(page, 'assets');
+  const asset = library.locator('#assets [data-asset-id]').first();
+  await asset.hover();
+  await library.mouse.down();
+  await library.mouse.move(100, 400, { steps: 5 });
+  await library.locator('.asset-dragging').waitFor();
+  await library.close();
+  await page.locator('#assetPane #assets [data-asset-id]').first().waitFor();
+  expect(await page.locator('#assets .dragging').count()).toBe(0);
+});

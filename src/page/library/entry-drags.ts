@@ -3,7 +3,7 @@
  * is says `data-asset-id` or `data-asset-folder`, and `data-folder-drop` the folder that takes what is let go over it.
  */
 import { draggedAssetIds } from '#core/library/asset-browsing.ts';
-import { control, forEachDocument, isElement } from '../kit/elements.ts';
+import { control, forEachDocument, isElement, listen } from '../kit/elements.ts';
 import { setPlaying } from '../session/clock.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
@@ -31,6 +31,8 @@ export function installEntryDrags(): void {
   for (const root of [list, tree]) {
     root.addEventListener('dragstart', startDrag);
   }
+  // A window that closes in the middle tells nothing of its drag's end.
+  listen(window, 'pagehide', endDrag);
   for (const root of [list, tree, control('assetBreadcrumb')]) {
     onDragOver(root, holdOver);
     root.addEventListener('dragleave', leave);

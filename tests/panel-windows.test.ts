@@ -1,9 +1,12 @@
 /** Panels in windows of their own, which have the keys and the clipboard while somebody works there. */
 import type { Page } from 'playwright';
-import { expect, test } from 'vitest';
-import { says, serveEditor } from './support/editor.ts';
+import { afterAll, expect, test } from 'vitest';
+import { importFiles, says, serveEditor } from './support/editor.ts';
+import { filmFolder, testTone } from './support/films.ts';
 
 const editor = serveEditor({ hasRealTabs: true });
+const files = filmFolder();
+afterAll(files.dispose);
 
 /** Gives a panel its own window, to which the person turns. */
 async function detach(page: Page, panel: string): Promise<Page> {
@@ -40,4 +43,24 @@ test('a library whose window closes while an asset is dragged shows that as befo
   await library.close();
   await page.locator('#assetPane #assets [data-asset-id]').first().waitFor();
   expect(await page.locator('#assets .dragging').count()).toBe(0);
+});
+
+test("Space plays and pauses what the preview's own window shows, and Escape closes it", async () => {
+  files.ffmpeg(...testTone(20), 'song.wav');
+  const page = await editor.open({ address: '?new' });
+  await importFiles(page, files.path('song.wav'));
+  await page.locator('#assets [data-asset-id]').first().dblclick();
+  const preview = await detach(page, 'preview');
+  const isPaused = () =>
+    preview.locator('#assetPreviewAudio').evaluate((song: HTMLAudioElement) => song.paused);
+  for (const paused of [false, true]) {
+    await preview.keyboard.press('Space');
+    await expect.poll(isPaused).toBe(paused);
+  }
+  expect(await page.getAttribute('#play', 'aria-label')).toBe('재생');
+  const closed = preview.waitForEvent('close');
+  // It may close before the press is confirmed.
+  await preview.keyboard.press('Escape').catch(() => {});
+  await closed;
+  expect(await page.locator('#assetPreview').isVisible()).toBe(false);
 });

@@ -84,6 +84,13 @@ export function activeElement(): Element | null {
   return focusedWindow().document.activeElement;
 }
 
+/** What has the key that was pressed. In a panel's own window the panel has those that none of its controls takes. */
+export function keyTarget({ target }: KeyboardEvent): HTMLElement | null {
+  if (!isElement(target)) return null;
+  for (const { win, panel } of popups.values()) if (target === win.document.body) return panel;
+  return target;
+}
+
 export function styleOf(element: Element): CSSStyleDeclaration {
   return windowOf(element).getComputedStyle(element);
 }

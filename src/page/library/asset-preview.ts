@@ -13,7 +13,7 @@ import {
 } from '#core/library/asset-facts.ts';
 import type { Asset } from '#core/records/project.ts';
 import { registerFonts } from '../draw/fonts.ts';
-import { control, isDetached, popups, qs } from '../kit/elements.ts';
+import { control, isDetached, keyTarget, listen, popups, qs } from '../kit/elements.ts';
 import { togglePanel } from '../kit/windows/detached-panels.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { setPlaying } from '../session/clock.ts';
@@ -210,17 +210,34 @@ export function isPreviewShown(): boolean {
   return isWanted && previewedAsset() !== null;
 }
 
+/** Escape closes the preview, and Space plays what it shows. */
+function pressKey(event: KeyboardEvent): void {
+  const { key, metaKey, ctrlKey, altKey, repeat, defaultPrevented } = event;
+  const target = keyTarget(event);
+  if (defaultPrevented || !control('assetPreview').contains(target)) return;
+  const isSpace = key === ' ' && !metaKey && !ctrlKey && !altKey;
+  // Controls and players have a Space of their own.
+  if (key !== 'Escape' && (!isSpace || target?.closest('button, input, video, audio'))) return;
+  event.preventDefault();
+  event.stopPropagation();
+  if (key === 'Escape') closeAssetPreview();
+  else if (!repeat) togglePlayer();
+}
+
+function togglePlayer(): void {
+  loaded?.player?.toggle();
+  const [, ...films] = players();
+  const film = films.find(({ hidden }) => !hidden);
+  if (film?.paused) film.play().catch(() => {});
+  else film?.pause();
+}
+
 export function installAssetPreview(): void {
   control('assetQuickPreview').addEventListener('click', () => toggleAssetPreview());
   control('assetPreviewClose').addEventListener('click', closeAssetPreview);
   control('canvasProjectTab').addEventListener('click', () => toggleAssetPreview(false));
   control('canvasAssetTab').addEventListener('click', () => toggleAssetPreview(true));
-  control('assetPreview').addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape') return;
-    event.preventDefault();
-    event.stopPropagation();
-    closeAssetPreview();
-  });
+  listen(document, 'keydown', pressKey, true);
   const [image, video, audio] = players();
   for (const player of [video, audio]) {
     player.addEventListener('play', () => session.playing && setPlaying(false));

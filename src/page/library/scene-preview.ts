@@ -13,6 +13,8 @@ import { releaseVideo } from '../media/video-lifecycle.ts';
 import { createPreviewMixer } from '../sound/preview-mixer.ts';
 
 export interface ScenePreview {
+  /** Plays or pauses. */
+  toggle(): void;
   /** The clock stays where it is. */
   pause(): void;
   dispose(): void;
@@ -57,7 +59,7 @@ export async function createScenePreview(
   let drawing: Promise<unknown> = Promise.resolve();
 
   // Who presses while the scene still loads sees it play as soon as it can.
-  button.addEventListener('click', () => {
+  function toggle(): void {
     if (playing) {
       pause();
       return;
@@ -67,7 +69,8 @@ export async function createScenePreview(
     last = 0;
     button.textContent = t('일시정지');
     mixer.resume();
-  });
+  }
+  button.addEventListener('click', toggle);
   slider.addEventListener('input', () => {
     clock = Number(slider.value);
     isDue = true;
@@ -172,6 +175,7 @@ export async function createScenePreview(
   requestTick();
 
   return {
+    toggle,
     pause,
     dispose() {
       if (closed) return;

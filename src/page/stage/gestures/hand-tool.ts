@@ -3,7 +3,15 @@
  * and pauses, presses the button that the person has gone to by keys, or shows the asset that has the focus.
  */
 import { startDrag } from '../../kit/drag.ts';
-import { activeElement, control, forEachDocument, isElement, listen, styleOf } from '../../kit/elements.ts';
+import {
+  activeElement,
+  control,
+  forEachDocument,
+  isElement,
+  keyTarget,
+  listen,
+  styleOf,
+} from '../../kit/elements.ts';
 import { goesByKeys } from '../../kit/keep-focus.ts';
 import { isTyping } from '../../kit/typing.ts';
 import { setPlaying } from '../../session/clock.ts';
@@ -65,9 +73,10 @@ function consume(event: Event): void {
 }
 
 function pressSpace(event: KeyboardEvent): void {
-  const { key, target, metaKey, ctrlKey, altKey, repeat } = event;
+  const { key, metaKey, ctrlKey, altKey, repeat } = event;
   if (key !== ' ' || metaKey || ctrlKey || altKey || event.isComposing) return;
-  if (!isElement(target) || isTyping(target)) return;
+  const target = keyTarget(event);
+  if (!target || isTyping(target)) return;
   if (target.closest('#assets [data-asset-id]')) {
     // A player keeps its own Space.
     if (target.closest('video, audio')) return;

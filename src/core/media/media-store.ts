@@ -263,15 +263,14 @@ export function whenReleased(sources: Iterable<string>, run: () => void): void {
   });
 }
 
-/** Every source that is registered now. */
+/** Every source that is registered now, or was read from a document. */
 export const knownMedia = () =>
-  new Set([...adapters.keys(), ...remotes.keys(), ...files.keys(), ...undrawn.keys()]);
+  new Set([...adapters, ...remotes, ...files, ...undrawn, ...inlineFilms].map(([source]) => source));
 
 /** Drops sources, by default all of them, but for these. A film and its sound stay together. */
 export function forgetMedia(keep: Iterable<string>, sources: Iterable<string> = knownMedia()): void {
   const kept = new Set(Array.from(keep, fileSource));
   for (const source of sources) if (!kept.has(fileSource(source))) releaseMedia(source);
-  for (const source of inlineFilms.keys()) if (!kept.has(source)) inlineFilms.delete(source);
 }
 
 /** Drops this one source from every registry. */
@@ -280,6 +279,7 @@ export function releaseMedia(source: string): void {
   if (files.delete(source)) URL.revokeObjectURL(source);
   remotes.delete(source);
   undrawn.delete(source);
+  inlineFilms.delete(source);
   adapters.delete(source);
   const video = soundBases.get(source);
   if (video !== undefined) {

@@ -1,11 +1,18 @@
 /** The address under which the page plays or shows a media source. */
 import { isTimedSource } from '#core/clips/playback.ts';
 import { decodeBase64 } from '#core/formats/base64.ts';
-import { inlineBlob, isRemote, mediaBlob } from '#core/media/media-store.ts';
+import { inlineBlob, isRemote, mediaBlob, onMediaRelease } from '#core/media/media-store.ts';
 import { playedAddress } from './kept-files.ts';
 import { largeDrawing } from './sized-drawing.ts';
 
 const urls = new Map<string, string>();
+
+onMediaRelease((source) => {
+  const url = urls.get(source);
+  if (url === undefined) return;
+  URL.revokeObjectURL(url);
+  urls.delete(source);
+});
 
 /**
  * Films and sounds inside a document are given an address of their own once: elements seek badly in data URLs. Drawings get one

@@ -208,6 +208,12 @@ function valueFor(own: unknown, before: unknown, after: unknown): unknown {
   }
   const areLists = isRecordList(own) && isRecordList(before) && isRecordList(after);
   if (!areLists || before.length !== after.length) return after;
+  if (before.some((item, place) => positionOf(item) !== positionOf(after[place]))) return after;
+  // Where rows have only changed places, those of the other list do so too.
+  const places = after.map((item) => before.findIndex((old) => projectEqual(old, item)));
+  if (!places.includes(-1) && new Set(places).size === places.length) {
+    return [...places.flatMap((place) => own.slice(place, place + 1)), ...own.slice(places.length)];
+  }
   return own.map((item, place) =>
     projectEqual(before[place], after[place]) ? item : valueFor(item, before[place], after[place]),
   );
@@ -216,6 +222,9 @@ function valueFor(own: unknown, before: unknown, after: unknown): unknown {
 /** Fills, outlines and corners have settings of their own. Dashes and paths are lists of numbers, and one value. */
 const isRecordList = (value: unknown): value is unknown[] =>
   Array.isArray(value) && value.every((item) => item === null || isRecord(item));
+
+/** Colours of a gradient and keys of a view lie in order. One that moves alone could pass its neighbour in another list. */
+const positionOf = (item: unknown) => (isRecord(item) ? (item.offset ?? item.t) : undefined);
 
 /** Lamps and focus areas share their settings with their like. */
 function shareLight(before: Layer, after: Layer, peers: readonly Layer[]): void {

@@ -114,6 +114,24 @@ test('one value of a corner, a fill or an outline leaves picked shapes all other
   expect(other().paint!.fills).toMatchObject([{ ...blue, opacity: 0.5 }, red]);
 });
 
+test('outlines change places in picked shapes too, and the colours of a gradient stay in order', () => {
+  const lists = (widths: number[], offsets: number[]) => ({
+    outlines: widths.map((width) => ({ color: '#ff0000', width, gap: 0, opacity: 1 })),
+    paint: normalizeGraphicPaint({
+      colorTo: '#000000',
+      gradientStops: offsets.map((offset) => ({ offset, color: '#ff0000' })),
+    }),
+  });
+  const [main, peer] = [lists([1, 2], [0.2, 0.5]), lists([3, 4], [0.3, 0.6])];
+  openProject([clip('s', 0, 2, rasterShape(main)), clip('t', 0, 2, rasterShape(peer))]);
+  selectAlone(layer('s'));
+  session.multiSelection = new Set(['s', 't']);
+  sync();
+  // The second one moves to before where that of the other shape has its first.
+  editedShape.commit(Object.assign(editedShape.record()!, lists([2, 1], [0.2, 0.25])));
+  expect(layer('t').shape).toMatchObject(lists([4, 3], [0.2, 0.25]));
+});
+
 test('an arrow can become a rectangle, but nothing else a contour', () => {
   const line = [
     [0, 0],

@@ -3,17 +3,19 @@ import { access, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { randomHex } from '../system/digest.ts';
 
-const FORMATS = [
-  ...['mov', 'matroska', 'webm', 'avi', 'mpegts', 'mpeg', 'asf', 'flv'],
-  ...['wav', 'mp3', 'aac', 'ogg', 'flac', 'image2', 'png_pipe', 'jpeg_pipe', 'webp_pipe', 'gif'],
-].join();
+const FORMATS = 'mov,matroska,webm,wav,mp3,aac,ogg,flac,image2,png_pipe,jpeg_pipe,webp_pipe,gif,avi';
+const RECORDED = /\.(?:m?ts|m2ts|mpe?g|vob|wmv|asf|flv)$/i;
 
-/** FFmpeg reads only local files, and only of the kinds that can be imported, whatever a file names inside. */
+/**
+ * FFmpeg reads only local files, and only of these kinds, whatever a file names inside. Those of camcorders and older recorders are
+ * read only where a file is called so.
+ */
 export function mediaInputArgs(file: string): string[] {
+  const formats = RECORDED.test(file) ? `${FORMATS},mpegts,mpeg,asf,flv` : FORMATS;
   // A picture called "a%d.png" would stand for a1.png and all that follow.
   const isPattern = /%.*\.(?:png|jpe?g|webp|bmp|avif|svg)$/i.test(file);
   const one = isPattern ? ['-f', 'image2', '-pattern_type', 'none'] : [];
-  return ['-protocol_whitelist', 'file,pipe', '-format_whitelist', FORMATS, ...one, '-i', file];
+  return ['-protocol_whitelist', 'file,pipe', '-format_whitelist', formats, ...one, '-i', file];
 }
 
 export const exists = (file: string) =>

@@ -355,6 +355,14 @@ while :; do echo "out_time_us=500000 " >&2; sleep 0.05; done
   expect(phases.at(-1)).toBe('error');
 });
 
+test('a file that is of another kind than it is called is not read, nor what it names', async () => {
+  await make('tape.mp4', ...lavfi('testsrc=s=64x64:r=5:d=0.4'), '-f', 'mpegts');
+  writeFileSync(join(root, 'list.mts'), 'ffconcat version 1.0\nfile plays.mov\n');
+  for (const name of ['tape.mp4', 'list.mts']) {
+    await expect(media.probe(name), name).rejects.toThrow('No usable video or audio stream');
+  }
+});
+
 test('what FFmpeg says of a failed conversion is logged', async () => {
   const ffmpeg = join(folder, 'failing-ffmpeg');
   const script =

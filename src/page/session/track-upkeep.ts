@@ -67,9 +67,10 @@ function wasShorter({ id }: Layer, range: EffectSegment): boolean {
   return steps.some((step) => {
     if (isLazy(step)) return false;
     const clip = step.layers.find((layer) => layer.id === id);
-    const former = clip && clipRanges(step, [clip]).find((other) => other.id === range.id);
-    if (!former || Math.abs(length(former) - length(range)) > SAME_TIME) return false;
-    return length(clipSpan(clip, projectSeconds(step))) > length(former) + SAME_TIME;
+    // Rare, and quick to tell: a drag asks at each move, of all picked clips.
+    if (!clip || length(clipSpan(clip, projectSeconds(step))) < length(range) + SAME_TIME) return false;
+    const former = clipRanges(step, [clip]).find((other) => other.id === range.id);
+    return former !== undefined && Math.abs(length(former) - length(range)) < SAME_TIME;
   });
 }
 

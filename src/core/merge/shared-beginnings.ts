@@ -17,22 +17,25 @@ import { isAsBefore, toldPlaces } from './told-places.ts';
 
 type Way = Pick<Plan, 'cost' | 'edits'>;
 
-/** Each edit is tried, with both ways on from there: in longer films that would take too long. */
-const MOST_CLIPS = 200;
+/** Each edit is tried, with both ways on from there, until the films that were tried have so many clips together: more would take too long. */
+const MOST_PLACES = 4000;
 
 /** Lets the clips of the base lie as both sides have had them. */
 export function shareBeginning([base, local, remote]: Sides): void {
-  if (base.layers.length > MOST_CLIPS) return;
   const begun = filmOf(base, base);
+  const known = [local, remote].map((side) => placesIn(side, base));
+  if (!haveCommon(begun, known)) return;
   const [mine, theirs] = [local, remote].map((side) => wayTo(base, side, begun));
   if (!mine?.cost || !theirs?.cost) return;
-  const known = [local, remote].map((side) => placesIn(side, base));
   let least = mine.cost + theirs.cost;
   let [most, found]: [number, Project | undefined] = [0, undefined];
+  let left = MOST_PLACES;
   for (const edits of [mine, theirs].flatMap(beginningsOf)) {
     const film = copyOf(begun);
     const next = redo([film, film], edits) ? withPlaces(base, [begun, film], known) : undefined;
     if (!next) continue;
+    if (left < 0) break;
+    left -= film.length;
     const own = wayTo(next, local)?.cost ?? Infinity;
     const other = own < mine.cost ? (wayTo(next, remote)?.cost ?? Infinity) : Infinity;
     if (other >= theirs.cost) continue;
@@ -42,6 +45,30 @@ export function shareBeginning([base, local, remote]: Sides): void {
     if (all < least || (found && all === least && shared > most)) [least, most, found] = [all, shared, next];
   }
   Object.assign(base, found);
+}
+
+/**
+ * Whether anything in the film is alike on both sides, but not as it was. Most often they have worked on different clips, and nobody needs to look
+ * for plans then.
+ */
+function haveCommon(begun: Film, sides: readonly Known[]): boolean {
+  const deltas: [mine: number, theirs: number][] = [[0, 0]];
+  for (const was of begun) {
+    const [mine, theirs] = sides.map(({ places }) => places.get(was.id));
+    if (!mine && !theirs) return true;
+    if (!mine || !theirs) continue;
+    const isCommon = (numberIn: (place: Place) => number) =>
+      isSameDelta(numberIn(mine), numberIn(theirs)) && !isSameDelta(numberIn(mine), numberIn(was));
+    if ([({ from }: Place) => from, contentEnd, ({ rate }: Place) => rate].some(isCommon)) return true;
+    deltas.push([mine.start - was.start, theirs.start - was.start]);
+  }
+  // Two clips lie as far apart on both sides if those have moved them equally far from each other.
+  const apart = ([mine, theirs]: [number, number]) => theirs - mine;
+  deltas.sort((a, b) => apart(a) - apart(b));
+  return deltas.some((delta, place) => {
+    const last = deltas[place - 1] ?? delta;
+    return isSameDelta(apart(delta), apart(last)) && !isSameDelta(delta[0], last[0]);
+  });
 }
 
 /** All edits of a plan, each by itself, and the first ones. */

@@ -29,6 +29,12 @@ const droppedTakes = takes.flatMap(({ id, trackId, ...film }) => [
   { id, group: true, trackId, timing: film.timing },
   { id: `${id}-film`, groupId: id, ...film },
 ]);
+const pictures = Array.from({ length: 200 }, (_, place) => ({
+  id: `picture${place}`,
+  src: 'a.png',
+  trackId: 'pictures',
+  timing: { start: place, end: place + 1 },
+}));
 const intro = { id: 'intro', length: 2 };
 const between = { id: 'between', before: 'take2', length: 2 };
 const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
@@ -505,6 +511,12 @@ testMerges([
         takes,
         ['swap', { clips: ['take0', 'take2'] }],
         ['reorder', { clip: 'take3', before: 'take0' }],
+      ],
+      [
+        'made a film of many pictures slower, and one has then deleted it',
+        [film, next, ...pictures],
+        ['speed', { clip: 'film', speed: 0.5 }],
+        ['remove', { clip: 'film' }],
       ],
     ] as [string, object[], readonly [string, object], readonly [string, object]][]
   ).map(([name, layers, same, more]) => ({

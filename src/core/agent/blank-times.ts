@@ -7,9 +7,20 @@ import type { Layer } from '../records/project.ts';
 import { exportedRange } from './patch-warnings.ts';
 import { soundOnly } from './stored-documents.ts';
 
+/** Titles may stand alone, but those that had a picture behind them were written over that. */
 export function blankTimes(before: StoredProject, after: StoredProject): string[] {
+  const bare = newGaps(before, after, 'nothing but texts');
+  return bare.length > 0 ? bare : newGaps(before, after, 'nothing');
+}
+
+function newGaps(
+  before: StoredProject,
+  after: StoredProject,
+  left: 'nothing' | 'nothing but texts',
+): string[] {
   const filmEnd = playedEnd(after);
-  const [old, now] = [before, after].map((film) => seenTimes(film, filmEnd)) as [Span[], Span[]];
+  const seen = (film: StoredProject) => seenTimes(film, { filmEnd, texts: left === 'nothing' });
+  const [old, now] = [seen(before), seen(after)];
   // A gap that was there may have moved with the clips around it.
   if (now.length <= old.length) return [];
   return now.slice(1).flatMap(({ start: end }, index) => {
@@ -18,11 +29,11 @@ export function blankTimes(before: StoredProject, after: StoredProject): string[
     const [from, to] = [start, end].map((time) => roundTo(time, 1000));
     const mend =
       end === filmEnd ? `end all at ${from}s` : `move what follows by -${roundTo(end - start, 1000)}s`;
-    return `nothing but captions is seen from ${from} to ${to}s any more: ${mend}, or let a clip last until then`;
+    return `${left} is seen from ${from} to ${to}s any more: ${mend}, or let a clip last until then`;
   });
 }
 
-/** Where the export ends while a caption or a sound still goes on: no picture may be left there. */
+/** Where the export ends while a text or a sound still goes on: no picture may be left there. */
 function playedEnd(film: StoredProject): number | undefined {
   const end = exportedRange(film)?.end ?? Infinity;
   const goesOn = (clip: Layer) => !clip.groupId && clipSpan(clip, Infinity).end >= end - SAME_TIME;
@@ -30,11 +41,14 @@ function playedEnd(film: StoredProject): number | undefined {
 }
 
 /** The stretches in which something is seen, however many clips that are, and the film's end. */
-function seenTimes({ layers = [], tracks = [], fps = 0 }: StoredProject, filmEnd?: number): Span[] {
+function seenTimes(
+  { layers = [], tracks = [], fps = 0 }: StoredProject,
+  { filmEnd, texts }: { filmEnd: number | undefined; texts: boolean },
+): Span[] {
   const hidden = new Set(tracks.flatMap(({ id, visible }) => (visible === false ? id : [])));
-  // Lights, focus, outlines and captions only show together with other clips.
+  // Lights, focus and outlines only show together with other clips.
   const isSeen = ({ groupId, visible, lamp, focus, followContour, text }: Layer) =>
-    !groupId && visible !== false && !lamp && !focus && !followContour && text?.role !== 'subtitle';
+    !groupId && visible !== false && !lamp && !focus && !followContour && (texts || !text);
   const spans = layers
     .filter((clip) => isSeen(clip) && !soundOnly(clip) && !hidden.has(clipTrackId(clip)))
     .map((clip) => clipSpan(clip, Infinity))

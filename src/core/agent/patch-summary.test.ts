@@ -361,8 +361,10 @@ test('an agent hears of a blank that it leaves in the film', () => {
   ).toEqual(told);
   expect(blankTimes(whole, film([0, 3], [2, 5], [5.01, 9]))).toEqual([]);
   expect(blankTimes(whole, film([0, 3], [2, 5], [6, 9], [0, 9]))).toEqual([]);
-  const caption = { text: { role: 'subtitle' } };
+  const caption = { text: {} };
   expect(blankTimes(whole, film([0, 3], [2, 5], [6, 9], [0, 9, caption]))).toEqual(told);
+  const card = [3, 6, caption] as const;
+  expect(blankTimes(film([0, 3], [...card], [6, 9]), film([0, 3], [2, 5, caption], [6, 9]))).toEqual(told);
   // A transition has moved the last picture, and the words go on without it.
   const last = (end: number) => ({ ...film([0, end], [5, 9, caption]), output: { start: 0, end: 9 } });
   expect(blankTimes(last(9), last(8))).toEqual([expect.stringMatching(/from 8 to 9s .* end all at 8s/)]);

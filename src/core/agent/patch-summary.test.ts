@@ -206,6 +206,14 @@ test.each([
   expect(warning).toContain(`: write ${place}`);
 });
 
+test('who gives the canvas a colour is told of a rectangle that lies behind everything', () => {
+  const film = document({ width: 640, height: 360, layers: [cat] });
+  const value = { backgroundColor: '#112233' };
+  const [warning] = unknownFields(film, { op: 'set', project: true, value });
+  const { project } = applyPatch(film, JSON.parse(/\((.*)\)/.exec(warning!)![1]!));
+  expect(project.tracks!.map(({ id }) => id)).toEqual(['backdrop', 'cat-id']);
+});
+
 test('clips that last longer than what they play are named with the moment at which that ends', () => {
   const film = (end: number, video: Fields, src = 'a.mp4') =>
     document({ fps: 30, layers: [{ id: 'a', src, timing: { start: 2, end }, video: { end: 8, ...video } }] });

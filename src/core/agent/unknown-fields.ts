@@ -1,5 +1,6 @@
 /** Warnings about fields that an agent guessed: the editor takes them and does nothing with them. */
 import { isRecord } from '../base/checks.ts';
+import { clipTrackId } from '../clips/clips.ts';
 import { normalizeEffect } from '../effects/effects.ts';
 import type { StoredProject } from '../files/package.ts';
 import { normalizeShape } from '../graphics/shape/shapes.ts';
@@ -191,12 +192,22 @@ export function unknownDocumentFields({ layers = [] }: StoredProject): string[] 
 
 function projectFields(project: StoredProject, value: Fields): string[] {
   return unlisted(value, { ...PROJECT_FIELDS, ...project }).flatMap((key) => {
-    if (key !== 'duration') return `project field "${key}" is not used by the editor and will have no effect`;
+    if (key !== 'duration') {
+      const instead = /^background/.test(key) ? `: ${backdrop(project, value[key])}` : '';
+      return `project field "${key}" is not used by the editor and will have no effect${instead}`;
+    }
     // Only a document without a length in frames goes by seconds.
     return project.durationInFrames === undefined
       ? []
       : 'the length of a project is its "durationInFrames"; what is exported is its "output"';
   });
+}
+
+/** A canvas has no colour of its own. */
+function backdrop({ width, height, layers: [last] = [] }: StoredProject, color: unknown): string {
+  const rect = { x: 0, y: 0, width, height, fill: typeof color === 'string' ? color : '#000000' };
+  const add = { op: 'add', clip: { id: 'backdrop', rect }, ...(last && { before: clipTrackId(last) }) };
+  return `add a rectangle behind everything (${JSON.stringify(add)})`;
 }
 
 function clipFields(clip: Fields, inUse: ReadonlySet<string> = new Set()): string[] {

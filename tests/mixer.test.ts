@@ -89,11 +89,14 @@ test('music gives way to speech in a file that is exported right after its track
   expect(levels.map(Math.round)).toEqual([-12, -32, -12]);
 });
 
-test('an export can be cancelled while it still looks for the speech that music gives way to', async () => {
+test('a measurement and an export can be cancelled while they look for the speech that music gives way to', async () => {
   const endless = 'AudioContext.prototype.decodeAudioData = () => new Promise(() => {});';
   const page = await open(`delete window.showSaveFilePicker; ${endless}`);
   await page.click('#masterMeter');
   await page.selectOption('#mix-voice-role', 'voice');
+  await page.click('#matchMix');
+  await page.click('#cancelMatch');
+  await page.locator('#matchInfo', { hasText: '측정을 취소했습니다.' }).waitFor(PATIENT);
   await page.click('#closeMaster');
   await page.click('#render');
   await page.click('#exportStart');

@@ -51,15 +51,13 @@ async function matchMix(): Promise<void> {
   showControls({ matchMix: { disabled: true }, cancelMatch: { hidden: false } });
   say(t('출력 구간을 측정하는 중…'));
   try {
-    const { measured, wanted } = await workOut(async (givenUp) => {
+    const measure = async (signal: AbortSignal) => {
       await panels.sound?.refreshDucks();
       const onProgress = (done: number, count: number) =>
-        givenUp.aborted || say(t('출력 구간을 측정하는 중… {0}%', Math.round((done / count) * 100)));
-      return measuring(
-        (signal) => matchMaster(normalizeProject(snapshot()), target, { signal, onProgress }),
-        givenUp,
-      );
-    });
+        signal.aborted || say(t('출력 구간을 측정하는 중… {0}%', Math.round((done / count) * 100)));
+      return matchMaster(normalizeProject(snapshot()), target, { signal, onProgress });
+    };
+    const { measured, wanted } = await workOut((givenUp) => measuring(measure, givenUp));
     if (!Number.isFinite(measured.integrated)) {
       say(t('출력 구간에 소리가 없습니다.'));
       return;

@@ -3,6 +3,7 @@ import type { Page } from 'playwright';
 import { afterAll, expect, test } from 'vitest';
 import { importFiles, says, serveEditor } from './support/editor.ts';
 import { filmFolder, testTone } from './support/films.ts';
+import { showAnotherTab } from './support/real-tabs.ts';
 
 const editor = serveEditor({ hasRealTabs: true });
 const files = filmFolder();
@@ -63,4 +64,19 @@ test("Space plays and pauses what the preview's own window shows, and Escape clo
   await preview.keyboard.press('Escape').catch(() => {});
   await closed;
   expect(await page.locator('#assetPreview').isVisible()).toBe(false);
+});
+
+test("the playhead moves evenly in the timeline's window while another tab is in front of the editor", async () => {
+  const page = await editor.open();
+  const timeline = await detach(page, 'timeline');
+  await showAnotherTab(page);
+  await timeline.bringToFront();
+  expect(await page.evaluate(() => document.hidden)).toBe(true);
+  await timeline.keyboard.press('Space');
+  const frames = new Set<number>();
+  await expect.poll(async () => frames.add(Number(await page.inputValue('#frameNumber'))).size).toBe(6);
+  const passed = Array.from(frames).slice(1);
+  const steps = passed.slice(1).map((frame, index) => Math.abs(frame - passed[index]!));
+  // Timers behind run once a second, which has 30 frames.
+  expect(Math.min(...steps)).toBeLessThan(15);
 });

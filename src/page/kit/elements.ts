@@ -80,6 +80,11 @@ export function focusedWindow(): Window {
   return window;
 }
 
+/** One that the person can see, where there is one: the browser puts off the timers of the others. */
+export function seenWindow(): Window {
+  return documents().find(({ hidden }) => !hidden)?.defaultView ?? window;
+}
+
 export function activeElement(): Element | null {
   return focusedWindow().document.activeElement;
 }

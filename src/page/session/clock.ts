@@ -6,6 +6,7 @@ import {
   type PerformanceOverlay,
   previewPerformance,
 } from '../kit/diagnostics/performance-overlay.ts';
+import { listen, seenWindow } from '../kit/elements.ts';
 import { outputFrames } from './output-range.ts';
 import { panels } from './panels.ts';
 import { draw, scheduleDraw, syncControls } from './refresh.ts';
@@ -120,21 +121,26 @@ let density = 0;
 
 /** Milliseconds between two passes of the clock on a page that isn't seen. */
 const HIDDEN_PASS = 16;
-let hiddenTimer = 0;
+let stopHiddenPasses = () => {};
 
 /** Starts the page's only perpetual loop. */
 export function startClock(profile: PerformanceOverlay | null = null): void {
   overlay = profile;
   density = globalThis.devicePixelRatio || 1;
   requestAnimationFrame(tick);
-  document.addEventListener('visibilitychange', playHidden);
+  listen(document, 'visibilitychange', playHidden);
 }
 
-/** A hidden page gets no animation frames. Its sounds would play on past their cuts and the output's end. */
+/**
+ * A hidden page gets no animation frames. Its sounds would play on past their cuts and the output's end, and the playhead would
+ * stand in a timeline that is seen in a window of its own.
+ */
 function playHidden(): void {
-  clearInterval(hiddenTimer);
-  if (document.hidden)
-    hiddenTimer = setInterval(() => session.playing && play(performance.now()), HIDDEN_PASS);
+  stopHiddenPasses();
+  if (!document.hidden) return;
+  const win = seenWindow();
+  const timer = win.setInterval(() => session.playing && play(performance.now()), HIDDEN_PASS);
+  stopHiddenPasses = () => win.clearInterval(timer);
 }
 
 /** One pass of a playback. Tells whether a frame was drawn. */

@@ -210,6 +210,14 @@ test('pictures that are pulled alike keep their own pins', () => {
   expect(peer!().effect).toMatchObject({ pins: pins('b'), pinReach: 0.2 });
 });
 
+test('moves take the whole curve of another one', () => {
+  const path = (...xs: number[]) => ({ type: 'bezier' as const, controls: xs.map((x) => ({ x, y: 0 })) });
+  const [main, peer] = pickRanges('move', { movePath: path(10, 20) }, { movePath: path(-50, -90) });
+  main!().effect.movePath = path(10, 30);
+  commit();
+  expect(peer!().effect.movePath).toEqual(path(10, 30));
+});
+
 test('lights that get as strong as another one keep their own colours', () => {
   const light = { color: '#ffd9a0', intensity: 1 } as Effect['light'];
   const [main, peer] = pickRanges('light', { light }, { light: { ...light!, color: '#0000ff' } });

@@ -219,12 +219,12 @@ function valueFor(own: unknown, before: unknown, after: unknown): unknown {
   );
 }
 
-/** Fills, outlines and corners have settings of their own. Dashes and paths are lists of numbers, and one value. */
+/** Fills, outlines and corners have settings of their own. Dashes and the points of a path are one value. */
 const isRecordList = (value: unknown): value is unknown[] =>
-  Array.isArray(value) && value.every((item) => item === null || isRecord(item));
+  Array.isArray(value) && value.every((item) => item === null || (isRecord(item) && !('x' in item)));
 
-/** Colours of a gradient and keys of a view lie in order. One that moves alone could pass its neighbour in another list. */
-const positionOf = (item: unknown) => (isRecord(item) ? (item.offset ?? item.t) : undefined);
+/** Colours of a gradient lie in order. One that moves alone could pass its neighbour in another list. */
+const positionOf = (item: unknown) => (isRecord(item) ? item.offset : undefined);
 
 /** Lamps and focus areas share their settings with their like. */
 function shareLight(before: Layer, after: Layer, peers: readonly Layer[]): void {

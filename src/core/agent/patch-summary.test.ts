@@ -8,6 +8,7 @@ import { applyPatch } from './patch.ts';
 import { describeChanges } from './patch-summary.ts';
 import {
   clipsOutside,
+  emptiedTracks,
   frameZoomNotes,
   idleEffects,
   inactiveEffects,
@@ -337,6 +338,17 @@ test('an agent hears that its intro has moved the end of the film out of what is
   const lasting = (end: number) => document({ ...film(end), duration: 8 });
   expect(clipsOutside(lasting(8), lasting(11))).toEqual(told);
   expect(clipsOutside(film(8, output), document({ layers: [], output }))).toEqual([]);
+});
+
+test('an agent hears of the tracks that its transitions have emptied', () => {
+  const photo = (id: string, start: number) => ({ id, src: 'a.png', timing: { start, end: start + 3 } });
+  const film = document({ layers: [photo('b', 3), photo('a', 0)], tracks: [{ id: 'b' }, { id: 'a' }] });
+  const { project } = applyPatch(film, { op: 'transition', from: 'a', to: 'b', duration: 1 });
+  const [told] = emptiedTracks(film, project);
+  const tidied = applyPatch(project, JSON.parse(told!.slice(told!.indexOf('[')))).project;
+  expect(tidied.tracks!.map(({ id }) => id)).toEqual(['a', 'b-front']);
+  const without = applyPatch(film, { op: 'remove', clip: 'b' }).project;
+  expect([emptiedTracks(film, without), emptiedTracks(project, project)]).toEqual([[], []]);
 });
 
 test('an outline that stayed when its clip moved can follow', () => {

@@ -132,6 +132,19 @@ export function lostMembers(before: StoredProject, after: StoredProject): string
   );
 }
 
+/** Tracks that stay behind, empty, as their clips went to others: a transition may take one in front. Those that a person named may be meant to stay. */
+export function emptiedTracks(before: StoredProject, after: StoredProject): string[] {
+  const used = new Set((after.layers ?? []).map(clipTrackId));
+  const kept = new Set((after.layers ?? []).map(({ id }) => id));
+  const left = new Set((before.layers ?? []).filter(({ id }) => kept.has(id)).map(clipTrackId));
+  const empty = (after.tracks ?? []).filter(
+    ({ id, nameCustom }) => left.has(id) && !used.has(id) && !nameCustom,
+  );
+  if (empty.length === 0) return [];
+  const removals = JSON.stringify(empty.map(({ id }) => ({ op: 'remove', track: id })));
+  return [`what lay on these tracks lies on others now. Take away the empty ones: ${removals}`];
+}
+
 /** Clips of a scene out of the library that, in front of all others, also last over what lies before or after it. */
 export function spilledScenes(before: StoredProject, after: StoredProject): string[] {
   const known = new Set((before.scenes ?? []).map(({ id }) => id));

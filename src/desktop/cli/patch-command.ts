@@ -14,6 +14,7 @@ import { partedSounds } from '#core/agent/patch-sounds.ts';
 import { describeChanges } from '#core/agent/patch-summary.ts';
 import {
   clipsOutside,
+  emptiedTracks,
   frameZoomNotes,
   idleEffects,
   inactiveEffects,
@@ -162,6 +163,7 @@ async function patchOnce(
     ...partedContours(before, after),
     ...regroupedClips(before, after),
     ...lostMembers(before, after),
+    ...emptiedTracks(before, after),
     ...spilledScenes(before, after),
     ...outlastedMedia(before, after),
     ...shrinkingCounters(before, after),

@@ -33,6 +33,9 @@ const COMPARED_LATER =
 const MEND_DOCUMENT =
   'another program has written the document by hand: vimbrel validate <workdir> tells what is wrong. Mend it there, and the editor loads it by itself';
 
+const CLEAR_RANGE =
+  'what lies over the removed clip can not close up: remove it earlier in the same patch, as a caption of what was said there, or end it where the clip begins; or leave its track out of "ripple"';
+
 const READ_TARGET = 'vimbrel state in the right folder tells projectId and diskRevision: pass those';
 
 const NEXT = new Map([
@@ -142,6 +145,7 @@ function nextStep(error: unknown, failure: FailureRecord, command?: string): str
   }
   if (message.startsWith('The project document on disk is unreadable')) return MEND_DOCUMENT;
   if (message === 'Unknown asset id') return 'vimbrel assets list --brief tells the ids';
+  if (message.includes(' spans a removed range')) return CLEAR_RANGE;
   const [fault] = Array.isArray(errors) ? errors : [diagnostic];
   const known = NEXT.get(fault?.code) ?? NEXT.get(String(code));
   const instead = INSTEAD.get(/unknown op "(\w+)"/.exec(message)?.[1] ?? '');

@@ -550,6 +550,13 @@ test('an operation that goes by another name is told', async () => {
   });
 });
 
+test('who closes the gap of a take is told what to do with the captions over it', async () => {
+  const caption = { op: 'add', clip: { id: 'words', text: 'Hi', timing: { start: 0, end: 1 } } };
+  const cut = { op: 'remove', clip: 'a', ripple: { tracks: 'all' } };
+  const { result } = await run(['patch', JSON.stringify([caption, cut]), '--dry-run', ...here]);
+  expect(result).toMatchObject({ code: 'PATCH_INVALID', next: expect.stringContaining('as a caption') });
+});
+
 test('who cannot compare while an export runs hears what they can do', async () => {
   await connectEditor(service, () => ({ error: 'Another comparison or export is running' }));
   const change = JSON.stringify({ op: 'set', clip: 'a', value: { placement: { x: 30 } } });

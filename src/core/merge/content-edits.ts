@@ -98,9 +98,7 @@ export function hold(one: Cut): Edit {
       const { track, time, isShown, hasMoved } = seam;
       // So has who has deleted the part that it was in.
       if (!isShown && !film.some(({ id }) => id === one.piece)) continue;
-      const isBefore = (place: Place) =>
-        place.family === whole && !place.isHeld && isSameDelta(place.end, time - duration);
-      if (same || film.some((place) => isBefore(place) && isSameDelta(contentEnd(place), from))) continue;
+      if (same) continue;
       // What the other side has put into the place of what it has trimmed hasn't seen the still.
       const known = new Set(isShown ? [] : films[0].map(({ part }) => part));
       const isThere = ({ part }: Place) => isShown || known.has(part);
@@ -139,7 +137,7 @@ function secondsEarly(sound: Place, film: Film, { family }: Place): number | und
  * and the person's still `isFirst`.
  */
 export function pause(
-  { film: whole, part, from, pause: length, stays, isChanged }: Cut,
+  { film: whole, part, from, pause: length, isChanged }: Cut,
   { still, isFirst }: { still: string; isFirst: boolean },
 ): Edit {
   const soundIn = (film: Film) =>
@@ -166,11 +164,7 @@ export function pause(
         if (!isFirst || !first.hasMoved) continue;
       }
       const { family, start } = first;
-      shift(
-        film,
-        length,
-        (place) => place.family === family && place.start > start - SLACK && !stays.has(place.id),
-      );
+      shift(film, length, (place) => place.family === family && place.start > start - SLACK);
     }
   };
 }

@@ -7,7 +7,7 @@ import { projectEqual } from '../document/project-merge.ts';
 import { partName } from '../edits/part-names.ts';
 import type { NameFields } from '../records/names.ts';
 import type { Layer, Project, VideoSettings } from '../records/project.ts';
-import { deltaOf, isSameDelta, isUnmoved, type Times, timeIn, timesIn } from './joined-times.ts';
+import { isSameDelta, type Times, timesIn } from './joined-times.ts';
 import { clipsById } from './sides.ts';
 
 export interface Cut {
@@ -28,18 +28,11 @@ export interface Cut {
   names: { [Field in keyof NameFields]?: NameFields[Field] | undefined };
   /** How much later the second part goes on, in seconds. */
   pause: number;
-  /** Those of the later parts that were cut off before, and have stayed where they were. */
-  stays: ReadonlySet<string>;
-  /** The groups that were there before. */
-  groups: ReadonlySet<string | undefined>;
   /** The film with whose still a sound pauses. */
   film?: string;
   /** Whether the sound behind the pause was moved or trimmed since, or plays otherwise than before that. */
   isChanged?: boolean;
-  /**
-   * The copy in which it doesn't pause: there that film was moved away from the sound, or what the still shows was taken out, and the
-   * gap closed.
-   */
+  /** The copy in which it doesn't pause: there what the still shows was taken out, and the gap closed. */
   leftIn?: Project;
 }
 
@@ -64,14 +57,6 @@ export function cutsSince(base: Project, side: Project): Cut[] {
     );
   const held = parts.some(isHeld) ? [base, side].flatMap(({ layers }) => layers.filter(isHeld)) : [];
   const stills = parts.filter((clip) => isHeld(clip) && !isOfStill(clip));
-  const stays = new Set(
-    side.layers.flatMap((clip) => {
-      const old = wholeOf(clip) === undefined ? undefined : before.get(clip.id);
-      const isThere = old && (isUnmoved(old, clip) || !deltaOf(timesIn(old, base), timesIn(clip, side)));
-      return isThere ? [clip.id] : [];
-    }),
-  );
-  const groups = new Set(base.layers.filter(isGroup).map(({ id }) => id));
   const old = listsBy(base.layers, familyOf);
   const pieceAt = (whole: string, from: number) =>
     old.get(whole)?.find((clip) => {
@@ -102,8 +87,6 @@ export function cutsSince(base: Project, side: Project): Cut[] {
           isGroup: false,
           names,
           still,
-          stays,
-          groups,
           pause: still.duration,
         },
       ];
@@ -124,8 +107,6 @@ export function cutsSince(base: Project, side: Project): Cut[] {
         names,
         ...(isHeld(clip) && { freeze: clip.video!.freeze! }),
         ...(still && { still }),
-        stays,
-        groups,
         ...paused,
       },
     ];
@@ -134,25 +115,13 @@ export function cutsSince(base: Project, side: Project): Cut[] {
 
 /** Notes what doesn't pause on the other side. */
 export function noteOther(cuts: readonly Cut[], base: Project, other: Project): void {
-  /** When a second of a clip's content would play, by each of its parts. */
-  const timesOf = (project: Project, whole: string, content: number) =>
-    partsOf(project, whole)
-      .filter((clip) => !isHeld(clip))
-      .map((clip) => timeIn(timesIn(clip, project), content));
   const rows = new Map<string, Times[]>();
   const rowOf = (whole: string) => {
     if (!rows.has(whole)) rows.set(whole, partsInTime(whole, other));
     return rows.get(whole)!;
   };
   for (const one of cuts) {
-    // Nobody freezes a film in a group: there it was frozen first.
-    const film = other.layers.find(({ id, groupId }) => id === one.film && !groupId);
-    const old = base.layers.find(({ id }) => id === film?.id);
-    const begin = old ? contentStart(old) : 0;
-    const times = film && !one.isChanged ? timesOf(other, film.id, begin) : [];
-    const kept = old ? [...timesOf(base, old.id, begin), ...timesOf(other, one.whole, begin)] : [];
-    const isBehind = times.length && !times.some((time) => kept.some((same) => isSameDelta(time, same)));
-    if (isBehind || (one.pause && isClosedAt(one, base, rowOf))) one.leftIn = other;
+    if (one.pause && isClosedAt(one, base, rowOf)) one.leftIn = other;
   }
 }
 
@@ -198,7 +167,6 @@ function pauseBefore(
   const gaps = now
     .map((other) => timesIn(other, side))
     .flatMap((earlier) => (Math.abs(earlier.to - from) < SAME_TIME ? span.start - earlier.span.end : []));
-  if (gaps.some((gap) => Math.abs(gap) < SAME_TIME)) return { pause: 0 };
   const pause = stillOf(still, side).duration;
   const isWhole = [...now.map(contentStart), ...old.map((part) => timesIn(part, base).to)].some(
     (end) => Math.abs(end - to) < SAME_TIME,

@@ -3,12 +3,10 @@
  * outside, has worked on both: so it gets the second one, too.
  */
 import { clone } from '../base/clone.ts';
-import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
-import { timeRange } from '../clips/time-span.ts';
+import { clipTrackId } from '../clips/clips.ts';
 import { nameBefore, partName } from '../edits/part-names.ts';
 import type { Layer, Project } from '../records/project.ts';
 import type { HeldRange } from './clip-ranges.ts';
-import { familyOf } from './cuts-since.ts';
 import { bothWays, byId, type Sides } from './sides.ts';
 
 /** To be called once all copies have the cuts, and clips hold their effects. */
@@ -34,12 +32,6 @@ function addHalf(project: Project, half: Layer, side: Project): void {
     const lane = lanes.get(name) ?? range.lane;
     return { ...clone(range), id: name, ...(lane !== undefined && { lane }) };
   });
-  const group = clips.get(groupId!)!;
-  // It has grown over the clip where that came into it, unless it had that before.
-  const home = clips.get(whole.groupId!);
-  const wasIn = home !== undefined && familyOf(home) === familyOf(group);
-  if (!wasIn && clipEnd(side.layers.find((clip) => clip.id === groupId)!) === clipEnd(half))
-    group.timing = timeRange(clipStart(group), Math.max(clipEnd(group), clipEnd(whole)));
   const trackId = clipTrackId(half);
   project.layers.splice(project.layers.indexOf(whole) + 1, 0, {
     ...clone(whole),

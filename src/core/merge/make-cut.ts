@@ -92,11 +92,8 @@ function growOver(project: Project, parts: readonly Layer[], { from, shown }: Cu
   const seconds = projectSeconds(project);
   const [first, last] = [parts[0]!, parts.at(-1)!];
   const [{ start, rate }, { end }] = [clipContent(first, seconds), clipContent(last, seconds)];
-  const goesOn = (clip: Layer) =>
-    clip.groupId === last.id && clipEnd(clip, seconds) > clipEnd(last, seconds) + SAME_TIME;
   if (end < from + SAME_TIME) {
-    if (!last.groupTrimmed || !project.layers.some(goesOn))
-      last.timing!.end = clipEnd(last, seconds) + (shown.end - end) / rate;
+    if (!last.groupTrimmed) last.timing!.end = clipEnd(last, seconds) + (shown.end - end) / rate;
   } else if (start > from - SAME_TIME && !first.groupTrimmed)
     first.timing!.start -= (start - shown.start) / rate;
 }
@@ -129,20 +126,13 @@ function becomePart(project: Project, clip: Layer, { whole, part, from }: Cut): 
 
 /** What lies behind a pause in a clip goes on later, wherever its parts lie. Returns how long it is. */
 function makePause(project: Project, cut: Cut): number {
-  const { whole, from, stays, groups, leftIn, pause } = cut;
+  const { whole, from, leftIn, pause } = cut;
   if (!pause || leftIn === project) return 0;
-  const later: Layer[] = [];
-  let earlier: Layer | undefined;
-  for (const clip of partsOf(project, whole)) {
-    const start = contentStart(clip);
-    if (start >= from - SAME_TIME) later.push(clip);
-    else if (!earlier || contentStart(earlier) <= start) earlier = clip;
-  }
-  // What was put into an old group doesn't follow the rest of the film.
-  const isLeft = ({ id, groupId }: Layer) =>
-    stays.has(id) || (groups.has(groupId) && groupId !== earlier?.groupId);
-  const shifts = later.filter((clip) => !isLeft(clip)).map((clip) => ({ clip, delta: pause }));
-  shiftClips(project, shifts);
+  const later = partsOf(project, whole).filter((clip) => contentStart(clip) >= from - SAME_TIME);
+  shiftClips(
+    project,
+    later.map((clip) => ({ clip, delta: pause })),
+  );
   return pause;
 }
 

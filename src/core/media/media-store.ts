@@ -5,7 +5,7 @@
  * a data URL, the name of a picture that is yet to be drawn, or the sound view of a video, which is its sound as a
  * source of its own.
  */
-import { encodeBase64 } from '../formats/base64.ts';
+import { decodeBase64, encodeBase64 } from '../formats/base64.ts';
 import { t } from '../language/i18n.ts';
 import type { LocalAdapter } from './types.ts';
 
@@ -197,8 +197,7 @@ function dataBytes(url: string): Uint8Array<ArrayBuffer> | null {
   const data = percentDecoded(url.slice(comma + 1));
   if (!/;\s*base64\s*$/i.test(url.slice(0, comma))) return data;
   try {
-    const binary = atob(new TextDecoder().decode(data));
-    return Uint8Array.from(binary, (character) => character.charCodeAt(0));
+    return decodeBase64(new TextDecoder().decode(data));
   } catch {
     return null;
   }

@@ -8,6 +8,7 @@ import { controlRequest } from '../system/control-socket.ts';
 import { missingProject } from './failures.ts';
 import { readOptions, WrongArguments } from './options.ts';
 import type { Command } from './surroundings.ts';
+import { validateFile } from './validate-command.ts';
 
 /** The application answers once the editor is ready, for which it has three minutes. */
 const OPEN_MS = 200_000;
@@ -15,6 +16,17 @@ const ATTEMPTS = 120;
 const PAUSE_MS = 250;
 
 const isAbsent = (error: unknown) => (error as AgentFailure).code === 'APP_NOT_RUNNING';
+
+/** The editor opens a document without what is wrong in it, and tells only the person. */
+async function faultsOf(folder: string | undefined): Promise<{ warnings?: string[]; next?: string }> {
+  const { errors = [], next } = folder === undefined ? {} : await validateFile(folder).catch(() => ({}));
+  if (errors.length === 0) return {};
+  const warnings = errors.map(({ layerId, path, message }) => {
+    const place = layerId === undefined ? path : `clip ${layerId}`;
+    return `${place} is wrong in the document, so the editor may leave it out: ${message}`;
+  });
+  return { warnings, next: next ?? 'vimbrel state --brief tells what is there' };
+}
 
 export const openCommand: Command = async (args, { launch }) => {
   const [typed] = readOptions(args, {}).words;
@@ -26,7 +38,10 @@ export const openCommand: Command = async (args, { launch }) => {
   if (folder && !(await projectFileIn(folder))) {
     throw new AgentFailure(`No project in ${folder}`, 'NOT_A_PROJECT');
   }
-  const open = () => controlRequest<object>('POST', '/open', { body: { target }, timeout: OPEN_MS });
+  const open = async () => {
+    const opened = await controlRequest<object>('POST', '/open', { body: { target }, timeout: OPEN_MS });
+    return { ...opened, ...(await faultsOf(folder)) };
+  };
   try {
     return await open();
   } catch (error) {

@@ -225,6 +225,18 @@ test('opening starts the application when it does not run', async () => {
   vi.unstubAllEnvs();
 });
 
+test('who opens a document that they wrote wrong hears what the editor leaves out', async () => {
+  const text = (content: unknown) => ({ layers: [{ id: 'title', text: content }] });
+  const opened = async (document: object) =>
+    (await run(['open', bench.write({ 'project.vimbrel': document }, 'written')])).result;
+  expect(await opened(text('Hello'))).toEqual({
+    done: '/open',
+    warnings: [expect.stringContaining('clip title is wrong')],
+    next: expect.stringContaining('vimbrel patch'),
+  });
+  expect(await opened(text({ content: 'Hello' }))).toEqual({ done: '/open' });
+});
+
 describe('with an editor', () => {
   let editor: FakeEditor;
   const state = {

@@ -4,7 +4,9 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { unknownDocumentFields } from '#core/agent/unknown-fields.ts';
+import { isRecord } from '#core/base/checks.ts';
 import { isVimbrelFile, PROJECT_FILE, type StoredProject } from '#core/files/package.ts';
+import type { Diagnostic, ValidationResult } from '#core/records/project.ts';
 import { unpackPackage } from '../service/packages/unpacking.ts';
 import { isDocument, projectFileIn, resolveTarget } from '../service/targets.ts';
 import { type ValidationOptions, validateProjectFile } from '../service/validate-project.ts';
@@ -14,7 +16,18 @@ import type { Command } from './surroundings.ts';
 
 export const validateCommand: Command = async (args) => {
   const [typed] = readOptions(args, {}).words;
-  const target = resolve(typed ?? '.');
+  return validateFile(resolve(typed ?? '.'));
+};
+
+const SHORT_FORMS =
+  'the short forms "rect" and "text":"Words" are for patches: leave those clips out of the document, open it, and add them with vimbrel patch';
+
+interface Checked extends Omit<ValidationResult, 'warnings'> {
+  warnings: (Diagnostic | string)[];
+  next?: string;
+}
+
+export async function validateFile(target: string): Promise<Checked> {
   const isFolder = statSync(target, { throwIfNoEntry: false })?.isDirectory();
   const file = isFolder ? ((await projectFileIn(target)) ?? join(target, PROJECT_FILE)) : target;
   if (!existsSync(file)) await resolveTarget(file);
@@ -29,7 +42,7 @@ export const validateCommand: Command = async (args) => {
   } finally {
     await rm(folder, { recursive: true, force: true });
   }
-};
+}
 
 async function readDocument(file: string): Promise<StoredProject> {
   try {
@@ -39,8 +52,10 @@ async function readDocument(file: string): Promise<StoredProject> {
   }
 }
 
-async function check(file: string, options?: ValidationOptions) {
+async function check(file: string, options?: ValidationOptions): Promise<Checked> {
   const document = await readDocument(file);
   const result = await validateProjectFile(document, dirname(file), options);
-  return result.ok ? { ...result, warnings: unknownDocumentFields(document) } : result;
+  if (result.ok) return { ...result, warnings: unknownDocumentFields(document) };
+  const isShort = (clip: unknown) => isRecord(clip) && ('rect' in clip || typeof clip.text === 'string');
+  return { ...result, ...(document.layers?.some(isShort) && { next: SHORT_FORMS }) };
 }

@@ -267,6 +267,9 @@ export function reorder(id: string, beside: { next: string } | { last: string })
       const isBetween = (place: Place) =>
         !pieces.includes(place) && place.start > from - SLACK && place.start < to - SLACK;
       const between = row.filter(isBetween);
+      // Where the other side has moved the later one over others, those would come to lie where nobody has put them.
+      if (isLater && Math.max(from, ...between.map((place) => place.end)) > to + SLACK)
+        throw new Error('They lie over each other');
       const deltas = [isLater ? time - end : time - start, isLater ? start - end : end - start] as const;
       return [pieces, between].map((places, index) => {
         const sounds = soundsWith(places, film);

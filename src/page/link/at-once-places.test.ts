@@ -1298,6 +1298,17 @@ testMerges([
     local: [person('reorder', { clip: 'take1', before: 'take0' })],
     remote: [agent('move', { clip: 'take0', by: 5.2 })],
   },
+  ...(
+    [
+      ['take1', 8.4],
+      ['take2', 8.2],
+    ] as const
+  ).map(([clip, by]) => ({
+    name: `${clip}, which one agent puts before all, begins the film though another one has moved the first take over the third one`,
+    layers: [{ ...takes[0], timing: { start: 0, end: 2 }, video: { start: 10, end: 12 } }, ...takes.slice(1)],
+    local: [otherAgent('move', { clip: 'take0', by })],
+    remote: [agent('reorder', { clip, before: 'take0' })],
+  })),
   {
     name: 'a take that one person puts before all, and freezes, begins the film though the other one cuts something out of the first one',
     layers: takes.slice(0, 2),

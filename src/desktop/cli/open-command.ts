@@ -19,13 +19,18 @@ const isAbsent = (error: unknown) => (error as AgentFailure).code === 'APP_NOT_R
 
 /** The editor opens a document without what is wrong in it, and tells only the person. */
 async function faultsOf(folder: string | undefined): Promise<{ warnings?: string[]; next?: string }> {
-  const { errors = [], next } = folder === undefined ? {} : await validateFile(folder).catch(() => ({}));
+  const { errors = [] } = folder === undefined ? {} : await validateFile(folder).catch(() => ({}));
   if (errors.length === 0) return {};
   const warnings = errors.map(({ layerId, path, message }) => {
     const place = layerId === undefined ? path : `clip ${layerId}`;
     return `${place} is wrong in the document, so the editor may leave it out: ${message}`;
   });
-  return { warnings, next: next ?? 'vimbrel state --brief tells what is there' };
+  const ids = new Set(errors.flatMap(({ layerId }) => layerId ?? []));
+  const removals = JSON.stringify(Array.from(ids, (clip) => ({ op: 'remove', clip })));
+  return {
+    warnings,
+    next: `mend it first, in one patch: ${removals}, and add those clips again behind that`,
+  };
 }
 
 export const openCommand: Command = async (args, { launch }) => {

@@ -232,9 +232,18 @@ test('who opens a document that they wrote wrong hears what the editor leaves ou
   expect(await opened(text('Hello'))).toEqual({
     done: '/open',
     warnings: [expect.stringContaining('clip title is wrong')],
-    next: expect.stringContaining('vimbrel patch'),
+    next: expect.stringContaining('[{"op":"remove","clip":"title"}]'),
   });
   expect(await opened(text({ content: 'Hello' }))).toEqual({ done: '/open' });
+
+  const layers = [
+    { id: 'plate', rect: { x: 0, y: 0, width: 9, height: 9 } },
+    { id: 'box', group: true },
+  ];
+  const { root } = await bench.open({ 'project.vimbrel': { layers } }, 'faulty');
+  const patch = '{"op":"set","clip":"box","value":{"name":"Box"}}';
+  const { result } = await run(['patch', patch, '--no-compare', '--project', root]);
+  expect(result.next).toContain('{"op":"remove","clip":"plate"}');
 });
 
 describe('with an editor', () => {

@@ -21,6 +21,7 @@ import {
   regroupedClips,
   spilledScenes,
   textWarnings,
+  unframedCanvas,
 } from './patch-warnings.ts';
 import { unknownFields } from './unknown-fields.ts';
 
@@ -213,6 +214,16 @@ test('who gives the canvas a colour is told of a rectangle that lies behind ever
   const [warning] = unknownFields(film, { op: 'set', project: true, value });
   const { project } = applyPatch(film, JSON.parse(/\((.*)\)/.exec(warning!)![1]!));
   expect(project.tracks!.map(({ id }) => id)).toEqual(['backdrop', 'cat-id']);
+});
+
+test('who only gives the canvas another size is told what takes the clips along', () => {
+  const film = document({ width: 640, height: 360, layers: [cat] });
+  const set = (value: Fields) => ({ op: 'set', project: true, value });
+  const reframe = { op: 'reframe', width: 360, height: 640 };
+  const told = [expect.stringContaining(JSON.stringify(reframe))];
+  expect(unframedCanvas(film, [set({ width: 360, height: 640 })])).toEqual(told);
+  expect(unframedCanvas(film, [set({ width: 640, fps: 25 }), reframe])).toEqual([]);
+  expect(unframedCanvas(document({ width: 640, height: 360 }), set({ width: 360 }))).toEqual([]);
 });
 
 test('clips that last longer than what they play are named with the moment at which that ends', () => {

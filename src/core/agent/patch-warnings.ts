@@ -1,5 +1,5 @@
 /** Warnings about what a patch wrote that would be accepted and do nothing, or not what its numbers suggest. */
-import { isFiniteNumber, roundTo } from '../base/checks.ts';
+import { isFiniteNumber, isRecord, roundTo } from '../base/checks.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart, clipTrackId } from '../clips/clips.ts';
 import { passSeconds } from '../clips/playback.ts';
@@ -15,7 +15,7 @@ import type { EffectSegment, EffectTrack, FrameZoomView } from '../records/effec
 import type { Layer, Output, Project } from '../records/project.ts';
 import { soundId } from './clip-media.ts';
 import { COVER_NAME } from './patch-canvas.ts';
-import type { WrittenRange } from './patch-records.ts';
+import { operationsIn, type WrittenRange } from './patch-records.ts';
 import { effectRanges, presetOf } from './patch-summary.ts';
 import { soundOnly } from './stored-documents.ts';
 import type { TextNote } from './types.ts';
@@ -130,6 +130,18 @@ export function lostMembers(before: StoredProject, after: StoredProject): string
       ? `clip ${id} stands alone, since no group has the id ${groupId}. Groups: ${groups.join(', ') || 'none'}`
       : [],
   );
+}
+
+/** A canvas that got another size by itself, which leaves texts and places as they were. */
+export function unframedCanvas(project: StoredProject, operations: unknown): string[] {
+  if (!project.layers?.length) return [];
+  return operationsIn(operations).flatMap((operation) => {
+    if (!isRecord(operation) || operation.project !== true || !isRecord(operation.value)) return [];
+    const { width = project.width, height = project.height } = operation.value;
+    if (width === project.width && height === project.height) return [];
+    const reframe = JSON.stringify({ op: 'reframe', width, height });
+    return `only the canvas gets another size, and texts and places stay as they were: ${reframe} takes all along`;
+  });
 }
 
 /** Tracks that stay behind, empty, as their clips went to others: a transition may take one in front. Those that a person named may be meant to stay. */

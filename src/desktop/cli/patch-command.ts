@@ -27,6 +27,7 @@ import {
   regroupedClips,
   spilledScenes,
   textWarnings,
+  unframedCanvas,
 } from '#core/agent/patch-warnings.ts';
 import { registerStoredMedia } from '#core/agent/stored-documents.ts';
 import type { TextNote } from '#core/agent/types.ts';
@@ -152,6 +153,7 @@ async function patchOnce(
   const { lines, visual, truncated } = describeChanges(before, after);
   const warnings = [
     ...unknownFields(before, operations),
+    ...unframedCanvas(before, operations),
     ...inactiveEffects(before, after),
     ...frameZoomNotes(before, after),
     ...idleEffects(before, after),

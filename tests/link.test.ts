@@ -1,4 +1,5 @@
 /** A person and an agent at the same project at once: the page, the service and the tool as they are shipped. */
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, test, vi } from 'vitest';
@@ -237,4 +238,24 @@ test('a package keeps each edit with its undo step, also when its page or its se
   await says(again, '저장하지 못했습니다: ');
   const reopened = await bench.serve(file, { origins: [editor.address] });
   expect(placeOnDisk(reopened, 'b')!.x).toBe(first);
+});
+
+test("who types in a panel's own window is asked about a lost file only afterwards", async () => {
+  const folder = await serve();
+  const file = join(bench.folder, 'Lost film.vbrv');
+  await folder.exportFile(file);
+  const service = await bench.serve(file, { origins: [editor.address] });
+  const page = await openServed(editor, service);
+  await page.locator('.timeline-bar').first().click();
+  await page.click('[data-group="basic"]');
+  const [panel] = await Promise.all([page.waitForEvent('popup'), page.click('[data-detach="inspector"]')]);
+  rmSync(file);
+  await panel.click('#x');
+  await panel.keyboard.type('7');
+  await says(page, '저장하지 못했습니다: ');
+  const question = page.getByText('다른 파일에 사본을 저장할까요?');
+  expect(await question.count()).toBe(0);
+  await panel.keyboard.press('Enter');
+  await panel.click('#flipX');
+  await question.waitFor();
 });

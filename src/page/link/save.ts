@@ -3,6 +3,7 @@ import { projectEqual } from '#core/document/project-merge.ts';
 import { t } from '#core/language/i18n.ts';
 import { offerCopy } from '../files/save.ts';
 import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
+import { activeElement } from '../kit/elements.ts';
 import { gestureIdle, gestureRuns } from '../kit/gesture-idle.ts';
 import { isTyping } from '../kit/typing.ts';
 import { dirty, flushTextCommit, markSaved } from '../session/history/history.ts';
@@ -74,7 +75,7 @@ async function autosave(): Promise<void> {
   // What stands in the way may be over without anybody having said so.
   if (b.error) void b.hooks.lookAgain();
   else await saveOnly(b);
-  if (!b.saveError || !b.isHomeless || b.isCopyOffered || isTyping(document.activeElement)) return;
+  if (!b.saveError || !b.isHomeless || b.isCopyOffered || isTyping(activeElement())) return;
   b.isCopyOffered = true;
   void offerCopy(b.saveError);
 }

@@ -212,18 +212,22 @@ export function carry(id: string, track: string): Edit {
   };
 }
 
-/** Two clips of a track change places: the first one ends where the last one did. */
-export function swap(first: string, last: string): Edit {
+/** Two clips of a track change places: the first one ends where the last one did. Sounds move as far as the `pictures` with which they play. */
+export function swap(first: string, last: string, pictures: readonly (string | undefined)[]): Edit {
   return (films) => {
     const pairs = eachOf(films).map((film) => {
       const pieces = [first, last].map((id) => piecesOf(film, id)) as [Place[], Place[]];
       const [a, b] = pieces.map(([piece]) => piece!) as [Place, Place];
       if (pieces.some(({ length }) => length > 1)) throw new Error('It was cut');
       if (a.track !== b.track || a.end > b.start + SLACK) throw new Error('They lie otherwise');
-      return { film, a, b };
+      const seen = pictures.flatMap((id) => film.find(({ part }) => part === id) ?? []);
+      const areLeft = seen.length === 2 && !seen.some(({ hasMoved, isPushed }) => hasMoved && !isPushed);
+      const [x, y] = (areLeft ? seen : [a, b]) as [Place, Place];
+      // The pictures may have changed places by now.
+      const seconds = Math.max(x.end, y.end) - Math.min(x.start, y.start);
+      return { film, a, b, forth: seconds - (x.end - x.start), back: y.end - y.start - seconds };
     });
-    for (const { film, a, b } of pairs) {
-      const [forth, back] = [b.end - a.end, a.start - b.start];
+    for (const { film, a, b, forth, back } of pairs) {
       shift(film, forth, (place) => place === a);
       shift(film, back, (place) => place === b);
     }
@@ -365,7 +369,17 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
       // The other side's subtitles stay together, wherever the first of them lies.
       const laid = film.filter(({ part, isSubtitle }) => isSubtitle && !known.has(part));
       const staying = new Set(laid.every(isLater) ? [] : laid);
+      const isNext = (other: Place) => (onAll ? isLater(other) : isBehind(other, place));
+      const wouldMeet = film !== films[0] && film.some(isNext);
+      /** Whether the other side has moved it back over the clip, which it followed, and others would come to lie over it. */
+      const isMovedOver = (other: Place) =>
+        wouldMeet &&
+        (onAll || other.track === place.track) &&
+        (known.get(other.part) ?? 0) > before!.place.end - SLACK &&
+        other.start > place.start + SLACK &&
+        other.start < place.end - SLACK;
       const isFollowing = (other: Place) => {
+        if (isMovedOver(other)) return true;
         if (!onAll) return isBehind(other, place);
         // For the person it lay where the other side hasn't moved it yet.
         const start = isFirst ? known.get(other.part) : undefined;
@@ -384,7 +398,13 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
         film.some(
           (one) => one.track === other.track && isSameDelta(one.end, other.start) && !isFollowing(one),
         );
-      if (doesClose) shift(film, delta, (other) => isFollowing(other) && !isBehindOther(other));
+      if (!doesClose) continue;
+      const following = new Set(film.filter((other) => isFollowing(other) && !isBehindOther(other)));
+      // There is no room to move it back so far without the clip.
+      for (const other of following)
+        if (isMovedOver(other) && other.start + delta < -SLACK)
+          shift(film, known.get(other.part)! - other.start, (one) => one === other);
+      shift(film, delta, (other) => following.has(other));
     }
   };
 }

@@ -38,9 +38,16 @@ export function sharePartings([base, ...sides]: Sides): void {
         groupId && before.get(id)?.groupId !== groupId ? groupId : [],
       ),
     );
+    /** Whether a group is gone with all that it held. */
+    const isDeleted = (id: string | undefined) =>
+      before.has(id!) &&
+      !own.has(id!) &&
+      base.layers.every((clip) => clip.groupId !== id || !own.has(clip.id));
     const parted = base.layers.filter((clip) => {
       const [now, gone] = [own.get(clip.id), theirs.get(clip.id)];
       if (filled.has(clip.groupId!) && !theirs.has(clip.groupId!)) return false;
+      // Where this side has deleted the group into which it was put, it stays in its own.
+      if (isDeleted(gone?.groupId)) return false;
       // Within its group it may lie in another one by now.
       const isGone =
         clip.groupId &&

@@ -89,7 +89,8 @@ export function settle(
     for (const { id, edit } of reorderedIn(track, film, places)) if (!isDone(edit, id)) return undefined;
   for (const place of all) {
     const later = swappedWith(place, film, places);
-    if (later && !isDone(swap(place.id, later.id), place.id, later.id)) return undefined;
+    const exchange = () => swap(place.id, later!.id, [place, later!].map(filmOf));
+    if (later && !isDone(exchange(), place.id, later.id)) return undefined;
     const delta = deltaOf(place);
     if (isSameDelta(delta, 0)) continue;
     if (!moved.has(place.id)) return undefined;

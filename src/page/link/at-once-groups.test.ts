@@ -18,6 +18,19 @@ import {
 } from './testing/met-edits.ts';
 
 testMerges([
+  {
+    name: 'a film stays in its take where the agent has put it into another one that the person deletes with its gap on all tracks',
+    layers: [0, 8].flatMap((start) => [
+      { id: `take${start}`, group: true, trackId: 'main', timing: { start, end: start + 4 } },
+      {
+        ...{ id: `film${start}`, groupId: `take${start}`, src: 'talk.mp4' },
+        ...{ timing: { start, end: start + 4 }, video: { start, end: start + 4 } },
+      },
+    ]),
+    local: [person('rippleRemoveAll', { clip: 'take8' })],
+    remote: [agent('join', { clip: 'film0', group: 'take8' })],
+    form: 'saved',
+  },
   ...[['box', 'later'] as const, ['later', 'box'] as const].map(([clip, group]) => ({
     name: `of two groups that both put into one another, ${clip} is in ${group}, where the person has put it`,
     layers: [

@@ -41,6 +41,27 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
   ['trimAlong', { clip, edge, to }] as const;
 
 testMerges([
+  ...[0, 1].map((place) => ({
+    name: `a take that the agent moves back over take ${place} lies where that was, or earlier, when the person has deleted it with its gap`,
+    layers: takes,
+    local: [person('rippleRemove', { clip: `take${place}` })],
+    remote: [agent('move', { clip: `take${place + 1}`, by: -1.2 })],
+  })),
+  {
+    name: 'a title that the person moves back over the first take begins with the film where the agent deletes that with its gap on all tracks',
+    layers: [...droppedTakes, { ...title, timing: { start: 5, end: 7 } }],
+    local: [person('move', { clip: 'title', by: -1.2 })],
+    remote: [agent('rippleRemoveAll', { clip: 'take0' })],
+    form: 'saved',
+  },
+  {
+    name: 'a sound that one agent has moved stays as far from its film where another one has that change places with a longer one',
+    layers: [takes[0]!, { ...takes[2]!, timing: { start: 8, end: 10 }, video: { start: 30, end: 32 } }],
+    local: [otherAgent('move', { clip: 'take0-audio', by: 0.4 })],
+    remote: [{ ...agent('swap', { clips: ['take0', 'take2'] }), isByHand: true }],
+    form: 'opened',
+    isUnsaved: true,
+  },
   {
     name: 'a card lies before the take for which the person has put it in, and a title over its own, though the agent has deleted an earlier take with its gap',
     layers: droppedTakes,

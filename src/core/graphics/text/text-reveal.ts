@@ -144,7 +144,7 @@ export function numberInWords(words: string): (Pick<TextCounter, 'to'> & Partial
     to,
     decimals: Math.min(MOST_DECIMALS, number.split('.')[1]?.length ?? 0),
     // A shorter number doesn't tell.
-    ...(Math.abs(to) >= 1000 && { grouping: number !== written }),
+    ...(Math.abs(to) >= 1000 && { grouping: /,\d/.test(written) }),
   };
 }
 

@@ -28,7 +28,6 @@ export interface Place {
   until?: number | undefined;
   isHeld: boolean;
   loops: boolean;
-  isSubtitle: boolean;
   /** Whether a group holds it by now. */
   isGrouped: boolean;
   /** How far it was moved. */
@@ -37,8 +36,6 @@ export interface Place {
   hasMoved: boolean;
   /** Whether only others have pushed it there, if that is known. */
   isPushed?: boolean | undefined;
-  /** Whether it was put onto another track. */
-  isCarried?: boolean;
   /** Whether it was put into the film since. */
   isNew?: boolean;
   /** Those before which it was put. */
@@ -53,8 +50,6 @@ export interface Place {
   isLeader?: boolean;
   /** Whether the other side has taken it out of that. */
   hasLeft?: boolean;
-  /** The group that the other side has put it into, though it doesn't move with that. */
-  within?: string | undefined;
   /** What plays forwards, by its source. */
   seen?: string | undefined;
   /** The film whose sound it is, by its source. */
@@ -106,20 +101,17 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       until: exactEnd(clip, project),
       isHeld: isHeld(clip),
       loops: clip.video?.loop === true,
-      isSubtitle: clip.text?.role === 'subtitle',
       isGrouped: clip.groupId !== undefined,
       delta: 0,
       hasMoved: hasMoved(clip),
       // Objects that get further fields later are slow.
       isPushed: undefined,
-      isCarried: false,
       isNew: false,
       isDisputed: false,
       after: clip.transitionIn?.from,
       home: undefined,
       isLeader: false,
       hasLeft: false,
-      within: undefined,
       seen: playsBack(clip) ? undefined : clip.src,
       heard: clip.video && heardIn(clip.src),
     }));

@@ -10,7 +10,7 @@ import { partName } from '../edits/part-names.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { levelsOf } from './given-times.ts';
-import { fits, fitToContent, isEndless } from './group-reaches.ts';
+import { fits, fitToContent } from './group-reaches.ts';
 import { deltaOf, timeIn, timesIn } from './joined-times.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
 
@@ -180,12 +180,9 @@ export function shareGroup(
         if (source === undefined) Reflect.deleteProperty(made, 'src');
         else made.src = source;
         const own = side.layers.find((clip) => clip.id === group);
-        const { timing: like, groupSpeed: rate } = own ?? {};
         // Its clips may not have moved with their scene yet.
         if (own && made.sceneOverflow && !own.sceneOverflow) made.sceneOverflow = false;
-        if (rate !== undefined) made.groupSpeed = rate;
-        if (like?.end != null && project.layers.some((clip) => clip.groupId === group && isEndless(clip)))
-          made.timing!.end = made.timing!.start + like.end - like.start;
+        if (own?.groupSpeed !== undefined) made.groupSpeed = own.groupSpeed;
       }
       nameTracksAlike(project, id, side);
     }

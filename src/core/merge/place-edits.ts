@@ -73,50 +73,31 @@ export const eachOf = (films: Films): Film[] => [...new Set(films)];
  */
 export function closeGap(id: string, isFirst: boolean, follows: boolean): Edit {
   return (films) => {
-    const { track, start } = piecesOf(films[0], id)[0]!;
-    const following = films[0].filter((place) => place.track === track && place.start >= start);
+    const [old] = piecesOf(films[0], id) as [Place];
+    const following = films[0].filter(({ track, start }) => track === old.track && start >= old.start);
     const ids = new Set(following.map((place) => place.id));
     // What the other side has put onto another track would stay behind.
-    const isApart = films[1].some((place) => ids.has(place.id) && place.track !== track);
+    const isApart = films[1].some((place) => ids.has(place.id) && place.track !== old.track);
     if (isApart) throw new Error('It lies on another track');
-    const before = gapBefore(films[0], piecesOf(films[0], id)[0]!);
+    const before = gapBefore(films[0], old);
     // The other side has deleted what was trimmed for it.
     if (isSameDelta(before, 0)) throw new Error('There is no gap');
     const isClosed = haveMoved(films, id) && gapBefore(films[1], piecesOf(films[1], id)[0]!) < SLACK;
     // Who has moved it for its own sake wants it there.
     const isWanted = piecesOf(films[1], id)[0]!.isPushed === false || havePushedNothing(films, id);
     if (haveMoved(films, id) && !isClosed && isWanted) throw new Error('Both have moved it');
-    const isLast = (place: Place) => place.track === track && isSameDelta(place.end, start - before);
-    // What the other side has deleted since was still there.
-    const isLastGone = films[0].some(
-      (place) => isLast(place) && films[1].every(({ part }) => part !== place.part),
-    );
-    const isEarlier = isFirst && (isLastGone || !haveMoved(films, id));
     const known = new Set(films[0].map(({ part }) => part));
     // Drawn before what the other side has put into the film, it wouldn't have been pushed by that.
-    const old = byId(films[0]);
-    const added = films[1].filter(({ id, part, isHeld }) => !known.has(part) || (isHeld && !old.has(id)));
-    const isAhead = added.length > 0 && added.every((place) => place.start > start - before + SLACK);
-    // What that has put into a group stays where it shows it.
-    const isFilled = films[1].some(({ within }) => within === id);
-    const most = follows || (isEarlier && (isFilled || !isAhead)) ? before : Infinity;
-    const isBefore = (place: Place, one: Place) =>
-      !place.home && place.track === one.track && place.start < one.start - SLACK;
-    const hasClipBefore = films[0].some((place) => isBefore(place, piecesOf(films[0], id)[0]!));
+    const added = films[1].filter(({ part }) => !known.has(part));
+    const isAhead = added.length > 0 && added.every(({ start }) => start > old.start - before + SLACK);
+    const most = follows || (isFirst && !isAhead) ? before : Infinity;
     for (const film of eachOf(films)) {
-      const first = piecesOf(film, id)[0]!;
-      const { track, start } = first;
+      const [{ track, start }] = piecesOf(film, id) as [Place];
       // Then the other side has put nothing there yet.
-      // It lies right behind what the other side has put before it.
-      const isBehindNew = film.some(
-        (place) => !known.has(place.part) && place.track === track && isSameDelta(place.end, start),
-      );
-      const there = isEarlier && !isBehindNew ? film.filter(({ part }) => known.has(part)) : film;
-      // Who has taken out all that lay before it hasn't drawn it to the beginning.
-      const isOpen = hasClipBefore && !film.some((place) => isBefore(place, first));
-      const gap = Math.min(isOpen ? before : most, gapBefore(there, first));
+      const there = isFirst ? film.filter(({ part }) => known.has(part)) : film;
       // What comes to another track may lie over a clip there that has got longer.
-      if (gap > SLACK || (first.isCarried && gap < -SLACK)) {
+      const gap = Math.min(most, gapBefore(there, { track, start }));
+      if (Math.abs(gap) > SLACK) {
         shift(film, -gap, (place) => place.track === track && place.start > start - SLACK);
         continue;
       }
@@ -207,8 +188,7 @@ export function move(id: string, delta: number, { isAlone, film }: Moving): Edit
 /** Gives a clip another track. */
 export function carry(id: string, track: string): Edit {
   return (films) => {
-    for (const place of eachOf(films).flat())
-      if (place.part === id) Object.assign(place, { track, isCarried: true });
+    for (const place of eachOf(films).flat()) if (place.part === id) place.track = track;
   };
 }
 
@@ -340,12 +320,12 @@ interface Taking {
 /** Takes a clip out of the film, and may draw what follows to where it began. */
 export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Taking): Edit {
   const doesClose = open < Infinity;
-  // A still beside it is another clip.
-  const piecesIn = (film: Film) =>
-    film.filter((place) => place.part === id && (place.id === id || !place.isHeld));
   return (films) => {
     // Where both have taken it out, nothing tells whether the gap is closed already.
-    const found = (isKept ? [films[0]] : eachOf(films)).map((film) => ({ film, pieces: piecesIn(film) }));
+    const found = (isKept ? [films[0]] : eachOf(films)).map((film) => ({
+      film,
+      pieces: film.filter(({ part }) => part === id),
+    }));
     const left = found.filter(({ pieces }) => doesClose || pieces.length);
     const taken = left.map(({ film, pieces: [place, ...others] }) => {
       const isWorkedOn = isKept && piecesOf(films[1], id).length > 1;
@@ -366,9 +346,6 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
     for (const { film, place } of taken) {
       film.splice(film.indexOf(place), 1);
       const isLater = ({ start }: Pick<Place, 'start'>) => start > place.end - SLACK;
-      // The other side's subtitles stay together, wherever the first of them lies.
-      const laid = film.filter(({ part, isSubtitle }) => isSubtitle && !known.has(part));
-      const staying = new Set(laid.every(isLater) ? [] : laid);
       const isNext = (other: Place) => (onAll ? isLater(other) : isBehind(other, place));
       const wouldMeet = film !== films[0] && film.some(isNext);
       /** Whether the other side has moved it back over the clip, which it followed, and others would come to lie over it. */
@@ -383,9 +360,7 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
         if (!onAll) return isBehind(other, place);
         // For the person it lay where the other side hasn't moved it yet.
         const start = isFirst ? known.get(other.part) : undefined;
-        return start === undefined
-          ? isLater(other) && !staying.has(other)
-          : start > before!.place.end - SLACK;
+        return start === undefined ? isLater(other) : start > before!.place.end - SLACK;
       };
       // Where the other side has trimmed it, or made it longer, and moved nothing behind it, that is drawn as far as before.
       const isLeft = isFirst && film.every((other) => !isFollowing(other) || !other.hasMoved);

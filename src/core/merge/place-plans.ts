@@ -218,7 +218,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
   const makes = areRoomsFirst
     ? rooms.map((room) => makeRoom(room, isFirst))
     : undoRooms(untrimmed, rooms, isFirst);
-  const early = earlySubtitles(plain, untrimmed, { ...work, rooms });
+  const early = earlySubtitles(plain, untrimmed, work.subtitles);
   const earlier = earlierEdits(told, work, { ...history, makes, untrimmed });
   const film = copyOf(old);
   if (!redo([film, film], earlier)) return undefined;
@@ -324,21 +324,12 @@ function untrimmedFilm({ now, changes, homes }: ToldPlaces, trimsFirst: boolean)
   return film;
 }
 
-/**
- * Where some subtitles have moved on for another clip, and none begins in its room, all were there before that. `unpushed` is the film
- * without such clips.
- */
-function earlySubtitles(
-  plain: readonly Place[],
-  unpushed: Film,
-  { subtitles, rooms }: Pick<Work, 'subtitles'> & Pick<History, 'rooms'>,
-): Place[] {
+/** Where some subtitles have moved on for another clip, all were there before that. `unpushed` is the film without such clips. */
+function earlySubtitles(plain: readonly Place[], unpushed: Film, subtitles: ReadonlySet<string>): Place[] {
   const laid = plain.filter(({ id }) => subtitles.has(id));
   const places = laid.length ? byId(unpushed) : new Map<string, Place>();
   const isPushed = ({ id, start }: Place) => !isSameDelta(places.get(id)!.start, start);
-  const isBefore = ({ start }: Place) => rooms.every((room) => start < room.start - SLACK);
-  const areEarly = laid.some(isPushed) && laid.every((one) => isPushed(one) || isBefore(one));
-  return areEarly ? laid.map(({ id }) => places.get(id)!) : [];
+  return laid.some(isPushed) ? laid.map(({ id }) => places.get(id)!) : [];
 }
 
 /** What was done before clips were moved. `makes` lets new ones make room, and `untrimmed` is the film before that. */
@@ -429,25 +420,14 @@ function openBehind(
 function openIn(row: readonly Place[], closed: number): [string, number][] {
   const lengthOf = ({ start, end }: Place) => end - start;
   const all = row.reduce((sum, place) => sum + lengthOf(place), 0);
-  const drawn = isSameDelta(all, closed) ? new Set(row) : drawnIn(row.slice(0, MOST_DELETED), closed);
-  if (drawn) return row.flatMap((place) => (drawn.has(place) ? [] : [[place.id, Infinity]]));
+  if (isSameDelta(all, closed)) return [];
+  if (isSameDelta(closed, 0)) return row.map(({ id }) => [id, Infinity]);
   let left = closed;
   return row.map((place): [string, number] => {
     const length = Math.min(lengthOf(place), Math.max(0, left));
     left -= length;
     return [place.id, lengthOf(place) - length];
   });
-}
-
-/** Of more nobody looks for those that were deleted with their gaps: each doubles the ways. */
-const MOST_DELETED = 10;
-
-/** Those of the clips in a row that are as long together as some seconds. */
-function drawnIn([first, ...others]: readonly Place[], seconds: number): Set<Place> | undefined {
-  if (isSameDelta(seconds, 0)) return new Set();
-  if (!first || seconds < 0) return undefined;
-  const drawn = drawnIn(others, seconds - (first.end - first.start));
-  return drawn ? drawn.add(first) : drawnIn(others, seconds);
 }
 
 /** Who has worked on a deleted clip keeps it, unless the side that has deleted it has left a part with all of that. */

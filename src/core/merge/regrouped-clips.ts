@@ -61,10 +61,8 @@ export function changedGroups(
     );
     const delta = deltaOf(was, is);
     const others = moved().filter((clip) => clip !== group);
-    // Something else may have pushed it on with others.
-    const isAlong = () => others.some((clip) => isSameDelta(deltaIn(clip), delta));
     const isPushed = isOnlyMoved(was, is) && (others.length > 0 || isFilled(was));
-    return isWhole || !delta || (next.groupTrimmed && !isAlong())
+    return isWhole || !delta || next.groupTrimmed
       ? [[group.id, { was: timedCopy(group), is: timedCopy(next), isWhole, isPushed }]]
       : [];
   });
@@ -146,8 +144,7 @@ const isSameTimes = (a: Times, b: Times) => isSameDelta(a.span.start, b.span.sta
 function hasOnlyFollowed(clip: Layer, old: Layer, { was, is }: GroupChange, project: Project): boolean {
   const copy = clone(old);
   retimeWith({ ...project, layers: [] }, copy, was, is);
-  const areCurvesLeft = copy.video?.volumeKeys?.length === clip.video?.volumeKeys?.length;
-  return areCurvesLeft && isSameTimes(timesIn(copy, project), timesIn(clip, project));
+  return isSameTimes(timesIn(copy, project), timesIn(clip, project));
 }
 
 /** Moves a clip of the project, and makes it faster, as a group that gets other times does to what it holds. */

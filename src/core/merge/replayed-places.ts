@@ -182,8 +182,6 @@ function tryPlan(
   if (released.size && other.layers.some(isChanged)) return undefined;
   // What the other side has put into a group lies where that does.
   if (other.layers.some(({ id, groupId }) => groupId && families.has(id))) return undefined;
-  // Each half of a new group holds its clips.
-  if (other.layers.some((clip) => isGroup(clip) && clip.partOf && !old.has(familyOf(clip)))) return undefined;
   // The person's work comes first: what they have put into a group goes along with that, and what the other side has taken out of one did.
   const now = byId(other.layers);
   const held = index === 1 ? old : now;
@@ -194,18 +192,8 @@ function tryPlan(
     const isAlone = [released, own, slipped].some((ids) => ids.has(place.part)) || isDrawn(place);
     const home = isAlone ? undefined : held.get(place.id)?.groupId;
     if (home && there.has(home)) Object.assign(place, { home, hasLeft: !place.isGrouped });
-    else place.within = now.get(place.id)?.groupId;
   }
-  /** Whether the other side has moved a clip in its group, from which it comes, and not with that. */
-  const hasMovedInside = ({ id, part }: Place) => {
-    const [was, is] = [old, now].map((clips) => clips.get(id));
-    const groups = released.has(part) ? [old, now].map((clips) => clips.get(was?.groupId ?? '')) : [];
-    if (!was || !is || !groups[0] || !groups[1]) return false;
-    const delta = deltaOf(timesIn(groups[0], base), timesIn(groups[1], other));
-    return !isSameDelta(deltaOf(timesIn(was, base), timesIn(is, other)), delta);
-  };
-  for (const place of moved ? films[1] : [])
-    place.isPushed = !moved!.has(place.part) && !hasMovedInside(place);
+  for (const place of moved ? films[1] : []) place.isPushed = !moved!.has(place.part);
   const followEnd = lastClips(films);
   const { left, isDisputed } = redoMost(isMet ? [films[0], films[0]] : films, edits);
   followEnd();

@@ -94,13 +94,7 @@ export function settle(
     const delta = deltaOf(place);
     if (isSameDelta(delta, 0)) continue;
     if (!moved.has(place.id)) return undefined;
-    const isAlong = (other: Place) =>
-      !other.home &&
-      other.track === place.track &&
-      other.family !== place.family &&
-      other.start > place.start &&
-      isSameDelta(deltaOf(other), delta);
-    const isPacked = parts.has(place.id) && !film.some(isAlong);
+    const isPacked = parts.has(place.id);
     const gap = isPacked ? gapBeforePart(film, place) : gapBefore(film, place);
     // The rest of a clip goes along where that is moved on.
     const isClosed = (delta < 0 || isPacked) && isSameDelta(delta, -gap);

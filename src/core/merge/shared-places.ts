@@ -1,7 +1,6 @@
 /** What follows from other edits, or only makes sense as a whole, is one side's or made anew: nobody has to choose between halves. */
 import { clone } from '../base/clone.ts';
 import { clipTrackId } from '../clips/clips.ts';
-import { isGroup } from '../document/group-model.ts';
 import { conflictAt, projectEqual } from '../document/project-merge.ts';
 import type { Conflict, Layer, Project, Track } from '../records/project.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
@@ -28,28 +27,6 @@ export function sharePlaces(sides: Sides, conflicts: Conflict[]): void {
     if (areGroups && isFreed(old, other, theirs)) takePlace(other, clip);
     else if (areGroups && isFreed(old, clip, mine)) takePlace(clip, other);
     else sharePlace([old, clip, other], known, conflicts);
-  }
-  openRings(sides, conflicts);
-}
-
-/** Each side has put a group into one that the other side has put into that: the person's stays where they have put it. */
-function openRings(sides: Sides, conflicts: Conflict[]): void {
-  const [before, mine, theirs] = clipsById(sides);
-  const homeOf = (id: string) => {
-    const [old, own, other] = [before, mine, theirs].map((clips) => clips.get(id));
-    return (own && (!other || own.groupId !== old?.groupId) ? own : other)?.groupId;
-  };
-  const isInItself = (id: string) => {
-    const homes = new Set<string>();
-    for (let home = homeOf(id); home !== undefined && !homes.has(home); home = homeOf(home)) homes.add(home);
-    return homes.has(id);
-  };
-  for (const clip of sides[2].layers) {
-    const [old, own] = [before.get(clip.id), mine.get(clip.id)];
-    if (!isGroup(clip) || !old || !own || clip.groupId === own.groupId || !isInItself(clip.id)) continue;
-    const values = { base: old.groupId, local: own.groupId, remote: clip.groupId };
-    conflicts.push(conflictAt(['layers', clip.id, 'groupId'], values));
-    takePlace(clip, own);
   }
 }
 

@@ -76,7 +76,6 @@ export function takeoversSince(
     const deltas = others.map(({ id }) => deltaIn(side, id)).filter((delta) => delta > length - SAME_TIME);
     return deltas.length ? Math.min(...deltas) : 0;
   };
-  const orphans = new Set<string>();
   /** Those that the other side has moved, and has parted from the earlier clip by a group: they can't take over since. */
   const parted = new Set<string>();
   const theirs = byId(other.layers);
@@ -119,7 +118,6 @@ export function takeoversSince(
     const hasLeft = isPast || clipStart(clip) < earlier.start + SAME_TIME;
     if (hasLeft && !isTwin) return [];
     const isInFront = placeOf(side, clip) > placeOf(side, from);
-    if (isOrphan) orphans.add(id);
     const heard = soundOf(side, clip);
     const sound = heard && isSameDelta(deltaIn(side, heard), deltaIn(side)) ? heard : undefined;
     const hasMoved = deltaIn(other) !== 0;
@@ -151,9 +149,7 @@ export function takeoversSince(
     // Without the transition, too, it would not begin before the film.
     const most = clip.groupId ? Infinity : clipStart(clip);
     const drawn = Math.min(drawnBy(takeover.id), most);
-    // What the earlier clip has moved for its own transition is gone with that clip.
-    const delta = orphans.has(takeover.id) ? drawn : takeover.delta;
-    return { ...takeover, drawn, delta: parted.has(takeover.id) ? 0 : delta };
+    return { ...takeover, drawn, delta: parted.has(takeover.id) ? 0 : takeover.delta };
   });
 }
 

@@ -46,6 +46,18 @@ test('a library whose window closes while an asset is dragged shows that as befo
   expect(await page.locator('#assets .dragging').count()).toBe(0);
 });
 
+test("Delete in the library's own window means the picked asset, not the clip in another window", async () => {
+  const page = await editor.open();
+  await page.locator('.timeline-bar').first().click();
+  const library = await detach(page, 'assets');
+  await library.locator('#assets [data-asset-id]').first().click();
+  // Where no control is, nothing takes the focus.
+  await library.click('#assetDetailText');
+  await library.keyboard.press('Delete');
+  await expect.poll(() => library.locator('#assets [data-asset-id]').count()).toBe(1);
+  expect(await page.locator('.timeline-bar').count()).toBe(2);
+});
+
 test("Space plays and pauses what the preview's own window shows, and Escape closes it", async () => {
   files.ffmpeg(...testTone(20), 'song.wav');
   const page = await editor.open({ address: '?new' });

@@ -3,7 +3,7 @@
 import { letterKey } from '#core/base/letter-key.ts';
 import { type EntryKey, folderKey } from '#core/library/asset-browsing.ts';
 import type { Asset } from '#core/records/project.ts';
-import { control, isElement, styleOf } from '../kit/elements.ts';
+import { control, isElement, keyTarget, listen, styleOf } from '../kit/elements.ts';
 import { isTyping } from '../kit/typing.ts';
 import { session } from '../session/session.ts';
 import { isPreviewShown, previewAsset, toggleAssetPreview } from './asset-preview.ts';
@@ -68,7 +68,10 @@ export function installEntryInput(): void {
     showSelection();
   });
   installFolderLinks();
-  control('assetPane').addEventListener('keydown', pressPaneKey);
+  const pane = control('assetPane');
+  pane.addEventListener('keydown', pressPaneKey);
+  // In the panel's own window also those that no control has, ahead of the editor's.
+  listen(document, 'keydown', (event) => keyTarget(event) === pane && pressPaneKey(event), true);
 }
 
 function pressEntry(event: MouseEvent): void {

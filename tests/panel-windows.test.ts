@@ -64,6 +64,9 @@ test("Space plays and pauses what the preview's own window shows, and Escape clo
   await importFiles(page, files.path('song.wav'));
   await page.locator('#assets [data-asset-id]').first().dblclick();
   const preview = await detach(page, 'preview');
+  // Its button keeps the focus.
+  await preview.click('#assetPreviewInfo');
+  await preview.click('#assetInfoClose');
   const isPaused = () =>
     preview.locator('#assetPreviewAudio').evaluate((song: HTMLAudioElement) => song.paused);
   for (const paused of [false, true]) {

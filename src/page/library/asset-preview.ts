@@ -14,6 +14,7 @@ import {
 import type { Asset } from '#core/records/project.ts';
 import { registerFonts } from '../draw/fonts.ts';
 import { control, isDetached, keyTarget, listen, popups, qs } from '../kit/elements.ts';
+import { goesByKeys } from '../kit/keep-focus.ts';
 import { togglePanel } from '../kit/windows/detached-panels.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { setPlaying } from '../session/clock.ts';
@@ -216,8 +217,9 @@ function pressKey(event: KeyboardEvent): void {
   const target = keyTarget(event);
   if (defaultPrevented || !control('assetPreview').contains(target)) return;
   const isSpace = key === ' ' && !metaKey && !ctrlKey && !altKey;
-  // Controls and players have a Space of their own.
-  if (key !== 'Escape' && (!isSpace || target?.closest('button, input, video, audio'))) return;
+  // Players have a Space of their own, and so have buttons, but for who has only pressed them.
+  const own = goesByKeys() ? 'button, video, audio' : 'video, audio';
+  if (key !== 'Escape' && (!isSpace || target?.closest(own))) return;
   event.preventDefault();
   event.stopPropagation();
   if (key === 'Escape') closeAssetPreview();

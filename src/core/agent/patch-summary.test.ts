@@ -209,11 +209,12 @@ test.each([
 });
 
 test('who gives the canvas a colour is told of a rectangle that lies behind everything', () => {
-  const film = document({ width: 640, height: 360, layers: [cat] });
+  const tracks = [{ id: 'sky' }, { id: 'cat-id' }];
+  const film = document({ width: 640, height: 360, layers: [cat, { ...cat, id: 'sky' }], tracks });
   const value = { backgroundColor: '#112233' };
   const [warning] = unknownFields(film, { op: 'set', project: true, value });
   const { project } = applyPatch(film, JSON.parse(/\((.*)\)/.exec(warning!)![1]!));
-  expect(project.tracks!.map(({ id }) => id)).toEqual(['backdrop', 'cat-id']);
+  expect(project.tracks!.map(({ id }) => id)).toEqual(['backdrop', 'sky', 'cat-id']);
 });
 
 test('who only gives the canvas another size is told what takes the clips along', () => {

@@ -204,9 +204,10 @@ function projectFields(project: StoredProject, value: Fields): string[] {
 }
 
 /** A canvas has no colour of its own. */
-function backdrop({ width, height, layers: [last] = [] }: StoredProject, color: unknown): string {
+function backdrop({ width, height, layers: [clip] = [], tracks }: StoredProject, color: unknown): string {
   const rect = { x: 0, y: 0, width, height, fill: typeof color === 'string' ? color : '#000000' };
-  const add = { op: 'add', clip: { id: 'backdrop', rect }, ...(last && { before: clipTrackId(last) }) };
+  const before = tracks?.[0]?.id ?? (clip && clipTrackId(clip));
+  const add = { op: 'add', clip: { id: 'backdrop', rect }, before };
   return `add a rectangle behind everything (${JSON.stringify(add)})`;
 }
 

@@ -218,13 +218,20 @@ test('who gives the canvas a colour is told of a rectangle that lies behind ever
 });
 
 test('who only gives the canvas another size is told what takes the clips along', () => {
-  const film = document({ width: 640, height: 360, layers: [cat] });
-  const set = (value: Fields) => ({ op: 'set', project: true, value });
+  const film = document({
+    width: 640,
+    height: 360,
+    layers: [{ ...cat, dimensions: { width: 9, height: 9 } }],
+  });
+  const set = { op: 'set', project: true, value: { width: 360, height: 640 } };
   const reframe = { op: 'reframe', width: 360, height: 640 };
-  const told = [expect.stringContaining(JSON.stringify(reframe))];
-  expect(unframedCanvas(film, [set({ width: 360, height: 640 })])).toEqual(told);
-  expect(unframedCanvas(film, [set({ width: 640, fps: 25 }), reframe])).toEqual([]);
-  expect(unframedCanvas(document({ width: 640, height: 360 }), set({ width: 360 }))).toEqual([]);
+  const told = (operations: object) => unframedCanvas(film, applyPatch(film, operations).project, operations);
+  const [steps] = /\[.*\]/.exec(told(set)[0]!)!;
+  const { project } = applyPatch(applyPatch(film, set).project, JSON.parse(steps));
+  expect(project.layers).toEqual(applyPatch(film, reframe).project.layers);
+  expect([told(JSON.parse(steps)), told({ ...set, value: { width: 640, fps: 25 } })]).toEqual([[], []]);
+  const empty = document({ width: 640, height: 360 });
+  expect(unframedCanvas(empty, applyPatch(empty, set).project, set)).toEqual([]);
 });
 
 test('clips that last longer than what they play are named with the moment at which that ends', () => {

@@ -133,15 +133,20 @@ export function lostMembers(before: StoredProject, after: StoredProject): string
 }
 
 /** A canvas that got another size by itself, which leaves texts and places as they were. */
-export function unframedCanvas(project: StoredProject, operations: unknown): string[] {
-  if (!project.layers?.length) return [];
-  return operationsIn(operations).flatMap((operation) => {
-    if (!isRecord(operation) || operation.project !== true || !isRecord(operation.value)) return [];
-    const { width = project.width, height = project.height } = operation.value;
-    if (width === project.width && height === project.height) return [];
-    const reframe = JSON.stringify({ op: 'reframe', width, height });
-    return `only the canvas gets another size, and texts and places stay as they were: ${reframe} takes all along`;
-  });
+export function unframedCanvas(before: StoredProject, after: StoredProject, operations: unknown): string[] {
+  const { width, height } = { ...DEFAULT_CANVAS, ...before };
+  const size = { width: after.width ?? width, height: after.height ?? height };
+  if (!before.layers?.length || (size.width === width && size.height === height)) return [];
+  if (operationsIn(operations).some((operation) => isRecord(operation) && operation.op === 'reframe'))
+    return [];
+  // From the new size there is nothing left to take along.
+  const steps = [
+    { op: 'set', project: true, value: { width, height } },
+    { op: 'reframe', ...size },
+  ];
+  return [
+    `only the canvas gets another size, and texts and places stay as they were: ${JSON.stringify(steps)} takes all along`,
+  ];
 }
 
 /** Tracks that stay behind, empty, as their clips went to others: a transition may take one in front. Those that a person named may be meant to stay. */

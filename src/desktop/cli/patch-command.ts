@@ -153,7 +153,7 @@ async function patchOnce(
   const { lines, visual, truncated } = describeChanges(before, after);
   const warnings = [
     ...unknownFields(before, operations),
-    ...unframedCanvas(before, operations),
+    ...unframedCanvas(before, after, operations),
     ...inactiveEffects(before, after),
     ...frameZoomNotes(before, after),
     ...idleEffects(before, after),

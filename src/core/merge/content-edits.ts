@@ -132,14 +132,8 @@ function secondsEarly(sound: Place, film: Film, { family }: Place): number | und
   return shown && timeAt(shown, from) - start;
 }
 
-/**
- * A sound pauses with the still of its film. Where the other side has moved one away from the other, it doesn't, unless that was the sound,
- * and the person's still `isFirst`.
- */
-export function pause(
-  { film: whole, part, from, pause: length, isChanged }: Cut,
-  { still, isFirst }: { still: string; isFirst: boolean },
-): Edit {
+/** A sound pauses with the `still` of its film. Where the other side has moved one away from the other, it doesn't. */
+export function pause({ film: whole, part, from, pause: length, isChanged }: Cut, still: string): Edit {
   const soundIn = (film: Film) =>
     film.filter((place) => place.part === part).sort((a, b) => a.start - b.start)[0];
   return (films) => {
@@ -153,15 +147,13 @@ export function pause(
       if (!held && film.some(({ id }) => id === whole)) continue;
       if (!first || !held) throw new Error('One of them is gone');
       const early = secondsEarly(first, film, held);
-      // Both have held the film there.
-      if (early !== undefined && isSameDelta(early, 0)) continue;
       // It may begin later than the still, as far as it was trimmed.
       const isInStep =
         early === undefined ? isSameDelta(held.start, timeAt(first, from)) : isSameDelta(early, length);
       if (!isInStep) {
         const isOnlyMoved = film !== films[0] && first.rate === rate && !isChanged;
         if (!isOnlyMoved) throw new Error('They play out of step');
-        if (!isFirst || !first.hasMoved) continue;
+        continue;
       }
       const { family, start } = first;
       shift(film, length, (place) => place.family === family && place.start > start - SLACK);

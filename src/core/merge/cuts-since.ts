@@ -95,7 +95,7 @@ export function cutsSince(base: Project, side: Project): Cut[] {
       ({ partOf }) => partOf!.clip === whole && Math.abs(partOf!.from - from) < SAME_TIME,
     );
     const still = held && stillOf(held, side);
-    const paused = still ? { pause: still.duration } : pauseBefore(clip, [base, side], stills);
+    const paused = still ? { pause: still.duration } : pauseBefore(clip, side, stills);
     return [
       {
         whole,
@@ -156,24 +156,19 @@ function isClosedAt(
 /** How long a sound has paused before one of its parts: it plays the same second of a film as the still shows. */
 function pauseBefore(
   clip: Layer,
-  [base, side]: readonly [Project, Project],
+  side: Project,
   stills: readonly Layer[],
 ): Pick<Cut, 'pause' | 'film' | 'isChanged'> {
   const { clip: whole, from } = clip.partOf!;
   const still = stills.find(({ partOf }) => Math.abs(partOf!.from - from) < SAME_TIME);
   if (!still) return { pause: 0 };
-  const [old, now] = [base, side].map((project) => partsOf(project, whole)) as [Layer[], Layer[]];
-  const { span, to } = timesIn(clip, side);
-  const gaps = now
-    .map((other) => timesIn(other, side))
-    .flatMap((earlier) => (Math.abs(earlier.to - from) < SAME_TIME ? span.start - earlier.span.end : []));
+  const now = partsOf(side, whole);
+  const { start } = clipSpan(clip, projectSeconds(side));
+  const gaps = now.map((other) => start - clipSpan(other, projectSeconds(side)).end);
   const pause = stillOf(still, side).duration;
-  const isWhole = [...now.map(contentStart), ...old.map((part) => timesIn(part, base).to)].some(
-    (end) => Math.abs(end - to) < SAME_TIME,
-  );
   const settingsOf = ({ video }: Layer) => ({ ...video, start: 0, end: 0 });
   const playsOtherwise = (other: Layer) => !projectEqual(settingsOf(other), settingsOf(clip));
-  const isChanged = !isWhole || !gaps.some((gap) => isSameDelta(gap, pause)) || now.some(playsOtherwise);
+  const isChanged = !gaps.some((gap) => isSameDelta(gap, pause)) || now.some(playsOtherwise);
   return { pause, film: still.partOf!.clip, isChanged };
 }
 

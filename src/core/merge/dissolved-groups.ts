@@ -4,16 +4,16 @@
  */
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { setTimes } from '../clips/clip-times.ts';
-import { clipStart, clipTrackId } from '../clips/clips.ts';
+import { clipStart } from '../clips/clips.ts';
 import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { dissolveGroup } from '../edits/groups/group-levels.ts';
-import type { Layer, Placement, Project, Track } from '../records/project.ts';
+import type { Layer, Placement, Project } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
-import { filmOf, gapBefore, SLACK } from './film-places.ts';
+import { SLACK } from './film-places.ts';
 import { movedTo } from './given-times.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
-import { bothWays, byId, clipsById, lanesOf, type Sides } from './sides.ts';
+import { bothWays, clipsById, lanesOf, type Sides } from './sides.ts';
 
 /** Returns the groups of which it is known where they were until somebody has dissolved them. */
 export function shareDissolved([base, ...sides]: Sides): DissolvedGroup[] {
@@ -53,15 +53,8 @@ function wholeIn(
   const delta = deltas.includes(0) ? 0 : (deltas[0] ?? 0);
   const own = theirs.get(group.id);
   const isTold = !delta || deltas.every((one) => isSameDelta(one, delta));
-  const isBehindAnother = (clip: Layer) =>
-    gapBefore(filmOf(side, base), { track: clipTrackId(clip), start: clipStart(clip) }) < SLACK;
-  /** What was cut since, put into another group, or drawn to the clip before it or the beginning, has a place of its own. */
-  const isElsewhere = (clip: Layer) => {
-    if (!members.has(clip.id) && !members.has(familyOf(clip))) return false;
-    const was = before.get(clip.id);
-    const isMoved = was && !isSameDelta(deltaOf(timesIn(was, base), timesIn(clip, side)), delta);
-    return !was || clip.groupId !== undefined || (isMoved && isBehindAnother(clip));
-  };
+  /** What was put into another group has a place of its own. */
+  const isElsewhere = (clip: Layer) => members.has(clip.id) && clip.groupId !== undefined;
   /** What was put between the beginning of the group and its clips has moved those once they lay outside. */
   const isBetween = (clip: Layer) =>
     !before.has(clip.id) &&
@@ -106,12 +99,7 @@ function isDissolved({ id }: Layer, base: Project, [side, other]: readonly [Proj
   if (now.has(id) || partsOf(side, id).some((part) => !before.has(part.id))) return false;
   const members = base.layers.filter(({ groupId }) => groupId === id);
   const isSaved = (clip: Layer) => !now.has(clip.id) && (theirs.get(clip.id) ?? clip).groupId !== id;
-  // Of one that shows nothing its tracks are left.
-  const tracks = byId(side.tracks);
-  const isOutside = (track: Track) =>
-    track.groupId === id && tracks.has(track.id) && tracks.get(track.id)!.groupId !== id;
-  const isLeft = members.some((clip) => now.has(clip.id)) || base.tracks?.some(isOutside);
-  return isLeft === true && !members.some(isSaved);
+  return members.some((clip) => now.has(clip.id)) && !members.some(isSaved);
 }
 
 /**

@@ -213,7 +213,7 @@ function giveSpan(group: Layer, { start, end }: Span): void {
 }
 
 export function growGroups(project: Project, { before, made, edges }: Fitting): void {
-  const { reaches, seams, cutAway, outgrown } = edges;
+  const { reaches, seams, outgrown } = edges;
   keepInFilm(project, edges);
   const spanNow = (group: Layer) => clipSpan(group, projectTime(project));
   const groups = withProjectIndex(() =>
@@ -227,17 +227,10 @@ export function growGroups(project: Project, { before, made, edges }: Fitting): 
     groups.map(({ group }) => group),
     reaches,
   );
-  const known = byId(before);
   const trimmed = new Set(groups.flatMap(({ group }) => (group.groupTrimmed ? group.id : [])));
   /** A new group around clips that a trimmed one held shows no more of them. */
   const isWithin = (clip: Layer) => isGroup(clip) && trimmed.has(clip.groupId!) && !reaches[0]!.has(clip.id);
-  const left = project.layers.filter(
-    (clip) =>
-      (cutAway.has(clip.id) && !known.has(clip.id)) ||
-      outgrown.has(clip.id) ||
-      isEndless(clip) ||
-      isWithin(clip),
-  );
+  const left = project.layers.filter((clip) => outgrown.has(clip.id) || isEndless(clip) || isWithin(clip));
   const isLeft = byId(left);
   const clips = byId(project.layers);
   // What has only got longer with its clips hasn't moved.
@@ -257,8 +250,8 @@ export function growGroups(project: Project, { before, made, edges }: Fitting): 
     // The group around it has cut off some of it.
     if (now.start > was.start + SAME_TIME || now.end < was.end - SAME_TIME) continue;
     const span = (first >= 0 || last >= 0) && spanOf(held.get(group.id) ?? [], Math.min(0, now.start));
-    if (!span && (now.start >= 0 || group.groupId)) continue;
-    const { start, end } = reaching([first, last], now, span || now);
+    if (!span) continue;
+    const { start, end } = reaching([first, last], now, span);
     // One side has cut off all that the other one has left of it.
     if (end < start + SAME_TIME) continue;
     // What was cut off at the beginning may have got longer than there is room for.

@@ -5,15 +5,15 @@ import type { Layer, Project } from '../records/project.ts';
 import { deltaOf, timeIn, timesIn } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
 
-/** Gives groups the times at which their content begins. `shared` are the new ones. */
-export function keepOrigins(sides: Sides, shared: ReadonlySet<string> = new Set()): void {
+/** Gives groups the times at which their content begins. */
+export function keepOrigins(sides: Sides): void {
   const before = byId(sides[0].layers.filter(isGroup));
   for (const side of sides.slice(1)) {
     const members = clipsByGroup(side.layers);
     for (const group of side.layers) {
       const old = before.get(group.id);
       const held = members.get(group.id) ?? [];
-      if (old && group.timing) keepOrigin([sides[0], side], [old, group, held], shared);
+      if (old && group.timing) keepOrigin([sides[0], side], [old, group, held]);
     }
   }
 }
@@ -25,7 +25,6 @@ export function keepOrigins(sides: Sides, shared: ReadonlySet<string> = new Set(
 function keepOrigin(
   [base, side]: readonly [Project, Project],
   [old, group, held]: readonly [old: Layer, group: Layer, held: readonly Layer[]],
-  shared: ReadonlySet<string>,
 ): void {
   const [was, now] = [old, group].map(({ groupOrigin, timing }) => groupOrigin ?? timing?.start ?? 0);
   if (was === now) return;
@@ -44,8 +43,7 @@ function keepOrigin(
     return;
   }
   const deltas = held.flatMap((clip) => {
-    // A new group begins where its clips do on each side.
-    const own = shared.has(clip.id) ? undefined : before.get(clip.id);
+    const own = before.get(clip.id);
     return own?.groupId === group.id ? [deltaOf(timesIn(own, base), timesIn(clip, side))] : [];
   });
   const isOrigins = (delta: number) => Math.abs(now! - was! - delta) < SAME_TIME;
@@ -57,8 +55,7 @@ function keepOrigin(
   const isLeft =
     isLonger ||
     isEmpty ||
-    (deltas.includes(0) &&
-      (shared.has(group.id) || deltas.every((delta) => delta === 0) || !edges.every(isOrigins)));
+    (deltas.includes(0) && (deltas.every((delta) => delta === 0) || !edges.every(isOrigins)));
   // All of it has moved, and either end may have been trimmed.
   const [delta = 0] = deltas;
   const isMoved =

@@ -213,9 +213,8 @@ function cutAwayBy({ old, parts, others, was, rate, theirRate }: Faster): (clip:
   const origin = originOf(others[0]!);
   const secondOf = (time: number) => (time - origin) * theirRate;
   return (clip) =>
-    parts.some(({ groupTrimmed }) => groupTrimmed) &&
-    ((first > begin + SLACK && secondOf(clipStart(clip)) < first - SLACK) ||
-      (last < end - SLACK && secondOf(clipEnd(clip)) > last + SLACK));
+    (first > begin + SLACK && secondOf(clipStart(clip)) < first - SLACK) ||
+    (last < end - SLACK && secondOf(clipEnd(clip)) > last + SLACK);
 }
 
 /** The seconds of its content that a group shows, with what was cut off it since. */
@@ -277,8 +276,7 @@ function keptSecond(
   const joinedIn = ({ layers }: Project) => layers.filter(({ id }) => joined.has(id));
   const start = Math.min(isForLate ? begun : now, ...joinedIn(other).map(contentOf));
   const first = Math.min(begun, ...joinedIn(base).map((clip) => (clipStart(clip) - originOf(old)) * was));
-  if (isSameDelta(start, first)) return pivot;
-  return joined.size || isSameDelta(pivot, begun) ? start : Math.min(start, pivot);
+  return isSameDelta(start, first) ? pivot : start;
 }
 
 /** Whether a clip was moved with the group, and got as fast, before it was taken out. */

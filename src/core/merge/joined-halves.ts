@@ -17,11 +17,11 @@ export function shareHalves([base, ...sides]: Sides): void {
       const whole = groupId && !before.has(id) ? before.get(nameBefore(id)) : undefined;
       return whole && whole.groupId !== groupId && partName(groupId!, whole.id) === id;
     });
-    for (const half of halves) for (const project of [base, other]) addHalf(project, half, side);
+    for (const half of halves) for (const project of [base, other]) addHalf(project, half);
   }
 }
 
-function addHalf(project: Project, half: Layer, side: Project): void {
+function addHalf(project: Project, half: Layer): void {
   const clips = byId(project.layers);
   const whole = clips.get(nameBefore(half.id));
   if (!whole || clips.has(half.id) || !clips.has(half.groupId!)) return;
@@ -37,7 +37,4 @@ function addHalf(project: Project, half: Layer, side: Project): void {
     ...clone(whole),
     ...{ id, trackId, effects },
   });
-  const track = side.tracks?.find((one) => one.id === trackId);
-  if (track && !project.tracks?.some((one) => one.id === trackId))
-    project.tracks = [...(project.tracks ?? []), clone(track)];
 }

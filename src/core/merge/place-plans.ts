@@ -193,19 +193,16 @@ function stepsOf(
     joins: [...homes].map((home) => join(home, changes.get(home[1])?.isFilled !== true)),
     others: [
       ...faster.map(([id]) => play(places.get(id)!, first)),
-      ...cuts.flatMap((one) => (one.still ? holdWithSounds(one, cuts, first.isFirst) : [])),
+      ...cuts.flatMap((one) => (one.still ? holdWithSounds(one, cuts) : [])),
     ],
   };
 }
 
 /** A still of one side, with the sounds that pause with it. */
-function holdWithSounds(one: Cut, cuts: readonly Cut[], isFirst: boolean): Edit[] {
+function holdWithSounds(one: Cut, cuts: readonly Cut[]): Edit[] {
   const isPaused = ({ film, pause, from }: Cut) =>
     film === one.whole && pause && Math.abs(from - one.from) < SLACK;
-  return [
-    hold(one),
-    ...cuts.filter(isPaused).map((sound) => pause(sound, { still: one.still!.id, isFirst })),
-  ];
+  return [hold(one), ...cuts.filter(isPaused).map((sound) => pause(sound, one.still!.id))];
 }
 
 /** One history of the film, if it leads to what the side has. */

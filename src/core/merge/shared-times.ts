@@ -44,7 +44,7 @@ export function shareTimes(
   const clips = clipsById(sides);
   const wantedTimes = createWantedTimes(sides, { following, own, shared }, conflicts);
 
-  keepOrigins(sides, shared);
+  keepOrigins(sides);
   const changes = changedGroups(sides, shared);
   for (const index of [1, 2] as const) dropGrowth(sides, index, shared, edges);
   const putBack = partFromGroups(sides, changes);

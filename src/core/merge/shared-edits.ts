@@ -254,9 +254,11 @@ function shareMoves([base, ...edited]: Sides): void {
       const alike = along.filter((clip) => isSameDelta(deltaIn(there, clip), delta));
       if (alike.length <= along.length / 2) continue;
       if (pushes.some((length) => isSameDelta(Math.abs(length), Math.abs(delta)))) continue;
+      // What lies there as before has only moved here.
+      const both = along.filter((clip) => !isSameDelta(deltaIn(there, clip), 0));
       shiftClips(
         base,
-        along.map((clip) => ({ clip, delta })),
+        both.map((clip) => ({ clip, delta })),
       );
     }
   }

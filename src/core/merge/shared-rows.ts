@@ -270,6 +270,11 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
       const now = side ? was + deltas[side - 1]! : was;
       return now + deltaAt(now, side ?? 0) - was;
     }
+    // It stays over a clip that only both sides together have moved.
+    const below = isBehind && isLeft ? main[0].find((clip) => clipEnd(clip) - was > SLACK) : undefined;
+    const isThere = (side: 1 | 2) =>
+      isSameDelta(own[side]!.get(below!.id)?.start ?? Infinity, clipStart(below!));
+    if (below && isThere(1) && isThere(2)) return deltaAt(was, 0);
     const isTold = reordered.length > 0 || deltas.some((delta) => isSameDelta(delta, 0));
     return isTold
       ? deltas.reduce((sum, delta) => sum + delta, isBehind ? roomFor(was, deltas) : 0)

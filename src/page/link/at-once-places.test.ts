@@ -35,12 +35,27 @@ const pictures = Array.from({ length: 200 }, (_, place) => ({
   trackId: 'pictures',
   timing: { start: place, end: place + 1 },
 }));
+/** Takes without sounds. */
+const cards = takes.slice(0, 3).map(({ video: _, ...take }) => ({ ...take, src: 'a.png' }));
 const intro = { id: 'intro', length: 2 };
 const between = { id: 'between', before: 'take2', length: 2 };
 const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
   ['trimAlong', { clip, edge, to }] as const;
 
 testMerges([
+  {
+    name: 'music that one agent has moved with the takes lies there though another one has moved most of those as far',
+    layers: [...cards, { id: 'music', src: 'a.wav', timing: { start: 0, end: 12 }, video: { end: 12 } }],
+    local: [otherAgent('moveSome', { clips: ['take1', 'take2', 'music'], by: 3.6 })],
+    remote: [agent('moveSome', { clips: ['take1', 'take2'], by: 3.6 })],
+  },
+  {
+    name: 'a title stays over its take, which begins the film since the agent has put a take before it that the person deletes with its gap',
+    layers: [...droppedTakes, { ...title, timing: { start: 5, end: 7 } }],
+    local: [person('rippleRemoveAll', { clip: 'take2' })],
+    remote: [agent('swap', { clips: ['take0', 'take2'] })],
+    form: 'saved',
+  },
   ...[0, 1].map((place) => ({
     name: `a take that the agent moves back over take ${place} lies where that was, or earlier, when the person has deleted it with its gap`,
     layers: takes,

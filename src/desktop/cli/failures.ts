@@ -131,16 +131,6 @@ export function failureRecord(error: unknown, command?: string): FailureRecord {
   return step === undefined ? failure : { ...failure, next: step };
 }
 
-/** Whether a clip that is wrong is none of those that the refused patch has changed. */
-const isUntouched = (clip: unknown, { code, changed }: FailureRecord): boolean =>
-  code === 'VALIDATION_FAILED' &&
-  clip !== undefined &&
-  Array.isArray(changed) &&
-  !changed.some((line) => `${line}`.split(' ').includes(`${clip}`));
-
-const mendFirst = (clip: string): string =>
-  `if clip ${clip} was wrong before, nothing else is taken until it is mended: set what is wrong there, or begin the patch with ${JSON.stringify({ op: 'remove', clip })}`;
-
 /** What to do about a failure that doesn't say so itself. */
 function nextStep(error: unknown, failure: FailureRecord, command?: string): string | undefined {
   const { error: text, code, errors, diagnostic, path } = failure;
@@ -157,7 +147,6 @@ function nextStep(error: unknown, failure: FailureRecord, command?: string): str
   if (message === 'Unknown asset id') return 'vimbrel assets list --brief tells the ids';
   if (message.includes(' spans a removed range')) return CLEAR_RANGE;
   const [fault] = Array.isArray(errors) ? errors : [diagnostic];
-  if (isUntouched(fault?.layerId, failure)) return mendFirst(fault.layerId);
   const known = NEXT.get(fault?.code) ?? NEXT.get(String(code));
   const instead = INSTEAD.get(/unknown op "(\w+)"/.exec(message)?.[1] ?? '');
   if (known !== undefined) return instead === undefined ? known : `${known}. ${instead}`;

@@ -36,7 +36,7 @@ import { isRecord } from '#core/base/checks.ts';
 import { GROUP_SOURCE } from '#core/document/group-model.ts';
 import { BLANK_PNG } from '#core/edits/reframe.ts';
 import { mapSources, type StoredProject, sourcesOf } from '#core/files/package.ts';
-import type { Layer, Project } from '#core/records/project.ts';
+import type { Layer, Project, ValidationResult } from '#core/records/project.ts';
 import { decodeText } from '../system/decode-text.ts';
 import { isSuccess } from '../system/http-client.ts';
 import { fillClipSizes } from './clip-sizes.ts';
@@ -63,6 +63,7 @@ import {
   waitForEditor,
 } from './service-client.ts';
 import type { Command, Surroundings } from './surroundings.ts';
+import { validateFile } from './validate-command.ts';
 
 const COMPARED_FRAMES = ['--time', '--from', '--to', '--count'];
 const ATTEMPTS = 3;
@@ -104,10 +105,25 @@ export const patchCommand: Command = async (args, around) => {
       if (code === 'ID_TAKEN') continue;
       // What was compared is gone with its revision; anything else can be done again to the new one.
       const isRepeatable = (OUTDATED.has(code) || isOvertaken(message)) && comparison === undefined;
-      if (!isRepeatable || ++changes === ATTEMPTS) throw error;
+      if (isRepeatable && ++changes < ATTEMPTS) continue;
+      throw code === 'VALIDATION_FAILED' ? await blamedRightly(error as AgentFailure, patch.project) : error;
     }
   }
 };
+
+/** No value of a patch is to blame for a clip that was wrong before. */
+async function blamedRightly(refusal: AgentFailure, { root }: OpenProject): Promise<AgentFailure> {
+  const { message, code, details } = refusal;
+  const [fault] = (details as Partial<ValidationResult>).errors ?? [];
+  // A clip whose file is away is whole again when that is back.
+  if (fault?.layerId === undefined || fault.code === 'MEDIA_INVALID') return refusal;
+  const { layerId: clip } = fault;
+  const { errors } = await validateFile(root);
+  if (!errors.some((former) => former.layerId === clip && former.message === fault.message)) return refusal;
+  const removal = JSON.stringify({ op: 'remove', clip });
+  const next = `clip ${clip} was wrong before, and nothing else is taken until it is mended: set what is wrong there, or begin the patch with ${removal}`;
+  return new AgentFailure(message, code, { ...details, next });
+}
 
 const USE_FILE =
   'the shell took the quotes away, as PowerShell does on Windows: write the operations into a UTF-8 file and give its name';

@@ -235,15 +235,23 @@ test('who opens a document that they wrote wrong hears what the editor leaves ou
     next: expect.stringContaining('[{"op":"remove","clip":"title"}]'),
   });
   expect(await opened(text({ content: 'Hello' }))).toEqual({ done: '/open' });
+});
 
-  const layers = [
-    { id: 'plate', rect: { x: 0, y: 0, width: 9, height: 9 } },
-    { id: 'box', group: true },
-  ];
-  const { root } = await bench.open({ 'project.vimbrel': { layers } }, 'faulty');
-  const patch = '{"op":"set","clip":"box","value":{"name":"Box"}}';
-  const { result } = await run(['patch', patch, '--no-compare', '--project', root]);
-  expect(result.next).toContain('{"op":"remove","clip":"plate"}');
+test('a clip that was wrong before is named with what takes it away, one that the patch makes wrong is not', async () => {
+  const plate = { id: 'plate', rect: { x: 0, y: 0, width: 9, height: 9 } };
+  const effects = [{ id: 'e', start: 0, end: 1, effect: { preset: 'zoom' } }];
+  const box = { id: 'box', group: true, effects };
+  const next = async (name: string, layers: object[], operation: object) => {
+    const { root } = await bench.open({ 'project.vimbrel': { layers } }, name);
+    const { result } = await run(['patch', JSON.stringify(operation), '--no-compare', '--project', root]);
+    return result.next;
+  };
+  const naming = { op: 'set', clip: 'box', value: { name: 'Box' } };
+  expect(await next('faulty', [plate, box], naming)).toContain('{"op":"remove","clip":"plate"}');
+  const zoom = { op: 'set', effect: 'e', value: { effect: { zoomTo: 'big' } } };
+  expect(await next('sound', [box], zoom)).toMatch(/^mend the values/);
+  const photo = { id: 'photo', src: 'away.png' };
+  expect(await next('away', [photo, box], naming)).toMatch(/^vimbrel assets import/);
 });
 
 describe('with an editor', () => {

@@ -21,16 +21,18 @@ const isAbsent = (error: unknown) => (error as AgentFailure).code === 'APP_NOT_R
 async function faultsOf(folder: string | undefined): Promise<{ warnings?: string[]; next?: string }> {
   const { errors = [] } = folder === undefined ? {} : await validateFile(folder).catch(() => ({}));
   if (errors.length === 0) return {};
-  const warnings = errors.map(({ layerId, path, message }) => {
+  const warnings = errors.map(({ code, layerId, path, message }) => {
+    if (code === 'MEDIA_INVALID') return `${path} can't be used: ${message}`;
     const place = layerId === undefined ? path : `clip ${layerId}`;
     return `${place} is wrong in the document, so the editor may leave it out: ${message}`;
   });
-  const ids = new Set(errors.flatMap(({ layerId }) => layerId ?? []));
-  const removals = JSON.stringify(Array.from(ids, (clip) => ({ op: 'remove', clip })));
-  return {
-    warnings,
-    next: `mend it first, in one patch: ${removals}, and add those clips again behind that`,
-  };
+  // A clip whose file is away is whole again when that is back.
+  const ids = errors.map(({ code, layerId }) => (code === 'MEDIA_INVALID' ? undefined : layerId));
+  const removals = JSON.stringify(Array.from(new Set(ids), (clip) => ({ op: 'remove', clip })));
+  const next = ids.includes(undefined)
+    ? 'put missing files back in their places, and mend the rest in the document itself: the editor then loads it'
+    : `mend it first, in one patch: ${removals}, and add those clips again behind that`;
+  return { warnings, next };
 }
 
 export const openCommand: Command = async (args, { launch }) => {

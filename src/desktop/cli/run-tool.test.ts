@@ -235,6 +235,10 @@ test('who opens a document that they wrote wrong hears what the editor leaves ou
     next: expect.stringContaining('[{"op":"remove","clip":"title"}]'),
   });
   expect(await opened(text({ content: 'Hello' }))).toEqual({ done: '/open' });
+  // What takes clips away mends neither of these.
+  for (const document of [{ fps: 'fast', layers: [] }, { layers: [{ id: 'photo', src: 'away.png' }] }]) {
+    expect((await opened(document)).next).toMatch(/^put missing files back/);
+  }
 });
 
 test('a clip that was wrong before is named with what takes it away, one that the patch makes wrong is not', async () => {

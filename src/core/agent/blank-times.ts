@@ -23,9 +23,14 @@ function newGaps(
   const [old, now] = [seen(before), seen(after)];
   // A gap that was there may have moved with the clips around it.
   if (now.length <= old.length) return [];
+  const known = new Set(before.layers?.map(({ id }) => id));
+  const isCard = ({ id, text }: Layer) => text && text.role !== 'subtitle' && !known.has(id);
+  const cards = (after.layers ?? []).filter(isCard).map((clip) => clipSpan(clip, Infinity));
   return now.slice(1).flatMap(({ start: end }, index) => {
     const start = now[index]!.end;
     if (!old.some((span) => span.start <= start && span.end >= end)) return [];
+    // A new title has the place to itself.
+    if (cards.some((card) => card.start >= start - SAME_TIME && card.end <= end + SAME_TIME)) return [];
     const [from, to] = [start, end].map((time) => roundTo(time, 1000));
     const mend =
       end === filmEnd ? `end all at ${from}s` : `move what follows by -${roundTo(end - start, 1000)}s`;

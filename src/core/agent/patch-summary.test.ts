@@ -404,6 +404,10 @@ test('an agent hears of a blank that it leaves in the film', () => {
   expect(blankTimes(whole, film([0, 3], [2, 5], [6, 9], [0, 9, caption]))).toEqual(told);
   const card = [3, 6, caption] as const;
   expect(blankTimes(film([0, 3], [...card], [6, 9]), film([0, 3], [2, 5, caption], [6, 9]))).toEqual(told);
+  // A new card takes the place of a picture.
+  const ending = { output: { start: 0, end: 9 } };
+  const credits = { ...film([0, 3], [3, 6], [6, 7], [7, 9, caption]), ...ending };
+  expect(blankTimes({ ...whole, ...ending }, credits)).toEqual([]);
   // A transition has moved the last picture, and the words go on without it.
   const last = (end: number) => ({ ...film([0, end], [5, 9, caption]), output: { start: 0, end: 9 } });
   expect(blankTimes(last(9), last(8))).toEqual([expect.stringMatching(/from 8 to 9s .* end all at 8s/)]);

@@ -107,10 +107,14 @@ describe('a change and whether it can be seen', () => {
     [
       'effects and their lanes',
       onLane({}, range),
-      onLane({ visible: false }, { ...range, end: null }, { ...range, id: 'new' }),
+      onLane(
+        { visible: false },
+        { ...range, end: null },
+        { ...range, id: 'new', effect: { preset: 'exit' } },
+      ),
       [
         'effect r (zoom) on cat-id: end 1 → 3',
-        '+ effect new (zoom) on cat-id 0–1s',
+        '+ effect new (exit) on cat-id 0–1s',
         'track cat-id ("T"): lanes.fx.visible true → false',
       ],
       true,

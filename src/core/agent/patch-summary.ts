@@ -135,10 +135,14 @@ function compareRanges(before: StoredProject, after: StoredProject, report: Repo
   for (const range of old.values()) report(`- ${rangeLabel(range)}`, isSeen(range));
 }
 
-/** An entry begins with its clip and an exit ends with it, whatever their own times are. */
+/**
+ * An entry begins with its clip and an exit ends with it, whatever their own times are. Those on lanes are told with the times that
+ * stand there.
+ */
 function actingSpan(range: EffectSegment, clip?: Layer): string {
   const { start: clipStart = 0, end: clipEnd } = clip?.timing ?? {};
   let { start = clipStart, end } = range;
+  if (!clip?.effects?.some(({ id }) => id === range.id)) return `${start}–${end ?? 'end'}s`;
   if (isFiniteNumber(end)) {
     const length = end - start;
     const preset = presetOf(range);

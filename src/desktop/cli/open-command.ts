@@ -8,7 +8,6 @@ import { controlRequest } from '../system/control-socket.ts';
 import { missingProject } from './failures.ts';
 import { readOptions, WrongArguments } from './options.ts';
 import type { Command } from './surroundings.ts';
-import { validateFile } from './validate-command.ts';
 
 /** The application answers once the editor is ready, for which it has three minutes. */
 const OPEN_MS = 200_000;
@@ -19,7 +18,9 @@ const isAbsent = (error: unknown) => (error as AgentFailure).code === 'APP_NOT_R
 
 /** The editor opens a document without what is wrong in it, and tells only the person. */
 async function faultsOf(folder: string | undefined): Promise<{ warnings?: string[]; next?: string }> {
-  const { errors = [] } = folder === undefined ? {} : await validateFile(folder).catch(() => ({}));
+  if (folder === undefined) return {};
+  const { validateFile } = await import('./validate-command.ts');
+  const { errors } = await validateFile(folder).catch(() => ({ errors: [] }));
   if (errors.length === 0) return {};
   const warnings = errors.map(({ code, layerId, path, message }) => {
     if (code === 'MEDIA_INVALID') return `${path} can't be used: ${message}`;

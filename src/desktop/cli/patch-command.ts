@@ -63,7 +63,6 @@ import {
   waitForEditor,
 } from './service-client.ts';
 import type { Command, Surroundings } from './surroundings.ts';
-import { validateFile } from './validate-command.ts';
 
 const COMPARED_FRAMES = ['--time', '--from', '--to', '--count'];
 const ATTEMPTS = 3;
@@ -118,6 +117,7 @@ async function blamedRightly(refusal: AgentFailure, { root }: OpenProject): Prom
   // A clip whose file is away is whole again when that is back.
   if (fault?.layerId === undefined || fault.code === 'MEDIA_INVALID') return refusal;
   const { layerId: clip } = fault;
+  const { validateFile } = await import('./validate-command.ts');
   const { errors } = await validateFile(root);
   if (!errors.some((former) => former.layerId === clip && former.message === fault.message)) return refusal;
   const removal = JSON.stringify({ op: 'remove', clip });

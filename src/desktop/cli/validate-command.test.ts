@@ -35,3 +35,11 @@ test('a document passes only under a name under which the application opens it',
   const statusOf = async (name: string) => (await bench.run(['validate', join(folder, name)])).exitCode;
   expect([await statusOf('Film.VBRV'), await statusOf('film.vimbrel')]).toEqual([1, 0]);
 });
+
+test('a document whose clips are no list hears that, and not a failure of the tool', async () => {
+  const folder = bench.write({ 'project.vimbrel': { layers: {} } }, 'unlisted');
+  expect((await bench.run(['validate', folder])).result).toMatchObject({
+    ok: false,
+    errors: [{ path: 'layers' }],
+  });
+});

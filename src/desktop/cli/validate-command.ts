@@ -57,5 +57,6 @@ async function check(file: string, options?: ValidationOptions): Promise<Checked
   const result = await validateProjectFile(document, dirname(file), options);
   if (result.ok) return { ...result, warnings: unknownDocumentFields(document) };
   const isShort = (clip: unknown) => isRecord(clip) && ('rect' in clip || typeof clip.text === 'string');
-  return { ...result, ...(document.layers?.some(isShort) && { next: SHORT_FORMS }) };
+  const hasShort = Array.isArray(document.layers) && document.layers.some(isShort);
+  return { ...result, ...(hasShort && { next: SHORT_FORMS }) };
 }

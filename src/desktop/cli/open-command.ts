@@ -16,24 +16,22 @@ const PAUSE_MS = 250;
 
 const isAbsent = (error: unknown) => (error as AgentFailure).code === 'APP_NOT_RUNNING';
 
+/** Patches are refused where a record is of a wrong kind, so they can't mend all. */
+const MEND =
+  'put missing files back in their places, and mend the rest in the document itself: the editor then loads it';
+
 /** The editor opens a document without what is wrong in it, and tells only the person. */
 async function faultsOf(folder: string | undefined): Promise<{ warnings?: string[]; next?: string }> {
   if (folder === undefined) return {};
   const { validateFile } = await import('./validate-command.ts');
-  const { errors } = await validateFile(folder).catch(() => ({ errors: [] }));
-  if (errors.length === 0) return {};
-  const warnings = errors.map(({ code, layerId, path, message }) => {
+  const found = await validateFile(folder).catch(() => null);
+  if (!found?.errors.length) return {};
+  const warnings = found.errors.map(({ code, layerId, path, message }) => {
     if (code === 'MEDIA_INVALID') return `${path} can't be used: ${message}`;
     const place = layerId === undefined ? path : `clip ${layerId}`;
     return `${place} is wrong in the document, so the editor may leave it out: ${message}`;
   });
-  // A clip whose file is away is whole again when that is back.
-  const ids = errors.map(({ code, layerId }) => (code === 'MEDIA_INVALID' ? undefined : layerId));
-  const removals = JSON.stringify(Array.from(new Set(ids), (clip) => ({ op: 'remove', clip })));
-  const next = ids.includes(undefined)
-    ? 'put missing files back in their places, and mend the rest in the document itself: the editor then loads it'
-    : `mend it first, in one patch: ${removals}, and add those clips again behind that`;
-  return { warnings, next };
+  return { warnings, next: found.next ?? MEND };
 }
 
 export const openCommand: Command = async (args, { launch }) => {

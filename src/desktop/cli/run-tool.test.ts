@@ -232,10 +232,9 @@ test('who opens a document that they wrote wrong hears what the editor leaves ou
   expect(await opened(text('Hello'))).toEqual({
     done: '/open',
     warnings: [expect.stringContaining('clip title is wrong')],
-    next: expect.stringContaining('[{"op":"remove","clip":"title"}]'),
+    next: expect.stringContaining('leave those clips out of the document'),
   });
   expect(await opened(text({ content: 'Hello' }))).toEqual({ done: '/open' });
-  // What takes clips away mends neither of these.
   for (const document of [{ fps: 'fast', layers: [] }, { layers: [{ id: 'photo', src: 'away.png' }] }]) {
     expect((await opened(document)).next).toMatch(/^put missing files back/);
   }

@@ -13,9 +13,9 @@ export function partCrossedGroups(sides: Sides, conflicts: Conflict[]): void {
     const [old, own, home] = clipsById(sides).map((clips, side) =>
       clips.get(side === 2 ? group!.groupId! : group!.id),
     );
-    const values = { base: old!.groupId, local: own?.groupId, remote: group.groupId };
+    const values = { base: old?.groupId, local: own?.groupId, remote: group.groupId };
     conflicts.push(conflictAt(['layers', group.id, 'groupId'], values));
-    takeOut(remote, group.id, old!.groupId);
+    takeOut(remote, group.id, old?.groupId);
     const before = byId(base.layers).get(home!.id);
     if (before && fits(base, before)) fitToContent(remote, byId(remote.layers).get(home!.id)!);
   }
@@ -24,8 +24,7 @@ export function partCrossedGroups(sides: Sides, conflicts: Conflict[]): void {
 /** A group that the other side has put into one that is in it on the person's side, or further up. */
 function crossedGroup(sides: Sides): Layer | undefined {
   const [before, mine, theirs] = clipsById(sides);
-  const isPut = ({ id, groupId }: Layer) =>
-    groupId !== undefined && before.has(id) && before.get(id)!.groupId !== groupId;
+  const isPut = ({ id, groupId }: Layer) => groupId !== undefined && before.get(id)?.groupId !== groupId;
   const homeOf = (id: string) => {
     const own = mine.get(id);
     return (own && (isPut(own) || !theirs.has(id)) ? own : theirs.get(id))?.groupId;

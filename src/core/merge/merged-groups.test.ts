@@ -503,3 +503,27 @@ test('a new film plays with its sound though the person has drawn what follows t
   const startOf = (id: string) => clipStart(clipOf(project as Project, id));
   expect(startOf('new')).toBe(startOf('new#audio'));
 });
+
+test('a film opens in which two agents have given their new groups the same name, and put those into what the other one’s holds', () => {
+  const base = edited(film(), (project) => void createGroup(project, ['title', 'next'], { id: 'other' }));
+  const putInto =
+    (held: string, home: string): Edit =>
+    (project) => {
+      createGroup(project, [held], { id: 'new', mayHoldOne: true });
+      moveGroupMembers(project, ['new'], home);
+    };
+  const sides = [putInto('group', 'other'), putInto('other', 'group')].map((edit) => edited(base, edit));
+  const { project } = mergeFilms(base, sides[0]!, sides[1]!);
+  expect(['new', 'other'].map((id) => clipOf(project, id).groupId)).toEqual(['other', undefined]);
+});
+
+test('a group is in a new one that both have made, where only one side has put it', () => {
+  const make = both(
+    add('shot', 0, 4),
+    (project) => void createGroup(project, ['shot'], { id: 'new', mayHoldOne: true }),
+  );
+  const join: Edit = (project) => void moveGroupMembers(project, ['group'], 'new');
+  const base = film();
+  const { project } = mergeFilms(base, edited(base, make, join), edited(base, make));
+  expect(clipOf(project, 'group').groupId).toBe('new');
+});

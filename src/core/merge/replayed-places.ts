@@ -95,8 +95,8 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
   );
   moveClips(sides[index], (clip) => {
     const { id } = clip;
-    const place = old.has(id) || !isOutside(clip) ? undefined : now!.get(id);
-    return place && place.start - before!.get(id)!.start;
+    const [was, is] = old.has(id) || !isOutside(clip) ? [] : [before!.get(id), now!.get(id)];
+    return was && is && is.start - was.start;
   });
   for (const place of placeReleased) place();
   takeOut([base, other], found.released);

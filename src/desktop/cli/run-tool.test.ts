@@ -235,6 +235,10 @@ test('who opens a document that they wrote wrong hears what the editor leaves ou
     next: expect.stringContaining('leave those clips out of the document'),
   });
   expect(await opened(text({ content: 'Hello' }))).toEqual({ done: '/open' });
+  // The editor draws it in part.
+  expect(await opened(text({ content: 'word '.repeat(20), fontSize: 240, layoutWidth: 400 }))).toEqual({
+    done: '/open',
+  });
   for (const document of [{ fps: 'fast', layers: [] }, { layers: [{ id: 'photo', src: 'away.png' }] }]) {
     expect((await opened(document)).next).toMatch(/^put missing files back/);
   }

@@ -16,7 +16,7 @@ import type { Command } from './surroundings.ts';
 
 export const validateCommand: Command = async (args) => {
   const [typed] = readOptions(args, {}).words;
-  return validateFile(resolve(typed ?? '.'));
+  return validateFile(resolve(typed ?? '.'), { previous: {} });
 };
 
 const SHORT_FORMS =
@@ -27,17 +27,17 @@ interface Checked extends Omit<ValidationResult, 'warnings'> {
   next?: string;
 }
 
-export async function validateFile(target: string): Promise<Checked> {
+/** The options are for a document: the editor has saved a package, with texts that it draws in part. */
+export async function validateFile(target: string, options?: ValidationOptions): Promise<Checked> {
   const isFolder = statSync(target, { throwIfNoEntry: false })?.isDirectory();
   const file = isFolder ? ((await projectFileIn(target)) ?? join(target, PROJECT_FILE)) : target;
   if (!existsSync(file)) await resolveTarget(file);
   // Under the older endings the application opens documents, too.
   const isPackage = /\.vbrv$/i.test(file) || (isVimbrelFile({ name: file }) && !(await isDocument(file)));
-  if (!isPackage) return check(file, { previous: {} });
+  if (!isPackage) return check(file, options);
   const folder = await mkdtemp(join(tmpdir(), 'vbrv-validate-'));
   try {
     await unpackPackage(file, folder);
-    // The editor has saved it, with texts that it draws in part.
     return await check(join(folder, PROJECT_FILE));
   } finally {
     await rm(folder, { recursive: true, force: true });

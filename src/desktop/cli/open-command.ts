@@ -27,7 +27,7 @@ async function faultsOf(folder: string | undefined): Promise<{ warnings?: string
   const found = await validateFile(folder).catch(() => null);
   if (!found?.errors.length) return {};
   const warnings = found.errors.map(({ code, layerId, path, message }) => {
-    if (code === 'MEDIA_INVALID') return `${path} can't be used: ${message}`;
+    if (code === 'MEDIA_INVALID') return `${path}: ${message}`;
     const place = layerId === undefined ? path : `clip ${layerId}`;
     return `${place} is wrong in the document, so the editor may leave it out: ${message}`;
   });

@@ -24,9 +24,12 @@ const MOST_PLACES = 4000;
 export function shareBeginning([base, local, remote]: Sides): void {
   const begun = filmOf(base, base);
   const known = [local, remote].map((side) => placesIn(side, base));
-  if (!haveCommon(begun, known)) return;
+  const common = commonIn(begun, known);
+  if (!common) return;
   const [mine, theirs] = [local, remote].map((side) => wayTo(base, side, begun));
   if (!mine?.cost || !theirs?.cost) return;
+  // Takes that each side has moved for something else may come to follow each other on both.
+  if (common === 'distance' && [mine, theirs].some(({ cost, edits }) => cost > edits.length)) return;
   let least = mine.cost + theirs.cost;
   let [most, found]: [number, Project | undefined] = [0, undefined];
   let left = MOST_PLACES;
@@ -48,27 +51,34 @@ export function shareBeginning([base, local, remote]: Sides): void {
 }
 
 /**
- * Whether anything in the film is alike on both sides, but not as it was. Most often they have worked on different clips, and nobody needs to look
- * for plans then.
+ * What in the film is alike on both sides, but not as it was: a clip, or only how far two of them lie apart. Most often they have worked on
+ * different clips, and nobody needs to look for plans then.
  */
-function haveCommon(begun: Film, sides: readonly Known[]): boolean {
-  const deltas: [mine: number, theirs: number][] = [[0, 0]];
+function commonIn(begun: Film, sides: readonly Known[]): 'clip' | 'distance' | undefined {
+  const deltas: [mine: number, theirs: number][] = [];
   for (const was of begun) {
     const [mine, theirs] = sides.map(({ places }) => places.get(was.id));
-    if (!mine && !theirs) return true;
+    if (!mine && !theirs) return 'clip';
     if (!mine || !theirs) continue;
     const isCommon = (numberIn: (place: Place) => number) =>
       isSameDelta(numberIn(mine), numberIn(theirs)) && !isSameDelta(numberIn(mine), numberIn(was));
-    if ([({ from }: Place) => from, contentEnd, ({ rate }: Place) => rate].some(isCommon)) return true;
+    const numbers = [
+      ({ start }: Place) => start,
+      ({ from }: Place) => from,
+      contentEnd,
+      ({ rate }: Place) => rate,
+    ];
+    if (numbers.some(isCommon)) return 'clip';
     deltas.push([mine.start - was.start, theirs.start - was.start]);
   }
   // Two clips lie as far apart on both sides if those have moved them equally far from each other.
   const apart = ([mine, theirs]: [number, number]) => theirs - mine;
   deltas.sort((a, b) => apart(a) - apart(b));
-  return deltas.some((delta, place) => {
+  const isCommon = (delta: [number, number], place: number) => {
     const last = deltas[place - 1] ?? delta;
     return isSameDelta(apart(delta), apart(last)) && !isSameDelta(delta[0], last[0]);
-  });
+  };
+  return deltas.some(isCommon) ? 'distance' : undefined;
 }
 
 /** All edits of a plan, each by itself, and the first ones. */

@@ -562,6 +562,12 @@ testMerges([
     remote: [agent(...same), agent(...more)],
   })),
   {
+    name: 'the last take lies where the person puts it though the agent makes another one shorter, and puts the first one before it',
+    layers: takes,
+    local: [person('reorder', { clip: 'take3', before: 'take1' })],
+    remote: [agent(...trimAlong('take1', 'end', 22)), agent('reorder', { clip: 'take0', before: 'take3' })],
+  },
+  {
     name: 'a clip lies where the agent moves it though the person cuts as much out of the film before it, which leaves the same gap',
     layers: [film, next],
     local: [person('cutOut', { clip: 'film', from: 5.6, to: 6.8, pack: true, part: 'part' })],

@@ -58,7 +58,7 @@ export function noteParts([base, ...others]: Sides): NotedParts {
               isShown &&
               (isNext || !(isThere || isCutAway(part, film, other))) &&
               (!left || clipContent(asPlayedBy(film, left), projectSeconds(side)).end < from + SAME_TIME) &&
-              !isCopy(part, film, side)
+              !isCopy(part, film, [base, side])
             );
           });
         });
@@ -131,14 +131,23 @@ const asPlayedBy = ({ video }: Layer, part: Layer): Layer =>
     ? part
     : { ...part, video: { ...part.video, reverse: video.reverse! } };
 
-/** Whether a part of a film plays already what a new clip shows of it. */
-function isCopy(clip: Layer, whole: Layer, side: Project): boolean {
+/** Whether a part of a film plays already what a new clip shows of it, or another film has played just that before. */
+function isCopy(clip: Layer, whole: Layer, [base, side]: readonly [Project, Project]): boolean {
   const { start, end } = clipContent(asPlayedBy(whole, clip), projectSeconds(side));
-  return side.layers.some((other) => {
-    if (other === clip || other.partOf?.clip !== whole.id || isHeld(other)) return false;
-    const shown = clipContent(asPlayedBy(whole, other), projectSeconds(side));
-    return shown.start < end - SAME_TIME && shown.end > start + SAME_TIME;
-  });
+  const shownOf = (other: Layer, project: Project) =>
+    clipContent(asPlayedBy(whole, other), projectSeconds(project));
+  return (
+    side.layers.some((other) => {
+      if (other === clip || other.partOf?.clip !== whole.id || isHeld(other)) return false;
+      const shown = shownOf(other, side);
+      return shown.start < end - SAME_TIME && shown.end > start + SAME_TIME;
+    }) ||
+    base.layers.some((other) => {
+      if (other.id === whole.id || other.src !== clip.src || !isLong(other)) return false;
+      const shown = shownOf(other, base);
+      return isSameDelta(shown.start, start) && isSameDelta(shown.end, end);
+    })
+  );
 }
 
 /**

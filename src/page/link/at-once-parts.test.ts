@@ -14,6 +14,15 @@ import {
   zoom,
 } from './testing/met-edits.ts';
 
+/** Two seconds out of the middle of a talk. */
+const teaser = {
+  ...talk,
+  id: 'teaser',
+  trackId: 'main',
+  timing: { start: 0, end: 2 },
+  video: { start: 5, end: 7 },
+};
+
 testMerges([
   {
     name: 'a film still begins where one agent has left it, with a later second, though the other one freezes it before that',
@@ -875,6 +884,26 @@ testMerges([
       person('freeze', { clip: 'film', at: 8.933333, duration: 1, id: 'hold' }),
     ],
     remote: [otherPerson('remove', { clip: 'film' })],
+    form: 'saved',
+  },
+  {
+    name: 'what the agent shows once more at the end is as it was at the beginning, though the person makes the take smaller that has it, too',
+    layers: [
+      teaser,
+      { ...talk, trackId: 'main', timing: { start: 2, end: 10 }, video: { start: 1, end: 9 } },
+    ],
+    local: [person('place', { clip: 'talk', field: 'scale', value: 0.5 })],
+    remote: [
+      agent('trim', { clip: 'talk', edge: 'end', to: 4 }),
+      agent('duplicate', {
+        copied: 'teaser',
+        written: teaser,
+        track: 'main',
+        id: 'copy',
+        start: 10,
+        end: 12,
+      }),
+    ],
     form: 'saved',
   },
   {

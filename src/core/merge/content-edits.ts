@@ -275,7 +275,7 @@ export function trim(id: string, { start, end, rate }: Trim, isFirst: boolean): 
       if (!left.length) throw new Error('Nothing is left');
       for (const piece of pieces) {
         // A still at the cut with which it begins lies before it.
-        const isShown = piece.from < before[0] + SLACK || (piece.from > from && piece.from < to);
+        const isShown = piece.from < before[0] + SLACK || (piece.from > from && piece.from < to + SLACK);
         const isLeft = playing.includes(piece) ? left.includes(piece) : isShown;
         if (!isLeft) film.splice(film.indexOf(piece), 1);
       }
@@ -345,7 +345,10 @@ export function trimAlong(
         // Another speed comes after the person's trim, unless the other side has cut the clip.
         if (isFirst && !edge && playingOf(piecesOf(film, id)).length === 1)
           piece.delta += only.start * (only.rate / piece.rate - 1);
-        for (const place of later) shiftPlace(place, edge ? piece.end - end : drawn + MAX_SECONDS);
+        // The other side may have held it where it ends now.
+        const isBehind = (place: Place) => place.isHeld && isSameDelta(place.start, piece.end);
+        const last = piecesOf(film, id).find(isBehind) ?? piece;
+        for (const place of later) shiftPlace(place, edge ? last.end - end : drawn + MAX_SECONDS);
         film.push(...later);
       }
     };

@@ -235,23 +235,24 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
   const deltaAt = (time: number, copy: 0 | 1 | 2) => wayAt(time, main[copy], joined);
 
   /**
-   * How far the films that one side has put in push what begins at a time of the base, and has moved so far on both sides, where the other one has
-   * put what they were put before.
+   * How much further the films that one side has put in push what begins at a time of the base than they have done there: the other side has put
+   * them before what it lies over, or behind that.
    */
   const roomFor = (was: number, deltas: readonly number[]) => {
     const rooms = reordered.map((side) => {
-      const [there, here] = side === 1 ? deltas : deltas.toReversed();
-      if (!isSameDelta(here!, 0)) return 0;
-      const below = main[side].find((clip) => clipEnd(clip) - was - there! > SLACK && places.has(clip.id));
-      const isPut = ({ id }: Layer) => {
-        const { start } = places.get(id)!;
-        // Where both have reordered the row, what it lies over may have moved without it.
-        const isAlong = reordered.length === 1 || start < was + there! + SLACK;
-        return below !== undefined && start < places.get(below.id)!.start && isAlong;
-      };
-      return main[side === 1 ? 2 : 1]
-        .filter((clip) => !clips[0].has(clip.id) && clipStart(clip) > was + SLACK && isPut(clip))
-        .reduce((sum, clip) => sum + clipEnd(clip) - clipStart(clip), 0);
+      const [there, here] = (side === 1 ? deltas : deltas.toReversed()) as [number, number];
+      const added = main[side === 1 ? 2 : 1].filter((clip) => !clips[0].has(clip.id) && places.has(clip.id));
+      const sumOf = (countOf: (clip: Layer) => number) =>
+        added.reduce((sum, clip) => sum + countOf(clip) * (clipEnd(clip) - clipStart(clip)), 0);
+      const hasPushed = (clip: Layer) => Number(clipStart(clip) < was + here + SLACK);
+      const below = main[side].find((clip) => clipEnd(clip) - was - there > SLACK && places.has(clip.id));
+      if (!below || !isSameDelta(here, sumOf(hasPushed))) return 0;
+      // Where both have reordered the row, what it lies over may have moved without it.
+      const last = Math.min(
+        places.get(below.id)!.start,
+        reordered.length === 1 ? Infinity : was + there + SLACK,
+      );
+      return sumOf((clip) => Number(places.get(clip.id)!.start < last) - hasPushed(clip));
     });
     return rooms.reduce((sum, room) => sum + room, 0);
   };

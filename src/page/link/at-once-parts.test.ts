@@ -25,6 +25,12 @@ const teaser = {
 
 testMerges([
   {
+    name: 'what follows a film lies behind its still where the agent ends it just there, and the person freezes it',
+    layers: [film, next],
+    local: [person('freeze', { clip: 'film', at: 7, duration: 1, id: 'hold' })],
+    remote: [agent('trimAlong', { clip: 'film', edge: 'end', to: 7 })],
+  },
+  {
     name: 'a film still begins where one agent has left it, with a later second, though the other one freezes it before that',
     layers: [talk],
     local: [otherAgent('trimAlong', { clip: 'talk', edge: 'start', to: 1.4 })],

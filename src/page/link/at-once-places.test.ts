@@ -568,6 +568,12 @@ testMerges([
     remote: [agent(...trimAlong('take1', 'end', 22)), agent('reorder', { clip: 'take0', before: 'take3' })],
   },
   {
+    name: 'a title stays over the take that the person puts under it though the agent puts a film before the one that was there',
+    layers: [...takes, { ...title, timing: { start: 4.5, end: 7 } }],
+    local: [person('reorder', { clip: 'take3', before: 'take1' })],
+    remote: [agent('insertFilm', { id: 'other', before: 'take1', length: 2 })],
+  },
+  {
     name: 'a clip lies where the agent moves it though the person cuts as much out of the film before it, which leaves the same gap',
     layers: [film, next],
     local: [person('cutOut', { clip: 'film', from: 5.6, to: 6.8, pack: true, part: 'part' })],

@@ -405,7 +405,7 @@ export const times: Record<string, Kind> = {
       return { clip: clip.id, edge, to };
     },
     person(copy, { clip, edge, to }, side) {
-      const { piece, time, by } = trimmingAlong(copy, { clip, edge, to }, side);
+      const { piece, time, by, isGone } = trimmingAlong(copy, { clip, edge, to }, side);
       const isHeard = (sound: Layer) => projectEqual(copy.span(sound), copy.span(piece));
       const sounds = copy.piecesLeft(soundId(clip), side).filter(isHeard);
       const ids = new Set([piece, ...sounds].map(({ id }) => id));
@@ -422,6 +422,7 @@ export const times: Record<string, Kind> = {
         });
       if (by > 0) moveAll();
       copy.edit((project) => {
+        if (isGone) return removeClips(project, ids);
         const moved = edge === 'start' && by > 0 ? time + by : time;
         project.layers = project.layers.map((film) =>
           ids.has(film.id) ? trimVideoClip(film, edge, moved, project.fps) : film,
@@ -435,7 +436,8 @@ export const times: Record<string, Kind> = {
       const later = copy.film.layers.filter((other) => isBehind(other, piece) && written.has(other.id));
       const moves = later.map(({ id }) => ({ op: 'move', clip: id, by }));
       const trims = copy.withSound(clip, side).map((id) => {
-        const { piece: part } = trimmingAlong(copy, { clip: id, edge, to }, side);
+        const { piece: part, isGone } = trimmingAlong(copy, { clip: id, edge, to }, side);
+        if (isGone) return { op: 'remove', clip: part.id };
         const source = sourceEdge(part, edge);
         const value = { timing: { end: clipEnd(part) + by }, video: { [source]: copy.toSource(part, to) } };
         return { op: 'set', clip: part.id, value };
@@ -653,9 +655,12 @@ function trimmingAlong(
   if (piece.groupId || !isPlaying(piece)) throw new Error('It has become another one');
   const [time, second] = [copy.toTimeline(piece, to), copy.toSource(piece, to)];
   const by = edge === 'start' ? clipStart(piece) - time : time - clipEnd(piece);
-  const isLong = clipEnd(piece) - clipStart(piece) + by > STEP;
-  if (second < 0 || second > piece.video!.duration || !isLong) throw new Error('Nothing to show');
-  return { piece, time, by };
+  const left = clipEnd(piece) - clipStart(piece) + by;
+  // The other side has cut it there.
+  const isGone = copy.pieces(clip, side).length > 1 && Math.abs(left) < SAME_TIME;
+  if (second < 0 || second > piece.video!.duration || !(isGone || left > STEP))
+    throw new Error('Nothing to show');
+  return { piece, time, by, isGone };
 }
 
 function extending(copy: Copy, clip: Layer, edge: 'start' | 'end', to: number): number {

@@ -110,7 +110,7 @@ export function hold(one: Cut): Edit {
       const along = soundsWith(others, film);
       shift(film, duration, (place) => isLater(place) || along.has(place));
       const times = { start: time, end: time + duration, from, rate: 1, delta: 0 };
-      const kind = { isHeld: true, loops: true };
+      const kind = { isHeld: true, loops: true, isSubtitle: false };
       const still = { ...times, ...kind, isGrouped: false, hasMoved };
       film.push({ id, part: id, family: whole, track, ...still });
     }

@@ -28,6 +28,7 @@ export interface Place {
   until?: number | undefined;
   isHeld: boolean;
   loops: boolean;
+  isSubtitle: boolean;
   /** Whether a group holds it by now. */
   isGrouped: boolean;
   /** How far it was moved. */
@@ -101,6 +102,7 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       until: exactEnd(clip, project),
       isHeld: isHeld(clip),
       loops: clip.video?.loop === true,
+      isSubtitle: clip.text?.role === 'subtitle',
       isGrouped: clip.groupId !== undefined,
       delta: 0,
       hasMoved: hasMoved(clip),

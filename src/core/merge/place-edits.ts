@@ -346,6 +346,9 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
     for (const { film, place } of taken) {
       film.splice(film.indexOf(place), 1);
       const isLater = ({ start }: Pick<Place, 'start'>) => start > place.end - SLACK;
+      // The other side's subtitles stay together, wherever the first of them lies.
+      const laid = film.filter(({ part, isSubtitle }) => isSubtitle && !known.has(part));
+      const staying = new Set(laid.every(isLater) ? [] : laid);
       const isNext = (other: Place) => (onAll ? isLater(other) : isBehind(other, place));
       const wouldMeet = film !== films[0] && film.some(isNext);
       /** Whether the other side has moved it back over the clip, which it followed, and others would come to lie over it. */
@@ -360,7 +363,9 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
         if (!onAll) return isBehind(other, place);
         // For the person it lay where the other side hasn't moved it yet.
         const start = isFirst ? known.get(other.part) : undefined;
-        return start === undefined ? isLater(other) : start > before!.place.end - SLACK;
+        return start === undefined
+          ? isLater(other) && !staying.has(other)
+          : start > before!.place.end - SLACK;
       };
       // Where the other side has trimmed it, or made it longer, and moved nothing behind it, that is drawn as far as before.
       const isLeft = isFirst && film.every((other) => !isFollowing(other) || !other.hasMoved);

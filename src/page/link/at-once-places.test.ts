@@ -78,6 +78,20 @@ testMerges([
     isUnsaved: true,
   },
   {
+    name: 'the agent’s subtitles stay one behind the other where the person deletes a card with its gap on all tracks',
+    layers: cards,
+    local: [person('rippleRemoveAll', { clip: 'take0' })],
+    remote: [
+      agent('captions', {
+        captions: [2, 3.2, 4.4, 5.6].map((start, index) => ({
+          ...{ id: `line${index}`, content: `Line ${index}` },
+          ...{ start, end: start + 1.2 },
+        })),
+        track: 'captions',
+      }),
+    ],
+  },
+  {
     name: 'a card lies before the take for which the person has put it in, and a title over its own, though the agent has deleted an earlier take with its gap',
     layers: droppedTakes,
     local: [

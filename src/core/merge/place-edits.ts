@@ -380,9 +380,11 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
         );
       if (!doesClose) continue;
       const following = new Set(film.filter((other) => isFollowing(other) && !isBehindOther(other)));
-      // There is no room to move it back so far without the clip.
+      // There is no room to move it back so far without the clip, or it has only followed something shorter, and lies where the clip did.
+      const isTooEarly = (other: Place) =>
+        other.start + delta < (other.isPushed === false ? 0 : place.start) - SLACK;
       for (const other of following)
-        if (isMovedOver(other) && other.start + delta < -SLACK)
+        if (isMovedOver(other) && isTooEarly(other))
           shift(film, known.get(other.part)! - other.start, (one) => one === other);
       shift(film, delta, (other) => following.has(other));
     }

@@ -582,6 +582,12 @@ testMerges([
     remote: [agent(...trimAlong('take1', 'end', 22)), agent('reorder', { clip: 'take0', before: 'take3' })],
   },
   {
+    name: 'the next sound lies where that was which the person deletes with its gap though the agent makes that film shorter, and moves the last one',
+    layers: takes,
+    local: [person('rippleRemove', { clip: 'take1-audio' })],
+    remote: [agent(...trimAlong('take1', 'end', 22)), agent('move', { clip: 'take3', by: 2.4 })],
+  },
+  {
     name: 'a title stays over the take that the person puts under it though the agent puts a film before the one that was there',
     layers: [...takes, { ...title, timing: { start: 4.5, end: 7 } }],
     local: [person('reorder', { clip: 'take3', before: 'take1' })],

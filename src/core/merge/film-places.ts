@@ -37,6 +37,8 @@ export interface Place {
   hasMoved: boolean;
   /** Whether only others have pushed it there, if that is known. */
   isPushed?: boolean | undefined;
+  /** Whether it was put onto another track. */
+  isCarried?: boolean;
   /** Whether it was put into the film since. */
   isNew?: boolean;
   /** Those before which it was put. */
@@ -108,6 +110,7 @@ export function filmOf(project: Project, base: Project, joined: ReadonlySet<stri
       hasMoved: hasMoved(clip),
       // Objects that get further fields later are slow.
       isPushed: undefined,
+      isCarried: false,
       isNew: false,
       isDisputed: false,
       after: clip.transitionIn?.from,

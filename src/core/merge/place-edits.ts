@@ -92,12 +92,12 @@ export function closeGap(id: string, isFirst: boolean, follows: boolean): Edit {
     const isAhead = added.length > 0 && added.every(({ start }) => start > old.start - before + SLACK);
     const most = follows || (isFirst && !isAhead) ? before : Infinity;
     for (const film of eachOf(films)) {
-      const [{ track, start }] = piecesOf(film, id) as [Place];
+      const [{ track, start, isCarried }] = piecesOf(film, id) as [Place];
       // Then the other side has put nothing there yet.
       const there = isFirst ? film.filter(({ part }) => known.has(part)) : film;
-      // What comes to another track may lie over a clip there that has got longer.
       const gap = Math.min(most, gapBefore(there, { track, start }));
-      if (Math.abs(gap) > SLACK) {
+      // What comes to another track may lie over a clip there that has got longer.
+      if (gap > SLACK || (isCarried && gap < -SLACK)) {
         shift(film, -gap, (place) => place.track === track && place.start > start - SLACK);
         continue;
       }
@@ -188,7 +188,8 @@ export function move(id: string, delta: number, { isAlone, film }: Moving): Edit
 /** Gives a clip another track. */
 export function carry(id: string, track: string): Edit {
   return (films) => {
-    for (const place of eachOf(films).flat()) if (place.part === id) place.track = track;
+    for (const place of eachOf(films).flat())
+      if (place.part === id) Object.assign(place, { track, isCarried: true });
   };
 }
 

@@ -78,6 +78,13 @@ testMerges([
     isUnsaved: true,
   },
   {
+    name: 'a card lies where the agent has moved it, over the one before it, though the person draws it to the end of that',
+    layers: [cards[0]!, { ...cards[1]!, timing: { start: 4.8, end: 8 } }],
+    local: [person('closeGap', { clip: 'take1' })],
+    remote: [agent('move', { clip: 'take1', by: -1.2 })],
+    form: 'saved',
+  },
+  {
     name: 'the agent’s subtitles stay one behind the other where the person deletes a card with its gap on all tracks',
     layers: cards,
     local: [person('rippleRemoveAll', { clip: 'take0' })],

@@ -417,14 +417,25 @@ function openBehind(
 function openIn(row: readonly Place[], closed: number): [string, number][] {
   const lengthOf = ({ start, end }: Place) => end - start;
   const all = row.reduce((sum, place) => sum + lengthOf(place), 0);
-  if (isSameDelta(all, closed)) return [];
-  if (isSameDelta(closed, 0)) return row.map(({ id }) => [id, Infinity]);
+  const drawn = isSameDelta(all, closed) ? new Set(row) : drawnIn(row.slice(0, MOST_DELETED), closed);
+  if (drawn) return row.flatMap((place) => (drawn.has(place) ? [] : [[place.id, Infinity]]));
   let left = closed;
   return row.map((place): [string, number] => {
     const length = Math.min(lengthOf(place), Math.max(0, left));
     left -= length;
     return [place.id, lengthOf(place) - length];
   });
+}
+
+/** Of more nobody looks for those that were deleted with their gaps: each doubles the ways. */
+const MOST_DELETED = 10;
+
+/** Those of the clips in a row that are as long together as some seconds. */
+function drawnIn([first, ...others]: readonly Place[], seconds: number): Set<Place> | undefined {
+  if (isSameDelta(seconds, 0)) return new Set();
+  if (!first || seconds < 0) return undefined;
+  const drawn = drawnIn(others, seconds - (first.end - first.start));
+  return drawn ? drawn.add(first) : drawnIn(others, seconds);
 }
 
 /** Who has worked on a deleted clip keeps it, unless the side that has deleted it has left a part with all of that. */

@@ -85,6 +85,17 @@ testMerges([
     form: 'saved',
   },
   {
+    name: 'a new card lies right before what follows where another agent has deleted one take with its gap, and an earlier one without',
+    layers: [
+      cards[0]!,
+      { ...cards[1]!, timing: { start: 4, end: 6 } },
+      { ...cards[2]!, timing: { start: 6, end: 10 } },
+    ],
+    local: [otherAgent('insert', { before: 'take1', id: 'new', length: 2 })],
+    remote: [agent('rippleRemoveAll', { clip: 'take1' }), agent('remove', { clip: 'take0' })],
+    form: 'replaced',
+  },
+  {
     name: 'the agent’s subtitles stay one behind the other where the person deletes a card with its gap on all tracks',
     layers: cards,
     local: [person('rippleRemoveAll', { clip: 'take0' })],

@@ -8,12 +8,12 @@ import { clipStart } from '../clips/clips.ts';
 import { isGroup } from '../document/group-model.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { dissolveGroup } from '../edits/groups/group-levels.ts';
-import type { Layer, Placement, Project } from '../records/project.ts';
+import type { Layer, Placement, Project, Track } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { SLACK } from './film-places.ts';
 import { movedTo } from './given-times.ts';
 import { deltaOf, isSameDelta, timesIn } from './joined-times.ts';
-import { bothWays, clipsById, lanesOf, type Sides } from './sides.ts';
+import { bothWays, byId, clipsById, lanesOf, type Sides } from './sides.ts';
 
 /** Returns the groups of which it is known where they were until somebody has dissolved them. */
 export function shareDissolved([base, ...sides]: Sides): DissolvedGroup[] {
@@ -99,7 +99,12 @@ function isDissolved({ id }: Layer, base: Project, [side, other]: readonly [Proj
   if (now.has(id) || partsOf(side, id).some((part) => !before.has(part.id))) return false;
   const members = base.layers.filter(({ groupId }) => groupId === id);
   const isSaved = (clip: Layer) => !now.has(clip.id) && (theirs.get(clip.id) ?? clip).groupId !== id;
-  return members.some((clip) => now.has(clip.id)) && !members.some(isSaved);
+  // Of one that shows nothing its tracks are left.
+  const tracks = byId(side.tracks);
+  const isOutside = (track: Track) =>
+    track.groupId === id && tracks.has(track.id) && tracks.get(track.id)!.groupId !== id;
+  const isLeft = members.some((clip) => now.has(clip.id)) || base.tracks?.some(isOutside);
+  return isLeft === true && !members.some(isSaved);
 }
 
 /**

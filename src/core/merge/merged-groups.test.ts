@@ -154,6 +154,18 @@ test.each<[string, Edit, string[]]>([
   },
 );
 
+test('a track that one hides stays hidden where the other one dissolves its group, in which nothing lies', () => {
+  const base = film();
+  base.layers = base.layers.filter(({ groupId }) => groupId !== 'group');
+  const inner = base.tracks!.find(({ groupId }) => groupId === 'group')!;
+  const dissolved = edited(base, (project) => dissolveGroup(project, 'group'));
+  const hidden = edited(base, ({ tracks }) => {
+    tracks!.find(({ id }) => id === inner.id)!.visible = false;
+  });
+  const { project } = mergeDocuments(base, dissolved, hidden);
+  expect(project.tracks!.find(({ id }) => id === inner.id)).toMatchObject({ visible: false });
+});
+
 test('who makes a new group of clips has it, also when the other side dissolves the one around them', () => {
   const base = film();
   const sides = [group('one', 'two'), (project: Project) => dissolveGroup(project, 'group')];

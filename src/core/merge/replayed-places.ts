@@ -182,6 +182,8 @@ function tryPlan(
   if (released.size && other.layers.some(isChanged)) return undefined;
   // What the other side has put into a group lies where that does.
   if (other.layers.some(({ id, groupId }) => groupId && families.has(id))) return undefined;
+  // Each half of a new group holds its clips.
+  if (other.layers.some((clip) => isGroup(clip) && clip.partOf && !old.has(familyOf(clip)))) return undefined;
   // The person's work comes first: what they have put into a group goes along with that, and what the other side has taken out of one did.
   const now = byId(other.layers);
   const held = index === 1 ? old : now;

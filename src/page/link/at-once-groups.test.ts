@@ -19,6 +19,19 @@ import {
 
 testMerges([
   {
+    name: 'a card that the agent moves lies there in both halves of the group that the person makes of it and cuts',
+    layers: [
+      { id: 'first', src: 'a.png', trackId: 'main', timing: { start: 4, end: 8 } },
+      { id: 'second', src: 'a.png', trackId: 'main', timing: { start: 8, end: 10 } },
+    ],
+    local: [
+      person('group', { clips: ['first', 'second'], id: 'group' }),
+      person('cut', { clip: 'group', at: 7.6, part: 'half' }),
+    ],
+    remote: [agent('move', { clip: 'second', by: 5.2 })],
+    form: 'live',
+  },
+  {
     name: 'a film stays in its take where the agent has put it into another one that the person deletes with its gap on all tracks',
     layers: [0, 8].flatMap((start) => [
       { id: `take${start}`, group: true, trackId: 'main', timing: { start, end: start + 4 } },

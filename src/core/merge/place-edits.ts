@@ -203,7 +203,9 @@ export function swap(first: string, last: string, pictures: readonly (string | u
       if (a.track !== b.track || a.end > b.start + SLACK) throw new Error('They lie otherwise');
       const seen = pictures.flatMap((id) => film.find(({ part }) => part === id) ?? []);
       const areLeft = seen.length === 2 && !seen.some(({ hasMoved, isPushed }) => hasMoved && !isPushed);
-      const [x, y] = (areLeft ? seen : [a, b]) as [Place, Place];
+      // Sounds that have stayed where their films were pushed change places by themselves.
+      const isAlong = areLeft && (a.hasMoved || b.hasMoved);
+      const [x, y] = (isAlong ? seen : [a, b]) as [Place, Place];
       // The pictures may have changed places by now.
       const seconds = Math.max(x.end, y.end) - Math.min(x.start, y.start);
       return { film, a, b, forth: seconds - (x.end - x.start), back: y.end - y.start - seconds };
@@ -247,7 +249,8 @@ export function reorder(id: string, beside: { next: string } | { last: string })
         throw new Error('They lie on other tracks');
       const [start, end] = roomOf(pieces, film, films[0]);
       const [time] = roomOf(others, film, films[0]).slice('next' in beside ? 0 : 1) as [number];
-      const isLater = time > start;
+      // What begins with the next one lies over that.
+      const isLater = time > start - ('next' in beside ? SLACK : 0);
       const [from, to] = isLater ? [end, time] : [time, start];
       const isBetween = (place: Place) =>
         !pieces.includes(place) && place.start > from - SLACK && place.start < to - SLACK;

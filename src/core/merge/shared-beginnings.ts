@@ -3,7 +3,7 @@
  * between the one of the base and those of both sides: by way of it fewer edits lead to them.
  */
 import { timeRange } from '../clips/time-span.ts';
-import { isGroup } from '../document/group-model.ts';
+import { isGroup, withDescendants } from '../document/group-model.ts';
 import { removeClips } from '../edits/remove-clips.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { holdRanges, layRanges } from './clip-ranges.ts';
@@ -119,7 +119,9 @@ function withPlaces(
   sides: readonly Known[],
 ): Project | undefined {
   const [before, now] = [begun, film].map(byId) as [Map<string, Place>, Map<string, Place>];
-  const gone = begun.flatMap(({ id }) => (now.has(id) ? [] : id));
+  const taken = begun.flatMap(({ id }) => (now.has(id) ? [] : id));
+  // A group goes with all that it holds.
+  const gone = [...withDescendants(base, taken)];
   const isOfOne = (place: Place) => {
     const was = before.get(place.id);
     const isOther = ({ clips, places }: Known) => {

@@ -19,6 +19,21 @@ import {
 
 testMerges([
   {
+    name: 'a film that the agent deletes is gone though the person dissolves the group that it was in, and cuts it',
+    layers: [
+      { id: 'take', group: true, trackId: 'main', timing: { start: 0, end: 4 } },
+      {
+        id: 'film',
+        groupId: 'take',
+        src: 'talk.mp4',
+        timing: { start: 0, end: 4 },
+        video: { start: 0, end: 4 },
+      },
+    ],
+    local: [person('ungroup', { clip: 'take' }), person('cut', { clip: 'film', at: 1.2, part: 'part' })],
+    remote: [agent('removeTrack', { track: 'film', clips: ['film'] })],
+  },
+  {
     name: 'a card that the agent moves lies there in both halves of the group that the person makes of it and cuts',
     layers: [
       { id: 'first', src: 'a.png', trackId: 'main', timing: { start: 4, end: 8 } },

@@ -44,6 +44,22 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'a take that one agent puts first begins the film though another one has let a longer one and the last one change places',
+    layers: [
+      takes[0]!,
+      { ...takes[1]!, timing: { start: 4, end: 6 }, video: { start: 20, end: 22 } },
+      { ...takes[2]!, timing: { start: 6, end: 8 }, video: { start: 30, end: 32 } },
+    ],
+    local: [otherAgent('swap', { clips: ['take0', 'take2'] })],
+    remote: [agent('reorder', { clip: 'take1', before: 'take0' })],
+  },
+  {
+    name: 'sounds that an agent lets change places begin where they did though the person deletes a film with its gap',
+    layers: [takes[0]!, takes[1]!, takes[3]!],
+    local: [person('rippleRemove', { clip: 'take1' })],
+    remote: [{ ...agent('swap', { clips: ['take0', 'take3'] }), isByHand: true }],
+  },
+  {
     name: 'music that one agent has moved with the takes lies there though another one has moved most of those as far',
     layers: [...cards, { id: 'music', src: 'a.wav', timing: { start: 0, end: 12 }, video: { end: 12 } }],
     local: [otherAgent('moveSome', { clips: ['take1', 'take2', 'music'], by: 3.6 })],

@@ -385,8 +385,9 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
       if (!doesClose) continue;
       const following = new Set(film.filter((other) => isFollowing(other) && !isBehindOther(other)));
       // There is no room to move it back so far without the clip, or it has only followed something shorter, and lies where the clip did.
-      const isTooEarly = (other: Place) =>
-        other.start + delta < (other.isPushed === false ? 0 : place.start) - SLACK;
+      // In a group it has followed what that holds.
+      const isTooEarly = ({ start, isPushed, isGrouped }: Place) =>
+        start + delta < (isPushed === false || isGrouped ? 0 : place.start) - SLACK;
       for (const other of following)
         if (isMovedOver(other) && isTooEarly(other))
           shift(film, known.get(other.part)! - other.start, (one) => one === other);

@@ -19,6 +19,18 @@ import {
 
 testMerges([
   {
+    name: 'a take stays as far behind the one with which a person groups it, and which they make faster, though another one deletes a take between them with its gap',
+    layers: [0, 4, 8, 12].map((start) => ({
+      ...{ id: `take${start}`, src: 'talk.mp4', trackId: 'main' },
+      ...{ timing: { start, end: start + 4 }, video: { start, end: start + 4 } },
+    })),
+    local: [
+      person('group', { clips: ['take8', 'take0'], id: 'group' }),
+      person('speed', { clip: 'take0', speed: 2 }),
+    ],
+    remote: [otherPerson('rippleRemove', { clip: 'take4' })],
+  },
+  {
     name: 'a film that the agent deletes is gone though the person dissolves the group that it was in, and cuts it',
     layers: [
       { id: 'take', group: true, trackId: 'main', timing: { start: 0, end: 4 } },

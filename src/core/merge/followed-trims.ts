@@ -15,7 +15,10 @@ interface Trimmed {
   isFirst: boolean;
 }
 
-/** Trims that leave clips where they began, and with which what follows has gone along, if most of that lies there now. */
+/**
+ * Trims that leave clips where they began, and with which what follows has gone along, if most of that lies there now. Where all of them
+ * have only got other ends, and lie elsewhere, they may have been moved after that.
+ */
 export function alongsOf(
   trimmed: readonly [string, Change][],
   { old, added, changes, places, isFirst }: Trimmed,
@@ -40,14 +43,19 @@ export function alongsOf(
       .filter((one) => isBehind(place, one) && (onAll || one.was.track === place.track))
       .reduce((delta, { by }) => delta + by, 0);
   const known = trimmed.flatMap(([id]) => before.get(id) ?? []);
+  const lengthened = (was: Place) => ({ was, by: lengthOf(places.get(was.id)!) - lengthOf(was) });
   for (const was of known.sort((a, b) => a.start - b.start)) {
     const is = places.get(was.id)!;
     const isInPlace = (way: number) => isPushed(is.start - was.start - way);
     // What ends elsewhere may have gone along with those before it, and nothing with that.
     const isDrawn = changes.get(was.id)!.start && [false, true].some((onAll) => isInPlace(wayOf(was, onAll)));
-    if (isDrawn || isInPlace(0)) inPlace.push({ was, by: lengthOf(is) - lengthOf(was) });
+    if (isDrawn || isInPlace(0)) inPlace.push(lengthened(was));
     if (inPlace.length > MOST_EDITS) return undefined;
   }
+  // What begins with another second lies elsewhere without that.
+  const haveMoved =
+    !inPlace.length && known.length <= MOST_EDITS && trimmed.every(([_, { start }]) => !start);
+  if (haveMoved) inPlace.push(...known.map(lengthened));
   if (!inPlace.length) return undefined;
   const behind = (onAll: boolean) =>
     old.filter((place) => changes.has(place.id) && !isSameDelta(wayOf(place, onAll), 0));
@@ -66,7 +74,7 @@ export function alongsOf(
     const isAlong = (track: string) => isOwn(track) || leaderOf({ track }, one) === one;
     // Who has drawn a clip back to where it began draws all that follows, too, but for a sound without its film.
     const isDrawn = change.start && !change.end && !behind(true).length && hasFilm;
-    const areAlong = isDrawn || Math.max(own, all) > 0;
+    const areAlong = isDrawn || (haveMoved ? behind(true).length : Math.max(own, all)) > 0;
     const follows = areAlong ? (all >= own ? isAlong : isOwn) : () => false;
     return trimAlong(id, change, { isFirst, isAlong: follows });
   });

@@ -321,6 +321,18 @@ testMerges([
   },
   ...(
     [
+      ['moves the last take', ['move', { clip: 'take3', by: 2.4 }]],
+      ['deletes the next take, with its gap', ['rippleRemove', { clip: 'take2' }]],
+      ['puts the first take behind the next one', ['reorder', { clip: 'take0', before: 'take3' }]],
+    ] as const
+  ).map(([name, mine]) => ({
+    name: `what follows goes along with the end of a take that the agent trims, and then moves, though the person ${name}`,
+    layers: takes,
+    local: [person(mine[0], mine[1])],
+    remote: [agent(...trimAlong('take1', 'end', 22)), agent('move', { clip: 'take1', by: 0.4 })],
+  })),
+  ...(
+    [
       ['two takes at their ends', trimAlong('take0', 'end', 15.2), trimAlong('take1', 'end', 22.8)],
       ['two takes at their beginnings', trimAlong('take1', 'start', 20.8), trimAlong('take0', 'start', 11.2)],
       ['both edges of one take', trimAlong('take1', 'start', 20.8), trimAlong('take1', 'end', 23.2)],

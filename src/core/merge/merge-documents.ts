@@ -39,7 +39,6 @@ import { returnSounds, sharePartings } from './returned-sounds.ts';
 import { alignRanges } from './settled-ranges.ts';
 import { moveWithScenes, settleScenes, shareScenes } from './settled-scenes.ts';
 import { growToContent, leaveGoneGroups, overlapsIn, settleTracks } from './settled-tracks.ts';
-import { shareBeginning } from './shared-beginnings.ts';
 import { keepInCanvas, shareCanvas } from './shared-canvas.ts';
 import { keepAllElse, shareContents } from './shared-contents.ts';
 import { nameCuts, shareCuts } from './shared-cuts.ts';
@@ -111,7 +110,6 @@ function mergeEdits(base: Project, local: Project, remote: Project): Merged<Proj
   redoCuts(sides);
   returnSounds(sides);
   shareEdits(sides);
-  shareBeginning(sides);
   const overlaps = overlapsIn(sides);
   const pairs = pairsInStep(sides);
   const dissolved = shareDissolved(sides);

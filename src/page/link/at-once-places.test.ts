@@ -29,12 +29,6 @@ const droppedTakes = takes.flatMap(({ id, trackId, ...film }) => [
   { id, group: true, trackId, timing: film.timing },
   { id: `${id}-film`, groupId: id, ...film },
 ]);
-const pictures = Array.from({ length: 200 }, (_, place) => ({
-  id: `picture${place}`,
-  src: 'a.png',
-  trackId: 'pictures',
-  timing: { start: place, end: place + 1 },
-}));
 /** Takes without sounds. */
 const cards = takes.slice(0, 3).map(({ video: _, ...take }) => ({ ...take, src: 'a.png' }));
 const intro = { id: 'intro', length: 2 };
@@ -587,39 +581,6 @@ testMerges([
     local: [person(...trimAlong('take0', 'end', 14.8))],
     remote: [otherPerson(kind, args), otherPerson(...trimAlong('take0', 'end', 14.8))],
     form: 'saved' as const,
-  })),
-  ...(
-    [
-      [
-        'made a film faster, and one has then trimmed it, with what follows',
-        [next, talk],
-        ['speed', { clip: 'talk', speed: 4 }],
-        trimAlong('talk', 'start', 1.4),
-      ],
-      [
-        'made a film slower, and one has then deleted it',
-        [film, next],
-        ['speed', { clip: 'film', speed: 0.5 }],
-        ['remove', { clip: 'film' }],
-      ],
-      [
-        'let two takes change places, and one has then put the last one first',
-        takes,
-        ['swap', { clips: ['take0', 'take2'] }],
-        ['reorder', { clip: 'take3', before: 'take0' }],
-      ],
-      [
-        'made a film of many pictures slower, and one has then deleted it',
-        [film, next, ...pictures],
-        ['speed', { clip: 'film', speed: 0.5 }],
-        ['remove', { clip: 'film' }],
-      ],
-    ] as [string, object[], readonly [string, object], readonly [string, object]][]
-  ).map(([name, layers, same, more]) => ({
-    name: `nothing is done twice where two agents have ${name}`,
-    layers,
-    local: [otherAgent(...same)],
-    remote: [agent(...same), agent(...more)],
   })),
   {
     name: 'the last take lies where the person puts it though the agent makes another one shorter, and puts the first one before it',

@@ -9,6 +9,7 @@ import { builtTool, type ToolAnswer } from './support/built-tool.ts';
 import { serveEditor } from './support/editor.ts';
 import { filmFolder, testPicture, testTone } from './support/films.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
+import { boxOf } from './support/two-clips.ts';
 
 const editor = serveEditor();
 const vimbrel = builtTool();
@@ -169,7 +170,7 @@ test('an agent is shown the revision it names, and nothing that is half dragged'
   const { service, run, page } = await serve('drags', { layers: [still] });
   expect((await run('sheet', '--revision', 'abc')).code).toBe('REVISION_NOT_LOADED');
   const picture = async (looked: Promise<ToolAnswer>) => read(service, (await looked).path);
-  const { x, y } = (await page.locator('.placement[data-layer-id="pic"]').boundingBox())!;
+  const { x, y } = await boxOf(page, 'pic');
   await page.mouse.move(x + 20, y + 20);
   await page.mouse.down();
   await page.mouse.move(x - 60, y + 20);
@@ -311,7 +312,7 @@ test('a project of twelve films plays, is saved and is exported', async () => {
   await page.waitForFunction(
     () => Number(document.querySelector<HTMLInputElement>('#frameNumber')?.value) > 0,
   );
-  const { x, y } = (await page.locator('.placement[data-layer-id="film-11"]').boundingBox())!;
+  const { x, y } = await boxOf(page, 'film-11');
   await page.mouse.move(x + 20, y + 20);
   await page.mouse.down();
   await page.mouse.move(x + 60, y + 40);

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { writePackage } from '#desktop/service/packages/package-writer.ts';
 import { serveEditor } from './support/editor.ts';
 import { filmFolder } from './support/films.ts';
+import { boxOf } from './support/two-clips.ts';
 
 const editor = serveEditor();
 
@@ -163,7 +164,7 @@ test('a press selects a clip; beside them all nothing is selected', async () => 
 test('the tools of a clip that covers the whole stage keep off the place where it was pressed', async () => {
   const page = await editor.open();
   await page.fill('#frameNumber', '60');
-  const { x, y, width, height } = (await page.locator('[data-layer-id="demo-cat"].placement').boundingBox())!;
+  const { x, y, width, height } = await boxOf(page, 'demo-cat');
   await page.mouse.move(x + width / 2, y + height / 2);
   await page.keyboard.down('Control');
   for (let turn = 0; turn < 10; turn++) await page.mouse.wheel(0, -50);

@@ -8,6 +8,7 @@ import { says, serveEditor } from './support/editor.ts';
 import { exportedFrame } from './support/exported-frame.ts';
 import { type Ink, inkIn, inkOnStage } from './support/ink.ts';
 import { onDisk, openServed } from './support/served-editor.ts';
+import { boxOf } from './support/two-clips.ts';
 
 vi.setConfig({ testTimeout: 300_000 });
 const editor = serveEditor();
@@ -29,7 +30,7 @@ async function openWith(
 }
 
 async function typeInto(page: Page, id: string): Promise<void> {
-  const { x, y, width, height } = (await page.locator(`[data-layer-id="${id}"].placement`).boundingBox())!;
+  const { x, y, width, height } = await boxOf(page, id);
   await page.mouse.dblclick(x + width / 2, y + height / 2);
   await page.locator('.inline-text-edit:focus').waitFor();
 }

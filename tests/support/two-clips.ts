@@ -43,7 +43,7 @@ export const clipOnDisk = (service: Pick<Served, 'root'>, id: string) =>
 
 export const placeOnDisk = (service: Pick<Served, 'root'>, id: string) => clipOnDisk(service, id)?.placement;
 
-/** An outside change may replace the clip's element between finding and measuring it. */
+/** Another frame or an outside change may replace the clip's element between finding and measuring it. */
 export const boxOf = (page: Page, id: string) =>
   vi.waitUntil(() => page.locator(`.placement[data-layer-id="${id}"]`).boundingBox(), { timeout: 30_000 });
 

@@ -183,13 +183,6 @@ function maskKind(mask: Mask): string | number {
   return mask.shape === 'polygon' ? mask.points.length : mask.shape;
 }
 
-/** A record with what has changed in another one. */
-function changedAlike<T extends object>(own: T, before: object, after: object): T {
-  const changed = { ...own };
-  applyPatch(changed, patchOf(before, after));
-  return changed;
-}
-
 /** What a patch of one record, `before`, is for another one of its kind: of what lies inside them, only what it changes. */
 export function patchFor<Patch extends object>(own: object, before: object, patch: Patch): Patch {
   const entries = Object.entries(patch).map(([key, after]) => [
@@ -199,13 +192,16 @@ export function patchFor<Patch extends object>(own: object, before: object, patc
   return Object.fromEntries(entries) as Patch;
 }
 
+/** A record with what has changed in another one of its kind. */
+function changedAlike<T extends object>(own: T, before: object, after: object): T {
+  const { set, del } = patchOf(before, after);
+  const changed = { ...own };
+  applyPatch(changed, { set: patchFor(own, before, set), del });
+  return changed;
+}
+
 function valueFor(own: unknown, before: unknown, after: unknown): unknown {
-  if (isRecord(own) && isRecord(before) && isRecord(after)) {
-    const { set, del } = patchOf(before, after);
-    const changed = { ...own, ...patchFor(own, before, set) };
-    for (const key of del) Reflect.deleteProperty(changed, key);
-    return changed;
-  }
+  if (isRecord(own) && isRecord(before) && isRecord(after)) return changedAlike(own, before, after);
   const areLists = isRecordList(own) && isRecordList(before) && isRecordList(after);
   if (!areLists || before.length !== after.length) return after;
   if (before.some((item, place) => positionOf(item) !== positionOf(after[place]))) return after;

@@ -10,10 +10,10 @@ import { refreshBridgeMedia } from '../link/refresh-media.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { dirty } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
+import { settledProject } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { type AgentRun, answerCommand, inspect, writePicture } from './agent-run.ts';
 import { renderComparison } from './comparison-sheet.ts';
-import { settledProject } from './prepare-run.ts';
 import { agentJobs } from './running-jobs.ts';
 import { textNotes } from './text-notes.ts';
 

@@ -8,6 +8,7 @@ import { renderFrames } from '../export/frame-renderer.ts';
 import { comparisonCandidate, releaseTemporary, type Temporary } from '../link/comparison-candidate.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { type AgentActivity, panels } from '../session/panels.ts';
+import { settledProject } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { frameLabel } from '../session/time-format.ts';
 import { type AgentRun, answerCommand, writePicture } from './agent-run.ts';
@@ -17,7 +18,6 @@ import { composeSheet } from './contact-sheet.ts';
 import { measureLoudness } from './loudness.ts';
 import { mediaSheet } from './media-sheet.ts';
 import { agentSized, onChecker } from './picture-drawing.ts';
-import { settledProject } from './prepare-run.ts';
 import { commandFrame, sheetFrames } from './sheet-frames.ts';
 import { hundredths } from './waveforms.ts';
 

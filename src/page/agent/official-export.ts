@@ -8,11 +8,11 @@ import { bridgeRevisions } from '../link/disk-changes.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { dirty } from '../session/history/history.ts';
 import { panels } from '../session/panels.ts';
+import { settledProject } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { showError } from '../session/status.ts';
 import { type AgentRun, answerCommand } from './agent-run.ts';
 import { exportForAgent } from './export-for-agent.ts';
-import { settledProject } from './prepare-run.ts';
 import { agentJobs } from './running-jobs.ts';
 
 export async function exportOfficially(run: AgentRun): Promise<void> {

@@ -2,15 +2,12 @@
 import { AgentFailure } from '#core/agent/failure.ts';
 import type { AgentOp } from '#core/agent/types.ts';
 import { awakeStopwatch } from '#core/base/awake-time.ts';
-import type { Project } from '#core/records/project.ts';
 import { gesturesEnded } from '../kit/gesture-idle.ts';
 import { type Bridge, bridge, revisionOf } from '../link/bridge.ts';
 import { bridgeChanged, CONNECTION_CHANGED, flushForAgent, isUpToDate } from '../link/disk-changes.ts';
 import { bridgeIdle, bridgeJobs } from '../link/queue.ts';
 import { refreshBridgeMedia } from '../link/refresh-media.ts';
 import { dirty } from '../session/history/history.ts';
-import { panels } from '../session/panels.ts';
-import { project } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { type AgentRun, inspect } from './agent-run.ts';
 import { wantedNames } from './command-values.ts';
@@ -51,13 +48,6 @@ export async function prepareRun(run: AgentRun): Promise<void> {
   if (op === 'state') return;
   await catchUp(run);
   run.inspected = inspect(run);
-}
-
-/** The document that a command draws or mixes: with its ducking found, and with nothing half dragged. */
-export async function settledProject(): Promise<Project> {
-  await panels.sound?.refreshDucks();
-  await gesturesEnded();
-  return project();
 }
 
 /** The service holds up every save until it has this answer, so nothing may be waited for. */

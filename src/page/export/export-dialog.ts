@@ -3,7 +3,6 @@ import { contentEnd } from '#core/document/group-model.ts';
 import { estimateMp4, type Mp4Quality } from '#core/formats/mp4-quality.ts';
 import { t } from '#core/language/i18n.ts';
 import { audibleClips } from '#core/mix/clip-sound.ts';
-import type { Project } from '#core/records/project.ts';
 import { errorDetails, recordDiagnostic } from '../kit/diagnostics/runtime-diagnostics.ts';
 import { control, qs, qsa } from '../kit/elements.ts';
 import { showDialog } from '../kit/windows/show-dialog.ts';
@@ -11,8 +10,7 @@ import { isEngineCached } from '../media/engine-files.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { setPlaying, shownFrame } from '../session/clock.ts';
 import { outputRange } from '../session/output-range.ts';
-import { panels } from '../session/panels.ts';
-import { project } from '../session/ready.ts';
+import { project, settledProject } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { showError, status } from '../session/status.ts';
 import { unlessCanceled } from './export-cancel.ts';
@@ -110,12 +108,6 @@ function exportName(): string {
   return `vimbrel_${new Date().toISOString().slice(0, 19).replace(/\D/g, '')}`;
 }
 
-/** The search for speech in a long talk takes its time. */
-async function duckedProject(): Promise<Project> {
-  await panels.sound?.refreshDucks();
-  return project();
-}
-
 async function browserExport(format: FileFormat): Promise<void> {
   if (session.exporting) return;
   const { extension, type, label } = FILES[format];
@@ -138,7 +130,7 @@ async function browserExport(format: FileFormat): Promise<void> {
   setPlaying(false);
   const started = performance.now();
   try {
-    const result = await exportProject(await unlessCanceled(duckedProject(), signal), {
+    const result = await exportProject(await unlessCanceled(settledProject(), signal), {
       format,
       sink,
       mediaUrl,

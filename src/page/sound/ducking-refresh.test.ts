@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { testClip, WAV } from '#core/document/testing.ts';
+import { holdGesture } from '../kit/gesture-idle.ts';
 import { commit } from '../session/history/history.ts';
+import { panels } from '../session/panels.ts';
+import { settledProject } from '../session/ready.ts';
 import { session } from '../session/session.ts';
 import { layer, openProject, track } from '../session/testing.ts';
 import { refreshDucks } from './ducking-refresh.ts';
@@ -36,7 +39,8 @@ beforeEach(() => {
   });
 });
 
-const ranges = () => layer('music').video!.duck?.ranges.map(([start, end]) => [start, end].map(Math.round));
+const ranges = (clip = layer('music')) =>
+  clip.video!.duck?.ranges.map(([start, end]) => [start, end].map(Math.round));
 
 test('clips follow the speech, and lose their ducking with its last bar', async () => {
   await refreshDucks();
@@ -74,6 +78,22 @@ test('whoever waits gets the newest ducking, also from a search that was overtak
   answerNewest(peaks);
   await Promise.all([first, newest]);
   expect(ranges()).toEqual([[5, 9]]);
+});
+
+test('what is exported has the ducking of a drag that began during the search', async () => {
+  panels.sound = { refreshDucks } as never;
+  layer('voice').timing = { start: 6, end: 16 };
+  let release = () => {};
+  waveform.read.mockImplementationOnce(async () => {
+    release = holdGesture();
+    return peaks;
+  });
+  const exported = settledProject();
+  await expect.poll(() => ranges()).toEqual([[8, 10]]);
+  layer('voice').timing = { start: 5, end: 15 };
+  release();
+  const { layers } = await exported;
+  expect(ranges(layers.find(({ id }) => id === 'music'))).toEqual([[7, 10]]);
 });
 
 test('a bar that is removed while its speech is looked for leaves no ducking behind', async () => {

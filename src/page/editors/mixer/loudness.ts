@@ -15,6 +15,7 @@ import { recordEdit } from '../../session/commands/commands.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
 import { snapshot } from '../../session/history/snapshot.ts';
 import { panels } from '../../session/panels.ts';
+import { settledProject } from '../../session/ready.ts';
 import { messageForPeople } from '../../session/refusals.ts';
 import { clipById } from '../../session/selection-sets.ts';
 import { active, sceneSeconds, session } from '../../session/session.ts';
@@ -52,10 +53,10 @@ async function matchMix(): Promise<void> {
   say(t('출력 구간을 측정하는 중…'));
   try {
     const measure = async (signal: AbortSignal) => {
-      await panels.sound?.refreshDucks();
+      const project = await settledProject();
       const onProgress = (done: number, count: number) =>
         signal.aborted || say(t('출력 구간을 측정하는 중… {0}%', Math.round((done / count) * 100)));
-      return matchMaster(normalizeProject(snapshot()), target, { signal, onProgress });
+      return matchMaster(project, target, { signal, onProgress });
     };
     const { measured, wanted } = await workOut((givenUp) => measuring(measure, givenUp));
     if (!Number.isFinite(measured.integrated)) {

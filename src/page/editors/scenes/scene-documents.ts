@@ -10,23 +10,20 @@ import { exportSceneDocument, type SceneDocumentKind } from '../../files/scene-p
 import { renderLibrary } from '../../library/render.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { panels } from '../../session/panels.ts';
+import { settledProject } from '../../session/ready.ts';
 import { session } from '../../session/session.ts';
 import { showError, status } from '../../session/status.ts';
 import { replaceDocument, sceneById } from './lane-state.ts';
 
 export async function exportScene(id: string, kind: SceneDocumentKind): Promise<void> {
-  const read = async () => {
-    await panels.sound?.refreshDucks();
-    return sceneDocument(id, kind);
-  };
+  const read = async () => sceneDocument(await settledProject(), id, kind);
   await exportSceneDocument(read, sceneById(id)!.name, kind);
 }
 
 /** The scene by itself, as loud as it is in the whole film. */
-export function sceneDocument(id: string, kind: SceneDocumentKind): Project {
-  const { state } = session;
-  const scene = extractScene(state, id, { cropCanvas: kind === 'vbrv' });
-  return { ...scene, ...(state.master && { master: { ...state.master } }) };
+export function sceneDocument(project: Project, id: string, kind: SceneDocumentKind): Project {
+  const scene = extractScene(project, id, { cropCanvas: kind === 'vbrv' });
+  return { ...scene, ...(project.master && { master: project.master }) };
 }
 
 /** Saves a scene in the library; `update` replaces the one that it was saved as before. One undo step. */

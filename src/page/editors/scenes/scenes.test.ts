@@ -153,7 +153,7 @@ test('an updated scene keeps its id and its place in the library', async () => {
 test.each(['video', 'vbrv'] as const)('a scene that is exported as %s is as loud as in the film', (kind) => {
   const master = { gain: -6, limiter: false };
   session.state.master = master;
-  expect(savable(sceneDocument('one', kind)).master).toEqual(master);
+  expect(savable(sceneDocument(session.state, 'one', kind)).master).toEqual(master);
 });
 
 test('colours', () => {

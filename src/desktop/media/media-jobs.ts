@@ -8,9 +8,10 @@ import { join, sep } from 'node:path';
 import { mediaPolicy } from '#core/media/adaptive-media.ts';
 import { processResources, statSignature } from '../system/media-tasks.ts';
 import { errorMessage, isDiskFull } from '../system/request-error.ts';
+import { contentId } from './content-id.ts';
 import { dropDecodedSound } from './decoded-sound.ts';
 import { FFMPEG_RELEASE } from './ffmpeg-release.ts';
-import { type DownloadStatus, mediaFileHash, resolveFfmpeg } from './find-ffmpeg.ts';
+import { type DownloadStatus, resolveFfmpeg } from './find-ffmpeg.ts';
 import { exists } from './job-files.ts';
 import { type FfmpegOptions, type FfmpegRun, mediaExec } from './run-ffmpeg.ts';
 
@@ -121,7 +122,7 @@ export function createMediaJobs({ root, inside, cache, ffmpeg, onStatus }: Media
     const signature = statSignature(info);
     let known = identities.get(file);
     if (known?.signature !== signature) {
-      known = { signature, id: await mediaFileHash(file) };
+      known = { signature, id: await contentId(file, cache) };
       identities.set(file, known);
       contents.add(contentKey(file, known.id));
     }

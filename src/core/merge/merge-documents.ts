@@ -30,6 +30,7 @@ import { disputeSpeeds, shareSpeeds } from './group-speeds.ts';
 import { shareHalves } from './joined-halves.ts';
 import { areOneSided, joinValues } from './joined-values.ts';
 import { type KeptClip, withNotes } from './kept-clips.ts';
+import { nameGroupsApart } from './named-apart.ts';
 import { changeWhatIsLeft, holdFilms, playFiles, shareFiles } from './played-files.ts';
 import { restageClips } from './regrouped-places.ts';
 import { dropRepeatedRests } from './repeated-rests.ts';
@@ -89,6 +90,7 @@ export function mergeFilms<T>(base: T, local: T, remote: T): Merged<T> {
 function mergeEdits(base: Project, local: Project, remote: Project): Merged<Project> {
   const sides = [base, local, remote].map(wholeCopy) as unknown as Sides;
   const conflicts: Conflict[] = [];
+  nameGroupsApart(sides);
   partCrossedGroups(sides, conflicts);
   sharePartings(sides);
   groupRests(sides);

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { clone } from '../base/clone.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { timeRange } from '../clips/time-span.ts';
+import { isGroup } from '../document/group-model.ts';
 import { validateProjectStructure } from '../document/project-validation.ts';
 import { savable, testClip, testProject, WAV } from '../document/testing.ts';
 import { clipEffects } from '../edits/effect-placement.ts';
@@ -538,4 +539,21 @@ test('a group is in a new one that both have made, where only one side has put i
   const base = film();
   const { project } = mergeFilms(base, edited(base, make, join), edited(base, make));
   expect(clipOf(project, 'group').groupId).toBe('new');
+});
+
+test.each([
+  ['other clips', ['next', 'group'], []],
+  ['one of the same clips', ['title', 'next'], [['layers', 'title', 'groupId']]],
+])('two agents’ new groups of one name are both there where they hold %s', (_, held, disputed) => {
+  const base = film();
+  const make = (ids: string[]) => edited(base, (project) => void createGroup(project, ids, { id: 'new' }));
+  const [local, remote] = [make(['film', 'title']), make(held)];
+  const { project, conflicts } = mergeFilms(base, local, remote);
+  expect(conflicts.map(({ path }) => path)).toEqual(disputed);
+  const homes = ['film', 'title', ...held].map((id) => clipOf(project, id).groupId);
+  expect(homes).toEqual(['new', 'new', ...held.map((id) => (id === 'title' ? 'new' : 'new-2'))]);
+  // An agent that has had no answer proposes it once more.
+  const again = mergeFilms(base, savable(project), remote);
+  expect(again.project.layers.filter(isGroup)).toHaveLength(3);
+  expect(again.conflicts.map(({ path }) => path)).toEqual(disputed);
 });

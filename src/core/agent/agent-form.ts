@@ -26,6 +26,7 @@ export interface AgentRange {
   effect?: EffectId | Partial<Effect>;
   enabled?: boolean;
   motion?: MotionWindow;
+  open?: boolean;
 }
 
 export interface AgentClip extends Partial<Omit<Layer, 'effects' | 'timing' | 'video' | 'effect'>> {

@@ -83,6 +83,7 @@ export function createLanes(written: readonly Track[]) {
           effect: laidOverPreset(entry.effect),
           enabled: entry.enabled !== false,
           ...(entry.motion && { motion: entry.motion }),
+          ...(entry.open !== undefined && { open: entry.open }),
         });
       }
       if (taken.length) {

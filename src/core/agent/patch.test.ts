@@ -537,11 +537,16 @@ describe('effect ranges', () => {
     expect(clip(result, 'a').effects).toMatchObject([{ start: 2, end: 3, motion: { before: 1, after: 0 } }]);
   });
 
-  test('that lie over a whole clip end with it once it is longer', () => {
-    const effects = [{ id: 'e', at: 0, duration: 4, effect: { preset: 'zoom' } }];
+  test.each([
+    ['a whole clip end with it', 4, null],
+    ['its first seconds end there', 2, 2],
+  ])('that lie over %s once that is longer again', (_, duration, end) => {
+    const effects = [{ id: 'e', at: 0, duration, effect: { preset: 'zoom' } }];
     const document = { layers: [{ id: 'a', src: 'a.png', ...at(0, 4), effects }] } as unknown as Project;
-    const { project: result } = applyPatch(document, { op: 'set', clip: 'a', value: at(0, 6) });
-    expect(clip(result, 'a').effects).toMatchObject([{ start: 0, end: null }]);
+    const trim = (before: Project, until: number) =>
+      applyPatch(before, { op: 'set', clip: 'a', value: at(0, until) }).project as Project;
+    const result = trim(trim(document, 2), 6);
+    expect(clip(result, 'a').effects).toMatchObject([{ start: 0, end }]);
   });
 
   test('get the ids that the editor gives them', () => {

@@ -126,6 +126,7 @@ const RANGE_FIELDS = {
   effect: true,
   enabled: true,
   motion: true,
+  open: true,
 } satisfies Record<keyof AgentRange, true>;
 
 const RECT_FIELDS = { x: true, y: true, width: true, height: true, fill: true, opacity: true, radius: true };

@@ -63,6 +63,11 @@ export function clipSpan(clip: Pick<Layer, 'timing'>, seconds: number): Span {
   return { start: clip.timing?.start ?? 0, end: clip.timing?.end ?? seconds };
 }
 
+/** Whether a range lasts as long as a clip, or longer. */
+export function covers({ start, end }: Partial<TimeRange>, span: Span): boolean {
+  return (start ?? 0) < span.start + SAME_TIME && (end ?? 0) > span.end - SAME_TIME;
+}
+
 /** Spans that only meet don't overlap. */
 export function spansOverlap(a: Span, b: Span): boolean {
   return a.start < b.end - SAME_TIME && a.end > b.start + SAME_TIME;

@@ -3,7 +3,15 @@ import { clamp, roundTo } from '../base/checks.ts';
 import { clone } from '../base/clone.ts';
 import { DEFAULT_CANVAS } from '../clips/canvas.ts';
 import { clipStart } from '../clips/clips.ts';
-import { clipSpan, nearestFrame, projectSeconds, SAME_TIME, type Span, setSpan } from '../clips/time-span.ts';
+import {
+  clipSpan,
+  covers,
+  nearestFrame,
+  projectSeconds,
+  SAME_TIME,
+  type Span,
+  setSpan,
+} from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import { isAudioPreset, normalizeEffect } from '../effects/effects.ts';
 import { isTransition } from '../effects/lane-room.ts';
@@ -29,21 +37,15 @@ export function partsInPlace(project: Project, ...clips: readonly Layer[]): Clip
 /**
  * Effects that lay over a whole clip are to do so at every length, or its picture would jump back near its end. Keys stay with
  * the pictures of the film or the group for which they were set. A shorter effect, of which a trim has hidden a part, gets only
- * that back, and one that a trim has only touched, as `isShort` tells, nothing.
+ * that back, and one that a trim has only touched nothing.
  */
-export function coverWhole(
-  project: Project,
-  clip: Layer,
-  was: Span,
-  isShort: (range: EffectSegment) => boolean = () => false,
-): void {
+export function coverWhole(project: Project, clip: Layer, was: Span): void {
   const { start, end } = clipSpan(clip, projectSeconds(project));
   const isPlaying = clip.video !== undefined || isGroup(clip);
   for (const range of clipRanges(project, [clip])) {
     const effect = normalizeEffect(range.effect);
-    const isWhole = range.start < was.start + SAME_TIME && (range.end ?? 0) > was.end - SAME_TIME;
     const isKept = isTransition(effect.preset) || (isPlaying && keyframeModeOn(effect));
-    if (!isWhole || isKept || (!range.open && !range.motion && isShort(range))) continue;
+    if (!covers(range, was) || isKept || range.open === false) continue;
     // One that was drawn out with its clip is as short as that again: cut, it would show only a part of its way.
     if (range.open && !range.motion) {
       setSpan(range, start, end);
@@ -90,7 +92,7 @@ export function dealEffects(
       return {
         ...{ ...piece, id, effect },
         ...(!isWhole(range) && { motion: tidy(motion) }),
-        ...(open && { open }),
+        ...((open || staysShort(range, part)) && { open }),
       };
     });
   };
@@ -118,6 +120,11 @@ type Moving = EffectSegment & Span & { motion: MotionWindow; preset: PresetId };
 
 const WHOLE: MotionWindow = { before: 0, after: 0 };
 
+/** Whether a piece looks as if it lasted as long as its clip at every length. What stands still does. */
+function staysShort({ open, start, end, motion }: Moving, part: Span): boolean {
+  return open === false && motion.until === undefined && covers({ start, end }, part);
+}
+
 function isWhole({ motion: { before, after, until } }: Moving): boolean {
   return before < SAME_TIME && after < SAME_TIME && until === undefined;
 }
@@ -140,7 +147,10 @@ function movingRange(
   const end = range.end ?? was?.end ?? Math.max(last.end, projectSeconds(project) || 0);
   const { preset } = normalizeEffect(range.effect);
   const moving: Moving = { ...range, start, end, motion: range.motion ?? WHOLE, preset };
-  if (range.end == null && !isTransition(preset)) moving.open = true;
+  if (!isTransition(preset)) {
+    if (range.end == null) moving.open = true;
+    else if (!range.open && !covers(range, was ?? { start: first.start, end: last.end })) moving.open = false;
+  }
   return anchored(was ? regrown(moving, first, was) : moving, first, last);
 }
 

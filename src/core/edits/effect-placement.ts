@@ -36,7 +36,7 @@ export interface EffectPlacement {
   enabled?: boolean;
   /** The part of a longer motion that it shows. */
   motion?: MotionWindow | undefined;
-  /** Where it reaches its clip's end it goes on following that. */
+  /** Whether it goes on following its clip's end where it reaches that. */
   open?: boolean | undefined;
   /** It is refused rather than placed later or made shorter. */
   keepsTime?: boolean;
@@ -122,7 +122,7 @@ export function placeEffect(
       effect: clone(effect),
       enabled,
       ...(motion && { motion: { ...motion } }),
-      ...(open && Math.abs(range.end - end) < SAME_TIME && { open }),
+      ...(open !== undefined && Math.abs(range.end - end) < SAME_TIME && { open }),
     };
     setSpan(segment, range.start, range.end);
     lane.effects.push(segment);

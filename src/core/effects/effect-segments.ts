@@ -26,7 +26,7 @@ export function normalizeEffectSegments(list: unknown): EffectSegment[] {
       effect: normalizeEffect(value.effect),
       enabled,
       ...(motion && { motion }),
-      ...(value.open === true && { open: true }),
+      ...(typeof value.open === 'boolean' && { open: value.open }),
     };
   });
 }

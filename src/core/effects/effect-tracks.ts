@@ -5,7 +5,7 @@ import { MAX_SECONDS } from '../base/limits.ts';
 import { clipTrackId } from '../clips/clips.ts';
 import { automaticName, nameFields } from '../clips/names.ts';
 import { firstById } from '../clips/project-index.ts';
-import { clipSpan, SAME_TIME } from '../clips/time-span.ts';
+import { clipSpan, covers, SAME_TIME } from '../clips/time-span.ts';
 import { t } from '../language/i18n.ts';
 import { projectError } from '../records/diagnostics.ts';
 import type { Effect, EffectSegment, EffectTrack, PresetId, TimeRange } from '../records/effects.ts';
@@ -102,6 +102,7 @@ function bindRange(
     ...{ id, clipId: clip.id, ...place, effect, enabled },
     ...(motion && { motion }),
     ...(follows && !isTransition(effect.preset) && { open: true }),
+    ...(range.open === false && covers(place, clipSpan(clip, room)) && { open: false }),
   };
 }
 

@@ -19,6 +19,9 @@ export function withOpenEnds<P extends StoredProject>(project: P): P {
 /** A clip or a lane with its ranges. */
 function opened<Owner extends { effects?: EffectSegment[] }>(owner: Owner): Owner {
   if (!owner.effects?.some((range) => range.open)) return owner;
-  const effects = owner.effects.map(({ open, ...range }) => (open ? { ...range, end: null } : range));
+  const effects = owner.effects.map((range) => {
+    const { open, ...rest } = range;
+    return open ? { ...rest, end: null } : range;
+  });
   return { ...owner, effects };
 }

@@ -315,8 +315,11 @@ export interface EffectSegment extends TimeRange {
   enabled: boolean;
   /** Without it the range shows its whole motion. */
   motion?: MotionWindow;
-  /** It was given no end of its own: `end` follows its clip's. Stored documents leave the end out instead. */
-  open?: true;
+  /**
+   * True where it was given no end of its own: `end` follows its clip's. Stored documents leave the end out instead. False where it was
+   * shorter than its clip until that was cut to it: it stays as long as it is when the clip grows again.
+   */
+  open?: boolean;
 }
 
 /** An effect lane of a track; the first lane in a track's list is the upper one. */

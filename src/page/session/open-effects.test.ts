@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { normalizeVideo } from '#core/clips/playback.ts';
-import { WAV } from '#core/document/testing.ts';
+import { savable, WAV } from '#core/document/testing.ts';
 import { clipEffects } from '#core/edits/effect-placement.ts';
 import { moveClipToTrack } from '#core/edits/move-to-track.ts';
 import { withOpenEnds } from '#core/files/open-ranges.ts';
@@ -145,7 +145,7 @@ test.each([
   ['its first seconds', 3, [2, 5, 7, 5], [2, 3, 3, 3]],
   ['its first seconds, where it is cut just behind them,', 3, [3, 5, 2, 3, 7], [3, 3, 2, 3, 3]],
 ])(
-  'an effect over %s does so again, with its whole way, once that is as long as before, or longer',
+  'an effect over %s does so again, with its whole way, once that is as long as before, or longer, and opened anew each time',
   (_, until, lengths, expected) => {
     openProject([clip('a', 0, 5)], { tracks: [{ id: 'a', name: 'a' }] });
     const range = { id: 'fx', clipId: 'a', start: 0, end: until, effect: { preset: 'zoom' }, enabled: true };
@@ -155,6 +155,10 @@ test.each([
     const ends = lengths.map((end) => {
       layer('a').timing!.end = end;
       commit();
+      moveClipToTrack(session.state, 'a');
+      commit();
+      const { layers, tracks } = savable(session.state);
+      openProject(layers, { tracks: withOpenEnds({ layers, tracks }).tracks! });
       return segment().end;
     });
     expect(ends).toEqual(expected);

@@ -3,15 +3,12 @@
 import { clipTrackId } from '#core/clips/clips.ts';
 import { clipSpan, projectSeconds, SAME_TIME, type Span } from '#core/clips/time-span.ts';
 import { changeVideo, type VideoPatch } from '#core/edits/change-video.ts';
-import { clipRanges } from '#core/edits/clip-shift.ts';
 import { coverWhole, dealEffects, partsInPlace } from '#core/edits/deal-effects.ts';
 import { completeTimeline } from '#core/edits/editor-form.ts';
 import { bindEffectTracks } from '#core/effects/effect-tracks.ts';
 import { LAMP_PLACEHOLDER } from '#core/effects/looks/lamp.ts';
-import type { EffectSegment, TimeRange } from '#core/records/effects.ts';
-import type { Layer, Project } from '#core/records/project.ts';
+import type { Project } from '#core/records/project.ts';
 import { rasterLamp } from '../draw/lamp-picture.ts';
-import { isLazy } from './history/history-list.ts';
 import { active, session } from './session.ts';
 
 /** See `completeTimeline`. The effects of the live document follow its clips. */
@@ -52,26 +49,12 @@ export function reconcileEffects(): void {
     const was = clipSpan({ timing }, seconds);
     if (isSameLength(clipSpan(clip, seconds), was)) moved.set(clip.id, timing);
     else {
-      coverWhole(state, clip, was, (range) => wasShorter(clip, range));
+      coverWhole(state, clip, was);
       dealEffects(state, clip, partsInPlace(state, clip), { was });
     }
   }
   bindEffectTracks(state.tracks ?? [], state.layers, seconds, state.fps, moved);
   rememberClipTimes();
-}
-
-/** Whether an effect that is as long as its clip was so, too, while the clip was longer. Only the undo steps still know. */
-function wasShorter({ id }: Layer, range: EffectSegment): boolean {
-  const length = ({ start, end }: TimeRange) => (end ?? Number.POSITIVE_INFINITY) - start;
-  const steps = session.history.slice(0, session.historyIndex + 1);
-  return steps.some((step) => {
-    if (isLazy(step)) return false;
-    const clip = step.layers.find((layer) => layer.id === id);
-    // Rare, and quick to tell: a drag asks at each move, of all picked clips.
-    if (!clip || length(clipSpan(clip, projectSeconds(step))) < length(range) + SAME_TIME) return false;
-    const former = clipRanges(step, [clip]).find((other) => other.id === range.id);
-    return former !== undefined && Math.abs(length(former) - length(range)) < SAME_TIME;
-  });
 }
 
 /** Lets a live film or sound play otherwise. Its effects follow that, and no trim. */

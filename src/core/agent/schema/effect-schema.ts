@@ -332,6 +332,10 @@ export const motionWindow: Schema = record(
   },
 );
 
+export const openRange: Schema = flag(
+  'false: the clip was cut to this range, which keeps its length when the clip gets longer again. Without it, a range over a whole clip goes on covering that.',
+);
+
 /** One entry of a clip's `effects`. */
 export const effectRange: Schema = {
   ...timeRange,
@@ -344,6 +348,7 @@ export const effectRange: Schema = {
     effect: { oneOf: [choice(AGENT_PRESETS), effectSchema] },
     enabled: flag(),
     motion: motionWindow,
+    open: openRange,
   },
 };
 

@@ -4,7 +4,7 @@
  */
 import { ORIGIN } from '../../base/origin.ts';
 import { clipSchema } from './clip-schema.ts';
-import { motionWindow } from './effect-schema.ts';
+import { motionWindow, openRange } from './effect-schema.ts';
 import {
   choice,
   color,
@@ -43,6 +43,7 @@ const laneRange: Schema = record({
   enabled: flag('false disables the range: it does not render.'),
   effect: { description: '{preset, …fields}: vimbrel help effects <preset>.' },
   motion: motionWindow,
+  open: openRange,
 });
 
 const lane: Schema = record(

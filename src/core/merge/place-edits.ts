@@ -364,8 +364,8 @@ export function take(id: string, { open = Infinity, onAll, isKept, isFirst }: Ta
         other.start < place.end - SLACK;
       const isFollowing = (other: Place) => {
         if (isMovedOver(other)) return true;
-        if (!onAll) return isBehind(other, place);
-        // For the person it lay where the other side hasn't moved it yet.
+        if (!onAll || other.track === place.track) return isBehind(other, place);
+        // On other tracks it lay for the person where the other side hasn't moved it yet.
         const start = isFirst ? known.get(other.part) : undefined;
         return start === undefined
           ? isLater(other) && !staying.has(other)

@@ -3,7 +3,7 @@
  * closed gaps, and moved or grouped clips. Then that is done again in the other side's film, whatever has become of it there, and in
  * the one that both have begun with. What is left to be merged is what the other side has done.
  */
-import { clipStart, clipTrackId } from '../clips/clips.ts';
+import { clipStart, clipsByTrack, clipTrackId } from '../clips/clips.ts';
 import { clipsByGroup, groupDepth, isGroup } from '../document/group-model.ts';
 import { nameBefore } from '../edits/part-names.ts';
 import { shiftClips } from '../edits/ripple.ts';
@@ -104,22 +104,28 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
 }
 
 /**
- * How far what one side has deleted would have moved: as far as the clip before it on its track. Somebody may choose to have it back.
- * `left` is what that side has, and `places` where its clips lie.
+ * How far what one side has deleted would have moved: as far as the clip before it on its track, or as the one behind it where that side has moved
+ * the first of them over the other. Somebody may choose to have it back. `left` is what that side has, and `places` where its clips lie.
  */
 function deltasOfGone(
   { layers }: Project,
   left: ReadonlyMap<string, Layer>,
   places: ReadonlyMap<string, Place>,
 ): ReadonlyMap<string, number> {
-  const ordered = layers.toSorted((a, b) => clipStart(a) - clipStart(b));
   const deltas = new Map<string, number>();
-  const last = new Map<string, number>();
-  for (const clip of ordered) {
-    const track = clipTrackId(clip);
-    const place = places.get(clip.id);
-    if (place) last.set(track, place.delta);
-    else if (!left.has(clip.id) && last.has(track)) deltas.set(clip.id, last.get(track)!);
+  for (const row of clipsByTrack(layers).values()) {
+    let next: Place | undefined;
+    let gone: Layer[] = [];
+    for (const clip of row.toSorted((a, b) => clipStart(b) - clipStart(a))) {
+      const last = places.get(clip.id);
+      if (!last) {
+        if (!left.has(clip.id)) gone.push(clip);
+        continue;
+      }
+      const { delta } = next && next.start < last.start ? next : last;
+      for (const { id } of gone) deltas.set(id, delta);
+      [next, gone] = [last, []];
+    }
   }
   return deltas;
 }

@@ -38,6 +38,18 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'a take that the person puts last stays there though an agent deletes it, and puts the one before it elsewhere',
+    layers: droppedTakes,
+    local: [person('move', { clip: 'take1', by: 12 })],
+    remote: [agent('remove', { clip: 'take1' }), agent('reorder', { clip: 'take0', before: 'take3' })],
+  },
+  {
+    name: 'a take that an agent puts before another one lies there though the person deletes one between them with its gap',
+    layers: droppedTakes,
+    local: [person('rippleRemove', { clip: 'take2' })],
+    remote: [agent('reorder', { clip: 'take0', before: 'take3' }), agent('move', { clip: 'take3', by: 2.4 })],
+  },
+  {
     name: 'a take that one agent puts first begins the film though another one has let a longer one and the last one change places',
     layers: [
       takes[0]!,

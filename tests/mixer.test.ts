@@ -57,8 +57,8 @@ const project = {
   ],
 };
 
-async function open(before?: string): Promise<Page> {
-  const page = await editor.open(before ? { before } : {});
+async function open(): Promise<Page> {
+  const page = await editor.open();
   await load(page, 'mix.json', project);
   return page;
 }
@@ -91,7 +91,10 @@ test('music gives way to speech in a file that is exported right after its track
 
 test('a measurement and an export can be cancelled while they look for the speech that music gives way to', async () => {
   const endless = 'AudioContext.prototype.decodeAudioData = () => new Promise(() => {});';
-  const page = await open(`delete window.showSaveFilePicker; ${endless}`);
+  const page = await editor.open({ before: `delete window.showSaveFilePicker; ${endless}` });
+  const layers = project.layers.map((clip) => ({ ...clip, sceneId: 'scene' }));
+  const scenes = [{ id: 'scene', name: 'Scene', start: 0, end: SECONDS }];
+  await load(page, 'scene.json', { ...project, layers, scenes });
   await page.click('#masterMeter');
   await page.selectOption('#mix-voice-role', 'voice');
   await page.click('#matchMix');
@@ -102,6 +105,18 @@ test('a measurement and an export can be cancelled while they look for the speec
   await page.click('#exportStart');
   await page.click('#cancelExport');
   await page.getByText('출력을 취소했어요').waitFor(PATIENT);
+  await page.click('#closeResult');
+
+  const exportScene = async (entry: string) => {
+    await page.locator('[data-scene-id]').click({ button: 'right' });
+    await page.getByRole('menuitem', { name: entry }).click();
+  };
+  await exportScene('씬 영상 내보내기');
+  await page.click('#cancelExport');
+  await page.getByText('출력을 취소했어요').waitFor(PATIENT);
+  await exportScene('씬 VBRV 저장');
+  await page.locator('.work-panel', { hasText: '저장 중…' }).getByRole('button').click(PATIENT);
+  await page.locator('.work-panel').waitFor({ state: 'detached' });
 });
 
 test('the mix reaches its target loudness, as FFmpeg measures it', async () => {

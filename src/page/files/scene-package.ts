@@ -8,12 +8,13 @@ import { t } from '#core/language/i18n.ts';
 import type { SceneAsset } from '#core/library/asset-facts.ts';
 import { safeFileName } from '#core/library/asset-names.ts';
 import type { Project } from '#core/records/project.ts';
+import { unlessCanceled } from '../export/export-cancel.ts';
 import { exportProject } from '../export/exporter.ts';
 import { openSink, type Sink, type SinkResult } from '../export/file-sink.ts';
 import { beginExport, endExport, showFailure, showProgress } from '../export/result-card.ts';
 import { control } from '../kit/elements.ts';
 import { askText } from '../kit/text-prompt.ts';
-import { runWork } from '../kit/work-panel.ts';
+import { runWork, unlessGivenUp } from '../kit/work-panel.ts';
 import { mediaUrl } from '../media/media-url.ts';
 import { panels } from '../session/panels.ts';
 import { session } from '../session/session.ts';
@@ -31,8 +32,8 @@ const FORMS = {
 } as const;
 
 /**
- * Asks where to save, so it begins in a click or a key press; only then reads the project. Tells whether it was saved. Anything but the person's own
- * change of mind is on the status line.
+ * Asks where to save, so it begins in a click or a key press; only then reads the project, which may take long and can be
+ * canceled. Tells whether it was saved. Anything but the person's own change of mind is on the status line.
  */
 export async function exportSceneDocument(
   read: () => Project | Promise<Project>,
@@ -45,7 +46,7 @@ export async function exportSceneDocument(
   try {
     if (kind === 'video') refuseSecond();
     sink = await openSink(`${safeFileName(name)}.${extension}`, type, extension);
-    const saved = await write(normalizeProject(await read()), sink, name);
+    const saved = await write(async () => normalizeProject(await read()), sink, name);
     if ('url' in saved && saved.url) download(saved.url, saved.name);
     status(t('저장했습니다.'));
     return true;
@@ -58,9 +59,9 @@ export async function exportSceneDocument(
   }
 }
 
-async function writePackage(project: Project, sink: Sink): Promise<SinkResult> {
-  await runWork(t('저장 중…'), (onProgress) =>
-    writeVbrv(project, (part) => sink.write(part), { onProgress }),
+async function writePackage(read: () => Promise<Project>, sink: Sink): Promise<SinkResult> {
+  await runWork(t('저장 중…'), async (onProgress) =>
+    writeVbrv(await unlessGivenUp(read(), onProgress), (part) => sink.write(part), { onProgress }),
   );
   return sink.close();
 }
@@ -71,11 +72,11 @@ function refuseSecond(): void {
 }
 
 /** As good, and on the same ground, as the export dialog says. It shows on the same card, which can cancel it. */
-async function writeFilm(project: Project, sink: Sink, name: string): Promise<SinkResult> {
+async function writeFilm(read: () => Promise<Project>, sink: Sink, name: string): Promise<SinkResult> {
   refuseSecond();
   const { signal } = beginExport(name + t(' 만드는 중…'));
   try {
-    const saved = await exportProject(project, {
+    const saved = await exportProject(await unlessCanceled(read(), signal), {
       format: 'mp4',
       sink,
       mediaUrl,

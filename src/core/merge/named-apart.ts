@@ -6,30 +6,44 @@ import { derivedId } from '../base/ids.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer, Project, Track } from '../records/project.ts';
 import { renameClip } from './make-cut.ts';
-import { byId, type Sides } from './sides.ts';
+import { byId, clipsById, type Sides } from './sides.ts';
+
+type Clips = Pick<Project, 'layers'>;
+
+const heldBy = ({ layers }: Clips, group: string) =>
+  layers.flatMap(({ id, groupId }) => (groupId === group ? [id] : []));
+
+const isNewGroup = (clip: Layer | undefined, before: ReadonlyMap<string, Layer>): boolean =>
+  clip !== undefined && isGroup(clip) && !clip.partOf && !before.has(clip.id);
+
+/** One side may have put more into it since. */
+const isSame = (held: readonly string[], others: readonly string[]): boolean =>
+  held.every((id) => others.includes(id)) || others.every((id) => held.includes(id));
+
+/** The other side's new groups whose ids the person's side has given to groups that hold something else. */
+export function groupsOfOneName([base, local, remote]: readonly [Clips, Clips, Clips]): Layer[] {
+  const [before, mine] = clipsById([base, local]);
+  const isTaken = ({ id }: Layer) =>
+    isNewGroup(mine.get(id), before) && !isSame(heldBy(local, id), heldBy(remote, id));
+  return remote.layers.filter((clip) => isNewGroup(clip, before) && isTaken(clip));
+}
 
 export function nameGroupsApart(sides: Sides): void {
   const [base, local, remote] = sides;
-  const [before, mine] = [byId(base.layers), byId(local.layers)];
-  const isNew = (clip: Layer | undefined) => clip && isGroup(clip) && !clip.partOf && !before.has(clip.id);
   const isTaken = (id: string) =>
     sides.some(({ layers, tracks }) => byId(layers).has(id) || byId(tracks).has(id));
-  for (const { id, trackId } of remote.layers.filter((clip) => isNew(clip) && isNew(mine.get(clip.id)))) {
+  for (const { id, trackId } of groupsOfOneName(sides)) {
     const held = heldBy(remote, id);
-    /** One side may have put more into it since. */
-    const isSame = (group: string) => {
-      const own = heldBy(local, group);
-      return own.every((member) => held.includes(member)) || held.every((member) => own.includes(member));
-    };
-    if (isSame(id)) continue;
     const isShared = (track: Track) => byId(local.tracks).has(track.id) && !byId(base.tracks).has(track.id);
     const isOwn = (track: Track) => track.id === trackId || track.groupId === id;
     const tracks = remote.tracks?.filter((track) => isOwn(track) && isShared(track)) ?? [];
-    let number = 1;
-    let names: string[];
     const isFree = ([group, ...others]: string[]) =>
       // A proposal that comes once more meets the group that was made of it.
-      isNew(mine.get(group!)) ? isSame(group!) : ![group!, ...others].some(isTaken);
+      isNewGroup(byId(local.layers).get(group!), byId(base.layers))
+        ? isSame(heldBy(local, group!), held)
+        : ![group!, ...others].some(isTaken);
+    let number = 1;
+    let names: string[];
     do {
       number += 1;
       names = [id, ...tracks.map((track) => track.id)].map((name) => derivedId(name, `-${number}`));
@@ -38,9 +52,6 @@ export function nameGroupsApart(sides: Sides): void {
     for (const [index, track] of tracks.entries()) renameTrack(remote, track, names[index + 1]!);
   }
 }
-
-const heldBy = ({ layers }: Project, group: string) =>
-  layers.flatMap(({ id, groupId }) => (groupId === group ? [id] : []));
 
 function renameTrack({ layers }: Project, track: Track, next: string): void {
   for (const clip of layers) if (clip.trackId === track.id) clip.trackId = next;

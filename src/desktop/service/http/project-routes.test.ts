@@ -334,6 +334,28 @@ describe('two writers from the same revision', () => {
     expect(JSON.parse(onDisk())).toEqual(mine);
   });
 
+  test.each([
+    ['clip', (id: string) => [...document.layers, clip('new', { name: id })]],
+    [
+      'group',
+      (id: string) => [
+        { id: 'new', group: true },
+        ...document.layers.map((one) => (one.id === id ? { ...one, groupId: 'new' } : one)),
+      ],
+    ],
+  ])(
+    'whoever adds a %s under a name that is taken meanwhile can add it under another one',
+    async (_, add) => {
+      const { revision } = await service.read();
+      await service.apply({ ...document, layers: add('one') }, revision);
+      const headers = { 'X-Vimbrel-Repeatable': 'ids' };
+      const { status, json } = await service.apply({ ...document, layers: add('two') }, revision, {
+        headers,
+      });
+      expect([status, json.code]).toEqual([412, 'ID_TAKEN']);
+    },
+  );
+
   test('a base that nobody remembers is refused', async () => {
     const { project, revision } = await service.read();
     let latest = revision;

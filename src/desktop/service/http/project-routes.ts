@@ -4,6 +4,7 @@ import { isRecord } from '#core/base/checks.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/files/package.ts';
 import { brokenPart } from '#core/files/saved-document.ts';
+import { groupsOfOneName } from '#core/merge/named-apart.ts';
 import type { Conflict } from '#core/records/project.ts';
 import { sha } from '../../system/digest.ts';
 import { errorCode, errorMessage, RequestError } from '../../system/request-error.ts';
@@ -141,8 +142,13 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
     merged = await mergeSave(sides.base, proposal.project, sides.theirs, fits);
   }
   const repeatable = merged && request.headers['x-vimbrel-repeatable'];
+  const hasTakenGroup = () => {
+    const documents = [parseDocument(store.remembered(base!)!), parseDocument(previous), proposal.project];
+    const [before, disk, theirs] = documents.map(({ layers = [] }) => ({ layers }));
+    return groupsOfOneName([before!, disk!, theirs!]).length > 0;
+  };
   // Made again, the change would also overwrite values that somebody else has written meanwhile.
-  if (repeatable && merged?.conflicts.length && merged.conflicts.every(isNameTaken)) {
+  if (repeatable && merged?.conflicts.every(isNameTaken) && (merged.conflicts.length || hasTakenGroup())) {
     return sendJson(response, 412, { error: 'The project changed on disk', code: 'ID_TAKEN' });
   }
   const { project, conflicts } = merged ?? { project: proposal.project, conflicts: null };

@@ -74,6 +74,14 @@ test('an agent looks while the person goes on editing', async () => {
   await page.close();
 });
 
+test('the first film that an agent puts into a project is seen as a whole', async () => {
+  const { run, page } = await serve('begins', { layers: [], output: { start: 0, end: 5 } });
+  const clip = { ...still, timing: { start: 0, end: 60 } };
+  await run('patch', JSON.stringify([{ op: 'add', clip }]), '--no-compare');
+  await page.locator('.timeline-bar', { hasText: 'Pic' }).waitFor();
+  expect(await page.textContent('#timelineZoomLevel')).toBe('100%');
+});
+
 test('an agent looks and listens while the person stays where they are', async () => {
   const clip = { id: 'film', name: 'Film', src: 'media/film.mp4', timing: { start: 0, end: 2 } };
   const text = { id: 'text', text: { content: 'Hello' }, timing: { start: 0, end: 2 } };

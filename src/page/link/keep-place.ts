@@ -2,6 +2,7 @@
 import { control } from '../kit/elements.ts';
 import { captureScroll } from '../kit/keep-scroll.ts';
 import { setPlaying } from '../session/clock.ts';
+import { panels } from '../session/panels.ts';
 import { type Session, session } from '../session/session.ts';
 
 const SELECTION = [
@@ -20,6 +21,8 @@ export interface KeptPlace {
 }
 
 export function keepPlace(): KeptPlace {
+  // Without clips there was no place yet: the first ones are seen as a whole, as those of a project that opens.
+  if (!session.state.layers.length) panels.timeline?.reset(true);
   const before = selection();
   const { playing } = session;
   const restoreScroll = captureScroll();

@@ -67,6 +67,9 @@ interface PlannedWrite {
 /** Whoever asked for the change can make it again, from what the disk has now. */
 class OutdatedWrite extends RequestError {}
 
+/** The person then keeps their work in another file. */
+export const CHANGED_OUTSIDE = 'The .vimbrel file changed outside the app; reopen it before saving';
+
 /** Changes in the same instant may leave a file's times alone. */
 const SETTLED_MS = 1000;
 
@@ -74,6 +77,7 @@ export type ProjectStore = Awaited<ReturnType<typeof createProjectStore>>;
 
 export async function createProjectStore({ root, projectPath, archive, isCopy, log }: StoreOptions) {
   const historyPath = join(root, HISTORY_FILE);
+  const folder = await folderId(root);
   const revisions = createRevisions();
   /** The state from before the write that is under way; `history` only when that write changes it. */
   let pending: { document: Buffer; history?: Buffer | null } | null = null;
@@ -191,7 +195,7 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
     content: { project?: StoredProject; history?: SavedHistory | null },
   ) {
     if (!(await isOurs(target))) {
-      throw new Error('The .vimbrel file changed outside the app; reopen it before saving');
+      throw new Error(CHANGED_OUTSIDE);
     }
     const file = target.source.path;
     if (content.history === undefined) await restoreHistory(root, file, log);
@@ -247,6 +251,9 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
 
     /** The revision that the document has on disk now, whoever wrote it. */
     diskRevision: async () => sha(await readDocument()),
+
+    /** Whether another folder lies where the one did that was opened. */
+    hasOtherFolder: async () => !isCopy && (await folderId(root)) !== folder,
 
     /** Whether another program has deleted the document, and puts no other one there. */
     async hasLostDocument(): Promise<boolean> {
@@ -354,6 +361,11 @@ async function isOurs(archive: Archive): Promise<boolean> {
   if (archiveSize > archive.size) return false;
   archive.signature = found.signature;
   return true;
+}
+
+async function folderId(root: string): Promise<string> {
+  const { dev, ino } = await stat(root);
+  return `${dev}:${ino}`;
 }
 
 const historyBytes = (history: SavedHistory | null) => history && Buffer.from(JSON.stringify(history));

@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { afterAll, beforeEach, describe, expect, test } from 'vitest';
 import { MAX_MARKERS } from '#core/document/markers.ts';
 import { cutClip } from '#core/edits/clip-cuts.ts';
@@ -355,6 +355,18 @@ describe('two writers from the same revision', () => {
       expect([status, json.code]).toEqual([412, 'ID_TAKEN']);
     },
   );
+
+  test('never reach another project that lies in the place of the edited one', async () => {
+    const { project, revision } = await service.read();
+    const other = { ...document, layers: [clip('other')] };
+    renameSync(service.root, `${service.root}-away`);
+    const files = { 'project.vimbrel': other, 'media/a.png': picture('a') };
+    renameSync(workshop.write(files, 'another'), service.root);
+    const edited = moved(project, 'one', 1);
+    const answers = [await service.save(edited, revision), await service.apply(edited, revision)];
+    expect(answers.map(({ status }) => status)).toEqual([409, 412]);
+    expect(JSON.parse(onDisk())).toEqual(other);
+  });
 
   test('a base that nobody remembers is refused', async () => {
     const { project, revision } = await service.read();

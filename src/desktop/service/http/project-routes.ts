@@ -1,6 +1,7 @@
 /** The document over HTTP: read, saved by the editor, changed by agents, merged where both were at work. */
 
 import { isRecord } from '#core/base/checks.ts';
+import { entities } from '#core/document/project-merge.ts';
 import { validateProjectStructure } from '#core/document/project-validation.ts';
 import { isSavedHistory, type SavedHistory, type StoredProject } from '#core/files/package.ts';
 import { brokenPart } from '#core/files/saved-document.ts';
@@ -10,6 +11,7 @@ import { sha } from '../../system/digest.ts';
 import { errorCode, errorMessage, RequestError } from '../../system/request-error.ts';
 import { protectAssetDeletions } from '../asset-changes.ts';
 import { brokenChoices, type Merged, mergeProposal, mergeSave, type Opens } from '../merge-save.ts';
+import { CHANGED_OUTSIDE } from '../project-store.ts';
 import { type AnsweredSave, commitDocument, parseDocument, readableJson, type Service } from '../service.ts';
 import { validateProjectFile } from '../validate-project.ts';
 import type { RouteRequest } from './front.ts';
@@ -135,6 +137,11 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
     if (!before) throw new RequestError(412, 'The project changed on disk');
     // The person's side wins where both changed the same thing: the saved one here, the one on disk there.
     const disk = parseDocument(previous);
+    if (isDocument(disk) && (await store.hasOtherFolder()) && isOther(parseDocument(before), disk)) {
+      throw isApply
+        ? new RequestError(412, 'The project changed on disk')
+        : new RequestError(409, CHANGED_OUTSIDE);
+    }
     if (isApply) merged = mergeProposal({ base: parseDocument(before), disk, proposal: proposal.project });
     // With what is no project there is nothing to merge.
     else if (isDocument(disk)) merged = await mergeSave(parseDocument(before), proposal.project, disk, fits);
@@ -217,6 +224,14 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
       ...(mineByAgent && { mineByAgent }),
     })),
   });
+}
+
+/** Whether somebody has put another project where the edited one was: merged, it would get clips of that. */
+function isOther(edited: StoredProject, found: StoredProject): boolean {
+  const [clips, others] = [edited, found].map(({ layers }) => entities(layers));
+  return (
+    clips != null && clips.size > 0 && others != null && [...clips.keys()].every((id) => !others.has(id))
+  );
 }
 
 function isReadable(document: Buffer): boolean {

@@ -43,8 +43,13 @@ export function sharePartings([base, ...sides]: Sides): void {
       before.has(id!) &&
       !own.has(id!) &&
       base.layers.every((clip) => clip.groupId !== id || !own.has(clip.id));
+    // Of a group that was cut before, each half can be dissolved by itself.
+    const halved = new Set(
+      other.layers.flatMap((clip) => (isGroup(clip) && !before.has(clip.id) ? familyOf(clip) : [])),
+    );
     const parted = base.layers.filter((clip) => {
       const [now, gone] = [own.get(clip.id), theirs.get(clip.id)];
+      if (halved.has(clip.groupId!) && !theirs.has(clip.groupId!)) return false;
       if (filled.has(clip.groupId!) && !theirs.has(clip.groupId!)) return false;
       // Where this side has deleted the group into which it was put, it stays in its own.
       if (isDeleted(gone?.groupId)) return false;

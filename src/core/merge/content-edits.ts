@@ -321,17 +321,27 @@ export function trimAlong(
   const trimEdge =
     (edge: 0 | -1, only: Trim): Edit =>
     (films) => {
+      /** When what follows it at first begins there. */
+      const behind = new Map<string, number>();
       const known = eachOf(films).map((film) => {
-        const { start, end, track } = edgeOf(film, edge);
+        const { start, end, track, rate } = edgeOf(film, edge);
         // What lies over the whole clip is no later for its being cut, but a sound that has paused goes on with its film, if what came before is left.
         const whole = edgeOf(film, -1);
         const isLeft = only.start < end - start;
         const sounds = isLeft ? soundsWith(piecesOf(film, id), film) : new Set<Place>();
+        // The other side may have moved it over what follows, which does so still. A slower one only lies over that.
+        const isCovered = (place: Place) =>
+          rate === only.rate &&
+          place.end > start + SLACK &&
+          place.start > (behind.get(place.part) ?? Infinity) - SLACK &&
+          (!place.hasMoved || place.isPushed);
         const isLater = (place: Place) =>
-          place.start > (place.track === track || sounds.has(place) ? end : whole.end) - SLACK &&
+          (place.start > (place.track === track || sounds.has(place) ? end : whole.end) - SLACK ||
+            isCovered(place)) &&
           place.part !== id &&
           (isAlong(place.track) || sounds.has(place));
         const later = film.filter(isLater);
+        for (const place of later) behind.set(place.part, place.start);
         film.splice(0, film.length, ...film.filter((place) => !later.includes(place)));
         // For a moment it may be longer than there is time before it.
         for (const piece of edge ? [] : piecesOf(film, id)) shiftPlace(piece, MAX_SECONDS);

@@ -38,6 +38,18 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'no takes come to lie over each other where an agent trims one with all that follows, which the person has drawn over the next one',
+    layers: droppedTakes,
+    local: [person('move', { clip: 'take1', by: 0.4 })],
+    remote: [agent('trimGroup', { clip: 'take1', edge: 'end', to: 2 }), agent('closeGap', { clip: 'take2' })],
+  },
+  {
+    name: 'the rest of a take that the person has cut moves with the film though they have dissolved its first half',
+    layers: droppedTakes,
+    local: [person('cut', { clip: 'take2', at: 2, part: 'half' }), person('ungroup', { clip: 'take2' })],
+    remote: [agent('intro', intro)],
+  },
+  {
     name: 'a take that the person puts last stays there though an agent deletes it, and puts the one before it elsewhere',
     layers: droppedTakes,
     local: [person('move', { clip: 'take1', by: 12 })],

@@ -135,6 +135,8 @@ function likeWork(work: Work, before: Project, own: Project): Work[][] {
   }
   // Where nothing follows on other tracks, all may have been drawn along.
   if (work.kind === 'rippleRemove') return [[work], [{ ...work, kind: 'rippleRemoveAll' }]];
+  if (work.kind === 'closeGap')
+    return [[work], [{ ...work, byAgent: false, args: { ...work.args, onAll: true } }]];
   // Who has taken clips out of a group, and deleted it then, may have dissolved it and deleted the others.
   if (work.kind === 'remove') {
     const held = before.layers.filter(({ groupId }) => groupId === clip);

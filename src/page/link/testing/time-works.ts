@@ -216,10 +216,15 @@ export const times: Record<string, Kind> = {
       gapBefore(copy.film, id);
       return { clip: id };
     },
-    person(copy, { clip }, side) {
+    person(copy, { clip, onAll = false }, side) {
       const first = copy.pieces(clip, side)[0]!;
-      if (!isClosedBefore(copy, first))
-        copy.edit((project) => applyShifts(project, gapBefore(project, first.id)));
+      if (isClosedBefore(copy, first)) return;
+      copy.edit((project) => {
+        const shifts = gapBefore(project, first.id);
+        const isLater = (other: Layer) => !other.groupId && clipStart(other) > clipStart(first) - SAME_TIME;
+        const later = project.layers.filter(isLater);
+        applyShifts(project, onAll ? later.map((other) => ({ ...shifts[0]!, clip: other })) : shifts);
+      });
     },
     agent(copy, { clip }, side) {
       for (const id of copy.withSound(clip, side)) {

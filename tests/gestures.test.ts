@@ -242,6 +242,10 @@ test('a selected clip is dragged from under others; beside all clips a drag move
   await drag(page, middle(dog), [-25, 0], 'Alt');
   expect(rounded(await boxOf(page, CAT))).toEqual(rounded({ ...cat, x: cat.x - 25 }));
   expect(rounded(await boxOf(page, DOG))).toEqual(rounded(dog));
+  const advice = 'Esc로 해제한 뒤 누르세요.';
+  expect(await page.textContent('#status')).not.toContain(advice);
+  await page.mouse.click(...middle(dog));
+  await says(page, advice);
 
   const stage = await boxOf(page, '#stage');
   await drag(page, [stage.x + 10, stage.y + 60], [0, 40]);

@@ -1,6 +1,10 @@
 import type { Texts } from './texts.ts';
 
 export const stage: Texts = {
+  '“{0}”이(가) 선택되어 있어 다른 클립은 선택되지 않습니다. Esc로 해제한 뒤 누르세요.': [
+    '“{0}” stays selected. To select another clip here, press Esc first.',
+    '「{0}」が選択されたままです。ほかのクリップはEscで解除してからクリックしてください。',
+  ],
   '그룹 “{0}”을 열었습니다. 이제 안의 클립을 화면에서 고를 수 있습니다. 그룹 클립을 더블클릭하거나 ▾를 누르면 다시 닫힙니다.':
     [
       'Opened the group “{0}”. You can now pick its clips in the preview. Double-click the group or click ▾ to close it again.',

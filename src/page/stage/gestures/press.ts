@@ -3,15 +3,18 @@
 import type { ResizeHandle } from '#core/clips/placement.ts';
 import { isAudioSource } from '#core/clips/playback.ts';
 import { groupAncestors } from '#core/document/group-model.ts';
+import { t } from '#core/language/i18n.ts';
 import type { Layer } from '#core/records/project.ts';
 import { control, isElement } from '../../kit/elements.ts';
 import { setPlaying } from '../../session/clock.ts';
 import { askEditors, editors, stageHolder } from '../../session/editors.ts';
+import { commit } from '../../session/history/history.ts';
 import { panels } from '../../session/panels.ts';
 import { syncControls } from '../../session/refresh.ts';
 import { select, selectClip, toggleMulti } from '../../session/selection.ts';
 import { clipById, closedAncestor, selectionSet } from '../../session/selection-sets.ts';
 import { active, type StageGesture, session } from '../../session/session.ts';
+import { statusWhile } from '../../session/status.ts';
 import { toCanvasPoint } from '../geometry.ts';
 import type { CanvasEdge } from './clip-drags.ts';
 import {
@@ -22,6 +25,7 @@ import {
   resizeClip,
   rotateClip,
   scalePicked,
+  travelled,
 } from './gestures.ts';
 
 const PRIMARY = 0;
@@ -68,7 +72,9 @@ export function gestureFor(press: PointerEvent): StageGesture | null {
   const found = handle ? boxClip : clipUnder(press, boxClip);
   pressed = found?.id ?? null;
   const clip = handle ? found : clipToDrag(press, found);
-  return clip ? pressClip(press, clip, handle) : panView(press);
+  if (!clip) return panView(press);
+  const dragged = pressClip(press, clip, handle);
+  return dragged && clip !== found ? explainClick(press, clip, dragged) : dragged;
 }
 
 function stop(): void {
@@ -96,6 +102,28 @@ function clipToDrag(press: PointerEvent, found: Layer | undefined): Layer | unde
   if (groupAncestors(session.state, found).includes(selected)) return found;
   const isSeen = session.views.get(selected.id)?.box.style.display !== 'none';
   return isSeen && !selected.focus && !isAudioSource(selected.src) ? selected : found;
+}
+
+/** Whoever only clicks on another clip reads why it isn't selected. */
+function explainClick(press: PointerEvent, { id, name }: Layer, gesture: StageGesture): StageGesture {
+  let moved = false;
+  return {
+    ...gesture,
+    move(pointer) {
+      moved ||= travelled(press, pointer);
+      gesture.move(pointer);
+    },
+    end() {
+      if (gesture.end) gesture.end();
+      else commit();
+      if (moved) return;
+      const text = t(
+        '“{0}”이(가) 선택되어 있어 다른 클립은 선택되지 않습니다. Esc로 해제한 뒤 누르세요.',
+        name,
+      );
+      statusWhile(() => session.selectedId === id, text);
+    },
+  };
 }
 
 function pressClip(press: PointerEvent, clip: Layer, handle: ResizeHandle | undefined): StageGesture | null {

@@ -3,6 +3,7 @@
 import { installHandTool } from '../stage/gestures/hand-tool.ts';
 import { installContextMenus } from './context-menus.ts';
 import { installDiagnostics } from './diagnostics.ts';
+import { watchFinishedChanges } from './finished-changes.ts';
 import { installLastPress } from './last-press.ts';
 import { installMenubar } from './menubar.ts';
 import { installShortcuts } from './shortcuts.ts';
@@ -16,6 +17,7 @@ export function installMenus(): void {
   installContextMenus();
   installMenubar();
   installClipboard();
+  watchFinishedChanges();
   installShortcuts();
   installDiagnostics();
 }

@@ -7,7 +7,7 @@ import { growProject } from '#core/clips/time-span.ts';
 import type { EffectTrack } from '#core/records/effects.ts';
 import type { Layer, Project } from '#core/records/project.ts';
 import { retimeGroupEdit } from './group-upkeep.ts';
-import { cancelTextCommit, commit } from './history/history.ts';
+import { endBurst } from './history/history.ts';
 import { currentEntry } from './history/history-list.ts';
 import type { Snapshot } from './history/history-types.ts';
 import { cloneProject } from './history/snapshot.ts';
@@ -43,10 +43,7 @@ const TIMED = [
 
 export function copyPress(): PressCopy {
   // What was typed before the drag is a step of its own.
-  if (session.textCommitTimer) {
-    cancelTextCommit();
-    commit();
-  }
+  endBurst();
   const project = cloneProject(session.state);
   const { effectClipTimes } = session;
   const clips = new Map(project.layers.map((clip) => [clip.id, clip]));

@@ -202,12 +202,17 @@ export async function flushTextCommit(): Promise<void> {
   commitNow();
 }
 
-/** Ends a burst of changes to texts and shapes. */
-export function commitNow(): void {
-  if (!session.textCommitTimer) return;
+/** Ends a burst of changes to texts and shapes. Tells whether there was one. No control is drawn anew: one may just be pressed. */
+export function endBurst(): boolean {
+  if (!session.textCommitTimer) return false;
   cancelTextCommit();
   commit();
-  syncControls();
+  return true;
+}
+
+/** The same, and shows it. */
+export function commitNow(): void {
+  if (endBurst()) syncControls();
 }
 
 /** How long after the last change of a text or shape its undo step is recorded, in milliseconds. */

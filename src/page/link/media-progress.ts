@@ -2,7 +2,7 @@
 import type { MediaJobStatus } from '#core/desktop/project-service.ts';
 import { localized, t } from '#core/language/i18n.ts';
 import { openWorkPanel } from '../kit/work-panel.ts';
-import { reasonForPeople } from './refusals.ts';
+import { isCanceled, reasonForPeople } from './refusals.ts';
 import { isNamedByContent } from './service-address.ts';
 
 const PHASES = localized(
@@ -41,6 +41,11 @@ export function bridgeProgress(client: { cancel(): Promise<void> }): MediaProgre
     update({ phase, path, progress, error }) {
       clearTimeout(hiding);
       hasFailed = phase === 'error';
+      // Whoever has canceled it knows, and nothing has failed.
+      if (error && isCanceled(error)) {
+        element.hidden = true;
+        return;
+      }
       const text = Object.hasOwn(PHASES, phase) ? PHASES[phase] : phase;
       const parts = [path && (names.get(path) ?? path), text, error && (reasonForPeople(error) ?? error)];
       show(parts.filter(Boolean).join(' · '), progress ?? undefined);

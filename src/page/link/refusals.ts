@@ -3,6 +3,9 @@ import { localized, t } from '#core/language/i18n.ts';
 
 const FILE_GONE = 'The .vimbrel file changed outside the app; reopen it before saving';
 
+/** What a media job ends with that was canceled. */
+const CANCELED = 'The operation was aborted';
+
 const REASONS = localized((): Record<string, string> => {
   const isChanging = t('저장하는 동안 다른 프로그램이 프로젝트를 바꿨습니다.');
   const lacksMedium = t('프로젝트에서 쓰는 미디어 파일이 없거나 손상되었습니다.');
@@ -23,7 +26,7 @@ const REASONS = localized((): Record<string, string> => {
     'Media needs dimensions up to 8192 pixels': t(
       '영상이 너무 큽니다. 가로·세로 8192px까지 사용할 수 있습니다.',
     ),
-    'The operation was aborted': t('처리를 취소했습니다.'),
+    [CANCELED]: t('처리를 취소했습니다.'),
     'Media conversion failed': t('변환하지 못했습니다. 파일이 손상되지 않았는지 확인하세요.'),
     'Download failed': t('변환 엔진을 내려받지 못했습니다. 인터넷 연결을 확인하세요.'),
     'Too large': t('파일이 너무 큽니다.'),
@@ -48,6 +51,8 @@ export function reasonForPeople(reason: string): string | null {
   const known = reason.replace(/^Project save failed: /, '').split(':', 1)[0]!;
   return Object.hasOwn(REASONS, known) ? REASONS[known]! : null;
 }
+
+export const isCanceled = (reason: string): boolean => reason.startsWith(CANCELED);
 
 /** Whether a save needs another file: the project's isn't there any more, is no longer as it was left, or is write-protected. */
 export function needsOtherFile(error: unknown): boolean {

@@ -252,12 +252,11 @@ export function reorder(id: string, beside: { next: string } | { last: string })
       // What begins with the next one lies over that.
       const isLater = time > start - ('next' in beside ? SLACK : 0);
       const [from, to] = isLater ? [end, time] : [time, start];
+      // What the other side has moved over one of both was put there.
       const isBetween = (place: Place) =>
-        !pieces.includes(place) && place.start > from - SLACK && place.start < to - SLACK;
+        !pieces.includes(place) && place.start > from - SLACK && place.end < to + SLACK;
       const between = row.filter(isBetween);
-      // Where the other side has moved the later one over others, those would come to lie where nobody has put them.
-      if (isLater && Math.max(from, ...between.map((place) => place.end)) > to + SLACK)
-        throw new Error('They lie over each other');
+      if (isLater && from > to + SLACK) throw new Error('They lie over each other');
       const deltas = [isLater ? time - end : time - start, isLater ? start - end : end - start] as const;
       return [pieces, between].map((places, index) => {
         const sounds = soundsWith(places, film);

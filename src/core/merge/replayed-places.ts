@@ -32,6 +32,9 @@ export interface Replayed {
 /** How many new clips may lie for another reason. Where others have moved besides, a film may have been put before another one's sound. */
 const unsureOf = ({ plain, sounds, moved }: Plan) => plain.length + (moved.size ? sounds : 0);
 
+/** A few edits tell what has happened. Where it takes many more, each clip may only have been moved to where it is by then. */
+const bySureness = (a: Plan, b: Plan) => (Math.abs(a.cost - b.cost) < 5 ? 0 : a.cost - b.cost);
+
 /** Tells which side's places all copies have then, but for what the other side has done. */
 export function replayPlaces(sides: Sides): Replayed | undefined {
   const [base, ...others] = sides;
@@ -52,6 +55,7 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
     .sort(
       ([a], [b]) =>
         Number(a!.isIdle) - Number(b!.isIdle) ||
+        bySureness(a!, b!) ||
         unsureOf(a!) - unsureOf(b!) ||
         a!.doubts - b!.doubts ||
         Number(b!.rooms > 0) - Number(a!.rooms > 0) ||

@@ -50,6 +50,21 @@ testMerges([
     remote: [agent('intro', intro)],
   },
   {
+    name: 'a take that the person puts before another one lies there though an agent has moved that a little, and puts the first one elsewhere',
+    layers: droppedTakes,
+    local: [person('reorder', { clip: 'take3', before: 'take1' })],
+    remote: [agent('move', { clip: 'take1', by: 0.4 }), agent('reorder', { clip: 'take0', before: 'take3' })],
+  },
+  {
+    name: 'a take that an agent lays over others stays there though the person reorders those',
+    layers: takes,
+    local: [person('reorder', { clip: 'take3', before: 'take1' })],
+    remote: [
+      agent('move', { clip: 'take0', by: 9 }),
+      agent('insertFilm', { id: 'between', before: 'take1', length: 2 }),
+    ],
+  },
+  {
     name: 'a take that the person puts last stays there though an agent deletes it, and puts the one before it elsewhere',
     layers: droppedTakes,
     local: [person('move', { clip: 'take1', by: 12 })],

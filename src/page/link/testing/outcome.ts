@@ -213,7 +213,8 @@ export function mergeFault({ base, local, remote, form, saved }: Sides): Fault |
     const [a, b] = [wanted, found].map(({ output }) => JSON.stringify(output));
     if (hasOutput && a !== b) return `output ${a} → ${b}`;
     const change = (part: (project: Project) => Project) => filmDifference(part(wanted), part(found), frames);
-    if (madeRoom || hasMadeRoom) return change(unstacked);
+    if (madeRoom || hasMadeRoom)
+      return change(unstacked) && changeInStep(unstacked(wanted), unstacked(found));
     const seen = change((project) => project) && changeInStep(wanted, found);
     // Whose new track lies in front of the other side's is nobody's wish.
     const isRestacked =

@@ -2,7 +2,7 @@
 import { clipsByTrack, clipTrackId, trackKind } from '#core/clips/clips.ts';
 import { automaticName } from '#core/clips/names.ts';
 import { withProjectIndex } from '#core/clips/project-index.ts';
-import { isGroup, trackParentId } from '#core/document/group-model.ts';
+import { trackParentId } from '#core/document/group-model.ts';
 import { reorderTrackDefinitions } from '#core/document/track-order.ts';
 import { t } from '#core/language/i18n.ts';
 import type { Track } from '#core/records/project.ts';
@@ -102,11 +102,8 @@ function addTrack(track: Track, message: string): void {
 export function deleteMediaTrack(id: string): void {
   const { state } = session;
   if (!trackOf(id)) return;
-  const onTrack = state.layers.filter((clip) => clipTrackId(clip) === id);
-  const groups = onTrack.filter(isGroup).map((clip) => clip.id);
-  if (groups.length) removeClips(groups);
+  removeClips(state.layers.flatMap((clip) => (clipTrackId(clip) === id ? [clip.id] : [])));
   state.tracks = state.tracks?.filter((track) => track.id !== id);
-  state.layers = state.layers.filter((clip) => clipTrackId(clip) !== id);
   selectOnTrack(state.tracks?.at(-1)?.id ?? null);
   finishEdit(t('삭제했습니다.'));
 }

@@ -137,9 +137,15 @@ test('who only moves the playhead after an import saves nothing', async () => {
   await page.waitForTimeout(1500);
   expect(saves).toEqual([]);
 
-  // A package keeps equal files once, whatever they are called.
+  // What comes in during a save waits for it. A package keeps equal files once, whatever they are called.
   copyFileSync(films.path('photo.png'), films.path('copy.png'));
-  await importFiles(page, films.path('copy.png'));
+  await intercept(page, service, 'PUT project', async (route) => {
+    await importFiles(page, films.path('copy.png'));
+    await says(page, 'copy.png 불러오는 중…');
+    await route.continue();
+  });
+  await page.click('[data-group="basic"]');
+  await nudge(page);
   await says(page, '보관함에 이미 있는 파일입니다: photo.png.');
 });
 

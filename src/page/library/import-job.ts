@@ -61,7 +61,12 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
   const { queue, imports } = open;
   const own = new AbortController();
   const { signal } = own;
-  if (isImporting()) status(t('지금 가져오는 파일 다음에 {0}개를 이어서 가져옵니다.', files.length));
+  // It may have to wait for a save, which takes long after a large film.
+  status(
+    isImporting()
+      ? t('지금 가져오는 파일 다음에 {0}개를 이어서 가져옵니다.', files.length)
+      : loadingText(files),
+  );
   imports.add(own);
   const finish = beginUnfinished();
   signal.addEventListener('abort', finish);
@@ -85,6 +90,9 @@ export async function importFiles(files: readonly File[], target: ImportTarget =
     if (!isImporting()) enable(control('importAssets'), true);
   }
 }
+
+const loadingText = (files: readonly File[]) =>
+  files.length > 1 ? t('파일 {0}개 불러오는 중…', files.length) : t('{0} 불러오는 중…', files[0]!.name);
 
 /** Remembers the folders of now. */
 function followMoves(): (path: string) => string {
@@ -151,14 +159,14 @@ async function importInto(
   const { awaited, signal, follow } = reading;
   // A folder on the disk has moved before this began, if at all.
   const base = projectFiles() ? follow(folder) : folder;
-  const [first, ...others] = files;
-  const title = others.length
-    ? t('파일 {0}개 불러오는 중…', files.length)
-    : t('{0} 불러오는 중…', first!.name);
   const readWith = (work?: Work) => readAll(base, files, { ...reading, ...(work && { work }) });
-  const { found, skipped, cutOff, bare } = await (panels.link?.project && !others.length
+  const { found, skipped, cutOff, bare } = await (panels.link?.project && files.length === 1
     ? readWith()
-    : runWork(title, (onProgress, givenUp) => readWith({ onProgress, signal: givenUp }), PANEL_AFTER));
+    : runWork(
+        loadingText(files),
+        (onProgress, givenUp) => readWith({ onProgress, signal: givenUp }),
+        PANEL_AFTER,
+      ));
   signal.throwIfAborted();
   if (!found.length) {
     const reasons = skippedNote(skipped);

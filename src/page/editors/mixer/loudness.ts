@@ -2,7 +2,6 @@
 import { roundTo } from '#core/base/checks.ts';
 import { MAX_VOLUME } from '#core/clips/playback.ts';
 import { clipSpan } from '#core/clips/time-span.ts';
-import { normalizeProject } from '#core/document/project.ts';
 import { t } from '#core/language/i18n.ts';
 import { masterSettings } from '#core/mix/clip-sound.ts';
 import type { Layer } from '#core/records/project.ts';
@@ -13,11 +12,10 @@ import { control } from '../../kit/elements.ts';
 import { readPreference, storePreference } from '../../kit/preferences.ts';
 import { recordEdit } from '../../session/commands/commands.ts';
 import { workOut } from '../../session/history/awaited-edits.ts';
-import { snapshot } from '../../session/history/snapshot.ts';
 import { panels } from '../../session/panels.ts';
-import { settledProject } from '../../session/ready.ts';
+import { project, settledProject } from '../../session/ready.ts';
 import { messageForPeople } from '../../session/refusals.ts';
-import { clipById } from '../../session/selection-sets.ts';
+import { clipById, remainingClip } from '../../session/selection-sets.ts';
 import { active, sceneSeconds, session } from '../../session/session.ts';
 import { status } from '../../session/status.ts';
 import { type Loudness, measureClipLoudness } from '../../sound/export-mix.ts';
@@ -53,10 +51,10 @@ async function matchMix(): Promise<void> {
   say(t('출력 구간을 측정하는 중…'));
   try {
     const measure = async (signal: AbortSignal) => {
-      const project = await settledProject();
+      const whole = await settledProject();
       const onProgress = (done: number, count: number) =>
         signal.aborted || say(t('출력 구간을 측정하는 중… {0}%', Math.round((done / count) * 100)));
-      return matchMaster(project, target, { signal, onProgress });
+      return matchMaster(whole, target, { signal, onProgress });
     };
     const { measured, wanted } = await workOut((givenUp) => measuring(measure, givenUp));
     if (!Number.isFinite(measured.integrated)) {
@@ -102,12 +100,13 @@ async function matchClip(): Promise<void> {
   showControls({ clipLoudness: { disabled: true } });
   say(t('측정하는 중…'));
   try {
-    const project = normalizeProject(snapshot());
     const length = lengthOf(clip);
-    const measured = project.layers.find(({ id }) => id === clip.id)!;
-    const { integrated } = await workOut((givenUp) =>
-      measuring((signal) => measureClipLoudness(project, measured, { signal }), givenUp),
-    );
+    const measure = async (signal: AbortSignal) => {
+      const whole = await project();
+      const { id } = remainingClip(clip.id);
+      return measureClipLoudness(whole, whole.layers.find((other) => other.id === id)!, { signal });
+    };
+    const { integrated } = await workOut((givenUp) => measuring(measure, givenUp));
     const live = clipById(clip.id);
     if (!live?.video) return;
     // The other part would keep its volume.

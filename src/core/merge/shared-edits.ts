@@ -120,10 +120,7 @@ function shareDeleted(sides: Sides): void {
   const isGone = (clip: Layer) =>
     !mine.has(clip.id) && !theirs.has(clip.id) && !edited.some((side) => isPartLeft(clip, before, side));
   for (const clips of together(outside(base).filter(isGone))) {
-    const closedBy = (copies: Sides) => followingIn(copies, clipEnd(clips[0]!), -lengthOf(clips[0]!)).shifts;
-    // Who has filled the gap that the other one has closed has put that clip between the others.
-    const filled = bothWays([edited[0], edited[1]]).find(([, other]) => isFilled(clips, before, other));
-    const shifts = filled ? closedBy([base, filled[0], filled[0]]) : closedBy(sides);
+    const { shifts } = closingIn(sides, clips, before);
     if (!shifts.length) continue;
     shiftClips(base, shifts);
     removeClips(
@@ -133,12 +130,17 @@ function shareDeleted(sides: Sides): void {
   }
 }
 
-/** Whether one side has a new clip just where deleted ones were. */
+/** What goes along where both have taken something out of the film. Who has filled that gap has put a clip between the others. */
+function closingIn(sides: Sides, gone: readonly Layer[], before: ReadonlyMap<string, Layer>): Following {
+  const [base, local, remote] = sides;
+  const closed = bothWays([local, remote]).find(([, other]) => isFilled(gone, before, other))?.[0];
+  return followingIn(closed ? [base, closed, closed] : sides, clipEnd(gone[0]!), -lengthOf(gone[0]!));
+}
+
+/** Whether one side has a new clip just where something was that is gone. */
 function isFilled(gone: readonly Layer[], before: ReadonlyMap<string, Layer>, side: Project): boolean {
   const isInPlace = (clip: Layer, old: Layer) =>
-    clipTrackId(clip) === clipTrackId(old) &&
-    isSameDelta(clipStart(clip), clipStart(old)) &&
-    isSameDelta(clipEnd(clip), clipEnd(old));
+    isSameDelta(clipStart(clip), clipStart(old)) && isSameDelta(clipEnd(clip), clipEnd(old));
   return outside(side).some((clip) => !before.has(clip.id) && gone.some((old) => isInPlace(clip, old)));
 }
 
@@ -309,7 +311,12 @@ function shareTrims(sides: Sides): void {
   for (const some of together([...trims.keys()])) {
     const by = lateOf(some[0]!);
     const clips = some.filter((clip) => isSameDelta(lateOf(clip), by));
-    const following = followingIn(sides, clipEnd(clips[0]!), by);
+    const cutOff = clips.map((clip) => ({
+      ...clip,
+      timing: timeRange(clipEnd(clip) + Math.min(by, 0), clipEnd(clip)),
+    }));
+    const following =
+      by < 0 ? closingIn(sides, cutOff, byId(base.layers)) : followingIn(sides, clipEnd(clips[0]!), by);
     /** How much later what is left of a clip begins when nothing goes along with its new start. */
     const cutOf = (clip: Layer) =>
       clips.includes(clip) ? (trims.get(clip)![0] - contentEdges(clip)[0]) / contentRate(clip) : 0;

@@ -1451,4 +1451,10 @@ testMerges([
       agent('rippleRemove', { clip: 'take2-audio' }),
     ],
   },
+  {
+    name: 'what the agent puts behind a take that both have ended alike lies between that and the next one, and not over it',
+    layers: takes,
+    local: [person(...trimAlong('take1', 'end', 22))],
+    remote: [agent(...trimAlong('take1', 'end', 22)), agent('insert', between)],
+  },
 ]);

@@ -10,11 +10,8 @@ import { shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer } from '../records/project.ts';
 import { isSameDelta, isUnmoved } from './joined-times.ts';
 import { drawnAfter } from './kept-clips.ts';
-import { clipsById, type Sides } from './sides.ts';
+import { type Copies, clipsById, type Sides } from './sides.ts';
 import { beginOf } from './sounds-in-step.ts';
-
-/** A clip in all three copies. */
-export type Copies = readonly [base: Layer, local: Layer, remote: Layer];
 
 /** The seconds of its content with which a clip begins and ends. */
 export function contentEdges(clip: Layer): [start: number, end: number] {

@@ -17,7 +17,7 @@ import { contentEdges } from './followed-ends.ts';
 import { isSameDelta, isUnmoved } from './joined-times.ts';
 import { soundOf, soundsByFile } from './returned-sounds.ts';
 import { bothWays, byId, clipsById, type Sides } from './sides.ts';
-import { beginOf } from './sounds-in-step.ts';
+import { beginOf, pairsIn } from './sounds-in-step.ts';
 
 const lengthOf = (clip: Layer) => clipEnd(clip) - clipStart(clip);
 const byStart = (a: Layer, b: Layer) => clipStart(a) - clipStart(b);
@@ -164,6 +164,7 @@ function isPartLeft(clip: Layer, before: ReadonlyMap<string, Layer>, { layers }:
 /** Rows that both have put into the same order lie in that, also where one of them has deleted some of their clips besides. */
 function shareOrders([base, ...edited]: Sides): void {
   const [mine, theirs] = clipsById(edited);
+  const pairs = pairsIn(base);
   for (const row of listsBy(outside(base), clipTrackId).values()) {
     const hasAll = (clips: ReadonlyMap<string, Layer>) => row.every(({ id }) => clips.has(id));
     const [now, other] = hasAll(mine) ? [mine, theirs] : [theirs, mine];
@@ -196,7 +197,15 @@ function shareOrders([base, ...edited]: Sides): void {
       !isSameDelta(delta, 0) &&
       [mine, theirs].some((clips) => hasAll(clips) && byStart(clips.get(clip.id)!, clip) === 0);
     if (shifts.some(isLeft)) continue;
-    shiftClips(base, shifts);
+    // Sounds have gone along where either side still has them beside their films.
+    const deltas = new Map(shifts.map(({ clip, delta }) => [clip, delta]));
+    const heard = pairs.flatMap(({ film, sound }): Shift[] => {
+      const delta = deltas.get(film);
+      const isAlong = (clips: ReadonlyMap<string, Layer>) =>
+        clips.has(sound.id) && isSameDelta(clipStart(clips.get(sound.id)!) - clipStart(sound), delta!);
+      return delta && [mine, theirs].some(isAlong) ? [{ clip: sound, delta }] : [];
+    });
+    shiftClips(base, [...shifts, ...heard]);
   }
 }
 

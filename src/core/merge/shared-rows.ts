@@ -19,15 +19,15 @@ import { type Shift, shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { cutsSince } from './cuts-since.ts';
 import { SLACK } from './film-places.ts';
-import { type Copies, contentEdges, isDisputed } from './followed-ends.ts';
+import { contentEdges, isDisputed } from './followed-ends.ts';
 import { movedTo } from './given-times.ts';
 import { joinOrders } from './joined-orders.ts';
 import { isSameDelta } from './joined-times.ts';
 import { makeCut } from './make-cut.ts';
 import { partNewGroups } from './new-groups.ts';
 import { unplaced } from './shared-deletions.ts';
-import { clipsById, type Sides, wholeCopy } from './sides.ts';
-import { beginOf, pairsInStep } from './sounds-in-step.ts';
+import { type Copies, clipsById, type Sides, wholeCopy } from './sides.ts';
+import { beginOf, deltaOfSounds, pairsInStep } from './sounds-in-step.ts';
 import { isAsBefore } from './told-places.ts';
 import {
   gapsIn,
@@ -282,6 +282,8 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
       : undefined;
   };
 
+  const deltaOfSound = deltaOfSounds(sides[0], { clips, main, reordered, movedAt, deltaAt });
+
   for (const row of rows) {
     for (const { id } of row[0]) drop(id);
     const known = clipsById(row.map((layers) => ({ layers })));
@@ -307,20 +309,18 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     }
     if (row === main) joined = new Map(places);
   }
-  /** Whether others were drawn to where one side has deleted the sound of a film alone, and the other side has moved those, too. */
-  const isDrawn = (sound: string) => {
-    const track = clips[0].has(sound) && clipTrackId(clips[0].get(sound)!);
-    const side = clips[1].has(sound) ? 2 : 1;
-    return sides[0].layers.some((clip) => {
-      const [own, other] = [side, 3 - side].map((index) => clips[index]!.get(clip.id));
-      if (!own || !other || pairs.has(clip.id) || clipTrackId(clip) !== track) return false;
-      const was = clipStart(clip);
-      return !isSameDelta(clipStart(other), was) && !isSameDelta(clipStart(own) - was, movedAt(was, side));
+  /** Whether one side has deleted a film, and drawn its sound away from where that was. */
+  const isDrawn = (sound: string, film: string) =>
+    gone.has(film) &&
+    ([1, 2] as const).some((side) => {
+      const [clip, place] = [clips[side].get(sound), own[side]!.get(film)];
+      const [old, seen] = [clips[0].get(sound), clips[0].get(film)];
+      if (!clip || !place || !old || !seen) return false;
+      return !isSameDelta(clipStart(clip) - clipStart(old), place.start - clipStart(seen));
     });
-  };
   for (const [sound, film] of pairs) {
-    if (gone.has(film) || !isDrawn(sound)) drop(sound);
-    const place = gone.has(sound) ? undefined : places.get(film);
+    drop(sound);
+    const place = gone.has(sound) || isDrawn(sound, film) ? undefined : places.get(film);
     const copies = clips.map((side) => side.get(sound));
     if (place) lay(sound, copies, (early) => place.begin + early);
   }
@@ -347,7 +347,7 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
         // What follows something faster on its track has moved for that alone.
         need([own, other].every((one) => contentRate(one) === contentRate(old)));
         const deltas = [own, other].map((one) => beginOf(one) - beginOf(old));
-        const delta = deltaFrom(clipStart(old), deltas);
+        const delta = deltaOfSound?.([old, own, other]) ?? deltaFrom(clipStart(old), deltas);
         // The person may have left a sound behind when they deleted or moved its film.
         need(delta !== undefined || isAudioSource(clip.src));
         if (delta !== undefined) shifts[index].push({ clip, delta: delta + beginOf(old) - beginOf(clip) });

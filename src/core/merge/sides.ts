@@ -12,6 +12,9 @@ import type { Layer, Project } from '../records/project.ts';
 /** The person's side is the local one: it wins where both changed one thing. */
 export type Sides = readonly [base: Project, local: Project, remote: Project];
 
+/** A clip in all three copies. */
+export type Copies = readonly [base: Layer, local: Layer, remote: Layer];
+
 /** Each of two sides, with the other one. */
 export const bothWays = ([local, remote]: readonly [Project, Project]) =>
   [

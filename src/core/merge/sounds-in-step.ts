@@ -1,5 +1,5 @@
 /** A film and its sound are two clips, and one side may have moved either. Where they play in step on both sides, they do so in the end. */
-import { clipStart } from '../clips/clips.ts';
+import { clipEnd, clipStart, playsInStep } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { shiftClips } from '../edits/ripple.ts';
 import type { Layer, Project } from '../records/project.ts';
@@ -7,13 +7,14 @@ import { familyOf, isHeld } from './cuts-since.ts';
 import { SLACK } from './film-places.ts';
 import { isSameDelta } from './joined-times.ts';
 import { soundOf, soundsByFile } from './returned-sounds.ts';
-import { byId, type Sides } from './sides.ts';
+import { byId, type Copies, type Sides } from './sides.ts';
 import { isAsBefore } from './told-places.ts';
 
 /** Films by the ids of their sounds. */
 type Pairs = ReadonlyMap<string, string>;
 
-function pairsIn(project: Project): Record<'film' | 'sound', Layer>[] {
+/** The films that play in step with their sounds. */
+export function pairsIn(project: Project): Record<'film' | 'sound', Layer>[] {
   const sounds = soundsByFile(project);
   return (sounds.size ? project.layers : []).flatMap((film) => {
     const sound = film.video && soundOf(film, sounds);
@@ -49,6 +50,76 @@ export function pairsInStep([base, ...sides]: Sides): Pairs {
 /** When the first second of its content plays, or would if the clip began at another time. */
 export const beginOf = (clip: Layer, start = clipStart(clip)): number =>
   start - contentStart(clip) / contentRate(clip);
+
+/** Takes in a row, which both have worked on. */
+interface Takes {
+  clips: readonly ReadonlyMap<string, Layer>[];
+  main: readonly (readonly Layer[])[];
+  /** The sides that have given them another order. */
+  reordered: readonly (1 | 2)[];
+  /** How far a side has moved what lay at a time of the base. */
+  movedAt: (time: number, side: 1 | 2) => number;
+  /** How far what lies at a time of one side moves in the end. */
+  deltaAt: (time: number, side: 1 | 2) => number;
+}
+
+/**
+ * Where one side has drawn sounds away from their films, they all lie where that has them in the end, but for what the other side does to what it
+ * finds there. Returns what tells how far a sound moves then, if it is so.
+ */
+export function deltaOfSounds(
+  base: Project,
+  { clips, main, reordered, movedAt, deltaAt }: Takes,
+): ((copies: Copies) => number | undefined) | undefined {
+  const films = new Map(pairsIn(base).map(({ film, sound }) => [sound, film.id]));
+  const heard = [...films.keys()].flatMap((sound): Copies[] => {
+    const [own, other] = [1, 2].map((side) => clips[side]!.get(sound.id));
+    return own && other && ![sound, own, other].some(({ groupId }) => groupId) ? [[sound, own, other]] : [];
+  });
+  const hasMoved = (copies: Copies, side: 1 | 2, delta: number) =>
+    isSameDelta(clipStart(copies[side]) - clipStart(copies[0]), delta);
+  const isApart = (copies: Copies, side: 1 | 2) =>
+    !hasMoved(copies, side, movedAt(clipStart(copies[0]), side));
+  const parted = ([1, 2] as const).filter((side) => heard.some((copies) => isApart(copies, side)));
+  /** Whether a sound begins while a clip of one side shows its film. */
+  const isOver = (copies: Copies, side: 1 | 2, film: Layer | undefined) =>
+    film !== undefined &&
+    film.id === films.get(copies[0]) &&
+    clipStart(film) < clipStart(copies[side]) + SLACK &&
+    clipEnd(film) > clipStart(copies[side]) + SLACK;
+  const isDrawn = (copies: Copies, side: 1 | 2) =>
+    isApart(copies, side) &&
+    !hasMoved(copies, side, 0) &&
+    !isOver(copies, side, clips[side]!.get(films.get(copies[0])!));
+  const drawn = parted.filter((side) => heard.some((copies) => isDrawn(copies, side)));
+  // What has only stayed behind its film stays beside it where nobody else has another order.
+  const [side] = drawn.length || (reordered.length > 1 && parted.length === 1) ? [...drawn, ...parted] : [];
+  if (!side) return undefined;
+  const other = side === 1 ? 2 : 1;
+  const isPaced = (clip: Layer) => contentRate(clip) !== contentRate(clips[other]!.get(clip.id) ?? clip);
+  const isLeft = parted.includes(other) || main[0]!.some(isPaced);
+  // Who has moved films alone has left all sounds where they were.
+  if (isLeft && !heard.every((copies) => hasMoved(copies, other, 0)))
+    throw new Error('Sounds have moved with some films');
+  if (reordered.includes(other) && !isSameDelta(movedAt(Infinity, other), 0))
+    throw new Error('More than the order has changed');
+  const known = new Set(heard.map(([{ id }]) => id));
+  // What was put behind the last take moves nothing.
+  const last = clipEnd(main[side]!.at(-1)!) - 2 * SLACK;
+  const wayAt = (time: number) => deltaAt(Math.min(time, last), side);
+  return (copies) => {
+    if (!known.has(copies[0].id)) return undefined;
+    const sound = copies[side];
+    // It goes along with its film if it still begins over that, or else with all takes over it, if those stay together.
+    const film =
+      main[side]!.find((clip) => playsInStep(sound, clip, () => true) || isOver(copies, side, clip)) ?? sound;
+    const along = isLeft ? 0 : wayAt(clipStart(film));
+    const isWhole = !reordered.includes(other) || isSameDelta(wayAt(clipEnd(film) - 2 * SLACK), along);
+    // The other side may have let it begin with another second when it did.
+    const cutOff = hasMoved(copies, other, 0) ? beginOf(copies[other]) - beginOf(copies[0]) : 0;
+    return beginOf(sound) - beginOf(copies[0]) + cutOff + (isWhole ? along : 0);
+  };
+}
 
 /** Moves sounds to where their films play. */
 export function keepInStep(project: Project, pairs: Pairs): void {

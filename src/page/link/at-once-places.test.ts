@@ -775,6 +775,35 @@ testMerges([
   })),
   ...(
     [
+      [
+        'draws them to where it deletes one, and trims its film, with what follows',
+        ['rippleRemove', { clip: 'take1-audio' }],
+        trimAlong('take1', 'end', 22),
+      ],
+      [
+        'draws them to where it deletes one, and its film',
+        ['rippleRemove', { clip: 'take1-audio' }],
+        ['remove', { clip: 'take1' }],
+      ],
+      [
+        'slows down the first film, and trims another one, with what follows',
+        ['speed', { clip: 'take0', speed: 0.5 }],
+        trimAlong('take1', 'end', 22),
+      ],
+      [
+        'makes one film faster, and does the same',
+        ['speed', { clip: 'take1', speed: 2 }],
+        ['reorder', { clip: 'take3', before: 'take1' }],
+      ],
+    ] as const
+  ).map(([name, first, then]) => ({
+    name: `all sounds lie as in one order where the person puts a take before another one, though the agent ${name}`,
+    layers: takes,
+    local: [person('reorder', { clip: 'take3', before: 'take1' })],
+    remote: [agent(first[0], first[1]), agent(then[0], then[1])],
+  })),
+  ...(
+    [
       ['neighbours', 'take1-audio', 'take2-audio'],
       ['others', 'take0-audio', 'take2-audio'],
     ] as const

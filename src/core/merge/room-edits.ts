@@ -59,8 +59,12 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     const isNext = ({ start }: Place) => Math.abs(start - old) < SLACK;
     if (films[0].every(({ start }) => start < old - SLACK)) throw new Error('Nothing follows');
     const there = outside(films[0]).filter(isNext);
-    const known = there.filter(({ isNew }) => !isNew);
-    const next = byId(known.length ? known : there);
+    // The sound of another film only happens to begin there.
+    const heard = soundsWith(there, films[0]);
+    const own = there.filter((place) => place.heard === undefined || heard.has(place));
+    const likely = own.length ? own : there;
+    const known = likely.filter(({ isNew }) => !isNew);
+    const next = byId(known.length ? known : likely);
     const begun = byId(films[0]);
     // What was put before a new clip lies before all that follows that.
     const followers = new Set([...next.keys()].flatMap((id) => [id, ...(begun.get(id)?.before ?? [])]));

@@ -802,6 +802,15 @@ testMerges([
     local: [person('reorder', { clip: 'take3', before: 'take1' })],
     remote: [agent(first[0], first[1]), agent(then[0], then[1])],
   })),
+  {
+    name: 'a card lies before the take for which the agent puts it in though the person makes the one before faster, and a later sound begins with it',
+    layers: takes,
+    local: [person('speed', { clip: 'take1', speed: 2 })],
+    remote: [
+      agent('rippleRemove', { clip: 'take1-audio' }),
+      agent('insert', { id: 'card', before: 'take2', length: 2 }),
+    ],
+  },
   ...(
     [
       ['neighbours', 'take1-audio', 'take2-audio'],

@@ -26,6 +26,7 @@ import {
   shiftEffects,
   speed,
   transition,
+  trimEnd,
 } from './testing-merges.ts';
 
 test('an effect that one side deletes is gone though the other one has taken it along with a trimmed beginning', () => {
@@ -160,6 +161,12 @@ test('an effect has the same name after another one of its name is gone', () => 
   expect(clipEffects(project, 'title').map(({ segment }) => [segment.id, segment.effect.strength])).toEqual([
     ['title-effect-1', 0.1],
   ]);
+});
+
+test('an effect to which an agent has cut its clip stays as long as it is though the person has worked on that clip', () => {
+  const base = edited(film(), effect('next', 4));
+  const { project } = mergeDocuments(base, edited(base, place('next', 50)), edited(base, trimEnd('next', 5)));
+  expect(clipEffects(project, 'next')[0]!.segment).toMatchObject({ start: 4, end: 5, open: false });
 });
 
 test('an effect on a still stays there when the other side cuts that', () => {

@@ -175,8 +175,9 @@ export function takeTimes(clip: Layer, like: Layer): void {
 
 function takeTime(range: EffectSegment, { start, end, open, preRoll, motion }: EffectSegment): void {
   Object.assign(range, { start, end });
-  if (open) range.open = open;
-  else delete range.open;
+  // Only one of two copies with the same times may know that the clip was cut to it.
+  if (open !== undefined) range.open = open;
+  else if (range.open) delete range.open;
   if (preRoll) range.preRoll = preRoll;
   else delete range.preRoll;
   if (motion) range.motion = motion;

@@ -69,11 +69,20 @@ import { holdWordNames, nameByWords } from './word-names.ts';
 import { forgetParts, leaveOutEffects, noteParts } from './written-parts.ts';
 import { groupRests } from './written-rests.ts';
 
-/** Local is the person's side: it wins where both changed one thing, and the other value is named. */
-export function mergeDocuments<T>(base: T, local: T, remote: T): Merged<T> {
+/**
+ * Local is the person's side: it wins where both changed one thing, and the other value is named. `tell` hears of faults, with which only plain
+ * values were joined.
+ */
+export function mergeDocuments<T>(
+  base: T,
+  local: T,
+  remote: T,
+  tell: (fault: unknown) => void = () => {},
+): Merged<T> {
   try {
     return mergeFilms(base, local, remote);
-  } catch {
+  } catch (error) {
+    tell(error);
     // No save may fail for a fault of the merge: plain values can always be joined.
     return mergeProject(base, local, remote);
   }

@@ -106,3 +106,15 @@ test('an effect without an end of its own still follows its clip, which one side
   const { project } = await mergeSave(film(0, 1), film(2, 1), film(0, 0.5), async () => true);
   expect(project).toEqual(film(2, 0.5));
 });
+
+test('a fault of the merge is logged, and no save fails for it', async () => {
+  const later = { timing: { start: 2, end: 3 } };
+  const [base, mine, theirs] = [{}, later, { src: 'b.png' }].map(
+    (edit) => ({ markers: 1, layers: [{ id: 'a', src: 'a.png', ...edit }] }) as unknown as StoredProject,
+  ) as [StoredProject, StoredProject, StoredProject];
+  const lines: string[] = [];
+  const log = (line: string) => lines.push(line);
+  const { project } = await mergeSave(base, mine, theirs, async () => true, log);
+  expect(project.layers).toEqual([{ id: 'a', src: 'b.png', ...later }]);
+  expect(lines).toEqual([expect.stringMatching(/^merge: TypeError.*\n +at /)]);
+});

@@ -1,5 +1,6 @@
 /** Merges what the person saved with what others wrote, and what others propose with what the person saved. */
 
+import { inspect } from 'node:util';
 import { withOwnIds } from '#core/agent/own-ids.ts';
 import { inOneForm, type MergedSides } from '#core/agent/saved-form.ts';
 import { differences } from '#core/document/project-differences.ts';
@@ -18,15 +19,21 @@ export interface Merged {
 /** Whether a project can be opened. Media may be damaged that the `present` one has too, by default the one on the disk. */
 export type Opens = (project: StoredProject, present?: StoredProject) => Promise<boolean>;
 
+type Log = (line: string) => void;
+
+/** Tells a log where in the merge something is wrong: nobody else hears of it. */
+const tellTo = (log: Log) => (fault: unknown) => log(`merge: ${inspect(fault)}`);
+
 /** Nobody has to choose between what the person saved and a value with which no project would open. */
 export async function mergeSave(
   base: StoredProject,
   mine: StoredProject,
   written: StoredProject,
   opens: Opens,
+  log: Log = () => {},
 ): Promise<Merged> {
   const theirs = withOwnIds(written, base);
-  const merged = await joinSave(alike({ base, disk: mine, proposal: theirs }), opens);
+  const merged = await joinSave(alike({ base, disk: mine, proposal: theirs }), opens, log);
   const broken = await brokenChoices(merged, theirs, opens);
   const conflicts = merged.conflicts.filter((conflict) => !broken.includes(conflict));
   return { project: withOpenEnds(merged.project), conflicts };
@@ -52,8 +59,12 @@ export async function brokenChoices(
 }
 
 /** Changes that are sound on either side can contradict each other together: the result must still be a project that opens. */
-async function joinSave({ base, disk: mine, proposal: theirs }: MergedSides, opens: Opens): Promise<Merged> {
-  const merged = mergeDocuments(base, mine, theirs);
+async function joinSave(
+  { base, disk: mine, proposal: theirs }: MergedSides,
+  opens: Opens,
+  log: Log,
+): Promise<Merged> {
+  const merged = mergeDocuments(base, mine, theirs, tellTo(log));
   // What the person has can't be judged by others' faults in it: media that are missing, for one.
   if ((await opens(merged.project)) || !(await opens(mine))) return merged;
 
@@ -100,9 +111,9 @@ function changedRecords(base: StoredProject, theirs: StoredProject): string[][] 
 }
 
 /** Puts what an agent proposes into what the person has saved. */
-export function mergeProposal(sides: MergedSides): Merged {
+export function mergeProposal(sides: MergedSides, log: Log = () => {}): Merged {
   const { base, disk, proposal } = alike(sides);
-  const { project, conflicts } = mergeDocuments(base, disk, proposal);
+  const { project, conflicts } = mergeDocuments(base, disk, proposal, tellTo(log));
   return { project: withOpenEnds(project), conflicts };
 }
 

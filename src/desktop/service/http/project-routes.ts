@@ -142,11 +142,13 @@ async function change(context: RouteRequest, proposal: Proposal, isApply: boolea
         ? new RequestError(412, 'The project changed on disk')
         : new RequestError(409, CHANGED_OUTSIDE);
     }
-    if (isApply) merged = mergeProposal({ base: parseDocument(before), disk, proposal: proposal.project });
+    if (isApply)
+      merged = mergeProposal({ base: parseDocument(before), disk, proposal: proposal.project }, service.log);
     // With what is no project there is nothing to merge.
-    else if (isDocument(disk)) merged = await mergeSave(parseDocument(before), proposal.project, disk, fits);
+    else if (isDocument(disk))
+      merged = await mergeSave(parseDocument(before), proposal.project, disk, fits, service.log);
   } else if (sides) {
-    merged = await mergeSave(sides.base, proposal.project, sides.theirs, fits);
+    merged = await mergeSave(sides.base, proposal.project, sides.theirs, fits, service.log);
   }
   const repeatable = merged && request.headers['x-vimbrel-repeatable'];
   const hasTakenGroup = () => {

@@ -30,6 +30,8 @@ export interface Plan {
   families: ReadonlySet<string>;
   /** The clips that were moved for their own sake, or drawn to the ones before them. */
   moved: ReadonlySet<string>;
+  /** Those of them that nothing else has moved with. */
+  movedAlone: ReadonlySet<string>;
   /** Those that begin when they did, with another second of their content. */
   slipped: ReadonlySet<string>;
   /** Whether the other side has met this one's save: then all is done there already. */
@@ -303,6 +305,7 @@ function planFor(told: ToldPlaces, work: Work, history: History): Omit<Plan, 'is
     trimsFirst: trims.length || joins.length ? trimsFirst : undefined,
     areSpeedsFirst: history.areSpeedsFirst === true || !trimsFirst,
     moved,
+    movedAlone: new Set([...moved].filter(isAlone)),
     slipped: new Set(slipped),
     cost: edits.length + settled.unexplained + strays.length + doubts,
   };

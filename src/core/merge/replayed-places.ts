@@ -72,7 +72,9 @@ export function replayPlaces(sides: Sides): Replayed | undefined {
   const tried: Try[] = [];
   for (const plan of met.length ? met.slice(0, 1) : plans) {
     const others = plans.find(({ index }) => index !== plan.index);
-    const one = tryPlan(sides, begun, plan, others?.moved);
+    // Many moves don't tell what has only gone along with others.
+    const moved = others && plan.cost < others.cost ? others.movedAlone : others?.moved;
+    const one = tryPlan(sides, begun, plan, moved);
     if (one) tried.push(one);
     if (one && !one.left) break;
   }

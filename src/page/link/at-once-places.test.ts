@@ -56,6 +56,12 @@ testMerges([
     remote: [agent('move', { clip: 'take1', by: 0.4 }), agent('reorder', { clip: 'take0', before: 'take3' })],
   },
   {
+    name: 'nobody has to choose where the last take lies that the person moves on, and that an agent’s shorter one has drawn back with others',
+    layers: takes,
+    local: [person('move', { clip: 'take3', by: 2.4 })],
+    remote: [agent('move', { clip: 'take0', by: 0.4 }), agent(...trimAlong('take0', 'end', 12))],
+  },
+  {
     name: 'a take that an agent lays over others stays there though the person reorders those',
     layers: takes,
     local: [person('reorder', { clip: 'take3', before: 'take1' })],

@@ -6,8 +6,7 @@ type Orders = readonly [base: string[], local: string[], remote: string[]];
 export function joinOrders(orders: Orders): string[] {
   const [base, local, remote] = orders;
   const there = orders.map((side) => new Set(side));
-  const isKept = (id: string) => there.every((side) => side.has(id));
-  const order = joinKept(orders.map((side) => side.filter(isKept)) as unknown as Orders);
+  const order = joinMoved(orders).filter((id) => there.every((side) => side.has(id)));
   const known = new Set(base);
   for (const [side, other] of [
     [remote, local],
@@ -40,41 +39,57 @@ function addedIn(side: readonly string[], known: ReadonlySet<string>): { first: 
   return added;
 }
 
-/** Lists with the same items. */
-function joinKept([base, local, remote]: Orders): string[] {
-  const [mine, theirs] = [local, remote].map((side) => base.filter((id, place) => side[place] !== id)) as [
-    string[],
-    string[],
-  ];
-  if (!mine.length) return remote;
-  if (areSwapped(base, theirs)) return withSwap(local, theirs);
-  if (areSwapped(base, mine)) {
-    // Two neighbours may have changed places without the one that the person has moved.
-    const isMet = theirs.length > 2 && [...movedIn(base, remote)].every((id) => mine.includes(id));
-    return isMet ? local : withSwap(remote, mine);
+/** What was there before, as both have moved it: the fewest steps of one side are done again in what the other one has. */
+function joinMoved([base, local, remote]: Orders): string[] {
+  const [mine, theirs] = [stepsTo(base, local), stepsTo(base, remote)];
+  const [order, steps] = theirs.length < mine.length ? [local, theirs] : [remote, mine];
+  const moved = movedIn(base, order);
+  return steps.reduce((items, step) => step(items, moved), order);
+}
+
+/** What can be done again in another order, of which some items were `moved`. */
+type Step = (order: string[], moved: ReadonlySet<string>) => string[];
+
+const stay: Step = (order) => order;
+
+/** What leads from one order to another one: items go each before another one, or two change places over others, which may have been two steps. */
+function stepsTo(base: readonly string[], side: readonly string[]): Step[] {
+  const [before, there] = [new Set(base), new Set(side)];
+  const [old, now] = [base.filter((id) => there.has(id)), side.filter((id) => before.has(id))];
+  const put = (id: string): Step => {
+    const later = now.slice(now.indexOf(id) + 1);
+    return (order) => {
+      if (!order.includes(id)) return order;
+      const others = order.filter((other) => other !== id);
+      const next = later.find((other) => others.includes(other));
+      return others.toSpliced(next ? others.indexOf(next) : others.length, 0, id);
+    };
+  };
+  const changed = old.filter((id, place) => now[place] !== id);
+  if (changed.length === 2) {
+    const [first, last] = changed as [string, string];
+    const isFar = areSwapped(old, changed);
+    const swap: Step = (order, moved) => {
+      const [one, other] = changed.map((id) => order.indexOf(id)) as [number, number];
+      if (one < 0 || other < one) return order;
+      if (isFar) return order.with(one, last).with(other, first);
+      // Either of two neighbours may have gone past the other one.
+      return put(moved.has(last) && !moved.has(first) ? first : last)(order, moved);
+    };
+    return isFar ? [swap, stay] : [swap];
   }
-  // Of two neighbours either may have gone before the other one, which they may lie like already.
-  const [first, next] = mine.map((id) => remote.indexOf(id)) as [number, number];
-  if (mine.length === 2 && next < first) return remote;
-  const free = mine.filter((id) => !theirs.includes(id));
-  const moved = mine.length === 2 && free.length === 1 ? new Set(free) : movedIn(base, local);
-  const order = remote.filter((id) => !moved.has(id));
-  for (const [place, id] of [...local.entries()].reverse()) {
-    if (!moved.has(id)) continue;
-    const next = local[place + 1];
-    order.splice(next === undefined ? order.length : order.indexOf(next), 0, id);
-  }
-  return order;
+  const moved = movedIn(old, now);
+  // The next one lies there already.
+  return now
+    .filter((id) => moved.has(id))
+    .reverse()
+    .map(put);
 }
 
 /** Whether two items that lie elsewhere have changed places over others. */
 export function areSwapped(base: readonly string[], moved: readonly string[]): boolean {
   const [first, last] = moved.map((id) => base.indexOf(id)) as [number, number];
   return moved.length === 2 && last > first + 1;
-}
-
-function withSwap(order: readonly string[], [first, last]: readonly string[]): string[] {
-  return order.map((id) => (id === first ? last! : id === last ? first! : id));
 }
 
 /** What one side has added, and the fewest items that it can have moved to get its order. */

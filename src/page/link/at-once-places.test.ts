@@ -38,6 +38,15 @@ const trimAlong = (clip: string, edge: 'start' | 'end', to: number) =>
 
 testMerges([
   {
+    name: 'takes lie as one agent has put them in two steps though the person has done the second one, too',
+    layers: takes,
+    local: [person('reorder', { clip: 'take3', before: 'take1' })],
+    remote: [
+      agent('reorder', { clip: 'take0', before: 'take3' }),
+      agent('reorder', { clip: 'take3', before: 'take1' }),
+    ],
+  },
+  {
     name: 'no takes come to lie over each other where an agent trims one with all that follows, which the person has drawn over the next one',
     layers: droppedTakes,
     local: [person('move', { clip: 'take1', by: 0.4 })],

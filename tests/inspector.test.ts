@@ -122,7 +122,11 @@ const typedNumbers: [clip: string, tab: string, field: string, typed: string, ke
 
 function openGraphics(): Promise<Page> {
   const layers = [
-    { id: 'text', text: { content: 'Words' }, placement: { x: 40, scale: 0.5 } },
+    {
+      id: 'text',
+      text: { content: 'Words', background: '#000000' },
+      placement: { x: 40, scale: 0.5, keepAspect: false },
+    },
     { id: 'long', text: { content: 'Words '.repeat(20) } },
     { id: 'shape', shape: { type: 'rectangle' } },
   ].map((clip) => ({ ...clip, timing: { start: 0, end: 3 } }));
@@ -180,19 +184,28 @@ test('Escape gives up what is typed or slid, and leaves no undo step', async () 
     await page.keyboard.press('Escape');
     await expect.poll(() => page.inputValue(`#${field}`), { message: field }).toBe(before);
   }
-  await page.click('[data-group="basic"]');
-  await page.click('[data-tab="place"]');
-  const scale = await page.inputValue('#scale');
-  const { x, y, width, height } = (await page.locator('#scaleRange').boundingBox())!;
-  const slide = (share: number) => page.mouse.move(x + width * share, y + height / 2);
-  await slide(0.2);
-  await page.mouse.down();
-  await slide(0.5);
-  await expect.poll(() => page.inputValue('#scale')).not.toBe(scale);
-  await page.keyboard.press('Escape');
-  await slide(0.8);
-  await page.mouse.up();
-  await expect.poll(() => page.inputValue('#scale')).toBe(scale);
+  const sliders: [clip: string, tab: string, slider: string, field: string][] = [
+    ['text', 'text', 'textBackgroundOpacityRange', 'textBackgroundOpacity'],
+    ['shape', 'place', 'scaleRange', 'scale'],
+  ];
+  for (const [clip, tab, slider, field] of sliders) {
+    await page.click(`.timeline-bar[data-layer-id="${clip}"]`);
+    await page.click('[data-group="basic"]');
+    await page.click(`[data-tab="${tab}"]`);
+    await page.$eval(`#${slider}`, (input) => input.closest('details')?.setAttribute('open', ''));
+    await page.locator(`#${slider}`).scrollIntoViewIfNeeded();
+    const before = await page.inputValue(`#${field}`);
+    const { x, y, width, height } = (await page.locator(`#${slider}`).boundingBox())!;
+    const slide = (share: number) => page.mouse.move(x + width * share, y + height / 2);
+    await slide(0.2);
+    await page.mouse.down();
+    await slide(0.5);
+    await expect.poll(() => page.inputValue(`#${field}`)).not.toBe(before);
+    await page.keyboard.press('Escape');
+    await slide(0.8);
+    await page.mouse.up();
+    await expect.poll(() => page.inputValue(`#${field}`)).toBe(before);
+  }
   expect(await page.isDisabled('#undo')).toBe(true);
   // The next Escape is the editor's.
   await page.keyboard.press('Escape');

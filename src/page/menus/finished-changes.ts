@@ -11,7 +11,7 @@ const isInPanel = (target: EventTarget | null) =>
   isElement(target) && target.closest('[data-panel="text"], [data-panel="shape"]') !== null;
 
 /** Keys that set a control which isn't typed into, or lead to the next one. */
-const OF_CONTROLS = /^(?:Arrow|Home|End|Page|Tab|Enter| |Shift|Control|Alt|Meta)/;
+const OF_CONTROLS = /^(?:Arrow|Home|End|Page|Tab|Enter|Escape| |Shift|Control|Alt|Meta)/;
 
 export function watchFinishedChanges(): void {
   // Words that are typed on the stage end with their own editor.

@@ -4,6 +4,7 @@ import { addMarker } from '#core/document/markers.ts';
 import { placeEffect } from '#core/edits/effect-placement.ts';
 import { createGroup } from '#core/edits/groups/group-edit.ts';
 import { presetEffect } from '#core/effects/effect-defaults.ts';
+import { holdGesture } from '../../kit/gesture-idle.ts';
 import { noteKey } from '../../kit/held-key.ts';
 import { addEffectLane } from '../live-clips.ts';
 import { setOutput } from '../output-range.ts';
@@ -207,13 +208,18 @@ test('typed text becomes a step before undo takes it back', async () => {
   expect([x(), session.history.length, session.textCommitTimer]).toEqual([0, 2, 0]);
 });
 
-test('a burst of late commits is one step', async () => {
+test.each([
+  ['of quick changes', 500, () => () => {}],
+  ['of a slider that rests while it is held', 1700, holdGesture],
+])('a burst of late commits %s is one step', async (_, pause, hold) => {
   vi.useFakeTimers();
+  const release = hold();
   for (const to of [1, 2, 3]) {
     layer('a').placement.x = to;
     commitLater();
-    vi.advanceTimersByTime(500);
+    vi.advanceTimersByTime(pause);
   }
+  release();
   expect(session.history).toHaveLength(1);
   vi.advanceTimersByTime(100);
   expect(session.history).toHaveLength(2);

@@ -7,6 +7,7 @@ import { assertScenes } from '#core/document/scene-model.ts';
 import { prepareLayer } from '#core/edits/editor-form.ts';
 import { t } from '#core/language/i18n.ts';
 import { isDragging } from '../../kit/drag.ts';
+import { gestureRuns } from '../../kit/gesture-idle.ts';
 import { keyPress } from '../../kit/held-key.ts';
 import { nextTask } from '../../kit/next-frame.ts';
 import { readPreference } from '../../kit/preferences.ts';
@@ -218,10 +219,11 @@ export function commitNow(): void {
 /** How long after the last change of a text or shape its undo step is recorded, in milliseconds. */
 const TEXT_PAUSE = 600;
 
-/** A burst of changes to texts and shapes is one step. */
+/** A burst of changes to texts and shapes is one step. Who still holds a slider may give up what it shows. */
 export function commitLater(): void {
   cancelTextCommit();
-  session.textCommitTimer = Number(setTimeout(() => void flushTextCommit(), TEXT_PAUSE));
+  const end = () => (gestureRuns() ? commitLater() : void flushTextCommit());
+  session.textCommitTimer = Number(setTimeout(end, TEXT_PAUSE));
   panels.history?.update();
 }
 

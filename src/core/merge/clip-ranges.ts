@@ -4,7 +4,7 @@
  */
 import { clone } from '../base/clone.ts';
 import { clipTrackId } from '../clips/clips.ts';
-import { nearestFrame } from '../clips/time-span.ts';
+import { nearestFrame, SAME_TIME } from '../clips/time-span.ts';
 import { projectEqual } from '../document/project-merge.ts';
 import { dealEffects, partsInPlace } from '../edits/deal-effects.ts';
 import { nameBefore } from '../edits/part-names.ts';
@@ -87,7 +87,10 @@ export function shareLooks([base, ...others]: Sides): void {
   }
 }
 
-/** What an effect has left of a clip behind a cut takes one of the first frames there. Nobody has chosen which: it is that of the base. */
+/**
+ * What an effect has left of a clip behind a cut takes one of the first frames there. Nobody has chosen which: it is that of the base. Where the
+ * clip is shorter than a frame, it is no longer than that.
+ */
 export function shareLeftovers([base, ...others]: Sides): void {
   const isLeftover = ({ motion }: EffectSegment) => (motion?.until ?? 1) <= 0;
   const copies = clipsById(others);
@@ -99,10 +102,11 @@ export function shareLeftovers([base, ...others]: Sides): void {
         motion !== undefined &&
         isSameDelta(start - motion.before, range.start - before) &&
         isSameDelta(start + (motion.until ?? 0), range.start + until!);
-      for (const clips of copies) {
-        const other = clips.get(id)?.effects?.find(isSame);
-        if (other) Object.assign(other, { start: range.start, end: range.end, motion: clone(range.motion) });
-      }
+      const same = copies.flatMap((clips) => clips.get(id)?.effects?.find(isSame) ?? []);
+      const length = Math.min(...same.map(({ start, end }) => end! - start));
+      if (length < range.end! - range.start - SAME_TIME) range.end = range.start + length;
+      for (const other of same)
+        Object.assign(other, { start: range.start, end: range.end, motion: clone(range.motion) });
     }
   }
 }

@@ -8,6 +8,7 @@ import { clipEffects } from '../edits/effect-placement.ts';
 import { setTransition } from '../edits/transition-edit.ts';
 import { changedFrame } from '../frame/testing-film.ts';
 import type { Project } from '../records/project.ts';
+import { holdRanges, shareLeftovers } from './clip-ranges.ts';
 import { mergeDocuments, mergeFilms } from './merge-documents.ts';
 import { lanesOf } from './sides.ts';
 import {
@@ -123,6 +124,15 @@ test('a part that another speed makes shorter than a frame keeps its effects wit
   const { project } = mergeDocuments(base, local, remote);
   expect(clipEffects(project, 'hold-rest')).not.toEqual([]);
   expect(validateProjectStructure(project).errors).toEqual([]);
+});
+
+test('what a cut has left of an effect lies within its part in all copies, also where one is shorter than a frame', () => {
+  const base = edited(film(), effect('film', 1), cut('film', 3, 'part'));
+  const sides = [edited(base), edited(base), edited(base, trimEnd('part', 3.01))] as const;
+  holdRanges(sides);
+  shareLeftovers(sides);
+  const ends = sides.map((side) => clipOf(side, 'part').effects?.map(({ end }) => end));
+  expect(ends).toEqual([[3.01], [3.01], [3.01]]);
 });
 
 test('what took over from an intro begins with the film once that intro is undone', () => {

@@ -166,6 +166,9 @@ function settingIn({ project, conflicts }: Merged<StoredProject>, sides: MergedS
   return undefined;
 }
 
+/** What effects measure on the stage is as large as before once a clip has left a group that had made it larger: the numbers are others. */
+const MEASURED = /"(blurFrom|blurTo|blurAngle|motionMax|focus\w+|move\w+|strength)":-?\d+/g;
+
 /** A value that no more than one side has changed, and that is another one now. */
 function changeIn(
   { project, conflicts }: Merged<StoredProject>,
@@ -181,6 +184,7 @@ function changeIn(
     // A clip stays where it is seen when a group around it comes or goes. Sounds lie nowhere.
     const isSound = project.layers!.some(({ id, src }) => id === clip.id && src === 'a.wav');
     const isPlaced = !isSound && copies.every(({ groupId }) => groupId === clip.groupId);
+    const seen = (look: string | undefined) => (isPlaced ? look : look?.replace(MEASURED, ''));
     const now = looksOf(merged, clip);
     const looks = copies.map((copy, index) => looksOf(sides[index]!, copy));
     for (const key of new Set(looks.flatMap((look) => [...look.keys()]))) {
@@ -190,7 +194,7 @@ function changeIn(
       // An effect may have been cut off with its part of the clip.
       const isGone = /effect|fx/.test(key) && !now.has(key);
       if (!isOneSided || isGone || (key === 'placement' && !isPlaced)) continue;
-      if (now.get(key) !== wanted) return `${clip.id}: ${key} ${wanted} → ${now.get(key)}`;
+      if (seen(now.get(key)) !== seen(wanted)) return `${clip.id}: ${key} ${wanted} → ${now.get(key)}`;
     }
   }
   return undefined;
@@ -204,8 +208,8 @@ const placesIn = ({ layers, tracks = [], scenes, fps }: Project, filled: Readonl
   fps,
   // An empty track goes with the group that it was moved into.
   ...tracks.map(({ id }) => id).filter((id) => filled.has(id)),
-  ...layers.flatMap(({ id, timing, video, groupSpeed, groupId, sceneId, transitionIn }) => [
-    ...[id, timing?.start, timing?.end, video?.speed, groupSpeed, groupId, sceneId],
+  ...layers.flatMap(({ id, timing, video, groupSpeed, groupId, trackId, sceneId, transitionIn }) => [
+    ...[id, trackId, timing?.start, timing?.end, video?.speed, groupSpeed, groupId, sceneId],
     ...[transitionIn?.from, transitionIn?.type],
   ]),
   ...scenes.flatMap(({ id, start, end }) => [id, start, end]),

@@ -197,14 +197,17 @@ function shareOrders([base, ...edited]: Sides): void {
       !isSameDelta(delta, 0) &&
       [mine, theirs].some((clips) => hasAll(clips) && byStart(clips.get(clip.id)!, clip) === 0);
     if (shifts.some(isLeft)) continue;
-    // Sounds have gone along where either side still has them beside their films.
+    // Their sounds have gone along where either side still has all of them beside their films.
     const deltas = new Map(shifts.map(({ clip, delta }) => [clip, delta]));
-    const heard = pairs.flatMap(({ film, sound }): Shift[] => {
-      const delta = deltas.get(film);
-      const isAlong = (clips: ReadonlyMap<string, Layer>) =>
-        clips.has(sound.id) && isSameDelta(clipStart(clips.get(sound.id)!) - clipStart(sound), delta!);
-      return delta && [mine, theirs].some(isAlong) ? [{ clip: sound, delta }] : [];
-    });
+    const sounds = pairs.flatMap(({ film, sound }): Shift[] =>
+      deltas.has(film) ? [{ clip: sound, delta: deltas.get(film)! }] : [],
+    );
+    const areAlong = (clips: ReadonlyMap<string, Layer>) =>
+      sounds.every(
+        ({ clip, delta }) =>
+          clips.has(clip.id) && isSameDelta(clipStart(clips.get(clip.id)!) - clipStart(clip), delta),
+      );
+    const heard = [mine, theirs].some(areAlong) ? sounds : [];
     shiftClips(base, [...shifts, ...heard]);
   }
 }

@@ -818,6 +818,15 @@ testMerges([
     remote: [agent(first[0], first[1]), agent(then[0], then[1])],
   })),
   {
+    name: 'sounds that an agent draws back by making one faster lie there though it reorders takes, too, and the person deletes one',
+    layers: takes,
+    local: [person('rippleRemove', { clip: 'take1' })],
+    remote: [
+      agent('speed', { clip: 'take1-audio', speed: 4 }),
+      agent('reorder', { clip: 'take2', before: 'take1' }),
+    ],
+  },
+  {
     name: 'a card lies before the take for which the agent puts it in though the person makes the one before faster, and a later sound begins with it',
     layers: takes,
     local: [person('speed', { clip: 'take1', speed: 2 })],

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { clone } from '../base/clone.ts';
 import { clipStart } from '../clips/clips.ts';
-import { timeRange } from '../clips/time-span.ts';
+import { growProject, timeRange } from '../clips/time-span.ts';
 import { validateProjectStructure } from '../document/project-validation.ts';
 import { savable } from '../document/testing.ts';
 import { trimVideoClip } from '../edits/clip-cuts.ts';
@@ -12,6 +13,7 @@ import { holdRanges, shareLeftovers } from './clip-ranges.ts';
 import { mergeDocuments, mergeFilms } from './merge-documents.ts';
 import { lanesOf } from './sides.ts';
 import {
+  add,
   both,
   clipOf,
   cut,
@@ -133,6 +135,43 @@ test('what a cut has left of an effect lies within its part in all copies, also 
   shareLeftovers(sides);
   const ends = sides.map((side) => clipOf(side, 'part').effects?.map(({ end }) => end));
   expect(ends).toEqual([[3.01], [3.01], [3.01]]);
+});
+
+/** What an agent puts into the group begins before all that it has held. */
+const early = both(add('new', 1, 3, { groupId: 'group' }), (project) => {
+  clipOf(project, 'group').timing!.start = 1;
+});
+
+const layOnGroup =
+  (start: number, end: number | null): Edit =>
+  (project) =>
+    void Object.assign(clipEffects(project, 'group')[0]!.segment, { start, end });
+
+test('nobody has to choose for the effect of a group that one side moves, and that gets longer with what the other one puts into it', () => {
+  const base = edited(film(), effect('group', 2), layOnGroup(2, 6));
+  const moved = clone(base);
+  // Until the editor saves them, times lie between those that documents can tell.
+  const by = 28 / 3;
+  for (const id of ['group', 'one', 'two']) {
+    const clip = clipOf(moved, id);
+    clip.timing = timeRange(clipStart(clip) + by, clip.timing!.end! + by);
+    if (clip.groupOrigin !== undefined) clip.groupOrigin += by;
+  }
+  shiftEffects('group', by)(moved);
+  growProject(moved, 20);
+  const { project, conflicts } = mergeDocuments(base, moved, edited(base, early, layOnGroup(1, null)));
+  expect(conflicts).toEqual([]);
+  expect(clipEffects(project, 'group')[0]!.segment.start).toBeCloseTo(1 + by, 5);
+});
+
+test('the other time of an effect can be chosen where it was though its group begins earlier by now', () => {
+  const base = edited(film(), effect('group', 2), layOnGroup(2, 3));
+  const { conflicts } = mergeDocuments(
+    base,
+    edited(base, layOnGroup(3, 4)),
+    edited(base, early, layOnGroup(4, 5)),
+  );
+  expect(conflicts).toMatchObject([{ local: { start: 3, end: 4 }, remote: { start: 4, end: 5 } }]);
 });
 
 test('what took over from an intro begins with the film once that intro is undone', () => {

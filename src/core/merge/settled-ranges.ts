@@ -64,12 +64,15 @@ export function takeAlong(
   }
 }
 
-/** Where both have moved an effect alike, they have rounded its time in their own ways. */
-export function alignRanges([, local, remote]: Sides): void {
-  const theirs = byId(remote.layers);
+/**
+ * Where both have moved an effect alike, they have rounded its time in their own ways, and so has the merge where it has moved what one side
+ * has moved.
+ */
+export function alignRanges([base, local, remote]: Sides): void {
+  const copies = [remote, base].map(({ layers }) => byId(layers));
   for (const { id, effects = [] } of local.layers) {
     if (!effects.length) continue;
-    for (const other of theirs.get(id)?.effects ?? []) {
+    for (const other of copies.flatMap((clips) => clips.get(id)?.effects ?? [])) {
       const own = effects.find((range) => range.id === other.id);
       if (own && isSameTime(own, other)) takeTime(other, own);
     }

@@ -1,10 +1,11 @@
 /** Where the document has a value that both sides want otherwise, once all is merged. */
-import { clipStart, clipTrackId } from '../clips/clips.ts';
+import { clipTrackId } from '../clips/clips.ts';
 import { shiftSpan } from '../clips/time-span.ts';
 import { conflictAt, ORDER } from '../document/project-merge.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { type HeldRange, laidRange } from './clip-ranges.ts';
 import { exactly } from './given-times.ts';
+import { deltaOf, type Times, timesIn } from './joined-times.ts';
 import type { Sides } from './sides.ts';
 import { isCalled } from './word-names.ts';
 
@@ -33,14 +34,15 @@ export function inDocument(conflict: Conflict, project: Project, sides: Sides): 
   // Which effect comes first on a lane follows from their times.
   if (rangeId === ORDER) return [];
   const clip = project.layers.find((layer) => layer.id === id)!;
-  const ranges = sides.map((side) => heldRange(side, clip, rangeId));
+  const now = timesIn(clip, project);
+  const ranges = sides.map((side) => heldRange(side, now, rangeId));
   const held = ranges[1] ?? ranges[2] ?? ranges[0]!;
   const { lane, own = rangeId } = held;
   // The side whose effect it is now may have none on lanes.
   const isOnClip = lane === undefined || clip.effects?.some(({ id }) => id === own);
-  const now = isOnClip ? undefined : laidPlace(project, clip, own);
-  const path = now
-    ? ['tracks', now.track, 'effectTracks', now.lane, 'effects', own]
+  const place = isOnClip ? undefined : laidPlace(project, clip, own);
+  const path = place
+    ? ['tracks', place.track, 'effectTracks', place.lane, 'effects', own]
     : isOnClip
       ? ['layers', id!, 'effects', own]
       : ['tracks', clipTrackId(clip), 'effectTracks', lane, 'effects', own];
@@ -64,10 +66,10 @@ function isMadeUp({ path: [list, id, field] }: Conflict, [, ...sides]: Sides): b
 const isGone = ({ local, remote }: Conflict) => local === undefined || remote === undefined;
 
 /** An effect of one side, at its time in the merged clip, which a transition may have moved since. */
-function heldRange({ layers }: Project, clip: Layer, id: string): HeldRange | undefined {
-  const own = layers.find((other) => other.id === clip.id);
+function heldRange(side: Project, now: Times, id: string): HeldRange | undefined {
+  const own = side.layers.find((other) => other.id === now.clip.id);
   const range = own?.effects?.find((effect) => effect.id === id);
-  const delta = own ? clipStart(clip) - clipStart(own) : 0;
+  const delta = own ? deltaOf(timesIn(own, side), now) : 0;
   if (!range || !delta) return range;
   const moved = { ...range };
   shiftSpan(moved, delta, exactly);

@@ -5,6 +5,8 @@ import { says, serveEditor } from './support/editor.ts';
 const editor = serveEditor();
 const CAT = '[data-layer-id="demo-cat"].placement';
 const DOG = '[data-layer-id="demo-dog"].placement';
+/** For who clicks on another clip than the selected one. */
+const ADVICE = 'Esc로 해제한 뒤 누르세요.';
 
 type Point = readonly [x: number, y: number];
 
@@ -129,6 +131,8 @@ test('several clips move, scale and align as one piece', async () => {
   await pickBoth(page);
   const cat = await boxOf(page, CAT);
   const dog = await boxOf(page, DOG);
+  await page.mouse.click(...middle(cat));
+  expect(await page.textContent('#status')).not.toContain(ADVICE);
   await drag(page, middle(cat), [20, 15], 'Alt');
   const moved = await boxOf(page, DOG);
   expect(rounded(moved)).toEqual(rounded({ ...dog, x: dog.x + 20, y: dog.y + 15 }));
@@ -242,10 +246,9 @@ test('a selected clip is dragged from under others; beside all clips a drag move
   await drag(page, middle(dog), [-25, 0], 'Alt');
   expect(rounded(await boxOf(page, CAT))).toEqual(rounded({ ...cat, x: cat.x - 25 }));
   expect(rounded(await boxOf(page, DOG))).toEqual(rounded(dog));
-  const advice = 'Esc로 해제한 뒤 누르세요.';
-  expect(await page.textContent('#status')).not.toContain(advice);
+  expect(await page.textContent('#status')).not.toContain(ADVICE);
   await page.mouse.click(...middle(dog));
-  await says(page, advice);
+  await says(page, ADVICE);
 
   const stage = await boxOf(page, '#stage');
   await drag(page, [stage.x + 10, stage.y + 60], [0, 40]);

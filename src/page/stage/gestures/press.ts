@@ -74,7 +74,8 @@ export function gestureFor(press: PointerEvent): StageGesture | null {
   const clip = handle ? found : clipToDrag(press, found);
   if (!clip) return panView(press);
   const dragged = pressClip(press, clip, handle);
-  return dragged && clip !== found ? explainClick(press, clip, dragged) : dragged;
+  const isOther = clip.id !== pressed && !selectionSet().includes(pressed!);
+  return dragged && isOther ? explainClick(press, clip, dragged) : dragged;
 }
 
 function stop(): void {
@@ -104,7 +105,7 @@ function clipToDrag(press: PointerEvent, found: Layer | undefined): Layer | unde
   return isSeen && !selected.focus && !isAudioSource(selected.src) ? selected : found;
 }
 
-/** Whoever only clicks on another clip reads why it isn't selected. */
+/** Whoever only clicks on a clip that isn't selected reads why it doesn't get so. */
 function explainClick(press: PointerEvent, { id, name }: Layer, gesture: StageGesture): StageGesture {
   let moved = false;
   return {

@@ -174,6 +174,23 @@ test('the other time of an effect can be chosen where it was though its group be
   expect(conflicts).toMatchObject([{ local: { start: 3, end: 4 }, remote: { start: 4, end: 5 } }]);
 });
 
+test.each([
+  { half: 'group', cutAt: 2.5, clip: [5, 8] },
+  { half: 'rest', cutAt: 4, clip: [1, 3] },
+] as const)(
+  'no more is seen of an effect that was cut at $cutAt with its group where one side puts a clip from $clip into $half',
+  ({ half, cutAt, clip: [start, end] }) => {
+    const base = edited(film(), effect('group', 2), layOnGroup(2, 3), cut('group', cutAt, 'rest'));
+    const local = edited(base, add('new', start, end, { groupId: half }), (project) => {
+      const { timing } = clipOf(project, half);
+      Object.assign(timing!, { start: Math.min(timing!.start, start), end: Math.max(timing!.end!, end) });
+    });
+    const { project } = mergeDocuments(base, local, edited(base, move('title', 1)));
+    const rangesIn = (copy: Project) => clipEffects(copy, half).map(({ segment }) => segment);
+    expect(rangesIn(project)).toEqual(rangesIn(local));
+  },
+);
+
 test('what took over from an intro begins with the film once that intro is undone', () => {
   const base = edited(film(), intro);
   const takeOver: Edit = (project) => {

@@ -85,8 +85,11 @@ export function shareTimes(
     if (given.size) for (const side of [remote, local, base]) giveTimes(side, given, staying);
     for (const { like, copies } of taken) for (const clip of copies) takeTimes(clip, like);
     for (const [index, copies] of unsettled.entries()) {
-      takeAlong(copies, effects[index]!, given.get(copies[0]!.id));
-      showHidden(copies, hidden[index]!);
+      const [clip, ...others] = copies;
+      const like = given.get(clip!.id);
+      takeAlong(copies, effects[index]!, like);
+      // The copy whose times all have got shows what it wants to: a group also grows with its clips, and no effect with that.
+      showHidden([clip, ...others.filter((other) => other !== like)], hidden[index]!);
       settleRanges(copies, speeds[index]!, 1 / base.fps);
     }
   }

@@ -179,7 +179,10 @@ export async function createProjectStore({ root, projectPath, archive, isCopy, l
       if (error instanceof OutdatedWrite) throw error;
       if (isKept && !isRefusing) await secureRefused(root);
       isRefusing = true;
-      throw new Error(`Project save failed: ${errorMessage(error)}`, { cause: error });
+      const isGone = !isCopy && !(await ifThere(stat(root)));
+      throw new Error(`Project save failed: ${isGone ? CHANGED_OUTSIDE : errorMessage(error)}`, {
+        cause: error,
+      });
     } finally {
       writes += 1;
       pending = null;

@@ -43,6 +43,13 @@ describe('a save of the editor', () => {
     expect(saved.headers.get('etag')).toBe(`"${(await service.read()).revision}"`);
   });
 
+  test('says that the project is gone where its folder has moved', async () => {
+    const { project, revision } = await service.read();
+    renameSync(service.root, `${service.root}-away`);
+    const { text } = await service.save(moved(project, 'one', 1), revision);
+    expect(text).toContain('The .vimbrel file changed outside the app');
+  });
+
   test('brings its undo history, and takes it away', async () => {
     const { project, revision } = await service.read();
     const history = { index: 0, meta: [{ label: '', time: '' }], entries: [document] };

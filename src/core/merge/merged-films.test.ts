@@ -40,6 +40,21 @@ test.each<[string, Edit, Edit]>([
   expect(['intro', 'logo'].map((id) => clipStart(clipOf(project, id))).sort()).toEqual([0, 2]);
 });
 
+test('a film in a group can be merged that one side has drawn out to its end, made slower, and cut there', () => {
+  const base = edited(film(), (project) => {
+    const { src } = clipOf(project, 'film');
+    const video = { start: 1, end: 2, duration: 5, loop: false };
+    Object.assign(clipOf(project, 'one'), { src, timing: timeRange(2, 3), video });
+    clipOf(project, 'group').timing = timeRange(2, 5);
+  });
+  // It lasts until the end of a frame, which lies behind that of the film.
+  const longer = edited(base, trimEnd('one', 6), speed('one', 0.9), cut('one', 5, 'part'), (project) => {
+    clipOf(project, 'group').timing!.end = clipOf(project, 'part').timing!.end;
+  });
+  const { project } = mergeFilms(base, longer, edited(base, move('title', 1)));
+  expect(changedFrame(edited(longer, move('title', 1)), savable(project))).toBeUndefined();
+});
+
 test('a new clip stays behind the film when what comes before that has got longer since', () => {
   const base = edited(film(), remove('next'), remove('title'), remove('group'));
   const added = edited(base, add('new', 4, 6, { trackId: 'main' }));

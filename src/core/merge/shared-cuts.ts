@@ -166,8 +166,10 @@ function drawOut(cuts: readonly Cut[], [base, other]: readonly [Project, Project
     if (parts.every(({ from }) => from < last.to + SAME_TIME)) continue;
     const to = Math.max(...parts.map(({ shown }) => shown.end));
     for (const { clip, span, rate, to: end } of ends) {
-      clip.timing = timeRange(span.start, exactly(span.end + (to - end) / rate));
-      if (clip.video) clip.video = { ...clip.video, end: to };
+      // At another speed a whole film may last until the next frame.
+      const until = Math.min(to, clip.video?.duration ?? to);
+      clip.timing = timeRange(span.start, exactly(span.end + (until - end) / rate));
+      if (clip.video) clip.video = { ...clip.video, end: until };
     }
   }
 }

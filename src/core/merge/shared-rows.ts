@@ -38,6 +38,7 @@ import {
   isReordered,
   isTrimmed,
   isWorkedOn,
+  lateIn,
   type Row,
   rowsIn,
 } from './track-rows.ts';
@@ -105,9 +106,10 @@ function layRows(sides: Sides, conflicts: Conflict[]): void {
 function metRows(sides: Sides): Rows | undefined {
   const pairs = pairsInStep(sides);
   // What others look like, and how they play, doesn't matter.
-  const rows = rowsIn(sides, pairs).filter((row) => isWorkedOn(row, 1) || isWorkedOn(row, 2));
-  const have = (isSo: typeof isWorkedOn, side: 1 | 2) => rows.some((row) => isSo(row, side));
-  const reordered = ([1, 2] as const).filter((side) => have(isReordered, side));
+  const all = rowsIn(sides, pairs).filter((row) => isWorkedOn(row, 1) || isWorkedOn(row, 2));
+  const reordered = ([1, 2] as const).filter((side) => all.some((row) => isReordered(row, side)));
+  // Where nobody has given them another order, other steps know better why the last one lies apart.
+  const rows = reordered.length ? all : all.filter((row) => !lateIn(row, 1) && !lateIn(row, 2));
   const areMet = (side: 1 | 2, other: 1 | 2) =>
     rows.some((row) => (hasAdded(row, side) || hasPacedGroup(row, side)) && hasTrimmed(row, other));
   const isMet = reordered.length > 0 || areMet(1, 2) || areMet(2, 1);
@@ -303,9 +305,12 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     const start = was + delta;
     let end = start;
     const gaps = gapsIn(row[0]);
+    const lates = [lateIn(row, 1), lateIn(row, 2)] as const;
+    need(lates.includes(0));
     for (const id of joinOrders(row.map(idsOf) as [string[], string[], string[]])) {
       const copies = known.map((side) => side.get(id));
-      end = lay(id, copies, () => end) + (gaps.get(id) ?? 0);
+      const late = id === row[0].at(-1)!.id ? lates[0] + lates[1] : 0;
+      end = lay(id, copies, () => end + late) + (gaps.get(id) ?? 0);
     }
     if (row === main) joined = new Map(places);
   }

@@ -80,7 +80,7 @@ interface RowBefore {
 
 /**
  * The clips of a track with what lies on another one in a gap that was made for it, and with deleted ones whose places are still free.
- * Undefined if there is any other gap.
+ * Undefined if there is any other gap but before the last one.
  */
 function filledRow(
   clips: readonly Layer[],
@@ -108,9 +108,17 @@ function filledRow(
       fillers.push(there ?? { ...left!, timing: timeRange(from, from + lengthOf(left!)) });
     }
   };
+  /** Whether the last one was moved away from the others. */
+  const isAway = (clip: Layer) => {
+    const [was, last] = [old.at(-1)!, row.at(-1)!];
+    const before = old.find(({ id }) => id === last.id);
+    if (!before || clip.id !== was.id || clip !== clips.at(-1)) return false;
+    const along = Math.max(clipStart(last) - clipStart(before), 0);
+    return clipStart(clip) > Math.max(endOf(last), clipStart(was) + along + SLACK);
+  };
   for (const clip of clips) {
     const fillers = fillersOf(clip);
-    if (!fillers && row.length) return undefined;
+    if (!fillers && row.length && !isAway(clip)) return undefined;
     row.push(...(fillers ?? []), clip);
   }
   for (const clip of row.length ? left : []) {
@@ -120,6 +128,15 @@ function filledRow(
     row.push({ ...clip, timing: timeRange(from, from + lengthOf(clip)) });
   }
   return row;
+}
+
+/** How much later the last clip of the base begins on one side than right after the one before it. */
+export function lateIn(row: Row, side: 1 | 2): number {
+  const last = row[0].at(-1)!.id;
+  const [before, clip] = row[side].slice(-2);
+  const gap =
+    clip?.id === last ? clipStart(clip) - clipEnd(before!) - (gapsIn(row[0]).get(before!.id) ?? 0) : 0;
+  return isSameDelta(gap, 0) ? 0 : gap;
 }
 
 /** Whether one side has changed a row. */

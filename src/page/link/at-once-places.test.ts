@@ -92,6 +92,12 @@ testMerges([
     remote: [agent('reorder', { clip: 'take0', before: 'take3' }), agent('move', { clip: 'take3', by: 2.4 })],
   },
   {
+    name: 'takes lie in the order that the person gives them where the agent moves the last one away, and trims one',
+    layers: takes,
+    local: [person('reorder', { clip: 'take2', before: 'take1' })],
+    remote: [agent('move', { clip: 'take3', by: 2.4 }), agent(...trimAlong('take2', 'start', 31))],
+  },
+  {
     name: 'a take that one agent puts first begins the film though another one has let a longer one and the last one change places',
     layers: [
       takes[0]!,

@@ -257,9 +257,8 @@ export function growGroups(project: Project, { before, made, edges }: Fitting): 
     // What was cut off at the beginning may have got longer than there is room for.
     giveSpan(group, { start: group.groupId ? start : Math.max(0, start), end });
     const next = spanNow(group);
-    // What a cut has left of an effect begins anew in a part that shows more.
-    const isChanged =
-      Math.abs(next.start - was.start) > SAME_TIME || Math.abs(next.end - was.end) > SAME_TIME;
-    if (isChanged && group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });
+    // A group that grows with its clips leaves its effects where they are.
+    const isShorter = next.start > was.start + SAME_TIME || next.end < was.end - SAME_TIME;
+    if (isShorter && group.effects?.length) dealEffects(alone, group, partsInPlace(project, group), { was });
   }
 }

@@ -175,12 +175,13 @@ test('the other time of an effect can be chosen where it was though its group be
 });
 
 test.each([
-  { half: 'group', cutAt: 2.5, clip: [5, 8] },
-  { half: 'rest', cutAt: 4, clip: [1, 3] },
+  { half: 'group', until: 3, cutAt: 2.5, clip: [5, 8] },
+  { half: 'rest', until: 3, cutAt: 4, clip: [1, 3] },
+  { half: 'group', until: null, cutAt: 4, clip: [1, 3] },
 ] as const)(
   'no more is seen of an effect that was cut at $cutAt with its group where one side puts a clip from $clip into $half',
-  ({ half, cutAt, clip: [start, end] }) => {
-    const base = edited(film(), effect('group', 2), layOnGroup(2, 3), cut('group', cutAt, 'rest'));
+  ({ half, until, cutAt, clip: [start, end] }) => {
+    const base = edited(film(), effect('group', 2), layOnGroup(2, until), cut('group', cutAt, 'rest'));
     const local = edited(base, add('new', start, end, { groupId: half }), (project) => {
       const { timing } = clipOf(project, half);
       Object.assign(timing!, { start: Math.min(timing!.start, start), end: Math.max(timing!.end!, end) });

@@ -59,12 +59,14 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
     const isNext = ({ start }: Place) => Math.abs(start - old) < SLACK;
     if (films[0].every(({ start }) => start < old - SLACK)) throw new Error('Nothing follows');
     const there = outside(films[0]).filter(isNext);
-    // The sound of another film only happens to begin there.
+    const known = there.filter(({ isNew }) => !isNew);
+    const next = byId(known.length ? known : there);
     const heard = soundsWith(there, films[0]);
-    const own = there.filter((place) => place.heard === undefined || heard.has(place));
-    const likely = own.length ? own : there;
-    const known = likely.filter(({ isNew }) => !isNew);
-    const next = byId(known.length ? known : likely);
+    // The sound of another film may only happen to begin there.
+    const isOwn = ({ id }: Place) => {
+      const place = next.get(id)!;
+      return place.heard === undefined || heard.has(place) || place.track === room.track;
+    };
     const begun = byId(films[0]);
     // What was put before a new clip lies before all that follows that.
     const followers = new Set([...next.keys()].flatMap((id) => [id, ...(begun.get(id)?.before ?? [])]));
@@ -81,7 +83,8 @@ export function makeRoom({ place: room, start: old, length }: Room, isFirst: boo
       // The other side may have left the sound of a film where that was.
       const onTrack = all.filter(({ track }) => track === room.track);
       const found = onTrack.length ? onTrack : all;
-      const left = found.filter(({ hasMoved, isPushed }) => !hasMoved || isPushed);
+      const staying = found.filter(({ hasMoved, isPushed }) => !hasMoved || isPushed);
+      const left = staying.some(isOwn) ? staying.filter(isOwn) : staying;
       if (!found.length) throw new Error('What it was put before is gone');
       const isOver = ({ start, after }: Place) =>
         film.some(({ id, end }) => id === after && end > start + SLACK);

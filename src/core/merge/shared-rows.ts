@@ -284,8 +284,6 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
       : undefined;
   };
 
-  const deltaOfSound = deltaOfSounds(sides[0], { clips, main, reordered, movedAt, deltaAt });
-
   for (const row of rows) {
     for (const { id } of row[0]) drop(id);
     const known = clipsById(row.map((layers) => ({ layers })));
@@ -329,6 +327,7 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     const copies = clips.map((side) => side.get(sound));
     if (place) lay(sound, copies, (early) => place.begin + early);
   }
+  const deltaOfSound = deltaOfSounds(sides[0], { clips, main, reordered, movedAt, deltaAt });
   const inRows = new Set([...places.keys(), ...rows.flat(2).map(({ id }) => id)]);
   for (const index of [0, 1, 2] as const) {
     const side = sides[index];

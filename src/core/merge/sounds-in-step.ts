@@ -99,25 +99,35 @@ export function deltaOfSounds(
   const isPaced = (clip: Layer) => contentRate(clip) !== contentRate(clips[other]!.get(clip.id) ?? clip);
   const isLeft = parted.includes(other) || main[0]!.some(isPaced);
   // Who has moved films alone has left all sounds where they were.
-  if (isLeft && !heard.every((copies) => hasMoved(copies, other, 0)))
-    throw new Error('Sounds have moved with some films');
+  if (isLeft && !heard.every((copies) => hasMoved(copies, other, 0))) return undefined;
   if (reordered.includes(other) && !isSameDelta(movedAt(Infinity, other), 0))
     throw new Error('More than the order has changed');
-  const known = new Set(heard.map(([{ id }]) => id));
   // What was put behind the last take moves nothing.
   const last = clipEnd(main[side]!.at(-1)!) - 2 * SLACK;
   const wayAt = (time: number) => deltaAt(Math.min(time, last), side);
+  /** The films with which sounds go along, since those still begin over them. */
+  const below = new Map(
+    heard.map((copies) => {
+      const isBelow = (clip: Layer) =>
+        playsInStep(copies[side], clip, () => true) || isOver(copies, side, clip);
+      return [copies[0].id, main[side]!.find(isBelow)];
+    }),
+  );
+  // The others go along with all takes over them, if those stay together for each.
+  const isTogether = (sound: Layer) =>
+    isSameDelta(wayAt(clipStart(sound)), wayAt(clipEnd(sound) - 2 * SLACK));
+  const areTogether =
+    !reordered.includes(other) ||
+    heard.every((copies) => below.get(copies[0].id) || isTogether(copies[side]));
   return (copies) => {
-    if (!known.has(copies[0].id)) return undefined;
+    const { id } = copies[0];
+    if (!below.has(id)) return undefined;
     const sound = copies[side];
-    // It goes along with its film if it still begins over that, or else with all takes over it, if those stay together.
-    const film =
-      main[side]!.find((clip) => playsInStep(sound, clip, () => true) || isOver(copies, side, clip)) ?? sound;
-    const along = isLeft ? 0 : wayAt(clipStart(film));
-    const isWhole = !reordered.includes(other) || isSameDelta(wayAt(clipEnd(film) - 2 * SLACK), along);
+    const film = below.get(id);
+    const along = !isLeft && (film || areTogether) ? wayAt(clipStart(film ?? sound)) : 0;
     // The other side may have let it begin with another second when it did.
     const cutOff = hasMoved(copies, other, 0) ? beginOf(copies[other]) - beginOf(copies[0]) : 0;
-    return beginOf(sound) - beginOf(copies[0]) + cutOff + (isWhole ? along : 0);
+    return beginOf(sound) - beginOf(copies[0]) + cutOff + along;
   };
 }
 

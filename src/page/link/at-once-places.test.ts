@@ -833,6 +833,33 @@ testMerges([
     ],
   },
   {
+    name: 'the sound of a film that the agent puts in plays with that though the person makes the take faster that the agent deletes',
+    layers: takes,
+    local: [person('speed', { clip: 'take0', speed: 2 })],
+    remote: [
+      agent('insertFilm', { id: 'between', before: 'take2', length: 1.2 }),
+      agent('rippleRemove', { clip: 'take0' }),
+    ],
+  },
+  {
+    name: 'sounds that the agent has let change places don’t lie over each other though the person reorders takes, and one is faster',
+    layers: takes,
+    local: [person('reorder', { clip: 'take3', before: 'take1' })],
+    remote: [
+      agent('swap', { clips: ['take2-audio', 'take3-audio'] }),
+      agent('speed', { clip: 'take2', speed: 4 }),
+    ],
+  },
+  {
+    name: 'nobody has to choose where a sound lies that the person moves though the agent makes a take slower, and reorders them',
+    layers: takes,
+    local: [person('move', { clip: 'take2-audio', by: 1.2 })],
+    remote: [
+      agent('speed', { clip: 'take0', speed: 0.5 }),
+      agent('reorder', { clip: 'take0', before: 'take3' }),
+    ],
+  },
+  {
     name: 'a card lies before the take for which the agent puts it in though the person makes the one before faster, and a later sound begins with it',
     layers: takes,
     local: [person('speed', { clip: 'take1', speed: 2 })],

@@ -2,6 +2,7 @@
 import { clipEnd, clipStart, playsInStep } from '../clips/clips.ts';
 import { contentRate, contentStart } from '../clips/content.ts';
 import { shiftClips } from '../edits/ripple.ts';
+import { fileSource } from '../media/media-store.ts';
 import type { Layer, Project } from '../records/project.ts';
 import { familyOf, isHeld } from './cuts-since.ts';
 import { SLACK } from './film-places.ts';
@@ -71,7 +72,14 @@ export function deltaOfSounds(
   base: Project,
   { clips, main, reordered, movedAt, deltaAt }: Takes,
 ): ((copies: Copies) => number | undefined) | undefined {
-  const films = new Map(pairsIn(base).map(({ film, sound }) => [sound, film.id]));
+  const films = new Map(
+    base.layers.flatMap((sound): [Layer, string][] => {
+      const file = fileSource(sound.src);
+      // Either may have been cut.
+      const film = file && main[0]!.find((clip) => clip.src === file && playsInStep(sound, clip, () => true));
+      return film ? [[sound, film.id]] : [];
+    }),
+  );
   const heard = [...films.keys()].flatMap((sound): Copies[] => {
     const [own, other] = [1, 2].map((side) => clips[side]!.get(sound.id));
     return own && other && ![sound, own, other].some(({ groupId }) => groupId) ? [[sound, own, other]] : [];
@@ -81,12 +89,12 @@ export function deltaOfSounds(
   const isApart = (copies: Copies, side: 1 | 2) =>
     !hasMoved(copies, side, movedAt(clipStart(copies[0]), side));
   const parted = ([1, 2] as const).filter((side) => heard.some((copies) => isApart(copies, side)));
-  /** Whether a sound begins while a clip of one side shows its film. */
-  const isOver = (copies: Copies, side: 1 | 2, film: Layer | undefined) =>
-    film !== undefined &&
-    film.id === films.get(copies[0]) &&
-    clipStart(film) < clipStart(copies[side]) + SLACK &&
-    clipEnd(film) > clipStart(copies[side]) + SLACK;
+  /** Whether a clip of one side shows the film of a sound when that begins, or soon after. */
+  const isOver = (copies: Copies, side: 1 | 2, film: Layer | undefined) => {
+    const [start, end] = [clipStart(copies[side]), clipEnd(copies[side])];
+    const isShown = (time: number) => clipStart(film!) < time + SLACK && clipEnd(film!) > time + SLACK;
+    return film?.id === films.get(copies[0]) && [start, start + (end - start) / 5].some(isShown);
+  };
   const isDrawn = (copies: Copies, side: 1 | 2) =>
     isApart(copies, side) &&
     !hasMoved(copies, side, 0) &&

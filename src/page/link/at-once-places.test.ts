@@ -851,6 +851,24 @@ testMerges([
     ],
   },
   {
+    name: 'a sound that the person lets begin a little before its film goes along with that though the agent reorders takes twice',
+    layers: takes,
+    local: [person('move', { clip: 'take1-audio', by: -0.4 })],
+    remote: [
+      agent('reorder', { clip: 'take3', before: 'take1' }),
+      agent('reorder', { clip: 'take2', before: 'take0' }),
+    ],
+  },
+  {
+    name: 'sounds that the person draws to where they delete one don’t lie over each other though somebody else cuts one, and reorders takes',
+    layers: takes.slice(0, 3),
+    local: [person('rippleRemove', { clip: 'take0-audio' })],
+    remote: [
+      otherPerson('cut', { clip: 'take2-audio', at: 32, part: 'rest' }),
+      otherPerson('reorder', { clip: 'take0', before: 'take2' }),
+    ],
+  },
+  {
     name: 'nobody has to choose where a sound lies that the person moves though the agent makes a take slower, and reorders them',
     layers: takes,
     local: [person('move', { clip: 'take2-audio', by: 1.2 })],

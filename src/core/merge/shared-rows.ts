@@ -27,21 +27,9 @@ import { makeCut } from './make-cut.ts';
 import { partNewGroups } from './new-groups.ts';
 import { unplaced } from './shared-deletions.ts';
 import { type Copies, clipsById, type Sides, wholeCopy } from './sides.ts';
-import { beginOf, deltaOfSounds, pairsInStep } from './sounds-in-step.ts';
+import { beginOf, deltaOfSounds } from './sounds-in-step.ts';
 import { isAsBefore } from './told-places.ts';
-import {
-  gapsIn,
-  hasAdded,
-  hasPacedGroup,
-  hasTrimmed,
-  idsOf,
-  isReordered,
-  isTrimmed,
-  isWorkedOn,
-  lateIn,
-  type Row,
-  rowsIn,
-} from './track-rows.ts';
+import { gapsIn, idsOf, isTrimmed, lateIn, metRows, type Row, type Rows } from './track-rows.ts';
 
 /** A clip in the copies that have it. */
 type Known = readonly (Layer | undefined)[];
@@ -66,6 +54,8 @@ interface Place extends Shown {
 /** What is to be done in all copies. */
 interface Layout {
   gone: Set<string>;
+  /** What one side has deleted though the other one has worked on it: somebody has to choose. */
+  kept: Set<string>;
   places: Map<string, Place>;
   shifts: readonly [Shift[], Shift[], Shift[]];
   conflicts: Conflict[];
@@ -102,20 +92,6 @@ function layRows(sides: Sides, conflicts: Conflict[]): void {
   }
 }
 
-/** The rows in which both have worked, if one side has done more than can be told one by one. */
-function metRows(sides: Sides): Rows | undefined {
-  const pairs = pairsInStep(sides);
-  // What others look like, and how they play, doesn't matter.
-  const all = rowsIn(sides, pairs).filter((row) => isWorkedOn(row, 1) || isWorkedOn(row, 2));
-  const reordered = ([1, 2] as const).filter((side) => all.some((row) => isReordered(row, side)));
-  // Where nobody has given them another order, other steps know better why the last one lies apart.
-  const rows = reordered.length ? all : all.filter((row) => !lateIn(row, 1) && !lateIn(row, 2));
-  const areMet = (side: 1 | 2, other: 1 | 2) =>
-    rows.some((row) => (hasAdded(row, side) || hasPacedGroup(row, side)) && hasTrimmed(row, other));
-  const isMet = reordered.length > 0 || areMet(1, 2) || areMet(2, 1);
-  return isMet ? { rows, pairs, reordered } : undefined;
-}
-
 /** Cuts what one side has cut in all copies. Tells whether there was anything. */
 function shareSplits(sides: Sides): boolean {
   const [base, local, remote] = sides;
@@ -132,12 +108,14 @@ function shareSplits(sides: Sides): boolean {
   return all.length > 0;
 }
 
-function layOut(sides: Sides, { gone, places, shifts }: Layout): void {
+function layOut(sides: Sides, { gone, kept, places, shifts }: Layout): void {
   for (const [index, side] of sides.entries()) {
     if (gone.size) removeClips(side, gone);
+    /** In the base, what is disputed only moves: the work on it is to be seen. */
+    const isLeft = ({ id }: Layer) => !index && kept.has(id);
     for (const clip of side.layers) {
       const { rate } = places.get(clip.id) ?? {};
-      if (!rate || isSameDelta(contentRate(clip), rate)) continue;
+      if (!rate || isLeft(clip) || isSameDelta(contentRate(clip), rate)) continue;
       if (isGroup(clip)) setGroupSpeed(side, clip.id, rate);
       else playInPlace(side, clip.id, rate);
     }
@@ -151,7 +129,7 @@ function layOut(sides: Sides, { gone, places, shifts }: Layout): void {
     );
     for (const clip of side.layers) {
       const place = places.get(clip.id);
-      if (!place) continue;
+      if (!place || isLeft(clip)) continue;
       const { first, last } = place;
       clip.timing = { ...clip.timing, ...timeRange(place.start, place.end) };
       if (first.groupTrimmed || last.groupTrimmed) {
@@ -170,26 +148,34 @@ function playInPlace(project: Project, id: string, speed: number): void {
   project.layers = project.layers.map((clip) => (clip.id === id ? alone.layers[0]! : clip));
 }
 
-interface Rows {
-  rows: readonly Row[];
-  pairs: ReadonlyMap<string, string>;
-  /** The sides that have given a row another order. */
-  reordered: readonly (1 | 2)[];
-}
-
 function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
-  const layout: Layout = { gone: new Set(), places: new Map(), shifts: [[], [], []], conflicts: [] };
-  const { gone, places, shifts } = layout;
+  const layout: Layout = {
+    gone: new Set(),
+    kept: new Set(),
+    places: new Map(),
+    shifts: [[], [], []],
+    conflicts: [],
+  };
+  const { gone, kept, places, shifts } = layout;
   const clips = clipsById(sides);
   const [main] = rows as [Row];
   need(sides.every(({ layers }) => layers.every(({ sceneId }) => !sceneId)));
 
-  /** Takes out what one side has deleted, if the other one hasn't worked on it. */
-  const drop = (id: string) => {
+  /**
+   * Takes out what one side has deleted. What the other one has worked on stays in the `row` until somebody has chosen, if its place is free,
+   * and so does its sound.
+   */
+  const drop = (id: string, row?: Row) => {
     const [clip, own, other] = clips.map((side) => side.get(id));
     if (!clip || (own && other)) return;
-    need(!own || isLeft([clip, own], [sides[0], sides[1]]));
-    need(!other || isLeft([clip, other], [sides[0], sides[2]]));
+    const isAlike = [own, other].every(
+      (now, index) => !now || isLeft([clip, now], [sides[0], sides[index + 1]!]),
+    );
+    if (!isAlike) {
+      need(kept.has(pairs.get(id) ?? '') || row?.every((side) => idsOf(side).includes(id)) === true);
+      kept.add(id);
+      return;
+    }
     gone.add(id);
   };
 
@@ -285,7 +271,7 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
   };
 
   for (const row of rows) {
-    for (const { id } of row[0]) drop(id);
+    for (const { id } of row[0]) drop(id, row);
     const known = clipsById(row.map((layers) => ({ layers })));
     const [old, ...first] = row.map(([clip]) => clip!) as [Layer, Layer, Layer];
     // Who has trimmed the beginning away hasn't moved the film.
@@ -324,7 +310,9 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
   for (const [sound, film] of pairs) {
     drop(sound);
     const place = gone.has(sound) || isDrawn(sound, film) ? undefined : places.get(film);
-    const copies = clips.map((side) => side.get(sound));
+    const copies = clips.map(
+      (side) => side.get(sound) ?? (kept.has(sound) ? clips[0].get(sound) : undefined),
+    );
     if (place) lay(sound, copies, (early) => place.begin + early);
   }
   const deltaOfSound = deltaOfSounds(sides[0], { clips, main, reordered, movedAt, deltaAt });

@@ -2,15 +2,16 @@
 import { listsBy } from '../base/lists-by.ts';
 import { clipEnd, clipStart, clipTrackId } from '../clips/clips.ts';
 import { contentRate } from '../clips/content.ts';
-import { timeRange } from '../clips/time-span.ts';
 import { isGroup } from '../document/group-model.ts';
 import type { Layer } from '../records/project.ts';
 import { familyOf } from './cuts-since.ts';
 import { SLACK } from './film-places.ts';
 import { contentEdges } from './followed-ends.ts';
+import { movedTo } from './given-times.ts';
 import { movedIn } from './joined-orders.ts';
 import { isSameDelta } from './joined-times.ts';
 import { byId, type Sides } from './sides.ts';
+import { pairsInStep } from './sounds-in-step.ts';
 
 /** The clips of a track in the base, and on each side. */
 export type Row = readonly [base: Layer[], local: Layer[], remote: Layer[]];
@@ -24,8 +25,29 @@ const inOrder = (clips: readonly Layer[]) => clips.toSorted((a, b) => clipStart(
 export const gapsIn = (row: readonly Layer[]): ReadonlyMap<string, number> =>
   new Map(row.slice(1).map((clip, place) => [row[place]!.id, clipStart(clip) - clipEnd(row[place]!)]));
 
+export interface Rows {
+  rows: readonly Row[];
+  pairs: ReadonlyMap<string, string>;
+  /** The sides that have given a row another order. */
+  reordered: readonly (1 | 2)[];
+}
+
+/** The rows in which both have worked, if one side has done more than can be told one by one. */
+export function metRows(sides: Sides): Rows | undefined {
+  const pairs = pairsInStep(sides);
+  // What others look like, and how they play, doesn't matter.
+  const all = rowsIn(sides, pairs).filter((row) => isWorkedOn(row, 1) || isWorkedOn(row, 2));
+  const reordered = ([1, 2] as const).filter((side) => all.some((row) => isReordered(row, side)));
+  // Where nobody has given them another order, other steps know better why the last one lies apart.
+  const rows = reordered.length ? all : all.filter((row) => !lateIn(row, 1) && !lateIn(row, 2));
+  const areMet = (side: 1 | 2, other: 1 | 2) =>
+    rows.some((row) => (hasAdded(row, side) || hasPacedGroup(row, side)) && hasTrimmed(row, other));
+  const isMet = reordered.length > 0 || areMet(1, 2) || areMet(2, 1);
+  return isMet ? { rows, pairs, reordered } : undefined;
+}
+
 /** The rows of all tracks, the longest first. Sounds are left out that go along with their films. */
-export function rowsIn(sides: Sides, pairs: ReadonlyMap<string, string>): Row[] {
+function rowsIn(sides: Sides, pairs: ReadonlyMap<string, string>): Row[] {
   const [before, ...now] = sides.map(({ layers }) => byId(layers));
   const outside = sides.map(({ layers }) => layers.filter(({ id, groupId }) => !groupId && !pairs.has(id)));
   const [tracks, ...others] = outside.map((clips) => listsBy(clips, clipTrackId));
@@ -105,7 +127,7 @@ function filledRow(
       const there = added.find((one) => isSameDelta(clipStart(one), from) && fits(one));
       const left = gone.find((one) => (isNext(last, one) || isNext(one, clip)) && fits(one));
       if (!there && !left) return undefined;
-      fillers.push(there ?? { ...left!, timing: timeRange(from, from + lengthOf(left!)) });
+      fillers.push(there ?? movedTo(left!, from));
     }
   };
   /** Whether the last one was moved away from the others. */
@@ -125,7 +147,7 @@ function filledRow(
     const from = endOf(row.at(-1)!);
     // Something else may lie there by now.
     if (!isSameDelta(from - clipStart(clip), heard.get(clip.id)!)) break;
-    row.push({ ...clip, timing: timeRange(from, from + lengthOf(clip)) });
+    row.push(movedTo(clip, from));
   }
   return row;
 }
@@ -140,7 +162,7 @@ export function lateIn(row: Row, side: 1 | 2): number {
 }
 
 /** Whether one side has changed a row. */
-export function isWorkedOn(row: Row, side: 1 | 2): boolean {
+function isWorkedOn(row: Row, side: 1 | 2): boolean {
   const [before, now] = [row[0], row[side]];
   return (
     before.length !== now.length ||
@@ -154,18 +176,18 @@ export function isWorkedOn(row: Row, side: 1 | 2): boolean {
 }
 
 /** Whether one side has put clips that were there into another order. */
-export function isReordered(row: Row, side: 1 | 2): boolean {
+function isReordered(row: Row, side: 1 | 2): boolean {
   const before = new Set(idsOf(row[0]));
   return [...movedIn([...before], idsOf(row[side]))].some((id) => before.has(id));
 }
 
-export function hasAdded(row: Row, side: 1 | 2): boolean {
+function hasAdded(row: Row, side: 1 | 2): boolean {
   const before = new Set(idsOf(row[0]));
   return row[side].some(({ id }) => !before.has(id));
 }
 
 /** Whether one side has trimmed a clip that was there. What it has only cut goes on in the next part. */
-export function hasTrimmed(row: Row, side: 1 | 2): boolean {
+function hasTrimmed(row: Row, side: 1 | 2): boolean {
   const now = byId(row[side]);
   const keyOf = (clip: Layer, content: number) => `${familyOf(clip)} ${Math.round(content * 1000)}`;
   const before = new Set(idsOf(row[0]));
@@ -186,7 +208,7 @@ export function hasTrimmed(row: Row, side: 1 | 2): boolean {
 }
 
 /** Whether one side has given a group another speed, and has drawn what follows to its new end. */
-export function hasPacedGroup(row: Row, side: 1 | 2): boolean {
+function hasPacedGroup(row: Row, side: 1 | 2): boolean {
   const before = byId(row[0]);
   return row[side].some(
     (clip) => isGroup(clip) && !isSameDelta(contentRate(clip), contentRate(before.get(clip.id) ?? clip)),

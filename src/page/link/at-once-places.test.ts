@@ -98,6 +98,17 @@ testMerges([
     remote: [agent('move', { clip: 'take3', by: 2.4 }), agent(...trimAlong('take2', 'start', 31))],
   },
   {
+    name: 'no takes lie over each other where the person trims one that the agent deletes, and the agent reorders the others',
+    layers: [
+      { ...takes[0]!, timing: { start: 2, end: 4 }, video: { start: 10, end: 12 } },
+      takes[1]!,
+      takes[2]!,
+      { ...takes[3]!, timing: { start: 12, end: 15 }, video: { start: 40, end: 43 } },
+    ],
+    local: [person(...trimAlong('take1', 'end', 22))],
+    remote: [agent('reorder', { clip: 'take3', before: 'take1' }), agent('remove', { clip: 'take1' })],
+  },
+  {
     name: 'a take that one agent puts first begins the film though another one has let a longer one and the last one change places',
     layers: [
       takes[0]!,

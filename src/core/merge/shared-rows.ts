@@ -291,10 +291,13 @@ function layoutOf(sides: Sides, { rows, pairs, reordered }: Rows): Layout {
     const gaps = gapsIn(row[0]);
     const lates = [lateIn(row, 1), lateIn(row, 2)] as const;
     need(lates.includes(0));
-    for (const id of joinOrders(row.map(idsOf) as [string[], string[], string[]])) {
+    const order = joinOrders(row.map(idsOf) as [string[], string[], string[]]);
+    const late = lates[0] + lates[1];
+    // The other side may have put it before others, which nobody has moved away.
+    need(!late || order.at(-1) === row[0].at(-1)!.id);
+    for (const id of order) {
       const copies = known.map((side) => side.get(id));
-      const late = id === row[0].at(-1)!.id ? lates[0] + lates[1] : 0;
-      end = lay(id, copies, () => end + late) + (gaps.get(id) ?? 0);
+      end = lay(id, copies, () => (id === order.at(-1) ? end + late : end)) + (gaps.get(id) ?? 0);
     }
     if (row === main) joined = new Map(places);
   }

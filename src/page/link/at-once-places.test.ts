@@ -92,6 +92,12 @@ testMerges([
     remote: [agent('reorder', { clip: 'take0', before: 'take3' }), agent('move', { clip: 'take3', by: 2.4 })],
   },
   {
+    name: 'the film begins where it did though the agent moves the last take away, which the person puts first',
+    layers: takes,
+    local: [person('reorder', { clip: 'take3', before: 'take0' })],
+    remote: [agent('move', { clip: 'take3', by: 2.4 })],
+  },
+  {
     name: 'takes lie in the order that the person gives them where the agent moves the last one away, and trims one',
     layers: takes,
     local: [person('reorder', { clip: 'take2', before: 'take1' })],

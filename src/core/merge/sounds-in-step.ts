@@ -121,18 +121,23 @@ export function deltaOfSounds(
       return [copies[0].id, main[side]!.find(isBelow)];
     }),
   );
-  // The others go along with all takes over them, if those stay together for each.
-  const isTogether = (sound: Layer) =>
-    isSameDelta(wayAt(clipStart(sound)), wayAt(clipEnd(sound) - 2 * SLACK));
-  const areTogether =
-    !reordered.includes(other) ||
-    heard.every((copies) => below.get(copies[0].id) || isTogether(copies[side]));
+  // The others go along with all takes over them, if those stay together: for each, or for all where they have another order.
+  const isWhole = (sound: Layer) =>
+    !reordered.includes(other) || isSameDelta(wayAt(clipStart(sound)), wayAt(clipEnd(sound) - 2 * SLACK));
+  const alone = heard
+    .filter((copies) => !below.get(copies[0].id))
+    .sort((a, b) => clipStart(a[side]) - clipStart(b[side]));
+  const areInOrder = alone.every(
+    ([old], place) => !place || clipStart(old) > clipStart(alone[place - 1]![0]) - SLACK,
+  );
+  const areWhole = alone.every((copies) => isWhole(copies[side]));
   return (copies) => {
     const { id } = copies[0];
     if (!below.has(id)) return undefined;
     const sound = copies[side];
     const film = below.get(id);
-    const along = !isLeft && (film || areTogether) ? wayAt(clipStart(film ?? sound)) : 0;
+    const isAlong = !isLeft && (film !== undefined || (areInOrder ? isWhole(sound) : areWhole));
+    const along = isAlong ? wayAt(clipStart(film ?? sound)) : 0;
     // The other side may have let it begin with another second when it did.
     const cutOff = hasMoved(copies, other, 0) ? beginOf(copies[other]) - beginOf(copies[0]) : 0;
     return beginOf(sound) - beginOf(copies[0]) + cutOff + along;

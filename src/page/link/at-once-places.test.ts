@@ -868,6 +868,15 @@ testMerges([
     ],
   },
   {
+    name: 'sounds that the agent draws to where it deletes one go along with the takes over them that the person moves on',
+    layers: [
+      { ...takes[0]!, timing: { start: 2, end: 4 }, video: { start: 12, end: 14 } },
+      ...takes.slice(1, 3),
+    ],
+    local: [person('reorder', { clip: 'take2', before: 'take0' })],
+    remote: [agent('rippleRemove', { clip: 'take0-audio' })],
+  },
+  {
     name: 'a sound that the person lets begin a little before its film goes along with that though the agent reorders takes twice',
     layers: takes,
     local: [person('move', { clip: 'take1-audio', by: -0.4 })],

@@ -329,10 +329,13 @@ export function trimAlong(
         const whole = edgeOf(film, -1);
         const isLeft = only.start < end - start;
         const sounds = isLeft ? soundsWith(piecesOf(film, id), film) : new Set<Place>();
-        // The other side may have moved it over what follows, which does so still. A slower one only lies over that.
+        const isPassed = film.some(
+          (place) => place.track === track && behind.has(place.part) && place.start < start - SLACK,
+        );
+        // The other side may have moved it over what follows, if all of that does so still. A slower one only lies over that.
         const isCovered = (place: Place) =>
+          !isPassed &&
           rate === only.rate &&
-          place.end > start + SLACK &&
           place.start > (behind.get(place.part) ?? Infinity) - SLACK &&
           (!place.hasMoved || place.isPushed);
         const isLater = (place: Place) =>

@@ -122,8 +122,14 @@ export function deltaOfSounds(
     }),
   );
   // The others go along with all takes over them, if those stay together: for each, or for all where they have another order.
+  // Who lets two takes change places that lie apart has moved nothing else.
+  const elsewhere = main[0]!.flatMap(({ id }, place) => (main[other]![place]?.id === id ? [] : place));
+  const areSwapped = elsewhere.length === 2 && elsewhere[1]! - elsewhere[0]! > 1;
   const isWhole = (sound: Layer) =>
-    !reordered.includes(other) || isSameDelta(wayAt(clipStart(sound)), wayAt(clipEnd(sound) - 2 * SLACK));
+    !reordered.includes(other) ||
+    (!areSwapped &&
+      clipEnd(sound) < last + 3 * SLACK &&
+      isSameDelta(wayAt(clipStart(sound)), wayAt(clipEnd(sound) - 2 * SLACK)));
   const alone = heard
     .filter((copies) => !below.get(copies[0].id))
     .sort((a, b) => clipStart(a[side]) - clipStart(b[side]));

@@ -914,6 +914,26 @@ testMerges([
   },
   ...(
     [
+      ['over the next one', 4, ['take1', 'take3']],
+      ['beyond the last take', 5, ['take2', 'take3']],
+    ] as const
+  ).map(([name, by, clips]) => ({
+    name: `a sound that the person has drawn ${name} stays there though an agent lets takes change places`,
+    layers: takes,
+    local: [person('move', { clip: 'take2-audio', by })],
+    remote: [agent('swap', { clips })],
+  })),
+  {
+    name: 'no more takes lie over each other where the person trims the first one, with what follows, and an agent swaps it with a shorter one',
+    layers: [
+      ...takes.slice(0, 3),
+      { ...takes[3]!, timing: { start: 12, end: 15 }, video: { start: 40, end: 43 } },
+    ],
+    local: [person(...trimAlong('take0', 'start', 11))],
+    remote: [agent('swap', { clips: ['take0', 'take3'] })],
+  },
+  ...(
+    [
       ['neighbours', 'take1-audio', 'take2-audio'],
       ['others', 'take0-audio', 'take2-audio'],
     ] as const

@@ -18,6 +18,7 @@ import { removeClips } from '../edits/remove-clips.ts';
 import { type Shift, shiftClips } from '../edits/ripple.ts';
 import type { Conflict, Layer, Project } from '../records/project.ts';
 import { cutsSince } from './cuts-since.ts';
+import { deltaOfSounds } from './drawn-sounds.ts';
 import { SLACK } from './film-places.ts';
 import { contentEdges, isDisputed } from './followed-ends.ts';
 import { movedTo } from './given-times.ts';
@@ -27,7 +28,7 @@ import { makeCut } from './make-cut.ts';
 import { partNewGroups } from './new-groups.ts';
 import { unplaced } from './shared-deletions.ts';
 import { type Copies, clipsById, type Sides, wholeCopy } from './sides.ts';
-import { beginOf, deltaOfSounds } from './sounds-in-step.ts';
+import { beginOf } from './sounds-in-step.ts';
 import { isAsBefore } from './told-places.ts';
 import { gapsIn, idsOf, isTrimmed, lateIn, metRows, type Row, type Rows } from './track-rows.ts';
 
